@@ -1,0 +1,304 @@
+/** The records that every tool shares. Lengths are millimetres, angles degrees, Y points up, the print bed is Y = 0. */
+
+export type Vec2 = readonly [number, number];
+export type Vec3 = readonly [number, number, number];
+
+export type BodyType = "box" | "cylinder" | "sphere" | "cone" | "extrusion" | "cad" | "mesh" | "preset";
+export type FlatProfile = "rectangle" | "circle";
+
+/** A vertical through hole, in the body's own frame. */
+export interface Hole {
+  readonly x: number;
+  readonly z: number;
+  readonly diameter: number;
+}
+
+export interface Material {
+  readonly metalness?: number;
+  readonly roughness?: number;
+  readonly emissive?: number;
+}
+
+export interface ArrayModifier {
+  readonly count: number;
+  readonly dx?: number;
+  readonly dy?: number;
+  readonly dz?: number;
+}
+
+/** Non-destructive shape changes; an absent field is off. */
+export interface LiveMods {
+  readonly subdiv?: number;
+  readonly twist?: number;
+  readonly bend?: number;
+  readonly noise?: number;
+  readonly array?: ArrayModifier;
+}
+
+/** An unindexed triangle list in the unit box, packed as base64 of little-endian 32-bit floats. */
+export interface EncodedMesh {
+  readonly encoding: "float32-le";
+  readonly triangles: number;
+  readonly positions: string;
+}
+
+export type PresetParams = Readonly<Record<string, number>>;
+
+export interface PresetChoice {
+  readonly shape: string;
+  readonly params: PresetParams;
+}
+
+export interface CadRecipe {
+  readonly version: 1;
+  readonly engine: string;
+  readonly root: RecipeNode;
+}
+
+/**
+ * One part of a project. Every body but a `cad` one is a unit shape: scaled by `size`, turned about Z, Y and X
+ * (in that order, about fixed axes), then moved so that its centre lies at `pos`.
+ */
+export interface Body {
+  readonly id: string;
+  readonly type: BodyType;
+  readonly name: string;
+  readonly color: string;
+  readonly size: Vec3;
+  readonly pos: Vec3;
+  readonly rot: Vec3;
+  readonly reference?: boolean;
+  readonly hidden?: boolean;
+  readonly locked?: boolean;
+  readonly mirrorX?: boolean;
+  readonly smooth?: boolean;
+  readonly sculpted?: boolean;
+  readonly mods?: LiveMods;
+  readonly taper?: number;
+  readonly material?: Material;
+  readonly faceColors?: Readonly<Record<string, string>>;
+  readonly profile?: FlatProfile;
+  readonly holes?: readonly Hole[];
+  readonly preset?: PresetChoice;
+  readonly mesh?: EncodedMesh;
+  readonly cad?: CadRecipe;
+  readonly bindings?: Readonly<Record<string, string>>;
+}
+
+export type Bodies = readonly Body[];
+
+export interface FaceReference {
+  readonly center: Vec3;
+  readonly normal: Vec3;
+}
+
+export interface EdgeReference {
+  readonly type: string;
+  readonly start: Vec3;
+  readonly end: Vec3;
+  readonly mid: Vec3;
+  readonly length: number;
+}
+
+export interface SketchSegment {
+  readonly t: "L" | "A";
+  readonly p: Vec2;
+  readonly m?: Vec2;
+  readonly r?: number;
+}
+
+export interface SketchProfile {
+  readonly start: Vec2;
+  readonly startR?: number;
+  readonly segs: readonly SketchSegment[];
+}
+
+export interface LoftSection {
+  readonly shape: "circle" | "rect" | "polygon";
+  readonly w: number;
+  readonly d?: number;
+  readonly n?: number;
+}
+
+export type PrimitiveType = "box" | "cylinder" | "sphere" | "cone" | "extrusion";
+
+interface FeatureBase {
+  readonly kind: "feature";
+  readonly source: RecipeNode;
+  readonly mode: "add" | "cut";
+  readonly face: FaceReference;
+  readonly width: number;
+  readonly depth: number;
+  readonly height: number;
+  readonly u: number;
+  readonly v: number;
+}
+
+export type FeatureNode =
+  | (FeatureBase & { readonly profile: "rectangle" | "circle" })
+  | (FeatureBase & { readonly profile: "text"; readonly text: string; readonly loops: readonly (readonly Vec2[])[] });
+
+/** A node of the tree that says how an exact solid is built. */
+export type RecipeNode =
+  | { readonly kind: "preset"; readonly shape: string; readonly size: Vec3; readonly params: PresetParams }
+  | {
+      readonly kind: "photo-profile";
+      readonly points: readonly Vec2[];
+      readonly height: number;
+      readonly holes?: readonly Hole[];
+      readonly offset?: number;
+    }
+  | {
+      readonly kind: "primitive";
+      readonly type: PrimitiveType;
+      readonly size: Vec3;
+      readonly profile?: FlatProfile;
+      readonly holes?: readonly Hole[];
+    }
+  | { readonly kind: "transform"; readonly source: RecipeNode; readonly pos: Vec3; readonly rot: Vec3 }
+  | { readonly kind: "boolean"; readonly op: "union" | "cut"; readonly left: RecipeNode; readonly right: RecipeNode }
+  | {
+      readonly kind: "fillet" | "chamfer";
+      readonly source: RecipeNode;
+      readonly radius: number;
+      readonly edges: readonly EdgeReference[];
+    }
+  | { readonly kind: "sketch"; readonly profile: SketchProfile; readonly height: number; readonly taper?: number }
+  | { readonly kind: "revolve"; readonly profile: SketchProfile; readonly angle: number }
+  | { readonly kind: "loft"; readonly bottom: LoftSection; readonly top: LoftSection; readonly height: number }
+  | { readonly kind: "draft"; readonly source: RecipeNode; readonly angle: number; readonly face: FaceReference }
+  | { readonly kind: "shell"; readonly source: RecipeNode; readonly thickness: number; readonly face: FaceReference }
+  | FeatureNode;
+
+export interface CadFace {
+  readonly index: number;
+  readonly id: number;
+  readonly type: string;
+  readonly center: Vec3;
+  /** Only planar faces have a normal and the two directions of the face's own plane. */
+  readonly normal?: Vec3;
+  readonly u?: Vec3;
+  readonly v?: Vec3;
+}
+
+export interface CadEdge extends EdgeReference {
+  readonly index: number;
+  readonly id: number;
+}
+
+/** The only form in which exact geometry leaves the CAD worker. */
+export interface CadResult {
+  readonly root: RecipeNode;
+  readonly origin: Vec3;
+  readonly size: Vec3;
+  readonly volume: number;
+  readonly solidCount: number;
+  readonly mesh: {
+    readonly triangles: Uint32Array;
+    readonly vertices: Float32Array;
+    readonly normals: Float32Array;
+    readonly faceGroups: readonly { readonly start: number; readonly count: number; readonly faceId: number }[];
+  };
+  readonly edgeMesh: {
+    readonly lines: Float32Array;
+    readonly edgeGroups: readonly { readonly start: number; readonly count: number; readonly edgeId: number }[];
+  };
+  readonly faces: readonly CadFace[];
+  readonly edges: readonly CadEdge[];
+}
+
+export interface PhotoRegion {
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+/** What the photo-to-part screen remembers of a traced photograph. */
+export interface PhotoDraft {
+  readonly intent: "copy" | "mate" | "holder";
+  readonly notes: string;
+  readonly width: number;
+  readonly depth: number;
+  readonly height: number;
+  readonly clearance: number;
+  readonly image?: string | null;
+  readonly region?: PhotoRegion | null;
+  readonly outline?: readonly Vec2[] | null;
+  readonly shape?: "rectangle" | "rounded" | "circle" | "custom";
+  readonly holes?: readonly Hole[];
+  readonly wall?: number;
+  readonly floor?: number;
+  readonly step?: number;
+  readonly calibration?: { readonly points: readonly Vec2[]; readonly known: number; readonly applied: boolean } | null;
+  readonly generatedBodyId?: string | null;
+}
+
+/** A reference photo lying on the print bed. */
+export interface Underlay {
+  readonly image: string;
+  readonly visible: boolean;
+  readonly width: number;
+  readonly depth: number;
+  readonly x: number;
+  readonly z: number;
+  readonly angle: number;
+  readonly opacity: number;
+}
+
+export interface ProjectParameter {
+  readonly name: string;
+  readonly value: number;
+}
+
+export interface ModelComment {
+  readonly id: string;
+  readonly pos: Vec3;
+  readonly text: string;
+  readonly author?: string;
+  readonly at?: number;
+  readonly done?: boolean;
+}
+
+export interface ProjectDocument {
+  readonly bodies: Bodies;
+  readonly photoDraft?: PhotoDraft | null;
+  readonly underlay?: Underlay | null;
+  readonly parameters?: readonly ProjectParameter[];
+  readonly comments?: readonly ModelComment[];
+}
+
+export interface RecoverySnapshot {
+  readonly savedAt: string;
+  readonly document: ProjectDocument;
+  /** Set when the version lost a merge with another device. */
+  readonly source?: "sync";
+}
+
+/**
+ * A stored project. Its fields may change in place after a save, so that "the same record" means "the same open
+ * project"; the document and everything in it never change.
+ */
+export interface ProjectRecord {
+  id: string;
+  name: string;
+  parentId: string | null;
+  createdAt: string;
+  updatedAt: string;
+  revision: number;
+  document: ProjectDocument;
+  thumbnail: string | null;
+  thumbnailVersion: number;
+  recovery: readonly RecoverySnapshot[];
+}
+
+export interface LibraryItem {
+  readonly id: string;
+  readonly name: string;
+  readonly tags: readonly string[];
+  readonly document: ProjectDocument;
+  readonly thumbnail?: string | null;
+  readonly thumbnailVersion?: number;
+  readonly savedAt: string;
+  readonly updatedAt?: string;
+}

@@ -1,0 +1,15 @@
+type ElementClass<T extends HTMLElement> = abstract new () => T;
+
+/** The page's element with this id, as the given class. A missing or different one is named at once, at start-up. */
+export function byId(id: string): HTMLElement;
+export function byId<T extends HTMLElement>(id: string, kind: ElementClass<T>): T;
+export function byId(id: string, kind: ElementClass<HTMLElement> = HTMLElement): HTMLElement {
+  const element = document.getElementById(id);
+  if (element instanceof kind) return element;
+  throw new Error(`Na stránce chybí prvek „${id}“ (${kind.name}).`);
+}
+
+export const button = (id: string): HTMLButtonElement => byId(id, HTMLButtonElement);
+export const input = (id: string): HTMLInputElement => byId(id, HTMLInputElement);
+export const select = (id: string): HTMLSelectElement => byId(id, HTMLSelectElement);
+export const dialog = (id: string): HTMLDialogElement => byId(id, HTMLDialogElement);

@@ -1,0 +1,39 @@
+import { execSync, spawnSync } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { build, preview } from "vite";
+import type { TestProject } from "vitest/node";
+
+declare module "vitest" {
+  interface ProvidedContext {
+    browser: string;
+    app: string;
+  }
+}
+
+/** The browser named by CHROMIUM, else Debian's on PATH. */
+const findBrowser = () =>
+  process.env.CHROMIUM || spawnSync("which", ["chromium"], { encoding: "utf8" }).stdout?.trim() || undefined;
+
+function installBrowser() {
+  if (process.getuid?.() !== 0) throw new Error("Install Debian's package chromium, or set CHROMIUM to a browser.");
+  execSync("apt-get update -q && apt-get install -qy --no-install-recommends chromium", {
+    stdio: "inherit",
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+  });
+  return "/usr/bin/chromium";
+}
+
+/** Builds the app into a folder of its own and serves it while the whole-app tests run. */
+export default async function serve(project: TestProject) {
+  project.provide("browser", findBrowser() ?? installBrowser());
+  const outDir = mkdtempSync(join(tmpdir(), "zelvorn-test-"));
+  await build({ logLevel: "error", build: { outDir } });
+  const server = await preview({ build: { outDir }, preview: { port: 0, host: "127.0.0.1" } });
+  project.provide("app", server.resolvedUrls?.local[0] ?? "");
+  return async () => {
+    await server.close();
+    rmSync(outDir, { recursive: true, force: true });
+  };
+}

@@ -1,0 +1,23 @@
+// Installs the packages when they are missing or the lock file has changed; every npm script runs this first.
+import { spawnSync } from "node:child_process";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+
+const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
+if (major < 20 || (major === 20 && minor < 19))
+  fail(`Zelvorn needs Node.js 20.19 or newer; this is ${process.version}.`);
+
+const lock = readFileSync("package-lock.json", "utf8");
+const installed = "node_modules/.installed.json";
+if (!existsSync(installed) || readFileSync(installed, "utf8") !== lock) {
+  const { status } = spawnSync("npm", ["ci", "--no-progress"], {
+    stdio: "inherit",
+    shell: process.platform === "win32",
+  });
+  if (status !== 0) fail("The packages could not be installed; npm says above what is missing.");
+  writeFileSync(installed, lock);
+}
+
+function fail(sentence) {
+  console.error(sentence);
+  process.exit(1);
+}

@@ -1,0 +1,63 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Plugin } from "vite";
+import { defineConfig } from "vitest/config";
+
+const source = join(import.meta.dirname, "src");
+
+/** Puts a feature's markup where the page says `<include src="editor/editor.html"></include>`. */
+function includes(): Plugin {
+  const expand = (html: string): string =>
+    html.replace(/<include src="([^"]+)"\s*><\/include>/g, (_, file: string) =>
+      expand(readFileSync(join(source, file), "utf8")),
+    );
+  return {
+    name: "includes",
+    transformIndexHtml: { order: "pre", handler: expand },
+    handleHotUpdate({ file, server }) {
+      if (file.endsWith(".html")) server.ws.send({ type: "full-reload" });
+    },
+  };
+}
+
+export default defineConfig({
+  root: source,
+  publicDir: join(source, "assets/public"),
+  plugins: [includes()],
+  worker: { format: "es" },
+  // Packages that only workers import must be found too, or the first use of a worker reloads the page.
+  optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },
+  build: {
+    target: "es2023",
+    outDir: join(import.meta.dirname, "dist/app"),
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 5000,
+  },
+  server: { host: "127.0.0.1" },
+  test: {
+    root: import.meta.dirname,
+    projects: [
+      {
+        test: {
+          name: "node",
+          root: import.meta.dirname,
+          include: ["{src,server,tools}/**/*.test.ts"],
+          exclude: ["**/*.app.test.ts"],
+          benchmark: { include: ["bench/**/*.bench.ts"] },
+        },
+      },
+      {
+        test: {
+          name: "app",
+          root: import.meta.dirname,
+          include: ["{src,tests}/**/*.app.test.ts"],
+          globalSetup: "tests/serve.ts",
+          isolate: false,
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
+          testTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});
