@@ -1,6 +1,7 @@
 /** What a device derives from the sync key: the token that servers know it by, and the keys that hide its records. */
-import { toBase64Url } from "../core/model/base64.ts";
+
 import { KEY_BYTES, keyText } from "./account-key.ts";
+import { toBase64Url } from "./base64.ts";
 
 export interface KeyMaterial {
   /** The login fingerprint, the only part that ever leaves the device. It cannot be turned back into the key. */

@@ -1,5 +1,5 @@
 /** One synced record as the server stores it: packed, encrypted, and bound to the name it is stored under. */
-import { fromBase64, toBase64 } from "../core/model/base64.ts";
+import { fromBase64, toBase64 } from "./base64.ts";
 import { type KeyMaterial, recordId } from "./key-material.ts";
 
 export interface NamedRecord {
