@@ -2,15 +2,21 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
+import { dictionaries } from "./tools/dictionaries.ts";
 
 const source = join(import.meta.dirname, "src");
 
-/** Puts a feature's markup where the page says `<include src="editor/editor.html"></include>`. */
+/**
+ * Puts a feature's markup where the page says `<include src="editor/editor.html"></include>`. The formatter breaks long
+ * texts into lines; they become one line again, because the translation looks up whole texts.
+ */
 function includes(): Plugin {
   const expand = (html: string): string =>
-    html.replace(/<include src="([^"]+)"\s*><\/include>/g, (_, file: string) =>
-      expand(readFileSync(join(source, file), "utf8")),
-    );
+    html
+      .replace(/<include src="([^"]+)"\s*><\/include>/g, (_, file: string) =>
+        expand(readFileSync(join(source, file), "utf8")),
+      )
+      .replace(/\s*\n\s*/g, " ");
   return {
     name: "includes",
     transformIndexHtml: { order: "pre", handler: expand },
@@ -23,7 +29,7 @@ function includes(): Plugin {
 export default defineConfig({
   root: source,
   publicDir: join(source, "assets/public"),
-  plugins: [includes()],
+  plugins: [includes(), dictionaries()],
   worker: { format: "es" },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },

@@ -15,7 +15,11 @@ export const test = base
     return browser;
   })
   .extend<"page", Page>("page", async ({ browser }, { onCleanup }) => {
-    const context = await browser.newContext({ baseURL: inject("app"), viewport: { width: 1280, height: 800 } });
+    const context = await browser.newContext({
+      baseURL: inject("app"),
+      locale: "cs-CZ",
+      viewport: { width: 1280, height: 800 },
+    });
     const page = await context.newPage();
     const errors: Error[] = [];
     page.on("pageerror", (error) => errors.push(error));

@@ -1,0 +1,44 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { textsOfMarkup, textsOfScript } from "./czech-texts.ts";
+import { entriesOf } from "./dictionaries.ts";
+
+const root = join(import.meta.dirname, "../src");
+
+/** UNFINISHED: these rooms are still being built, and their missing English texts are not reported. Empty this list. */
+const UNFINISHED = [
+  "core/model/",
+  "core/geometry/",
+  "core/store/",
+  "core/session/",
+  "editor/",
+  "cad/",
+  "mesh/",
+  "cloud/",
+  "shells/",
+];
+
+const general = entriesOf("i18n-en.json");
+const wiki = entriesOf("i18n-wiki-en.json");
+
+test("every Czech text has an English one", () => {
+  // `{t}` is a value too, one that is translated itself.
+  const known = new Set([...general, ...wiki].map(({ czech }) => czech.replaceAll("{t}", "{}")));
+  const missing = readdirSync(root, { recursive: true, encoding: "utf8" })
+    .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file) && file !== "core/platform/i18n-lookup.ts")
+    .filter((file) => !UNFINISHED.some((room) => file.startsWith(room)))
+    .flatMap((file) => {
+      const source = readFileSync(join(root, file), "utf8");
+      const texts = file.endsWith(".html") ? textsOfMarkup(source) : textsOfScript(source);
+      return texts.filter((text) => !known.has(text)).map((text) => `${file}: ${text}`);
+    });
+  expect(missing, "Add these texts to the .en.json beside the feature").toEqual([]);
+});
+
+test("no text has two English forms", () => {
+  for (const entries of [general, wiki]) {
+    const english = new Map(entries.map((entry) => [entry.czech, entry.english]));
+    expect(entries.filter((entry) => english.get(entry.czech) !== entry.english)).toEqual([]);
+  }
+});

@@ -1,0 +1,71 @@
+// Finds the Czech texts that a source file may put on the page.
+import { parseAst } from "vite";
+
+const VOID_ELEMENTS = /^(area|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/;
+const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', nbsp: "\u00a0" };
+
+const shown = (text: string) =>
+  text
+    .replace(/&(\w+);/g, (whole, name: string) => ENTITIES[name] ?? whole)
+    .replace(/\s*\n\s*/g, " ")
+    .trim();
+
+/** Every text and translated attribute of a piece of markup, as far as somebody reads it. */
+export function textsOfMarkup(html: string): string[] {
+  const texts: string[] = [];
+  const kept: boolean[] = [];
+  const tokens = html.matchAll(/<!--.*?-->|<!\w[^>]*>|<(\/?)([\w-]+)((?:"[^"]*"|[^>"])*)>|([^<]+)/gs);
+  for (const [, closing, name = "", attributes = "", text] of tokens) {
+    const translated = kept.at(-1) ?? true;
+    if (text) {
+      if (translated) texts.push(shown(text));
+    } else if (closing) {
+      kept.pop();
+    } else if (name) {
+      const own = translated && !/\stranslate="no"/.test(attributes) && !/^(script|style)$/.test(name);
+      for (const [, value = ""] of own ? attributes.matchAll(/\s(?:title|placeholder|aria-label)="([^"]*)"/g) : [])
+        texts.push(shown(value));
+      if (!VOID_ELEMENTS.test(name)) kept.push(own);
+    }
+  }
+  return texts.filter((text) => /\p{L}{2}/u.test(text));
+}
+
+/** Every text of a script with a Czech letter; a value put into it reads `{}`. */
+export function textsOfScript(code: string): string[] {
+  const texts: string[] = [];
+  const visit = (node: unknown): void => {
+    if (Array.isArray(node)) for (const item of node) visit(item);
+    if (!isNode(node)) return;
+    const text = textOf(node);
+    if (text !== undefined) texts.push(text.trim());
+    for (const child of text === undefined ? Object.values(node) : valuesIn(node)) visit(child);
+  };
+  visit(parseAst(code, { lang: "ts" }));
+  return texts.filter((text) => /[áčďéěíňóřšťúůýž]/i.test(text));
+}
+
+interface Node {
+  type: string;
+  [key: string]: unknown;
+}
+const isNode = (value: unknown): value is Node => typeof value === "object" && value !== null && "type" in value;
+
+/** The text that an expression gives, or undefined when it is none. */
+function textOf(node: Node): string | undefined {
+  if (node.type === "Literal" && typeof node.value === "string") return node.value;
+  if (node.type === "TemplateLiteral")
+    return (node.quasis as { value: { cooked: string } }[]).map(({ value }) => value.cooked).join("{}");
+  if (node.type !== "BinaryExpression" || node.operator !== "+") return undefined;
+  const sides = [node.left, node.right].map((side) => textOf(side as Node));
+  return sides.every((side) => side === undefined) ? undefined : sides.map((side) => side ?? "{}").join("");
+}
+
+/** What is put into a text: it may hold texts of its own. */
+function valuesIn(node: Node): unknown[] {
+  if (node.type === "TemplateLiteral") return node.expressions as unknown[];
+  if (node.type !== "BinaryExpression") return [];
+  return [node.left, node.right].flatMap((side) =>
+    textOf(side as Node) === undefined ? [side] : valuesIn(side as Node),
+  );
+}
