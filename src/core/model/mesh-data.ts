@@ -1,0 +1,151 @@
+import { decodeBase64, encodeBase64 } from "./base64.ts";
+import { isRecord, isVector, isWholeWithin, isWithin } from "./checks.ts";
+import { RecentCache } from "./recent-cache.ts";
+import type { Bodies, Body, EncodedMesh, Vec3 } from "./types.ts";
+
+export const MAX_STL_BYTES = 25_000_000;
+export const MAX_MESH_TRIANGLES = 200_000;
+export const MAX_PROJECT_TRIANGLES = 300_000;
+export const MAX_PROJECT_BYTES = 32_000_000;
+
+const CHARACTERS_PER_TRIANGLE = 48;
+const NUMBERS_PER_TRIANGLE = 9;
+
+/** How far a coordinate may lie outside the unit box, and how much of the box a mesh may leave empty. */
+const OUTERMOST = 0.50001;
+const REACHED = 0.4999;
+
+/** Each text here has passed every check; two meshes of the greatest size fit. */
+const decoded = new RecentCache<string, Float32Array>(
+  { entries: 64, size: 16_000_000 },
+  (positions) => positions.byteLength,
+);
+
+/** The values as little-endian 32-bit floats in base64, ready for the `positions` of a mesh when they fill the unit box. */
+export function encodePositions(values: ArrayLike<number>): string {
+  const floats = values instanceof Float32Array ? values : Float32Array.from(values);
+  return encodeBase64(littleEndian(new Uint8Array(floats.buffer, floats.byteOffset, floats.byteLength)));
+}
+
+/** Nine numbers a triangle. The array is shared with other callers: read it, and copy it before any change. */
+export function decodePositions(mesh: EncodedMesh | null | undefined): Float32Array {
+  if (!hasHeader(mesh)) throw new Error("Neplatná geometrie importované sítě.");
+  const known = decoded.get(mesh.positions);
+  if (known) return known;
+  const bytes = decodeBase64(mesh.positions);
+  if (bytes?.length !== mesh.triangles * NUMBERS_PER_TRIANGLE * 4) {
+    throw new Error("Neplatná geometrie importované sítě.");
+  }
+  const positions = new Float32Array(littleEndian(bytes).buffer);
+  checkEnvelope(positions);
+  decoded.set(mesh.positions, positions);
+  return positions;
+}
+
+export function validMesh(mesh: unknown): mesh is EncodedMesh {
+  try {
+    decodePositions(mesh as EncodedMesh);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function hasHeader(mesh: unknown): mesh is EncodedMesh {
+  return (
+    isRecord(mesh) &&
+    mesh.encoding === "float32-le" &&
+    isWholeWithin(mesh.triangles, 1, MAX_MESH_TRIANGLES) &&
+    typeof mesh.positions === "string" &&
+    mesh.positions.length === mesh.triangles * CHARACTERS_PER_TRIANGLE
+  );
+}
+
+function checkEnvelope(positions: Float32Array): void {
+  let fillsBox = true;
+  for (let axis = 0; axis < 3; axis++) {
+    let min = 0;
+    let max = 0;
+    for (let index = axis; index < positions.length; index += 3) {
+      const value = positions[index]!;
+      if (!(Math.abs(value) <= OUTERMOST)) throw new Error("Síť obsahuje neplatné souřadnice.");
+      if (value < min) min = value;
+      else if (value > max) max = value;
+    }
+    fillsBox &&= min <= -REACHED && max >= REACHED;
+  }
+  if (!fillsBox) throw new Error("Síť nemá platnou normalizovanou obálku.");
+}
+
+const isLittleEndian = new Uint8Array(new Uint16Array([1]).buffer)[0] === 1;
+
+/** The same bytes on nearly every machine; on the others a copy with each number turned round. */
+function littleEndian(bytes: Uint8Array): Uint8Array {
+  if (isLittleEndian) return bytes;
+  const turned = bytes.slice();
+  for (let from = 0; from < turned.length; from += 4) turned.subarray(from, from + 4).reverse();
+  return turned;
+}
+
+export function projectTriangleCount(bodies: Bodies): number {
+  return bodies.reduce((sum, body) => sum + (body.type === "mesh" ? (body.mesh?.triangles ?? 0) : 0), 0);
+}
+
+/** What a reader of mesh files has found: a normalised mesh, and its extents in the file's own units and axes. */
+export interface ImportedMesh {
+  readonly mesh: EncodedMesh;
+  readonly rawSize: Vec3;
+}
+
+export interface ImportOptions {
+  readonly name?: string;
+  readonly unit?: "mm" | "cm" | "in";
+  readonly up?: "Y" | "Z";
+  readonly scale?: number;
+}
+
+const UNITS = new Map<string, number>([
+  ["mm", 1],
+  ["cm", 10],
+  ["in", 25.4],
+]);
+
+/** A new part from a read file, standing on the print bed at the origin. */
+export function prepareSTLBody(
+  parsed: ImportedMesh | null | undefined,
+  { name = "", unit = "mm", up = "Z", scale = 1 }: ImportOptions = {},
+): Body {
+  if (!parsed || !validMesh(parsed.mesh) || !isVector(parsed.rawSize, 3, Number.MIN_VALUE, Number.MAX_VALUE)) {
+    throw new Error("STL nemá platné prostorové rozměry.");
+  }
+  const factor = UNITS.get(unit);
+  if (!factor || (up !== "Y" && up !== "Z") || !isWithin(scale, Number.MIN_VALUE, 1000)) {
+    throw new Error("Zkontroluj jednotky a měřítko importu.");
+  }
+  const [x, y, z] = parsed.rawSize;
+  const extents = up === "Z" ? [x, z, y] : [x, y, z];
+  const size = extents.map((extent) => extent * factor * scale) as [number, number, number];
+  if (!isVector(size, 3, 0.001, 1000)) {
+    throw new Error("Rozměry musí být od 0,001 do 1 000 mm. Uprav jednotky nebo měřítko.");
+  }
+  return {
+    id: crypto.randomUUID(),
+    type: "mesh",
+    name: name.trim().slice(0, 100) || "Import STL",
+    size,
+    pos: [0, size[1] / 2, 0],
+    rot: [0, 0, 0],
+    color: "#63b5a0",
+    mesh: up === "Z" ? withYUp(parsed.mesh) : parsed.mesh,
+  };
+}
+
+function withYUp(mesh: EncodedMesh): EncodedMesh {
+  const positions = decodePositions(mesh).slice();
+  for (let corner = 0; corner < positions.length; corner += 3) {
+    const y = positions[corner + 1]!;
+    positions[corner + 1] = positions[corner + 2]!;
+    positions[corner + 2] = -y;
+  }
+  return { ...mesh, positions: encodePositions(positions) };
+}
