@@ -1,0 +1,21 @@
+/** The polygon mesh and all that can be done to it, through one door. Plain lists of numbers, so that workers use it too. */
+export { fromTriangles } from "./from-triangles.ts";
+export {
+  compact,
+  deleteFaces,
+  type Edge,
+  type EdgeKey,
+  edgeKey,
+  edgeMap,
+  type Face,
+  faceCenter,
+  faceNormal,
+  isClosed,
+  MAX_FACES,
+  mirrorPartners,
+  PolyMesh,
+  type SelectionMode,
+  selectionVerts,
+} from "./poly-mesh.ts";
+export { subdivide } from "./subdivide.ts";
+export { type Triangles, triangulate, volume } from "./triangulate.ts";
