@@ -2,8 +2,9 @@ import { execSync, spawnSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { build, preview } from "vite";
+import { build } from "vite";
 import type { TestProject } from "vitest/node";
+import { startTrialServer } from "../server/trial-server.ts";
 
 declare module "vitest" {
   interface ProvidedContext {
@@ -25,13 +26,13 @@ function installBrowser() {
   return "/usr/bin/chromium";
 }
 
-/** Builds the app into a folder of its own and serves it while the whole-app tests run. */
+/** Builds the app into a folder of its own and serves it, with a cloud API of its own, while the whole-app tests run. */
 export default async function serve(project: TestProject) {
   project.provide("browser", findBrowser() ?? installBrowser());
   const outDir = mkdtempSync(join(tmpdir(), "zelvorn-test-"));
   await build({ logLevel: "error", build: { outDir } });
-  const server = await preview({ build: { outDir }, preview: { port: 0, host: "127.0.0.1" } });
-  project.provide("app", server.resolvedUrls?.local[0] ?? "");
+  const server = await startTrialServer(outDir);
+  project.provide("app", server.address);
   return async () => {
     await server.close();
     rmSync(outDir, { recursive: true, force: true });

@@ -1,0 +1,105 @@
+/** The cloud API: finds the path, runs it and writes its answer. */
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { Settings } from "../settings.ts";
+import { accountPaths } from "./account.ts";
+import { type Answer, type Call, type Paths, Refusal } from "./calls.ts";
+import { openDatabase } from "./database.ts";
+import { forgetExpired, renumberRestored } from "./expiry.ts";
+import { networkOf } from "./limits.ts";
+import { pairPaths } from "./pair.ts";
+import { recordPaths } from "./records.ts";
+
+const PATHS: Paths = { ...accountPaths, ...recordPaths, ...pairPaths };
+
+export interface CloudApi {
+  /** Answers a request whose `url` begins at the API's own root. */
+  answer(request: IncomingMessage, response: ServerResponse): Promise<void>;
+  isHealthy(): Promise<boolean>;
+  close(): Promise<void>;
+}
+
+export async function openCloudApi(settings: Settings): Promise<CloudApi> {
+  const database = await openDatabase(settings);
+  if (settings.restoredAt) await renumberRestored(database, settings.restoredAt);
+  const tidy = () => forgetExpired(database, settings.keepDeletionsDays).catch(logFailure);
+  await tidy();
+  const tidying = setInterval(tidy, 3_600_000);
+  tidying.unref();
+
+  async function run(request: IncomingMessage): Promise<Answer> {
+    const { pathname, searchParams } = new URL(request.url ?? "/", "http://api");
+    const [, family, id = "", ...rest] = pathname.split("/");
+    const name = `${request.method} /${family}${id && "/:id"}`;
+    const path = rest.length === 0 && Object.hasOwn(PATHS, name) ? PATHS[name] : undefined;
+    if (!path) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
+    const caller = networkOf(callerAddress(request, settings.addressHeader));
+    const call: Call = { database, settings, request, query: searchParams, id, caller };
+    return path(call);
+  }
+
+  return {
+    async answer(request, response) {
+      allowOrigins(request, response, settings.corsOrigins);
+      if (request.method === "OPTIONS") {
+        response.writeHead(204).end();
+        return;
+      }
+      const { status, body } = await run(request).catch(refusalAnswer);
+      response.writeHead(status, {
+        "Content-Type": "application/json; charset=utf-8",
+        "Cache-Control": "no-store",
+        "Content-Security-Policy": "default-src 'none'",
+        "X-Content-Type-Options": "nosniff",
+      });
+      if (Symbol.asyncIterator in body) await pipeline(Readable.from(body), response).catch(logFailure);
+      else response.end(JSON.stringify(body));
+    },
+    isHealthy: () =>
+      database.query("SELECT 1").then(
+        () => true,
+        () => false,
+      ),
+    async close() {
+      clearInterval(tidying);
+      await database.close();
+    },
+  };
+}
+
+/** Behind a proxy everybody has its address; the last entry of the header is the one that the proxy itself wrote. */
+function callerAddress(request: IncomingMessage, header: string): string {
+  const named =
+    header &&
+    String(request.headers[header] ?? "")
+      .split(",")
+      .at(-1)
+      ?.trim();
+  return named || (request.socket.remoteAddress ?? "");
+}
+
+function allowOrigins({ headers }: IncomingMessage, response: ServerResponse, origins: readonly string[]): void {
+  response.setHeader("Vary", "Origin");
+  if (!headers.origin || !origins.includes(headers.origin)) return;
+  response.setHeader("Access-Control-Allow-Origin", headers.origin);
+  response.setHeader("Access-Control-Allow-Methods", "GET, POST, DELETE");
+  response.setHeader("Access-Control-Allow-Headers", "Authorization, Content-Type");
+  response.setHeader("Access-Control-Max-Age", "86400");
+}
+
+function refusalAnswer(error: unknown): Answer {
+  if (error instanceof Refusal) return { status: error.status, body: { error: error.message } };
+  logFailure(error);
+  const isFull = (error as { code?: string }).code === "53100";
+  return isFull
+    ? { status: 507, body: { error: "Serveru došlo místo. Data máš dál v zařízení, zkus to později." } }
+    : { status: 500, body: { error: "Server má potíže. Zkus to za chvíli." } };
+}
+
+/** The sentence only: the details of a database error repeat what was to be written. */
+function logFailure(error: unknown): void {
+  const { code = "", message } = error as Error & { code?: string };
+  if (code === "ERR_STREAM_PREMATURE_CLOSE") return;
+  console.error(new Date().toISOString(), code, message.slice(0, 200));
+}

@@ -1,0 +1,62 @@
+/** What a path of the API gets and gives. A path family is one file that exports its `Paths`. */
+import type { IncomingMessage } from "node:http";
+import type { Settings } from "../settings.ts";
+import type { Database } from "./database.ts";
+
+export interface Call {
+  database: Database;
+  settings: Settings;
+  request: IncomingMessage;
+  query: URLSearchParams;
+  /** The `:id` of the path, or an empty text. */
+  id: string;
+  /** Whom the limits count: the caller's network address. */
+  caller: string;
+}
+
+export interface Answer {
+  status: number;
+  /** A record to send as JSON, or the JSON text itself in pieces when it is too long to hold at once. */
+  body: object | AsyncIterable<string>;
+}
+
+/** Keys such as "POST /pair/:id". */
+export type Paths = Readonly<Record<string, (call: Call) => Promise<Answer>>>;
+
+/** A refusal with the sentence that the person reads. */
+export class Refusal extends Error {
+  readonly status: number;
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+export const malformed = () => new Refusal(400, "Server požadavku nerozumí. Zkus aplikaci aktualizovat.");
+
+/**
+ * Reads a JSON object of at most `limit` bytes. The content type is required: it is what keeps
+ * pages of other origins from writing here without asking first.
+ */
+export async function readRecord(request: IncomingMessage, limit: number): Promise<Record<string, unknown>> {
+  if (!/^application\/json\b/i.test(request.headers["content-type"] ?? "")) throw malformed();
+  const chunks: Buffer[] = [];
+  let size = 0;
+  // A body that is too long is still read to its end: a client that is cut off while sending sees no answer.
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size <= limit) chunks.push(chunk);
+  }
+  if (size > limit) throw new Refusal(413, "Data jsou na server příliš velká.");
+  const value = parsed(Buffer.concat(chunks).toString("utf8"));
+  if (typeof value !== "object" || value === null || Array.isArray(value)) throw malformed();
+  return value as Record<string, unknown>;
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw malformed();
+  }
+}

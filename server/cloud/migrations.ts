@@ -1,0 +1,59 @@
+/** The tables, as a list of steps. A step that has been released is never changed: the next one mends it. */
+import type { Database } from "./database.ts";
+
+const STEPS: readonly (readonly string[])[] = [
+  [
+    // An account is known by the SHA-256 of its token. Until `seen_at` is set nobody has used it.
+    `CREATE TABLE zelvorn.accounts (
+      token_hash text PRIMARY KEY,
+      rev bigint NOT NULL,
+      floor_rev bigint NOT NULL,
+      pruned_rev bigint NOT NULL,
+      created_at timestamptz NOT NULL DEFAULT now(),
+      seen_at timestamptz
+    )`,
+    // A record without a blob was deleted; the row stays so that other devices learn of it.
+    `CREATE TABLE zelvorn.records (
+      account text NOT NULL REFERENCES zelvorn.accounts ON DELETE CASCADE,
+      id text NOT NULL,
+      rev bigint NOT NULL,
+      blob text,
+      changed_at timestamptz NOT NULL DEFAULT now(),
+      PRIMARY KEY (account, id)
+    )`,
+    "CREATE INDEX records_by_rev ON zelvorn.records (account, rev)",
+    "CREATE INDEX records_deleted ON zelvorn.records (changed_at) WHERE blob IS NULL",
+    // Encrypted data does not shrink.
+    "ALTER TABLE zelvorn.records ALTER COLUMN blob SET STORAGE EXTERNAL",
+    `CREATE TABLE zelvorn.pairings (
+      id text PRIMARY KEY,
+      answer text,
+      expires_at timestamptz NOT NULL
+    )`,
+    `CREATE TABLE zelvorn.attempts (
+      key text NOT NULL,
+      ends_at timestamptz NOT NULL,
+      n integer NOT NULL,
+      PRIMARY KEY (key, ends_at)
+    )`,
+  ],
+];
+
+/** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */
+export function migrate(database: Database): Promise<void> {
+  return database.transaction(async ({ query }) => {
+    await query("SELECT pg_advisory_xact_lock(718281828)");
+    const [schema] = await query("SELECT 1 FROM pg_namespace WHERE nspname = 'zelvorn'");
+    if (!schema) await query("CREATE SCHEMA zelvorn");
+    await query("CREATE TABLE IF NOT EXISTS zelvorn.migrations (step integer PRIMARY KEY)");
+    const [{ done } = { done: 0 }] = await query<{ done: number }>(
+      "SELECT count(*)::integer AS done FROM zelvorn.migrations",
+    );
+    if (done > STEPS.length) throw new Error("The database belongs to a newer version of this server.");
+    for (const [index, statements] of STEPS.entries()) {
+      if (index < done) continue;
+      for (const statement of statements) await query(statement);
+      await query("INSERT INTO zelvorn.migrations VALUES ($1)", [index + 1]);
+    }
+  });
+}

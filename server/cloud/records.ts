@@ -1,0 +1,133 @@
+/** The encrypted records of an account, ordered by revision. */
+import { signedIn, unknownAccount } from "./account.ts";
+import { type Answer, type Call, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
+import type { Database } from "./database.ts";
+
+/** One record is never split, so this bounds the largest project that can be synced. */
+const MAX_PUSH = 64_000_000;
+/** How much of a long answer is held in memory at once. */
+const PIECE = 4_000_000;
+
+interface Row {
+  rev: number;
+  floor_rev: number;
+  pruned_rev: number;
+  id: string | null;
+  size: number | null;
+}
+
+async function fetchRecords(call: Call): Promise<Answer> {
+  const account = await signedIn(call);
+  const since = Number(call.query.get("since") ?? "0");
+  if (!Number.isSafeInteger(since) || since < 0) throw malformed();
+  const { rows, full } = await listing(call.database, account, since);
+  return { status: 200, body: answerPieces(call.database, account, rows, full) };
+}
+
+/** Revision and names of the changes in one statement: two could lose a record that is written between them. */
+async function listing(
+  database: Database,
+  account: string,
+  since: number,
+): Promise<{ rows: [Row, ...Row[]]; full: boolean }> {
+  const full = since === 0;
+  const [first, ...others] = await database.query<Row>(
+    `SELECT a.rev, a.floor_rev, a.pruned_rev, r.id, octet_length(r.blob) AS size
+     FROM zelvorn.accounts a
+     LEFT JOIN zelvorn.records r ON r.account = a.token_hash AND r.rev > $2 AND (r.blob IS NOT NULL OR NOT $3::boolean)
+     WHERE a.token_hash = $1`,
+    [account, since, full],
+  );
+  if (!first) throw unknownAccount();
+  // A revision from elsewhere: the account was made anew or the server restored from a backup. The device must be
+  // linked again, which merges; a plain answer would read as a mass deletion.
+  if (!full && (since < first.floor_rev || since > first.rev)) throw unknownAccount();
+  // Deletions that old are no longer known, so only everything will do.
+  if (!full && since < first.pruned_rev) return listing(database, account, 0);
+  return { rows: [first, ...others], full };
+}
+
+/**
+ * Writes the answer as its records are read, a few megabytes at a time. A record that was written meanwhile goes out
+ * in its newer form; its revision lies above `rev`, so the device gets it once more and finds it unchanged.
+ */
+async function* answerPieces(database: Database, account: string, rows: [Row, ...Row[]], full: boolean) {
+  yield `{"rev":${rows[0].rev},"full":${full},"changes":{`;
+  let comma = "";
+  for (const ids of piecesOf(rows)) {
+    const found = await database.query<{ id: string; blob: string | null }>(
+      "SELECT id, blob FROM zelvorn.records WHERE account = $1 AND id = ANY($2::text[])",
+      [account, ids],
+    );
+    // Cutting the answer off is safe, a record missing from it is not.
+    if (found.length < ids.length) throw new Error("Records vanished while they were being sent.");
+    for (const { id, blob } of found) {
+      yield `${comma}"${id}":${blob === null ? "null" : `"${blob}"`}`;
+      comma = ",";
+    }
+  }
+  yield "}}";
+}
+
+function piecesOf(rows: readonly Row[]): string[][] {
+  const pieces: string[][] = [];
+  let size = Number.POSITIVE_INFINITY;
+  for (const row of rows) {
+    if (row.id === null) continue;
+    const own = (row.size ?? 0) + 50;
+    if (size + own > PIECE) {
+      pieces.push([]);
+      size = 0;
+    }
+    pieces.at(-1)?.push(row.id);
+    size += own;
+  }
+  return pieces;
+}
+
+/** Stores a whole batch or nothing, and only on top of the revision that the device has seen. */
+async function pushRecords(call: Call): Promise<Answer> {
+  const account = await signedIn(call);
+  const { baseRev, changes } = readBatch(await readRecord(call.request, MAX_PUSH));
+  const rev = await call.database.transaction(async ({ query }) => {
+    const [space] = await query<{ rev: number }>("SELECT rev FROM zelvorn.accounts WHERE token_hash = $1 FOR UPDATE", [
+      account,
+    ]);
+    if (!space) throw unknownAccount();
+    if (space.rev !== baseRev) throw new Refusal(409, "Mezitím zapsalo jiné zařízení.");
+    const next = space.rev + 1;
+    await query(
+      `INSERT INTO zelvorn.records (account, id, rev, blob)
+       SELECT $1, id, $2, blob FROM unnest($3::text[], $4::text[]) AS batch (id, blob)
+       ON CONFLICT (account, id) DO UPDATE SET rev = excluded.rev, blob = excluded.blob, changed_at = now()`,
+      [account, next, [...changes.keys()], [...changes.values()]],
+    );
+    await query("UPDATE zelvorn.accounts SET rev = $2 WHERE token_hash = $1", [account, next]);
+    const [held] = await query<{ bytes: number }>(
+      "SELECT coalesce(sum(octet_length(blob)), 0)::bigint AS bytes FROM zelvorn.records WHERE account = $1",
+      [account],
+    );
+    if (held && held.bytes > call.settings.accountBytes)
+      throw new Refusal(413, "Účet je plný. Smaž projekty, které už nepotřebuješ.");
+    return next;
+  });
+  return { status: 200, body: { rev } };
+}
+
+const RECORD_ID = /^[\w-]{32}$/;
+const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
+
+/** Every change by its record's name; a deletion has no blob. */
+function readBatch({ baseRev, put, del }: Record<string, unknown>) {
+  if (typeof baseRev !== "number" || typeof put !== "object" || put === null || !Array.isArray(del)) throw malformed();
+  const changes = new Map<string, string | null>();
+  for (const [id, blob] of Object.entries(put)) {
+    if (typeof blob !== "string" || !BASE64.test(blob)) throw malformed();
+    changes.set(id, blob);
+  }
+  for (const id of del) changes.set(id, null);
+  for (const id of changes.keys()) if (typeof id !== "string" || !RECORD_ID.test(id)) throw malformed();
+  return { baseRev, changes };
+}
+
+export const recordPaths: Paths = { "GET /records": fetchRecords, "POST /records": pushRecords };

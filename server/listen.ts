@@ -1,0 +1,39 @@
+import { once } from "node:events";
+import type { Server } from "node:http";
+import type { AddressInfo } from "node:net";
+
+export interface RunningServer {
+  /** With a slash at its end. */
+  address: string;
+  /** Finishes the requests that are under way, and refuses new ones. */
+  close(): Promise<void>;
+}
+
+/** A connection on which nothing moves for this long is given up; clients wait no longer either. */
+const SILENCE = 180_000;
+
+export async function listen(server: Server, { host, port }: { host: string; port: number }): Promise<RunningServer> {
+  server.setTimeout(SILENCE);
+  server.listen(port, host);
+  try {
+    await once(server, "listening");
+  } catch (error) {
+    throw new Error(refusalToListen(error as NodeJS.ErrnoException, host, port));
+  }
+  const { port: chosen } = server.address() as AddressInfo;
+  return {
+    address: `http://${host.includes(":") ? `[${host}]` : host}:${chosen}/`,
+    close: () =>
+      new Promise((done) => {
+        server.close(() => done());
+        server.closeIdleConnections();
+      }),
+  };
+}
+
+function refusalToListen({ code, message }: NodeJS.ErrnoException, host: string, port: number): string {
+  if (code === "EADDRINUSE") return `Port ${port} is in use. Choose another one with PORT=…`;
+  if (code === "EACCES") return `Port ${port} may only be opened by root. Choose one above 1023 with PORT=…`;
+  if (code === "EADDRNOTAVAIL" || code === "ENOTFOUND") return `This machine has no address ${host}. Check HOST.`;
+  return `The server could not start: ${message}`;
+}

@@ -1,0 +1,42 @@
+/** The whole server: the app and the cloud API from one address. */
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { appFiles } from "./app-files.ts";
+import { openCloudApi } from "./cloud/api.ts";
+import { listen, type RunningServer } from "./listen.ts";
+import type { Settings } from "./settings.ts";
+
+/** Where the app finds the cloud API on its own origin. */
+const API = "/api";
+
+export async function serve(settings: Settings, appFolder: string): Promise<RunningServer> {
+  const files = appFiles(appFolder);
+  const cloud = await openCloudApi(settings);
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = request.url ?? "/";
+    if (url.startsWith(`${API}/`)) {
+      request.url = url.slice(API.length);
+      await cloud.answer(request, response);
+    } else if (url === "/healthz") {
+      const healthy = await cloud.isHealthy();
+      response.writeHead(healthy ? 200 : 503, { "Cache-Control": "no-store" }).end(healthy ? "ok" : "no database");
+    } else files(request, response);
+  }
+
+  try {
+    const server = await listen(
+      createServer((request, response) => void answer(request, response)),
+      settings,
+    );
+    return {
+      address: server.address,
+      async close() {
+        await server.close();
+        await cloud.close();
+      },
+    };
+  } catch (error) {
+    await cloud.close();
+    throw error;
+  }
+}
