@@ -1,0 +1,240 @@
+/**
+ * An exact solid is stored as a recipe: a small tree of plain records that the CAD kernel follows. Whatever reaches the
+ * kernel has passed `validRecipe`, in the page and again in the worker.
+ */
+import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
+import { holesError, outlineError } from "./photo-outline.ts";
+import { presetError } from "./preset-schema.ts";
+import type { Body, CadResult, RecipeNode, Vec3 } from "./types.ts";
+
+/**
+ * Names the kernel whose results the stored sizes and edge references fit. It is part of every file with an exact part
+ * and must not follow the version of an installed package: a part with another text here is refused.
+ */
+export const CAD_ENGINE = "opencascade-8.0.0";
+
+/** Preset shapes that are swept meshes and have no exact form. */
+export const MESH_PRESETS: ReadonlySet<string> = new Set(["hull", "blade", "spike"]);
+
+const MAX_NODES = 256;
+const MAX_DEPTH = 80;
+
+export function validRecipe(root: unknown): root is RecipeNode {
+  let nodes = 0;
+  function accepts(node: unknown, depth: number): boolean {
+    // Counted on the way, so that a huge tree is left at its first node too many.
+    if (!isRecord(node) || depth > MAX_DEPTH || ++nodes > MAX_NODES) return false;
+    const kind = KINDS.get(node.kind);
+    if (!kind?.accepts(node)) return false;
+    return kind.sources.every((key) => accepts(node[key], depth + 1));
+  }
+  return accepts(root, 0);
+}
+
+interface Kind {
+  /** The fields that hold further nodes. */
+  readonly sources: readonly string[];
+  accepts(node: Fields): boolean;
+}
+
+const operation = (accepts: Kind["accepts"], sources = ["source"]): Kind => ({ sources, accepts });
+const shape = (accepts: Kind["accepts"]): Kind => operation(accepts, []);
+
+const edgeOperation = operation(
+  ({ radius, edges }) => isWithin(radius, 0.05, 200) && isList(edges, 1, 32, isEdgeReference),
+);
+
+const KINDS: ReadonlyMap<unknown, Kind> = new Map([
+  [
+    "preset",
+    shape(
+      (node) => !MESH_PRESETS.has(node.shape as string) && !presetError(node.shape, node.size, node.params ?? null),
+    ),
+  ],
+  ["photo-profile", shape(isPhotoProfile)],
+  ["primitive", shape(isPrimitive)],
+  ["sketch", shape(isSketch)],
+  ["revolve", shape(({ profile, angle }) => isSketchProfile(profile, -1e-9) && isWithin(angle, 1, 360))],
+  ["loft", shape((node) => isLoftSection(node.bottom) && isLoftSection(node.top) && isWithin(node.height, 0.1, 1000))],
+  ["transform", operation(({ pos, rot }) => isPoint(pos) && isVector(rot, 3, -360, 360))],
+  ["boolean", operation(({ op }) => isOneOf(op, ["union", "cut"]), ["left", "right"])],
+  ["fillet", edgeOperation],
+  ["chamfer", edgeOperation],
+  ["draft", operation(isDraft)],
+  ["shell", operation(({ thickness, face }) => isWithin(thickness, 0.1, 100) && isFaceReference(face))],
+  ["feature", operation(isFeature)],
+]);
+
+function isPhotoProfile({ points, height, holes, offset }: Fields): boolean {
+  return (
+    !outlineError(points) &&
+    isWithin(height, 1, 1000) &&
+    !holesError(points as [], (holes ?? []) as []) &&
+    isAbsentOr(offset, (value) => isWithin(value, 0, 5))
+  );
+}
+
+function isPrimitive({ type, size, profile, holes }: Fields): boolean {
+  return (
+    isOneOf(type, ["box", "cylinder", "sphere", "cone", "extrusion"]) &&
+    isVector(size, 3, 1, 1000) &&
+    (type !== "extrusion" || isOneOf(profile, ["rectangle", "circle"])) &&
+    isList(holes ?? [], 0, 24, isHole)
+  );
+}
+
+function isSketch({ profile, height, taper }: Fields): boolean {
+  return (
+    isSketchProfile(profile) && isWithin(height, 0.1, 1000) && isAbsentOr(taper, (value) => isWithin(value, 0, 0.95))
+  );
+}
+
+function isDraft({ angle, face }: Fields): boolean {
+  return isWithin(angle, -45, 45) && Math.abs(angle) >= 0.1 && isFaceReference(face);
+}
+
+function isFeature({ mode, profile, face, width, depth, height, u, v, text, loops }: Fields): boolean {
+  return (
+    isOneOf(mode, ["add", "cut"]) &&
+    isOneOf(profile, ["rectangle", "circle", "text"]) &&
+    (profile !== "text" || textLoopsValid(text, loops)) &&
+    isFaceReference(face) &&
+    isWithin(width, 0.1, 1000) &&
+    isWithin(depth, 0.1, 1000) &&
+    isWithin(height, 0.1, 20_000) &&
+    isWithin(u, -1000, 1000) &&
+    isWithin(v, -1000, 1000)
+  );
+}
+
+/** Whether a text and its glyph outlines may be engraved or raised. */
+export function textLoopsValid(text: unknown, loops: unknown): boolean {
+  if (!isText(text, 40) || !text.trim()) return false;
+  if (!isList(loops, 1, 400, (loop) => Array.isArray(loop) && loop.length >= 3)) return false;
+  const points = (loops as readonly unknown[][]).flat();
+  return points.length <= 40_000 && points.every(isPlanePoint);
+}
+
+/** `leftmost` bounds the first coordinates: a profile that turns about an axis must not reach over it. */
+function isSketchProfile(profile: unknown, leftmost = -1000): boolean {
+  if (!isRecord(profile)) return false;
+  const isRounding = (radius: unknown) => isAbsentOr(radius, (value) => isWithin(value, 0, 200));
+  const isCorner = (point: unknown) => isPlanePoint(point) && point[0]! >= leftmost;
+  return (
+    isCorner(profile.start) &&
+    isRounding(profile.startR) &&
+    isList(
+      profile.segs,
+      1,
+      200,
+      (side) =>
+        isRecord(side) &&
+        (side.t === "L" || (side.t === "A" && isCorner(side.m))) &&
+        isCorner(side.p) &&
+        isRounding(side.r),
+    )
+  );
+}
+
+function isLoftSection(section: unknown): boolean {
+  return (
+    isRecord(section) &&
+    isOneOf(section.shape, ["circle", "rect", "polygon"]) &&
+    isWithin(section.w, 0.5, 1000) &&
+    isAbsentOr(section.d, (depth) => isWithin(depth, 0.5, 1000)) &&
+    (section.shape !== "polygon" || isWholeWithin(section.n, 3, 24))
+  );
+}
+
+function isEdgeReference(edge: unknown): boolean {
+  return (
+    isRecord(edge) &&
+    isText(edge.type, 29) &&
+    [edge.start, edge.end, edge.mid].every(isPoint) &&
+    isWithin(edge.length, 0.000001, 100_000)
+  );
+}
+
+function isFaceReference(face: unknown): boolean {
+  return (
+    isRecord(face) && isPoint(face.center) && isPoint(face.normal) && Math.abs(Math.hypot(...face.normal) - 1) < 0.0001
+  );
+}
+
+function isHole(hole: unknown): boolean {
+  return (
+    isRecord(hole) &&
+    isWithin(hole.x, -10_000, 10_000) &&
+    isWithin(hole.z, -10_000, 10_000) &&
+    isWithin(hole.diameter, 1, 1000)
+  );
+}
+
+function isPoint(point: unknown): point is Vec3 {
+  return isVector(point, 3, -10_000, 10_000);
+}
+
+function isPlanePoint(point: unknown): point is readonly number[] {
+  return isVector(point, 2, -1000, 1000);
+}
+
+function isList(value: unknown, shortest: number, longest: number, accepts: (entry: unknown) => boolean): boolean {
+  return Array.isArray(value) && value.length >= shortest && value.length <= longest && value.every(accepts);
+}
+
+/** Whether a part has no exact solid, and so no recipe. */
+export function isMeshLike(body: Pick<Body, "type" | "preset"> | null | undefined): boolean {
+  return body?.type === "mesh" || (body?.type === "preset" && MESH_PRESETS.has(body.preset?.shape ?? ""));
+}
+
+/** The exact solid of a part in its own frame. What only changes its looks, such as taper and modifiers, stays out. */
+export function localRecipe(body: Body): RecipeNode {
+  const { type, size, profile, holes, preset, cad } = body;
+  if (type === "mesh") throw new Error("STL je trojúhelníková síť. Přesné CAD operace na ní zatím nejsou dostupné.");
+  if (isMeshLike(body)) {
+    throw new Error(
+      "Díly lodí (trup, čepel, hrot) jsou síťové tvary. Přesné CAD operace na nich nejsou dostupné, tvar uprav jeho parametry.",
+    );
+  }
+  if (type === "preset" && preset) return { kind: "preset", shape: preset.shape, size, params: preset.params };
+  if (type === "cad" && cad) return cad.root;
+  if (type === "preset" || type === "cad") throw new Error(`The ${type} part ${body.id} has no shape`);
+  return { kind: "primitive", type, size, ...(profile && { profile }), ...(holes?.length && { holes }) };
+}
+
+/** The exact solid of a part where it stands in the project. */
+export function worldRecipe(body: Body): RecipeNode {
+  return { kind: "transform", source: localRecipe(body), pos: body.pos, rot: body.rot };
+}
+
+/** Parts of the same shape share a key wherever they stand. */
+export function recipeKey(body: Body): string {
+  return isMeshLike(body) ? `mesh:${body.id}` : JSON.stringify(localRecipe(body));
+}
+
+type CadSource = Pick<Body, "id" | "name" | "color" | "reference" | "bindings">;
+
+/** The part that a kernel's result becomes; it takes over who the source is, not how it was shown. */
+export function cadBody(
+  source: CadSource,
+  result: Pick<CadResult, "root" | "origin" | "size">,
+  name = source.name,
+): Body {
+  return {
+    id: source.id,
+    type: "cad",
+    name: name.slice(0, 100),
+    size: result.size.map(storedLength) as unknown as Vec3,
+    pos: result.origin,
+    rot: [0, 0, 0],
+    color: source.color,
+    ...(source.reference && { reference: true }),
+    ...(source.bindings && { bindings: source.bindings }),
+    cad: { version: 1, engine: CAD_ENGINE, root: result.root },
+  };
+}
+
+/** The kernel's rounding can end a hair above the greatest size, which no project may hold. */
+function storedLength(length: number): number {
+  return Math.min(1000, Math.round(length * 1e6) / 1e6);
+}

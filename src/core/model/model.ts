@@ -1,0 +1,128 @@
+/** What a part may be, and which list of parts is a project. Everything that comes from outside passes `valid`. */
+import { CAD_ENGINE, validRecipe } from "./cad-schema.ts";
+import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWithin } from "./checks.ts";
+import { MAX_PROJECT_TRIANGLES, projectTriangleCount, validMesh } from "./mesh-data.ts";
+import { modsError } from "./mods-schema.ts";
+import { presetError } from "./preset-schema.ts";
+import type { Bodies, Body, BodyType, FlatProfile, Hole } from "./types.ts";
+
+/** The types of parts with the names that the user reads. */
+export const names: Readonly<Record<BodyType, string>> = {
+  box: "Kvádr",
+  cylinder: "Válec",
+  sphere: "Koule",
+  cone: "Kužel",
+  extrusion: "Vytažení",
+  cad: "CAD díl",
+  mesh: "Síť STL",
+  preset: "Předpřipravený tvar",
+};
+
+const MAX_BODIES = 200;
+const MAX_HOLES = 24;
+const MAX_PAINTED = 10_000;
+
+export function valid(bodies: unknown): bodies is Bodies {
+  if (!Array.isArray(bodies) || bodies.length > MAX_BODIES || !bodies.every(isBody)) return false;
+  return (
+    new Set(bodies.map((body) => body.id)).size === bodies.length &&
+    projectTriangleCount(bodies) <= MAX_PROJECT_TRIANGLES &&
+    // Last, because a mesh has to be decoded.
+    bodies.every((body) => body.type !== "mesh" || validMesh(body.mesh))
+  );
+}
+
+/** Every rule for a single part, but for its mesh. */
+function isBody(body: unknown): body is Body {
+  return (
+    isRecord(body) &&
+    isText(body.id, 99) &&
+    isText(body.name, 100) &&
+    isColor(body.color) &&
+    typeof body.type === "string" &&
+    Object.hasOwn(names, body.type) &&
+    [body.size, body.pos, body.rot].every((vector) => isVector(vector, 3, -5000, 5000)) &&
+    isVector(body.size, 3, body.type === "cad" || body.type === "mesh" ? 0.001 : 1, 1000) &&
+    [body.reference, body.hidden, body.locked, body.mirrorX, body.smooth].every(isFlag) &&
+    !modsError(body.mods) &&
+    isAbsentOr(body.taper, (taper) => isWithin(taper, -0.85, 0.85)) &&
+    isAbsentOr(body.material, isMaterial) &&
+    isAbsentOr(body.faceColors, isPaint) &&
+    hasItsShape(body) &&
+    !holeError(body as unknown as Body)
+  );
+}
+
+function hasItsShape({ type, profile, preset, size, cad }: Fields): boolean {
+  if (type === "extrusion") return isOneOf(profile, ["rectangle", "circle"]);
+  if (type === "preset") return isRecord(preset) && !presetError(preset.shape, size, preset.params ?? null);
+  if (type === "cad") return isRecord(cad) && cad.version === 1 && cad.engine === CAD_ENGINE && validRecipe(cad.root);
+  return true;
+}
+
+function isFlag(value: unknown): boolean {
+  return isOneOf(value, [undefined, true, false]);
+}
+
+function isColor(value: unknown): boolean {
+  return typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value);
+}
+
+function isMaterial(material: unknown): boolean {
+  if (!isRecord(material)) return false;
+  const shares = [material.metalness, material.roughness, material.emissive];
+  return shares.every((share) => isAbsentOr(share, (value) => isWithin(value, 0, 1)));
+}
+
+/** Painted regions: faces of an exact solid under "c:", flat regions of a mesh under "m:". */
+function isPaint(regions: unknown): boolean {
+  if (!isRecord(regions)) return false;
+  const entries = Object.entries(regions);
+  return entries.length <= MAX_PAINTED && entries.every(([key, color]) => /^[cm]:\d{1,6}$/.test(key) && isColor(color));
+}
+
+type Flat = Pick<Body, "type" | "size" | "profile" | "holes">;
+
+/** The outline of a part that is the same at every height. Only such parts take through holes. */
+export function profileOf(body: Pick<Body, "type" | "profile">): FlatProfile | undefined {
+  if (body.type === "box") return "rectangle";
+  if (body.type === "cylinder") return "circle";
+  return body.type === "extrusion" ? body.profile : undefined;
+}
+
+/** What is wrong with the through holes that a part has, or is about to get, or an empty text. */
+export function holeError(body: Flat, holes: readonly Hole[] | null | undefined = body.holes): string {
+  const list: readonly (Hole | null | undefined)[] = holes ?? [];
+  if (!Array.isArray(list) || list.length > MAX_HOLES) return "Jedno těleso může mít nejvýše 24 děr.";
+  if (!list.length) return "";
+  const profile = profileOf(body);
+  if (!profile) return "Díry jsou dostupné pro kvádr, válec a vytaženou skicu.";
+  const earlier: Hole[] = [];
+  for (const hole of list) {
+    if (!isHole(hole)) return "Průměr díry musí být alespoň 1 mm.";
+    if (!isInside(hole, profile, body)) return "Díra musí zůstat uvnitř tělesa s okrajem alespoň 0,1 mm.";
+    if (earlier.some((other) => areTouching(hole, other))) return "Díry se nesmí dotýkat ani překrývat.";
+    earlier.push(hole);
+  }
+  return "";
+}
+
+const MARGIN = 0.1;
+
+function isHole(hole: Hole | null | undefined): hole is Hole {
+  return [hole?.x, hole?.z, hole?.diameter].every(Number.isFinite) && (hole?.diameter ?? 0) >= 1;
+}
+
+function isInside({ x, z, diameter }: Hole, profile: FlatProfile, { size }: Flat): boolean {
+  const radius = diameter / 2;
+  const [a, b] = [size[0] / 2, size[2] / 2];
+  if (profile === "rectangle") return Math.abs(x) + radius <= a - MARGIN && Math.abs(z) + radius <= b - MARGIN;
+  const smaller = Math.min(a, b);
+  // A circle is shown and printed with 96 corners, whose sides run a little inside it.
+  const inset = Math.max(a, b) * (1 - Math.cos(Math.PI / 96));
+  return Math.hypot(x / a, z / b) + radius / smaller <= 1 - (MARGIN + inset) / smaller;
+}
+
+function areTouching(one: Hole, other: Hole): boolean {
+  return Math.hypot(one.x - other.x, one.z - other.z) < one.diameter / 2 + other.diameter / 2 + MARGIN;
+}
