@@ -1,9 +1,46 @@
 /** The composition root: the start-up of the whole app as one readable list. It imports everything and is imported by nothing. */
 import "./core/look/look.css";
-import "./core/screens/frame.css";
-import "./core/screens/cards.css";
-import "./core/screens/screens.css";
-import { byId } from "./core/platform/elements.ts";
+import "./core/platform/dialogs.css";
+import "./core/session/session.css";
+import { followCloseButtons } from "./core/platform/dialogs.ts";
+import { button, byId } from "./core/platform/elements.ts";
+import { keepStorage } from "./core/platform/keep-storage.ts";
+import { followPcLayout } from "./core/platform/pc-layout.ts";
+import { guardLeaving } from "./core/session/leaving.ts";
+import { setupSavingButtons } from "./core/session/saving-buttons.ts";
+import { createSession } from "./core/session/session.ts";
+import { openRepository } from "./core/store/projects.ts";
 
-byId("boot").hidden = true;
-byId("app").hidden = false;
+followPcLayout();
+button("boot-retry").onclick = () => location.reload();
+start().catch(showFailure);
+
+async function start() {
+  void keepStorage();
+  const repository = await openRepository();
+  await repository.migrate();
+  const session = createSession({
+    repository,
+    preferences: await repository.settings(),
+    isLoggedIn: () => true,
+    // Every tool that works on the open document takes it here.
+    showDocument() {},
+    switched() {},
+  });
+
+  await session.reopenProject();
+  byId("boot").hidden = true;
+  byId("app").hidden = false;
+  // The head of the queue: what is clicked meanwhile comes after the first screen.
+  await session.join(() => session.show(location.hash.slice(1)));
+  followCloseButtons();
+  setupSavingButtons(session);
+  guardLeaving(session);
+}
+
+function showFailure(error: unknown) {
+  byId("app").hidden = true;
+  byId("boot").hidden = false;
+  byId("boot-message").textContent = error instanceof Error ? error.message : String(error);
+  button("boot-retry").hidden = false;
+}

@@ -13,3 +13,8 @@ export const button = (id: string): HTMLButtonElement => byId(id, HTMLButtonElem
 export const input = (id: string): HTMLInputElement => byId(id, HTMLInputElement);
 export const select = (id: string): HTMLSelectElement => byId(id, HTMLSelectElement);
 export const dialog = (id: string): HTMLDialogElement => byId(id, HTMLDialogElement);
+
+/** For a button that another module may have made: without that module there is nothing to press. */
+export function onPress(id: string, act: () => unknown): void {
+  document.getElementById(id)?.addEventListener("click", () => void act());
+}

@@ -1,0 +1,78 @@
+/** Questions in the app's own dialog. There is one, so a new question answers the one before it with no. */
+import { button, byId, dialog } from "./elements.ts";
+import { run } from "./work-queue.ts";
+
+export { toast } from "./toast.ts";
+
+interface Question {
+  title: string;
+  text: string;
+  label: string;
+  look: "primary" | "danger";
+  confirm(): void;
+  dismiss?(): void;
+}
+
+let asked: Question | undefined;
+
+/** Asks before a destructive step. The dialog stays open while `act` runs, and after it when it failed. */
+export function confirmDialog(title: string, text: string, act: () => unknown, label = "Potvrdit"): void {
+  const question: Question = { title, text, label, look: "danger", confirm };
+  ask(question);
+
+  async function confirm() {
+    const submit = button("confirm-submit");
+    submit.disabled = true;
+    await run(async () => {
+      await act();
+      if (asked === question) dialog("confirm-dialog").close();
+    });
+    if (asked === question) submit.disabled = false;
+  }
+}
+
+/** Asks a question that is answered with yes or no. */
+export function trelmoAsk(title: string, text = "", label = "Pokračovat"): Promise<boolean> {
+  return new Promise((answer) => {
+    ask({
+      title,
+      text,
+      label,
+      look: "primary",
+      confirm() {
+        answer(true);
+        dialog("confirm-dialog").close();
+      },
+      dismiss: () => answer(false),
+    });
+  });
+}
+
+function ask(question: Question) {
+  asked?.dismiss?.();
+  asked = question;
+  byId("confirm-title").textContent = question.title;
+  byId("confirm-description").textContent = question.text;
+  const submit = button("confirm-submit");
+  submit.textContent = question.label;
+  submit.className = question.look;
+  submit.disabled = false;
+  submit.onclick = question.confirm;
+
+  const box = dialog("confirm-dialog");
+  // The event comes a moment after the closing, when the next question may already be shown.
+  box.onclose = () => {
+    if (box.open) return;
+    asked?.dismiss?.();
+    asked = undefined;
+  };
+  if (!box.open) box.showModal();
+}
+
+/** Every button with `data-close-dialog` closes the dialog that it names, also in dialogs that are made later. */
+export function followCloseButtons(): void {
+  document.addEventListener("click", ({ target }) => {
+    const closing = target instanceof Element && target.closest<HTMLElement>("[data-close-dialog]");
+    if (closing) dialog(closing.dataset.closeDialog ?? "").close();
+  });
+}

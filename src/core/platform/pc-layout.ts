@@ -1,0 +1,11 @@
+import { nativeHost } from "./native-host.ts";
+
+/** Keeps the class `pc` on the page while it has the room and the pointer of a PC, outside the Android app. */
+export function followPcLayout(): void {
+  const wide = matchMedia("(min-width: 1000px)");
+  const touch = matchMedia("(pointer: coarse)");
+  const apply = () => document.documentElement.classList.toggle("pc", wide.matches && !touch.matches && !nativeHost());
+  wide.addEventListener("change", apply);
+  touch.addEventListener("change", apply);
+  apply();
+}

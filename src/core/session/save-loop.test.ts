@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Body, ProjectDocument, ProjectRecord } from "../model/types.ts";
+import { createSaveLoop, type ProjectStore } from "./save-loop.ts";
+
+const model = (...names: string[]) => ({ bodies: names.map((name) => ({ name }) as Body) }) satisfies ProjectDocument;
+const project = (id: string) =>
+  ({ id, name: id, revision: 1, document: model(), recovery: [] }) as unknown as ProjectRecord;
+
+/** A store of two projects; every answer takes 100 ms. */
+function fakeStore() {
+  const stored = new Map([project("a"), project("b")].map((record) => [record.id, record]));
+  const after100ms = () => new Promise((done) => setTimeout(done, 100));
+  return {
+    stored,
+    get: vi.fn<ProjectStore["get"]>(async (id) => {
+      const record = stored.get(id);
+      await after100ms();
+      return record && { ...record };
+    }),
+    save: vi.fn<ProjectStore["save"]>(async (id, revision, patch) => {
+      await after100ms();
+      const record = stored.get(id);
+      if (record?.revision !== revision) throw new Error("stale");
+      const saved = { ...record, ...patch, revision: revision + 1 };
+      stored.set(id, saved);
+      return { ...saved };
+    }),
+  };
+}
+
+let store: ReturnType<typeof fakeStore>;
+let loop: ReturnType<typeof createSaveLoop>;
+const failed = vi.fn();
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  failed.mockReset();
+  store = fakeStore();
+  loop = createSaveLoop(store, { changed() {}, failed });
+  loop.replace(project("a"));
+});
+afterEach(() => vi.useRealTimers());
+
+const savedNames = () =>
+  store.save.mock.calls.map(([, , { document }]) => document?.bodies.map(({ name }) => name).join());
+
+test("a burst of edits is saved once, 350 ms after the last", async () => {
+  for (const name of ["1", "2", "3"]) {
+    loop.edit(model(name));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  await vi.advanceTimersByTimeAsync(249);
+  expect(store.save).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(101);
+  expect(savedNames()).toEqual(["3"]);
+  expect(loop.state).toBe("saved");
+  loop.edit(model("3"));
+  expect(loop.state).toBe("saved");
+});
+
+test("an edit made during a save, or during a renaming, is saved right after it", async () => {
+  loop.edit(model("1"));
+  const flushed = loop.flush();
+  await vi.advanceTimersByTimeAsync(50);
+  loop.edit(model("2"));
+  await vi.advanceTimersByTimeAsync(150);
+  await flushed;
+  expect(savedNames()).toEqual(["1", "2"]);
+
+  const renamed = loop.rename("new name");
+  loop.edit(model("3"));
+  const both = Promise.all([renamed, loop.flush()]);
+  await vi.advanceTimersByTimeAsync(200);
+  await both;
+  expect(store.stored.get("a")).toMatchObject({ name: "new name", revision: 5, document: model("3") });
+  expect(loop.project).toMatchObject({ name: "new name", revision: 5 });
+});
+
+test("a refused save keeps the edits until the stored state is taken", async () => {
+  store.stored.set("a", { ...project("a"), revision: 7, document: model("other window") });
+  loop.edit(model("mine"));
+  await vi.advanceTimersByTimeAsync(450);
+  expect(failed).toHaveBeenCalledOnce();
+  expect(loop).toMatchObject({ state: "refused", refusal: "stale", project: { document: model("mine") } });
+  const next = loop.open("b");
+  const refused = expect(next).rejects.toThrow("stale");
+  await vi.advanceTimersByTimeAsync(100);
+  await refused;
+
+  const reverted = loop.revert();
+  await vi.advanceTimersByTimeAsync(100);
+  await reverted;
+  expect(loop).toMatchObject({ state: "saved", project: { revision: 7, document: model("other window") } });
+  expect(loop.refusal).toBeUndefined();
+});
+
+test("edits made while another project is read are saved before it opens", async () => {
+  const opened = loop.open("b");
+  await vi.advanceTimersByTimeAsync(50);
+  loop.edit(model("late"));
+  await vi.advanceTimersByTimeAsync(1000);
+  await opened;
+  expect(loop.project?.id).toBe("b");
+  expect(store.stored.get("a")?.document).toEqual(model("late"));
+});
+
+test("another device's state replaces the open project only while nothing is unsaved", async () => {
+  const fresh = { ...project("a"), revision: 4, document: model("theirs") };
+  store.stored.set("a", fresh);
+  const disturbed = loop.refresh();
+  loop.edit(model("mine"));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await disturbed).toBe(false);
+  expect(loop.project?.document).toEqual(model("mine"));
+
+  loop.replace(project("a"));
+  const refreshed = loop.refresh();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await refreshed).toBe(true);
+  expect(loop.project).toEqual(fresh);
+});

@@ -1,0 +1,154 @@
+/**
+ * The one open project and its saving. An edit is unsaved until a save that covers it has succeeded. One write runs at a
+ * time; a refused one is not repeated by itself, since the project may have been changed in another window.
+ */
+import { cloneDocument } from "../model/clone-document.ts";
+import { sameDocument } from "../model/same-document.ts";
+import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
+
+const SAVE_DELAY_MS = 350;
+
+export interface ProjectStore {
+  get(id: string): Promise<ProjectRecord | undefined>;
+  save(id: string, revision: number, patch: { document?: ProjectDocument; name?: string }): Promise<ProjectRecord>;
+}
+
+export interface SaveLoopEvents {
+  /** The open project, its name or the state of its saving has changed. */
+  changed(): void;
+  /** A save that nobody waits for has failed. */
+  failed(error: unknown): void;
+}
+
+export type SaveLoop = ReturnType<typeof createSaveLoop>;
+
+export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoopEvents) {
+  let project: ProjectRecord | undefined;
+  let sequence = 0;
+  let savedSequence = 0;
+  let refusal: { message: string; sequence: number } | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let writing: Promise<void> | undefined;
+
+  const isUnsaved = () => sequence !== savedSequence;
+  const isBusy = () => isUnsaved() || writing !== undefined;
+
+  /** From here on `next` is the open project; unsaved edits of the one before are forgotten. */
+  function replace(next: ProjectRecord | undefined) {
+    clearTimeout(timer);
+    project = next;
+    sequence = savedSequence = 0;
+    refusal = undefined;
+    changed();
+  }
+
+  function edit(document: ProjectDocument) {
+    if (!project || sameDocument(document, project.document)) return;
+    project.document = cloneDocument(document);
+    sequence++;
+    clearTimeout(timer);
+    timer = setTimeout(() => flush().catch(failed), SAVE_DELAY_MS);
+    changed();
+  }
+
+  /** Saves what is unsaved; fails with the store's reason. */
+  async function flush(): Promise<void> {
+    clearTimeout(timer);
+    while (writing !== undefined) await writing;
+    if (project && isUnsaved()) await write(saveEdits());
+  }
+
+  /** Edits made during a save are saved right after it, with the revision that it gave. */
+  async function saveEdits() {
+    while (project && isUnsaved()) {
+      const saved = project;
+      const covered = sequence;
+      try {
+        const answer = await store.save(saved.id, saved.revision, { document: saved.document, name: saved.name });
+        if (project !== saved) continue;
+        takeOver(saved, answer);
+        savedSequence = covered;
+        refusal = undefined;
+      } catch (error) {
+        if (project === saved) refusal = { message: (error as Error).message, sequence };
+        throw error;
+      } finally {
+        changed();
+      }
+    }
+  }
+
+  async function rename(name: string) {
+    while (isBusy()) await flush();
+    const renamed = project;
+    if (!renamed) return;
+    const answer = store.save(renamed.id, renamed.revision, { name });
+    // Whoever waits to save edits must not fail because of the name.
+    await Promise.all([answer, write(answer.then((saved) => takeOver(renamed, saved)).catch(() => {}))]);
+    changed();
+  }
+
+  function write(task: Promise<void>): Promise<void> {
+    writing = task.finally(() => {
+      writing = undefined;
+    });
+    return writing;
+  }
+
+  /** The person can go on editing while the next project is read: those edits are saved before it takes the place. */
+  async function open(id: string) {
+    let next: ProjectRecord | undefined;
+    do {
+      await flush();
+      next = await store.get(id);
+    } while (isUnsaved());
+    if (!next) throw new Error("Projekt už neexistuje.");
+    replace(next);
+  }
+
+  /**
+   * Takes the stored state when another device has changed it; true when it did. Edits that aren't saved yet stay: their
+   * save then reports the conflict.
+   */
+  async function refresh(): Promise<boolean> {
+    const before = project;
+    if (!before || isBusy()) return false;
+    const stored = await store.get(before.id);
+    if (project !== before || isBusy()) return false;
+    replace(stored);
+    return true;
+  }
+
+  /** Gives up unsaved edits for the stored state. */
+  async function revert() {
+    clearTimeout(timer);
+    await writing?.catch(() => {});
+    if (project) replace(await store.get(project.id));
+  }
+
+  return {
+    get project() {
+      return project;
+    },
+    get state(): "saved" | "pending" | "refused" {
+      if (!isUnsaved()) return "saved";
+      return refusal?.sequence === sequence ? "refused" : "pending";
+    },
+    /** Why the last save failed, until one succeeds. */
+    get refusal() {
+      return refusal?.message;
+    },
+    replace,
+    edit,
+    flush,
+    rename,
+    open,
+    refresh,
+    revert,
+  };
+}
+
+/** The same record object stays the open project: tools tell projects apart by it. */
+function takeOver(project: ProjectRecord, { name, revision, updatedAt, recovery }: ProjectRecord) {
+  Object.assign(project, { name, revision, updatedAt, recovery });
+}

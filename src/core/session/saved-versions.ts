@@ -1,0 +1,31 @@
+import type { RecoverySnapshot } from "../model/types.ts";
+import { byId, dialog } from "../platform/elements.ts";
+import type { Session } from "./session.ts";
+
+/** Lists the earlier states of the open project. Going back to one is an edit, so the present state becomes a version. */
+export async function openSavedVersions(session: Session): Promise<void> {
+  await session.flush();
+  const project = session.getProject();
+  if (!project) return;
+  byId("recovery-empty").hidden = project.recovery.length > 0;
+  byId("recovery-list").replaceChildren(...project.recovery.map((version) => versionButton(session, version)));
+  dialog("recovery-dialog").showModal();
+}
+
+function versionButton(session: Session, version: RecoverySnapshot): HTMLButtonElement {
+  const item = document.createElement("button");
+  item.type = "button";
+  item.className = "recovery-item";
+  const savedAt = new Date(version.savedAt).toLocaleString("cs-CZ");
+  const text = `${savedAt} · ${version.document.bodies.length} těles`;
+  item.textContent = version.source === "sync" ? `${text} · z druhého zařízení` : text;
+  item.onclick = () =>
+    session.run(async () => {
+      session.editDocument(version.document);
+      await session.showProjectDocument();
+      await session.flush();
+      dialog("recovery-dialog").close();
+      session.toast("Starší verze obnovena. Předchozí stav je uložený ve verzích.");
+    });
+  return item;
+}

@@ -1,0 +1,25 @@
+import { confirmDialog } from "../platform/dialogs.ts";
+import { onPress } from "../platform/elements.ts";
+import { openSavedVersions } from "./saved-versions.ts";
+import type { Session } from "./session.ts";
+
+/** The project menu's "save now" and "saved versions", and the ways out of a refused save. */
+export function setupSavingButtons(session: Session): void {
+  const { run, flush, toast } = session;
+  onPress("save-now", () =>
+    run(async () => {
+      await flush();
+      toast("Projekt je uložen v zařízení");
+    }),
+  );
+  onPress("save-retry", () => run(flush));
+  onPress("save-reload", () =>
+    confirmDialog(
+      "Načíst poslední uložený stav?",
+      "Neuložené změny budou zahozeny. Před pokračováním si stáhni zálohu.",
+      session.revertProject,
+      "Načíst uložený stav",
+    ),
+  );
+  onPress("recovery-open", () => run(() => openSavedVersions(session)));
+}

@@ -1,0 +1,135 @@
+/** The app's one session: the open project, the preferences, the work queue and the shown screen. */
+import type { Preferences } from "../model/preferences.ts";
+import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
+import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { toast } from "../platform/toast.ts";
+import { join, run } from "../platform/work-queue.ts";
+import type { NewProject, ProjectRepository } from "../store/projects.ts";
+import { createSaveLoop } from "./save-loop.ts";
+import { showSaveStatus } from "./save-status.ts";
+import { createScreens, type ScreenName } from "./screens.ts";
+
+/** The small setting that names the project to open again after a restart. */
+export const ACTIVE_PROJECT = "nubrix-active";
+
+export interface SessionOptions {
+  repository: ProjectRepository;
+  preferences: Preferences;
+  isLoggedIn(): boolean;
+  /** Hands the document to every tool that works on it; nothing when no project is open. */
+  showDocument(document: ProjectDocument | undefined): unknown;
+  /** Shows and hides the tools that draw only while they are seen. */
+  switched(screen: ScreenName, projectOpen: boolean): void;
+}
+
+export type Session = ReturnType<typeof createSession>;
+
+export function createSession({ repository, preferences, isLoggedIn, showDocument, switched }: SessionOptions) {
+  let settings = preferences;
+  const loop = createSaveLoop(repository, { changed: header, failed: (error) => toast((error as Error).message) });
+  const screens = createScreens({
+    flush: loop.flush,
+    isLoggedIn,
+    switched(screen) {
+      switched(screen, Boolean(loop.project));
+      header();
+    },
+  });
+
+  function header() {
+    showSaveStatus(loop, screens.current);
+  }
+
+  const showProjectDocument = async () => {
+    await showDocument(loop.project?.document);
+  };
+
+  async function openProject(id: string, next: ScreenName = "editor") {
+    await loop.open(id);
+    await showProjectDocument();
+    writeSetting(ACTIVE_PROJECT, id);
+    await screens.show(next);
+  }
+
+  /** A document that no tool can show must not lock the person out: the app goes on without it. */
+  async function reopenProject() {
+    const id = readSetting(ACTIVE_PROJECT);
+    const project = id ? await repository.get(id) : undefined;
+    if (!project) return;
+    loop.replace(project);
+    try {
+      await showProjectDocument();
+    } catch (error) {
+      loop.replace(undefined);
+      toast((error as Error).message);
+    }
+  }
+
+  /** After a sync pass has changed the open project on the device. */
+  async function refreshProject() {
+    if (!(await loop.refresh())) return;
+    await showProjectDocument();
+    if (loop.project) {
+      toast("Projekt aktualizován z druhého zařízení.");
+    } else {
+      toast("Otevřený projekt byl smazán na druhém zařízení.");
+      await screens.show("projects");
+    }
+  }
+
+  return {
+    /** Runs a task after those started before it; its failure becomes a toast. */
+    run,
+    /** The same, but a failure is the caller's to show. */
+    join,
+    toast,
+
+    /** The open project itself, not a copy. It is changed through `editDocument` only. */
+    getProject: (): ProjectRecord | undefined => loop.project,
+    getSettings: (): Preferences => settings,
+    async saveSettings(changed: unknown): Promise<Preferences> {
+      settings = await repository.saveSettings(changed);
+      return settings;
+    },
+
+    /** Replaces the whole document of the open project; it is saved a moment later. */
+    editDocument: loop.edit,
+    /** Replaces one section of the document: `edit({ bodies })`. */
+    edit(section: Partial<ProjectDocument>) {
+      if (loop.project) loop.edit({ ...loop.project.document, ...section });
+    },
+    /** Saves the edits that wait; fails when the store refuses them. */
+    flush: loop.flush,
+    isUnsaved: () => loop.state !== "saved",
+
+    openProject,
+    reopenProject,
+    refreshProject,
+    /** Gives up the unsaved edits for the state in the store. */
+    async revertProject() {
+      await loop.revert();
+      await showProjectDocument();
+      await screens.show(screens.current);
+    },
+    /** Makes a new project and opens it. */
+    async openNew(project: NewProject, next?: ScreenName) {
+      await loop.flush();
+      const { id } = await repository.create(project);
+      await openProject(id, next);
+    },
+    /** Renames the open project without disturbing edits that are being made. */
+    renameProject: loop.rename,
+    showProjectDocument,
+    /** Leaves no project open; its unsaved edits are forgotten, as it was deleted. */
+    async closeProject() {
+      loop.replace(undefined);
+      removeSetting(ACTIVE_PROJECT);
+      await showProjectDocument();
+    },
+
+    screen: () => screens.current,
+    show: screens.show,
+    onShow: screens.onShow,
+    refresh: screens.refresh,
+  };
+}

@@ -1,0 +1,29 @@
+import { raise } from "../platform/page-events.ts";
+import type { Session } from "./session.ts";
+
+declare module "../platform/page-events.ts" {
+  interface PageEvents {
+    /** Another device's changes were written into the databases; `keys` names the records. */
+    "trelmo-sync-applied": { keys: readonly string[] };
+  }
+}
+
+/** What a sync pass asks of the open project, so that neither side's edits are lost. */
+export const syncHooks = (session: Session) => ({
+  beforeSync: session.flush,
+
+  /** Records whose local version wins. */
+  protectedKeys(): string[] {
+    const project = session.getProject();
+    return project && session.isUnsaved() ? [`p:${project.id}`] : [];
+  },
+
+  async afterApply(keys: readonly string[]): Promise<void> {
+    raise("trelmo-sync-applied", { keys });
+    // A list that cannot be read now is read again when its screen is opened.
+    if (keys.some((key) => key.startsWith("p:"))) await session.refresh("projects").catch(() => {});
+    if (keys.some((key) => key.startsWith("l:"))) await session.refresh("library").catch(() => {});
+    const project = session.getProject();
+    if (project && keys.includes(`p:${project.id}`)) await session.refreshProject();
+  },
+});

@@ -1,0 +1,84 @@
+import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type StoreNames } from "idb";
+import type { ProjectRecord } from "../model/types.ts";
+
+/**
+ * `settings` holds the preferences, one flag of the move from the first version, and the parts library under two-part
+ * keys: with a store of its own, older versions of the app could no longer open the database.
+ */
+export interface ProjectsSchema extends DBSchema {
+  projects: { key: string; value: ProjectRecord; indexes: { name: string; parentId: string } };
+  settings: { key: string | string[]; value: unknown };
+}
+
+export type ProjectsDb = IDBPDatabase<ProjectsSchema>;
+
+/** Where the parts library keeps the item with this id in `settings`. */
+export const libraryKey = (id: string): string[] => ["library", id];
+
+/** All keys that `libraryKey` can give: a list sorts after every text. */
+export const libraryKeys = (): IDBKeyRange => IDBKeyRange.bound(["library"], ["library", []]);
+
+/** The one way into the database `nubrix`: whoever opens it first decides its layout. */
+export function openProjectsDb(): Promise<ProjectsDb> {
+  return new Promise((resolve, reject) => {
+    openDB<ProjectsSchema>("nubrix", 1, {
+      upgrade(db) {
+        const projects = db.createObjectStore("projects", { keyPath: "id" });
+        projects.createIndex("name", "name");
+        projects.createIndex("parentId", "parentId");
+        db.createObjectStore("settings");
+      },
+      blocked: () => reject(new Error("Zavři ostatní karty Zelvornu a načti aplikaci znovu.")),
+      blocking: (_current, _wanted, event) => (event.target as IDBDatabase).close(),
+    }).then(resolve, (cause) =>
+      reject(new Error("Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.", { cause })),
+    );
+  });
+}
+
+type Names = readonly StoreNames<ProjectsSchema>[];
+
+/**
+ * One transaction, answered only after its commit; when `work` fails, nothing is written. `work` may wait for requests
+ * of its transaction only: the database commits as soon as none is left. An error of the database itself (a full disk,
+ * a closed connection) reaches the user as one Czech sentence.
+ */
+export async function transact<Stores extends Names, Mode extends "readonly" | "readwrite", Result>(
+  db: ProjectsDb,
+  stores: Stores,
+  mode: Mode,
+  work: (tx: IDBPTransaction<ProjectsSchema, Stores, Mode>) => Promise<Result>,
+): Promise<Result> {
+  try {
+    const tx = db.transaction(stores, mode);
+    const end = tx.done.catch(() => {});
+    try {
+      const answer = await work(tx);
+      await tx.done;
+      return answer;
+    } catch (error) {
+      abort(tx);
+      await end;
+      throw error;
+    }
+  } catch (error) {
+    if (!(error instanceof DOMException)) throw error;
+    const message = "Změny se nepodařilo uložit. Stáhni zálohu projektu a zkontroluj volné místo.";
+    throw new Error(message, { cause: error });
+  }
+}
+
+function abort(tx: { abort(): void }) {
+  try {
+    tx.abort();
+  } catch {
+    // The database has ended it already.
+  }
+}
+
+export const now = (): string => new Date().toISOString();
+
+export const newestFirst = <Time extends string, Entry extends Record<Time, string>>(
+  entries: readonly Entry[],
+  time: Time,
+): Entry[] => entries.toSorted((a, b) => (a[time] < b[time] ? 1 : a[time] > b[time] ? -1 : 0));
