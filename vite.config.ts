@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import { dictionaries } from "./tools/dictionaries.ts";
+import { licenceNotices } from "./tools/licences.ts";
 
 const source = join(import.meta.dirname, "src");
 
@@ -29,7 +30,7 @@ function includes(): Plugin {
 export default defineConfig({
   root: source,
   publicDir: join(source, "assets/public"),
-  plugins: [includes(), dictionaries()],
+  plugins: [includes(), dictionaries(), licenceNotices()],
   worker: { format: "es" },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },

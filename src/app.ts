@@ -1,5 +1,8 @@
 /** The composition root: the start-up of the whole app as one readable list. It imports everything and is imported by nothing. */
 import "./core/look/look.css";
+import "./core/screens/frame.css";
+import "./core/screens/cards.css";
+import "./core/screens/screens.css";
 import "./core/platform/dialogs.css";
 import "./core/session/session.css";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
