@@ -1,7 +1,7 @@
 /** What a device derives from the sync key: the token that servers know it by, and the keys that hide its records. */
 
 import { KEY_BYTES, keyText } from "./account-key.ts";
-import { toBase64Url } from "./base64.ts";
+import { encodeBase64Url } from "./base64url.ts";
 
 export interface KeyMaterial {
   /** The login fingerprint, the only part that ever leaves the device. It cannot be turned back into the key. */
@@ -47,7 +47,7 @@ export async function recordId(material: KeyMaterial, recordKey: string): Promis
   const known = material.ids.get(recordKey);
   if (known) return known;
   const mac = await crypto.subtle.sign("HMAC", material.mac, utf8.encode(recordKey));
-  const id = toBase64Url(new Uint8Array(mac)).slice(0, 32);
+  const id = encodeBase64Url(new Uint8Array(mac)).slice(0, 32);
   material.ids.set(recordKey, id);
   return id;
 }

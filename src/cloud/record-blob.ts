@@ -1,5 +1,5 @@
 /** One synced record as the server stores it: packed, encrypted, and bound to the name it is stored under. */
-import { fromBase64, toBase64 } from "./base64.ts";
+import { decodeBase64, encodeBase64 } from "../core/model/base64.ts";
 import { type KeyMaterial, recordId } from "./key-material.ts";
 
 export interface NamedRecord {
@@ -17,7 +17,7 @@ export async function encryptRecord(material: KeyMaterial, id: string, key: stri
   const blob = new Uint8Array(IV_BYTES + sealed.byteLength);
   blob.set(iv);
   blob.set(new Uint8Array(sealed), IV_BYTES);
-  return toBase64(blob);
+  return encodeBase64(blob);
 }
 
 /** Fails on whatever this account did not write under this very id: an unreadable record is never a deleted one. */
@@ -32,7 +32,7 @@ export async function decryptRecord(material: KeyMaterial, id: string, blob: str
 }
 
 async function opened(material: KeyMaterial, id: string, blob: string): Promise<ArrayBuffer> {
-  const bytes = fromBase64(blob);
+  const bytes = decodeBase64(blob) ?? new Uint8Array();
   return crypto.subtle.decrypt(cipher(bytes.subarray(0, IV_BYTES), id), material.aes, bytes.subarray(IV_BYTES));
 }
 

@@ -29,7 +29,7 @@ export function encodeBase64(bytes: Uint8Array): string {
 }
 
 /** The bytes of a text, or nothing when it holds anything but whole groups of the alphabet, padded at the end. */
-export function decodeBase64(text: string): Uint8Array | undefined {
+export function decodeBase64(text: string): Uint8Array<ArrayBuffer> | undefined {
   if (text.length % 4) return undefined;
   const codes = new Uint8Array(text.length);
   // A character outside ASCII becomes bytes that the alphabet lacks, so that it is found below like any other.

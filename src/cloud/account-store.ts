@@ -1,0 +1,76 @@
+/** What this device remembers of its account. */
+import { readSetting, removeSetting, writeSetting } from "../core/platform/key-value.ts";
+import { normalizeKey } from "./account-key.ts";
+
+const KEY_STORAGE = "trelmo-sync-key";
+const VERSION_STORAGE = "trelmo-sync-version";
+const USER_STORAGE = "trelmo-sync-user";
+const BASE_STORAGE = "trelmo-sync-base";
+const STATE_STORAGE = "trelmo-sync-state";
+/** The first version had its keys made by the server, which could therefore read everything. */
+const SYNC_VERSION = "2";
+
+export interface SyncState {
+  /** Time of the last pass that went well. */
+  lastSync?: number;
+  /** What stopped the last pass, or null. */
+  lastError?: string | null;
+  rev?: number;
+}
+
+/** The key of the linked account, or an empty text. */
+export const getSyncKey = (): string => readSetting(KEY_STORAGE) ?? "";
+export const isLoggedIn = (): boolean => getSyncKey() !== "";
+/** The name given at login, or an empty text. */
+export const syncUser = (): string => readSetting(USER_STORAGE) ?? "";
+
+export function storeUser(name: string): void {
+  if (name) writeSetting(USER_STORAGE, name);
+  else removeSetting(USER_STORAGE);
+}
+
+/** Starts an account on this device with nothing in common with the server yet, so that the first pass merges all. */
+export function storeAccount(key: string): void {
+  forgetProgress();
+  writeSetting(VERSION_STORAGE, SYNC_VERSION);
+  writeSetting(KEY_STORAGE, key);
+  if (getSyncKey() !== key) {
+    throw new Error("Prohlížeč nedovolil přihlášení uložit. Povol stránce ukládat data, nebo uvolni místo.");
+  }
+}
+
+export function forgetAccount(): void {
+  for (const entry of [KEY_STORAGE, VERSION_STORAGE, USER_STORAGE]) removeSetting(entry);
+  forgetProgress();
+}
+
+function forgetProgress(): void {
+  removeSetting(BASE_STORAGE);
+  removeSetting(STATE_STORAGE);
+}
+
+/** Whether the stored key is one that the first version's server had made. A key of our own form is never that. */
+export function hasLegacyKey(): boolean {
+  const key = getSyncKey();
+  return key !== "" && readSetting(VERSION_STORAGE) !== SYNC_VERSION && normalizeKey(key) !== key;
+}
+
+/** The merge base as text: only the worker reads it. */
+export const readBase = (): string | null => readSetting(BASE_STORAGE);
+export const writeBase = (base: string): void => writeSetting(BASE_STORAGE, base);
+
+export function syncState(): SyncState & { key: string } {
+  return { key: getSyncKey(), ...storedState() };
+}
+
+function storedState(): SyncState {
+  try {
+    const state: unknown = JSON.parse(readSetting(STATE_STORAGE) ?? "");
+    return typeof state === "object" && state !== null ? state : {};
+  } catch {
+    return {};
+  }
+}
+
+export const changeState = (change: SyncState): void =>
+  writeSetting(STATE_STORAGE, JSON.stringify({ ...storedState(), ...change }));

@@ -1,0 +1,171 @@
+/** What sync carries of the two databases, as one flat set of records. Runs in the worker and in the page. */
+import { sameDocument } from "../core/model/same-document.ts";
+import type { LibraryItem, ProjectDocument, ProjectRecord, RecoverySnapshot } from "../core/model/types.ts";
+import { libraryKey, libraryKeys, openProjectsDb, transact } from "../core/store/projects-db.ts";
+import { openStock, STOCK_STORES, type StockRecord, type StockStore } from "../core/store/workshop-db.ts";
+import type { RecordChange, RecordKey, Records } from "./merge.ts";
+import { hashRecord } from "./record-hash.ts";
+import { SYNCED_SETTINGS } from "./synced-settings.ts";
+
+const MOST_VERSIONS = 8;
+
+export async function readRecords(): Promise<Map<RecordKey, unknown>> {
+  return new Map([...(await readProjects()), ...(await readStock())]);
+}
+
+/** Newer versions of the app may sync more than this one knows. What it cannot store it must not see at all. */
+export function isKnown(key: RecordKey): boolean {
+  const [kind, name] = key.split(":");
+  if (kind === "s") return STOCK_STORES.includes(name as StockStore);
+  return kind === "p" || kind === "l" || SYNCED_SETTINGS.has(key);
+}
+
+/**
+ * Writes the changes and answers the keys that were written. With `seen`, a record that is no longer as it was seen is
+ * left alone: somebody edited it while the answer of the server was on its way.
+ */
+export async function writeRecords(changes: readonly RecordChange[], seen?: Records): Promise<RecordKey[]> {
+  const unseen = (key: RecordKey, stored: unknown) => seen && hashRecord(stored) !== hashRecord(seen.get(key));
+  const projects = changes.filter(({ key }) => key.startsWith("p:") || key.startsWith("l:"));
+  const stock = changes.filter(({ key }) => key.startsWith("s:") && isKnown(key));
+  return [
+    ...(projects.length ? await writeProjects(projects, unseen) : []),
+    ...(stock.length ? await writeStock(stock, unseen) : []),
+  ];
+}
+
+/** Keeps the projects of other devices that gave way in a merge among the saved versions of the ones that stayed. */
+export async function keepLosingVersions(losers: readonly RecordChange[]): Promise<void> {
+  const lost = losers.filter(({ key, value }) => key.startsWith("p:") && (value as Partial<ProjectRecord>)?.document);
+  if (!lost.length) return;
+  await withDatabase(openProjectsDb(), (db) =>
+    transact(db, ["projects"], "readwrite", async (tx) => {
+      const projects = tx.objectStore("projects");
+      for (const { key, value } of lost) {
+        const stored = await projects.get(idOf(key));
+        const { document, updatedAt = new Date().toISOString() } = value as ProjectRecord;
+        // The same merge comes again when the pass fails after this point, and must not push out older versions.
+        const isKept = stored?.recovery?.some((version) => version.source && sameDocument(version.document, document));
+        if (!stored || isKept) continue;
+        const recovery = withVersion(stored.recovery, { savedAt: updatedAt, document, source: "sync" });
+        await projects.put({ ...stored, recovery });
+      }
+    }),
+  );
+}
+
+type WasEdited = (key: RecordKey, stored: unknown) => boolean | undefined;
+
+const idOf = (key: RecordKey): string => key.slice(2);
+
+const withVersion = (versions: readonly RecoverySnapshot[] | undefined, version: RecoverySnapshot) =>
+  [version, ...(versions ?? [])].slice(0, MOST_VERSIONS);
+
+/** Saved versions, pictures and the count of changes belong to this device. */
+function portable(record: Partial<ProjectRecord | LibraryItem> | undefined): unknown {
+  if (!record) return undefined;
+  const { recovery, revision, thumbnail, thumbnailVersion, ...shared } = record as Partial<ProjectRecord>;
+  return shared;
+}
+
+const readProjects = () =>
+  withDatabase(openProjectsDb(), async (db) => {
+    const tx = db.transaction(["projects", "settings"]);
+    const projects = await tx.objectStore("projects").getAll();
+    const items = (await tx.objectStore("settings").getAll(libraryKeys())) as LibraryItem[];
+    return [
+      ...projects.map((project): [RecordKey, unknown] => [`p:${project.id}`, portable(project)]),
+      ...items.map((item): [RecordKey, unknown] => [`l:${item.id}`, portable(item)]),
+    ];
+  });
+
+const readStock = () =>
+  withDatabase(openStock(), async (db) => {
+    const tx = db.transaction(STOCK_STORES);
+    const stores = await Promise.all(STOCK_STORES.map((name) => tx.objectStore(name).getAll()));
+    return stores.flatMap((rows, index) =>
+      rows.map((row): [RecordKey, unknown] => [`s:${STOCK_STORES[index]}:${row.id}`, row]),
+    );
+  });
+
+const writeProjects = (changes: readonly RecordChange[], wasEdited: WasEdited) =>
+  withDatabase(openProjectsDb(), (db) =>
+    transact(db, ["projects", "settings"], "readwrite", async (tx) => {
+      const projects = tx.objectStore("projects");
+      const settings = tx.objectStore("settings");
+      const written: RecordKey[] = [];
+      for (const { key, value } of changes) {
+        const id = idOf(key);
+        if (key.startsWith("l:")) {
+          const stored = (await settings.get(libraryKey(id))) as LibraryItem | undefined;
+          if (wasEdited(key, portable(stored))) continue;
+          if (value === undefined) await settings.delete(libraryKey(id));
+          else await settings.put({ ...(value as LibraryItem), thumbnail: null, thumbnailVersion: 0 }, libraryKey(id));
+        } else {
+          const stored = await projects.get(id);
+          if (wasEdited(key, portable(stored))) continue;
+          if (value === undefined) await projects.delete(id);
+          else await projects.put(received(id, value as ProjectRecord, stored));
+        }
+        written.push(key);
+      }
+      return written;
+    }),
+  );
+
+/** Another device's project as it is stored here. What it replaces becomes a saved version. */
+function received(id: string, project: ProjectRecord, stored: ProjectRecord | undefined): ProjectRecord {
+  const replaced = stored && { savedAt: stored.updatedAt, document: stored.document as ProjectDocument };
+  const isNew = replaced && !sameDocument(replaced.document, project.document);
+  return {
+    ...project,
+    id,
+    revision: (stored?.revision ?? 0) + 1,
+    recovery: isNew ? withVersion(stored.recovery, replaced) : (stored?.recovery ?? []),
+    thumbnail: null,
+    thumbnailVersion: 0,
+  };
+}
+
+const writeStock = (changes: readonly RecordChange[], wasEdited: WasEdited) =>
+  withDatabase(openStock(), async (db) => {
+    const tx = db.transaction(STOCK_STORES, "readwrite");
+    const written: RecordKey[] = [];
+    async function write() {
+      for (const { key, value } of changes) {
+        const [, name, id] = key.split(":");
+        const store = tx.objectStore(name as StockStore);
+        if (wasEdited(key, await store.get(Number(id)))) continue;
+        if (value === undefined) await store.delete(Number(id));
+        else await store.put(value as StockRecord);
+        written.push(key);
+      }
+    }
+    try {
+      await Promise.all([write(), tx.done]);
+    } catch (cause) {
+      await abort(tx);
+      throw new Error("Zápis synchronizace selhal.", { cause });
+    }
+    return written;
+  });
+
+/** Ends a transaction without its writes; one that has already failed cannot be aborted again. */
+async function abort(tx: { abort(): void; done: Promise<void> }): Promise<void> {
+  try {
+    tx.abort();
+    await tx.done;
+  } catch {}
+}
+
+async function withDatabase<Db extends { close(): void }, Result>(
+  opening: Promise<Db>,
+  use: (db: Db) => Promise<Result>,
+): Promise<Result> {
+  const db = await opening;
+  try {
+    return await use(db);
+  } finally {
+    db.close();
+  }
+}

@@ -1,0 +1,55 @@
+/** One JSON request to the cloud server. */
+
+/** Where the cloud server answers, without a slash at the end: on the page's own origin unless the build names another. */
+export const SYNC_URL: string = (import.meta.env.VITE_SYNC_URL || `${globalThis.location?.origin ?? ""}/api`).replace(
+  /\/+$/,
+  "",
+);
+
+export interface ServerRequest {
+  method?: "GET" | "POST" | "DELETE";
+  token?: string;
+  json?: unknown;
+  /** Milliseconds until the answer must be here whole. */
+  timeout?: number;
+}
+
+export interface ServerAnswer {
+  status: number;
+  /** The body; empty when it was no JSON object. */
+  data: Readonly<Record<string, unknown>>;
+}
+
+const OFFLINE = "Bez připojení k internetu nebo k serveru.";
+
+/** Fails only when no answer arrives; `unreachable` is then what the user reads. */
+export async function api(
+  path: string,
+  { method = "GET", token, json, timeout = 60_000 }: ServerRequest = {},
+  unreachable = OFFLINE,
+): Promise<ServerAnswer> {
+  const headers: Record<string, string> = {};
+  if (token) headers.Authorization = `Bearer ${token}`;
+  if (json !== undefined) headers["Content-Type"] = "application/json";
+  const body = json === undefined ? null : JSON.stringify(json);
+  const signal = AbortSignal.timeout(timeout);
+  try {
+    const response = await fetch(SYNC_URL + path, { method, headers, body, cache: "no-store", signal });
+    return { status: response.status, data: parsed(await response.text()) };
+  } catch (cause) {
+    throw new Error(signal.aborted ? "Server neodpověděl včas." : unreachable, { cause });
+  }
+}
+
+function parsed(text: string): ServerAnswer["data"] {
+  try {
+    const data: unknown = JSON.parse(text);
+    return typeof data === "object" && data !== null ? (data as ServerAnswer["data"]) : {};
+  } catch {
+    return {};
+  }
+}
+
+/** What the server says went wrong, or our own words. */
+export const refusal = ({ data }: ServerAnswer, otherwise: string): Error =>
+  new Error(typeof data.error === "string" && data.error ? data.error : otherwise);

@@ -1,0 +1,273 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { IDBFactory } from "fake-indexeddb";
+import "fake-indexeddb/auto";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { type CloudApi, openCloudApi } from "../../server/cloud/api.ts";
+import { readSettings } from "../../server/settings.ts";
+import type { ProjectRecord } from "../core/model/types.ts";
+import { openProjectsDb } from "../core/store/projects-db.ts";
+import { generateKey } from "./account-key.ts";
+import { getSyncKey, readBase, storeAccount } from "./account-store.ts";
+import { authToken } from "./key-material.ts";
+import { applyLocal, collectLocal } from "./local-record-set.ts";
+import { api } from "./server-request.ts";
+import { type SyncHooks, syncOnce } from "./sync-pass.ts";
+import { createSyncWork } from "./sync-work.ts";
+
+/** The real server, and a wire that a test can cut. */
+let cloud: CloudApi;
+let stop: () => Promise<void>;
+let onTheWire: (path: string, method: string) => Promise<void> | void = () => {};
+
+beforeAll(async () => {
+  const data = await mkdtemp(join(tmpdir(), "zelvorn-sync-"));
+  cloud = await openCloudApi(readSettings({ DATA_DIR: data, LOGINS_PER_MINUTE: "1000" }));
+  const server = createServer((request, response) => void cloud.answer(request, response));
+  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
+  const { port } = server.address() as AddressInfo;
+  const send = globalThis.fetch;
+  vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
+    await onTheWire(url, init.method ?? "GET");
+    return send(`http://127.0.0.1:${port}${url.replace("/api", "")}`, init);
+  });
+  stop = async () => {
+    server.closeAllConnections();
+    server.close();
+    await cloud.close();
+    await rm(data, { recursive: true });
+  };
+});
+afterAll(() => stop());
+
+interface Device {
+  sync(hooks?: SyncHooks): ReturnType<typeof syncOnce>;
+  /** Does something on this device. */
+  on<T>(act: () => Promise<T>): Promise<T>;
+}
+
+/** A device with databases and settings of its own. Only one acts at a time. */
+function device(): Device {
+  const idb = new IDBFactory();
+  const settings = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => settings.get(key) ?? null,
+    setItem: (key: string, value: string) => void settings.set(key, value),
+    removeItem: (key: string) => void settings.delete(key),
+  };
+  async function on<T>(act: () => Promise<T>): Promise<T> {
+    const previous = [globalThis.indexedDB, globalThis.localStorage];
+    vi.stubGlobal("indexedDB", idb);
+    vi.stubGlobal("localStorage", storage);
+    try {
+      return await act();
+    } finally {
+      vi.stubGlobal("indexedDB", previous[0]);
+      vi.stubGlobal("localStorage", previous[1]);
+    }
+  }
+  return { on, sync: (hooks = {}) => on(() => syncOnce(createSyncWork(), hooks)) };
+}
+
+let phone: Device;
+let pc: Device;
+
+async function link(device: Device, key: string) {
+  await device.on(async () => storeAccount(key));
+}
+
+beforeEach(async () => {
+  onTheWire = () => {};
+  const key = generateKey();
+  phone = device();
+  pc = device();
+  await api("/link", { method: "POST", json: { token: await authToken(key) } });
+  await link(phone, key);
+  await link(pc, key);
+});
+
+const at = (minute: number) => new Date(Date.UTC(2030, 0, 1, 12, minute)).toISOString();
+
+function project(id: string, name: string, minute: number): ProjectRecord {
+  const document = { bodies: [], photoDraft: null, parameters: [{ name, value: minute }] };
+  const times = { createdAt: at(0), updatedAt: at(minute) };
+  return {
+    id,
+    name,
+    parentId: null,
+    ...times,
+    revision: 1,
+    document,
+    thumbnail: "x",
+    thumbnailVersion: 3,
+    recovery: [],
+  };
+}
+
+const put = (device: Device, record: ProjectRecord) =>
+  device.on(async () => {
+    const db = await openProjectsDb();
+    const stored = await db.get("projects", record.id);
+    await db.put("projects", { ...record, revision: (stored?.revision ?? 0) + 1, recovery: stored?.recovery ?? [] });
+    db.close();
+  });
+
+const read = (device: Device, id: string) =>
+  device.on(async () => {
+    const db = await openProjectsDb();
+    const record = await db.get("projects", id);
+    db.close();
+    return record;
+  });
+
+const remove = (device: Device, key: string) => device.on(() => applyLocal([{ key }]));
+
+test("a second device receives projects, library, workshop and settings, without pictures and saved versions", async () => {
+  await put(phone, { ...project("a", "Krabička", 1), recovery: [{ savedAt: at(0), document: { bodies: [] } }] });
+  const shared = {
+    "l:i": { id: "i", name: "Šroub", tags: ["m3"], document: { bodies: [] }, savedAt: at(2) },
+    "s:spools:42": { id: 42, label: "Černá", _mod: 5 },
+    "x:profile": { shopName: "Dílna" },
+  };
+  await phone.on(() => applyLocal(Object.entries(shared).map(([key, value]) => ({ key, value }))));
+  expect(await phone.sync()).toMatchObject({ changed: 0, pushed: true, sent: 4, conflicts: 0 });
+
+  const afterApply = vi.fn(async () => {});
+  expect(await pc.sync({ afterApply })).toMatchObject({ changed: 4, pushed: false, conflicts: 0 });
+  expect(afterApply).toHaveBeenCalledExactlyOnceWith(
+    expect.arrayContaining(["p:a", "l:i", "s:spools:42", "x:profile"]),
+  );
+  expect(await pc.on(collectLocal)).toEqual(await phone.on(collectLocal));
+  expect(await read(pc, "a")).toMatchObject({ revision: 1, recovery: [], thumbnail: null, thumbnailVersion: 0 });
+  expect(await pc.sync()).toMatchObject({ changed: 0, pushed: false, sent: 0 });
+});
+
+test("edited on both devices while offline: the later edit stands and the earlier one stays as a saved version on both", async () => {
+  await put(phone, project("a", "první", 1));
+  await phone.sync();
+  await pc.sync();
+  await put(phone, project("a", "z telefonu", 5));
+  // The computer's clock runs an hour ahead.
+  await put(pc, project("a", "z počítače", 63));
+  await phone.sync();
+  expect(await pc.sync()).toMatchObject({ conflicts: 1, pushed: true });
+  await phone.sync();
+
+  for (const device of [phone, pc]) {
+    const { name, recovery } = (await read(device, "a")) ?? {};
+    expect(name).toBe("z počítače");
+    expect(recovery?.map(({ document }) => document.parameters?.[0]?.name)).toContain("z telefonu");
+  }
+  expect((await read(pc, "a"))?.recovery[0]).toMatchObject({ source: "sync", savedAt: at(5) });
+});
+
+test("deleted here, unchanged there: gone on both; deleted here, edited there: the edit survives", async () => {
+  await put(phone, project("a", "a", 1));
+  await put(phone, project("b", "b", 1));
+  await phone.sync();
+  await pc.sync();
+  await remove(phone, "p:a");
+  await remove(phone, "p:b");
+  await put(pc, project("b", "upravené", 2));
+  await phone.sync();
+  await pc.sync();
+  await phone.sync();
+  for (const device of [phone, pc]) expect(Object.keys(await device.on(collectLocal))).toEqual(["p:b"]);
+});
+
+test("what somebody works on is never overwritten", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  await pc.sync();
+  await put(phone, project("a", "z telefonu", 9));
+  await phone.sync();
+  expect(await pc.sync({ protectedKeys: () => ["p:a"] })).toMatchObject({ changed: 0, conflicts: 0, pushed: true });
+  expect((await read(pc, "a"))?.name).toBe("a");
+});
+
+test("a record saved while the server's answer was on its way is merged, not overwritten", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  await pc.sync();
+  await put(phone, project("a", "z telefonu", 5));
+  await phone.sync();
+  let saves = 0;
+  onTheWire = async (path) => {
+    if (path.includes("since") && saves++ === 0) await put(pc, project("a", "právě uložené", 9));
+  };
+  // The records were read before the request, so the first attempt must notice the save and start anew.
+  expect(await pc.sync()).toMatchObject({ conflicts: 1 });
+  expect(await read(pc, "a")).toMatchObject({ name: "právě uložené" });
+  await phone.sync();
+  expect((await read(phone, "a"))?.name).toBe("právě uložené");
+});
+
+/** Lets another device write each time this one is about to push. */
+function beforeEachPush(act: () => Promise<unknown>) {
+  onTheWire = async (path, method) => {
+    if (method !== "POST" || !path.endsWith("/records")) return;
+    const again = onTheWire;
+    onTheWire = () => {};
+    await act();
+    onTheWire = again;
+  };
+}
+
+test("another device that writes first is taken in before the own changes go out", async () => {
+  await put(phone, project("a", "a", 1));
+  await put(pc, project("b", "b", 1));
+  beforeEachPush(() => phone.sync());
+  expect(await pc.sync()).toMatchObject({ pushed: true, sent: 1 });
+  await phone.sync();
+  for (const device of [phone, pc]) expect(Object.keys(await device.on(collectLocal))).toEqual(["p:a", "p:b"]);
+});
+
+test("against a device that writes without a pause a pass gives up, and says so", async () => {
+  await put(pc, project("b", "b", 1));
+  let minute = 0;
+  beforeEachPush(async () => {
+    await put(phone, project("a", "a", ++minute));
+    await phone.sync();
+  });
+  await expect(pc.sync()).rejects.toThrow("Druhé zařízení právě zapisuje, zkus to za chvíli.");
+  expect(minute).toBe(4);
+});
+
+test("a pass that loses the connection can be repeated without loss, and keeps no version twice", async () => {
+  await put(phone, project("a", "z telefonu", 1));
+  await phone.sync();
+  await put(pc, project("a", "z počítače", 2));
+  onTheWire = (_, method) => {
+    if (method === "POST") throw new TypeError("Failed to fetch");
+  };
+  for (let i = 0; i < 3; i++) await expect(pc.sync()).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
+  onTheWire = () => {};
+  await pc.sync();
+  expect((await read(pc, "a"))?.recovery).toHaveLength(1);
+  await phone.sync();
+  expect((await read(phone, "a"))?.name).toBe("z počítače");
+});
+
+test("a pass of an account that was left meanwhile writes neither records nor its base", async () => {
+  await put(phone, project("a", "cizí", 1));
+  await phone.sync();
+  const next = generateKey();
+  onTheWire = () => link(pc, next);
+  await expect(pc.sync()).rejects.toThrow("mezitím");
+  expect(await pc.on(collectLocal)).toEqual({});
+  expect(await pc.on(async () => readBase())).toBeNull();
+});
+
+test("an account made anew on the server deletes nothing on the devices", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  const token = await phone.on(async () => authToken(getSyncKey()));
+  await api("/account", { method: "DELETE", token });
+  await expect(phone.sync()).rejects.toThrow(/neexistuje/);
+  await api("/link", { method: "POST", json: { token } });
+  await expect(phone.sync()).rejects.toThrow(/neexistuje/);
+  expect(await read(phone, "a")).toBeDefined();
+});

@@ -1,0 +1,62 @@
+/** One sync pass as the page sees it: who may go on, what is being edited, and what has to be shown anew. */
+import { changeState, getSyncKey, readBase, writeBase } from "./account-store.ts";
+import type { RecordKey } from "./merge.ts";
+import type { SyncWork } from "./sync-work.ts";
+import { readSettingTexts, writeSettingRecords } from "./synced-settings.ts";
+
+export interface SyncHooks {
+  /** Saves what is being edited; its failure fails the pass. */
+  beforeSync?(): Promise<unknown>;
+  /** Records that must not be overwritten now, because somebody works on them. */
+  protectedKeys?(): readonly RecordKey[];
+  /** Shows what has changed on this device. */
+  afterApply?(keys: readonly RecordKey[]): Promise<unknown>;
+}
+
+export interface PassResult {
+  changed: number;
+  pushed: boolean;
+  sent: number;
+  rev: number;
+  conflicts: number;
+}
+
+const ATTEMPTS = 4;
+
+/**
+ * Brings this device and the server to a common state. Once `signal` is aborted, or another account has been linked,
+ * the pass writes nothing more: its records and its base would mix two accounts.
+ */
+export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortSignal): Promise<PassResult> {
+  const key = getSyncKey();
+  if (!key) throw new Error("Zařízení není propojené.");
+  function mayGoOn() {
+    signal?.throwIfAborted();
+    if (getSyncKey() !== key) throw new Error("Účet na tomto zařízení se mezitím změnil.");
+  }
+
+  await hooks.beforeSync?.();
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    mayGoOn();
+    const settings = readSettingTexts();
+    await work.look({ key, base: readBase(), settings });
+
+    mayGoOn();
+    const merged = await work.merge(hooks.protectedKeys?.() ?? []);
+    mayGoOn();
+    const written = [...merged.written, ...writeSettingRecords(merged.settings, settings)];
+    // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
+    if (written.length) await hooks.afterApply?.(written);
+    const editedMeanwhile = written.length < merged.changes;
+    if (editedMeanwhile) continue;
+
+    mayGoOn();
+    const { accepted, base, rev, sent } = await work.push();
+    mayGoOn();
+    writeBase(base);
+    if (!accepted) continue;
+    changeState({ lastSync: Date.now(), lastError: null, rev });
+    return { changed: written.length, pushed: sent > 0, sent, rev, conflicts: merged.conflicts };
+  }
+  throw new Error("Druhé zařízení právě zapisuje, zkus to za chvíli.");
+}

@@ -1,0 +1,39 @@
+/** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
+import { readSetting, removeSetting, writeSetting } from "../core/platform/key-value.ts";
+import type { RecordChange, RecordKey } from "./merge.ts";
+
+/** Record key → entry of the key-value store. */
+export const SYNCED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
+  ["x:profile", "trelmo-print-profile"],
+  ["x:quoteDesign", "trelmo-quote-design"],
+]);
+
+/** The entries as stored, by record key; null for a missing one. */
+export type SettingTexts = ReadonlyMap<RecordKey, string | null>;
+
+export const readSettingTexts = (): SettingTexts =>
+  new Map(Array.from(SYNCED_SETTINGS, ([key, entry]) => [key, readSetting(entry)]));
+
+/** The settings as records. An entry that is not JSON is none. */
+export function settingRecords(texts: SettingTexts): [RecordKey, unknown][] {
+  return [...texts].flatMap(([key, text]): [RecordKey, unknown][] => {
+    try {
+      return text ? [[key, JSON.parse(text)]] : [];
+    } catch {
+      return [];
+    }
+  });
+}
+
+/** Stores the changed settings, except those that are no longer as they were seen, and answers the keys written. */
+export function writeSettingRecords(changes: readonly RecordChange[], seen?: SettingTexts): RecordKey[] {
+  const written: RecordKey[] = [];
+  for (const { key, value } of changes) {
+    const entry = SYNCED_SETTINGS.get(key);
+    if (!entry || (seen && readSetting(entry) !== seen.get(key))) continue;
+    if (value === undefined) removeSetting(entry);
+    else writeSetting(entry, JSON.stringify(value));
+    written.push(key);
+  }
+  return written;
+}
