@@ -49,5 +49,5 @@ export function decodeBase64(text: string): Uint8Array<ArrayBuffer> | undefined 
     bytes[to + 1] = (b << 4) | (c >> 2);
     bytes[to + 2] = (c << 6) | d;
   }
-  return seen === (seen & 63) ? bytes.subarray(0, bytes.length - padding) : undefined;
+  return seen < 64 ? bytes.subarray(0, bytes.length - padding) : undefined;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { sampleBody } from "./body-samples.ts";
 import { cadBody, localRecipe, recipeKey, validRecipe } from "./cad-schema.ts";
 import type { Body, RecipeNode } from "./types.ts";
 
@@ -85,15 +86,7 @@ test("a recipe is at most 81 nodes deep and has at most 256 nodes", () => {
   expect(validRecipe(tree(129))).toBe(false);
 });
 
-const cylinder: Body = {
-  id: "a",
-  type: "cylinder",
-  name: "Válec",
-  color: "#63b5a0",
-  size: [10, 10, 10],
-  pos: [0, 5, 0],
-  rot: [0, 0, 0],
-};
+const cylinder = sampleBody({ type: "cylinder", size: [10, 10, 10] });
 
 test("the recipe of a part tells its shape and neither its place nor its looks", () => {
   const other: Body = { ...cylinder, id: "b", pos: [50, 5, 0], holes: [], taper: 0.5, smooth: true };

@@ -38,7 +38,7 @@ interface Kind {
 }
 
 const operation = (accepts: Kind["accepts"], sources = ["source"]): Kind => ({ sources, accepts });
-const shape = (accepts: Kind["accepts"]): Kind => operation(accepts, []);
+const solid = (accepts: Kind["accepts"]): Kind => operation(accepts, []);
 
 const edgeOperation = operation(
   ({ radius, edges }) => isWithin(radius, 0.05, 200) && isList(edges, 1, 32, isEdgeReference),
@@ -47,15 +47,13 @@ const edgeOperation = operation(
 const KINDS: ReadonlyMap<unknown, Kind> = new Map([
   [
     "preset",
-    shape(
-      (node) => !MESH_PRESETS.has(node.shape as string) && !presetError(node.shape, node.size, node.params ?? null),
-    ),
+    solid(({ shape, size, params = null }) => !MESH_PRESETS.has(shape as string) && !presetError(shape, size, params)),
   ],
-  ["photo-profile", shape(isPhotoProfile)],
-  ["primitive", shape(isPrimitive)],
-  ["sketch", shape(isSketch)],
-  ["revolve", shape(({ profile, angle }) => isSketchProfile(profile, -1e-9) && isWithin(angle, 1, 360))],
-  ["loft", shape((node) => isLoftSection(node.bottom) && isLoftSection(node.top) && isWithin(node.height, 0.1, 1000))],
+  ["photo-profile", solid(isPhotoProfile)],
+  ["primitive", solid(isPrimitive)],
+  ["sketch", solid(isSketch)],
+  ["revolve", solid(({ profile, angle }) => isSketchProfile(profile, -1e-9) && isWithin(angle, 1, 360))],
+  ["loft", solid((node) => isLoftSection(node.bottom) && isLoftSection(node.top) && isWithin(node.height, 0.1, 1000))],
   ["transform", operation(({ pos, rot }) => isPoint(pos) && isVector(rot, 3, -360, 360))],
   ["boolean", operation(({ op }) => isOneOf(op, ["union", "cut"]), ["left", "right"])],
   ["fillet", edgeOperation],
@@ -110,9 +108,11 @@ function isFeature({ mode, profile, face, width, depth, height, u, v, text, loop
 /** Whether a text and its glyph outlines may be engraved or raised. */
 export function textLoopsValid(text: unknown, loops: unknown): boolean {
   if (!isText(text, 40) || !text.trim()) return false;
-  if (!isList(loops, 1, 400, (loop) => Array.isArray(loop) && loop.length >= 3)) return false;
-  const points = (loops as readonly unknown[][]).flat();
-  return points.length <= 40_000 && points.every(isPlanePoint);
+  let points = 0;
+  return isList(loops, 1, 400, (loop) => {
+    points += Array.isArray(loop) ? loop.length : 0;
+    return points <= 40_000 && isList(loop, 3, 40_000, isPlanePoint);
+  });
 }
 
 /** `leftmost` bounds the first coordinates: a profile that turns about an axis must not reach over it. */
@@ -207,9 +207,19 @@ export function worldRecipe(body: Body): RecipeNode {
   return { kind: "transform", source: localRecipe(body), pos: body.pos, rot: body.rot };
 }
 
+/** Writing down a long recipe takes a while, and every redraw asks for its key. */
+const writtenRoots = new WeakMap<RecipeNode, string>();
+
 /** Parts of the same shape share a key wherever they stand. */
 export function recipeKey(body: Body): string {
-  return isMeshLike(body) ? `mesh:${body.id}` : JSON.stringify(localRecipe(body));
+  if (isMeshLike(body)) return `mesh:${body.id}`;
+  const recipe = localRecipe(body);
+  let key = writtenRoots.get(recipe);
+  if (key === undefined) {
+    key = JSON.stringify(recipe);
+    writtenRoots.set(recipe, key);
+  }
+  return key;
 }
 
 type CadSource = Pick<Body, "id" | "name" | "color" | "reference" | "bindings">;

@@ -1,18 +1,11 @@
 import { expect, test } from "vitest";
+import { sampleBody } from "./body-samples.ts";
 import { CAD_ENGINE } from "./cad-schema.ts";
 import { encodePositions } from "./mesh-data.ts";
 import { holeError, valid } from "./model.ts";
 import type { Body, EncodedMesh, Hole } from "./types.ts";
 
-const box: Body = {
-  id: "a",
-  type: "box",
-  name: "Kvádr 1",
-  color: "#63b5a0",
-  size: [20, 10, 20],
-  pos: [0, 5, 0],
-  rot: [0, 0, 0],
-};
+const box = sampleBody();
 
 const hole: Hole = { x: 0, z: 0, diameter: 4 };
 

@@ -55,6 +55,7 @@ function isBody(body: unknown): body is Body {
 
 function hasItsShape({ type, profile, preset, size, cad }: Fields): boolean {
   if (type === "extrusion") return isOneOf(profile, ["rectangle", "circle"]);
+  // Every reader of a preset part counts on its parameters, even where the shape uses none.
   if (type === "preset") return isRecord(preset) && !presetError(preset.shape, size, preset.params ?? null);
   if (type === "cad") return isRecord(cad) && cad.version === 1 && cad.engine === CAD_ENGINE && validRecipe(cad.root);
   return true;

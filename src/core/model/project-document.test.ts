@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { sampleBody } from "./body-samples.ts";
 import { MAX_PROJECT_BYTES } from "./mesh-data.ts";
 import {
   parseProject,
@@ -14,10 +15,7 @@ import type { Body, PhotoDraft, ProjectDocument, Underlay } from "./types.ts";
 const image = "data:image/jpeg;base64,/9j/4AAQ";
 const draft: PhotoDraft = { intent: "copy", notes: "", width: 0, depth: 0, height: 0, clearance: 0.3 };
 const underlay: Underlay = { image, visible: true, width: 100, depth: 50, x: 0, z: 0, angle: 0, opacity: 60 };
-const body: Body = {
-  ...{ id: "a", type: "box", name: "Kvádr", color: "#63b5a0" },
-  ...{ size: [10, 10, 10], pos: [0, 5, 0], rot: [0, 0, 0] },
-};
+const body = sampleBody();
 const full: ProjectDocument = {
   bodies: [body],
   photoDraft: { ...draft, image, region: { x: 0, y: 0, w: 1, h: 1 } },
