@@ -1,5 +1,8 @@
 /** The polygon mesh and all that can be done to it, through one door. Plain lists of numbers, so that workers use it too. */
+export { bevelEdges } from "./bevel-edges.ts";
+export { extrudeFaces, insetFaces, transformVerts } from "./face-ops.ts";
 export { fromTriangles } from "./from-triangles.ts";
+export { loopCut } from "./loop-cut.ts";
 export {
   compact,
   deleteFaces,

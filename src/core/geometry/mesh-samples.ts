@@ -50,3 +50,30 @@ export function sphere(around: number, bands: number, radius = 1): PolyMesh {
   verts.push([0, -radius, 0]);
   return new PolyMesh(verts, faces);
 }
+
+/** The shape of a ten-sided die for `n` = 5: two fans of `n` kites whose rims interlock. */
+export function trapezohedron(n: number): PolyMesh {
+  const rim = Array.from({ length: 2 * n }, (_, i): Vec3 => {
+    const turn = (Math.PI * i) / n;
+    return [Math.cos(turn), i % 2 ? -0.1 : 0.1, -Math.sin(turn)];
+  });
+  const [top, bottom] = [2 * n, 2 * n + 1];
+  const at = (i: number) => i % (2 * n);
+  const kites = rim.map((_, i) => (i % 2 ? [bottom, at(i + 2), at(i + 1), i] : [top, i, at(i + 1), at(i + 2)]));
+  return new PolyMesh([...rim, [0, 1, 0], [0, -1, 0]], kites);
+}
+
+/** A whole number below `sides`, the same row of numbers for the same seed. */
+export type Dice = (sides: number) => number;
+
+export function dice(seed: number): Dice {
+  let state = seed;
+  return (sides) => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) % sides;
+  };
+}
+
+export const pick = <T>(roll: Dice, list: readonly T[]): T => list[roll(list.length)]!;

@@ -1,0 +1,127 @@
+import { expect, test } from "vitest";
+import {
+  bevelEdges,
+  deleteFaces,
+  type EdgeKey,
+  edgeMap,
+  extrudeFaces,
+  fromTriangles,
+  insetFaces,
+  isClosed,
+  loopCut,
+  PolyMesh,
+  subdivide,
+  transformVerts,
+  volume,
+} from "./mesh-ops.ts";
+import { box, type Dice, dice, looseTriangles, pick, sphere, trapezohedron } from "./mesh-samples.ts";
+
+/** The edges of the mesh that lie in the plane of one coordinate. */
+function edgesWhere(mesh: PolyMesh, axis: 0 | 1 | 2, value: number): EdgeKey[] {
+  const lies = (vertex: number) => mesh.verts[vertex]![axis] === value;
+  return [...edgeMap(mesh)].filter(([, { a, b }]) => lies(a) && lies(b)).map(([key]) => key);
+}
+
+const edgesAt = (mesh: PolyMesh, vertex: number): EdgeKey[] =>
+  [...edgeMap(mesh)].filter(([, { a, b }]) => a === vertex || b === vertex).map(([key]) => key);
+
+const edgesAround = (mesh: PolyMesh, face: number): EdgeKey[] =>
+  [...edgeMap(mesh)].filter(([, { faces }]) => faces.includes(face)).map(([key]) => key);
+
+/** Whole steps, so that faces often come to lie on one another. */
+const EDITS: [name: string, edit: (mesh: PolyMesh, roll: Dice) => unknown][] = [
+  ["extrude", (mesh, roll) => extrudeFaces(mesh, [roll(mesh.faces.length)], roll(7) - 3)],
+  ["inset", (mesh, roll) => insetFaces(mesh, [roll(mesh.faces.length)], roll(10) / 10)],
+  ["loop cut", (mesh, roll) => loopCut(mesh, pick(roll, [...edgeMap(mesh).keys()]))],
+  ["bevel an edge", (mesh, roll) => bevelEdges(mesh, [pick(roll, [...edgeMap(mesh).keys()])], (roll(8) + 1) / 8)],
+  ["bevel a corner", (mesh, roll) => bevelEdges(mesh, edgesAt(mesh, roll(mesh.verts.length)), (roll(8) + 1) / 8)],
+  ["bevel a face", (mesh, roll) => bevelEdges(mesh, edgesAround(mesh, roll(mesh.faces.length)), (roll(8) + 1) / 8)],
+  ["subdivide", (mesh) => (mesh.faces.length < 100 ? subdivide(mesh) : mesh)],
+];
+test("a closed mesh stays closed through any row of edits, and a refused one changes nothing", () => {
+  for (let seed = 0; seed < 400; seed++) {
+    const roll = dice(seed);
+    const mesh = pick(roll, [box(4, 5, 6), sphere(8, 5, 3), trapezohedron(4), trapezohedron(5)]);
+    const steps = [`seed ${seed}`];
+    for (let step = 0; step < 5; step++) {
+      const [name, edit] = pick(roll, EDITS);
+      steps.push(name);
+      const before = mesh.clone();
+      try {
+        edit(mesh, roll);
+      } catch {
+        expect(mesh, steps.join()).toEqual(before);
+      }
+      expect(isClosed(mesh), steps.join()).toBe(true);
+    }
+  }
+});
+
+test("a part with two bevelled edges is still closed when its triangles are opened again", () => {
+  const mesh = bevelEdges(box(10, 10, 10), ["0_1", "6_7"], 1);
+  const reopened = fromTriangles(looseTriangles(mesh));
+  expect(isClosed(reopened)).toBe(true);
+  expect(volume(reopened)).toBeCloseTo(990, 4);
+});
+
+/** A box 10 mm wide, its top at y = 5; vertex 7 is a corner up there, and face 3 the top. */
+test.each<[name: string, edit: (mesh: PolyMesh) => unknown, verts: number, faces: number, volume: number]>([
+  ["extrude the top by 5", (mesh) => extrudeFaces(mesh, [3], 5), 12, 10, 1500],
+  ["extrude the top by −5", (mesh) => extrudeFaces(mesh, [3], -5), 12, 10, 500],
+  ["extrude every face", (mesh) => extrudeFaces(mesh, [0, 1, 2, 3, 4, 5], 5), 16, 6, 1000],
+  ["inset the top", (mesh) => insetFaces(mesh, [3], 2), 12, 10, 1000],
+  ["cut around it", (mesh) => loopCut(mesh, "0_1"), 12, 10, 1000],
+  ["bevel one edge", (mesh) => bevelEdges(mesh, ["6_7"], 1), 12, 9, 995],
+  ["bevel the rim of the top", (mesh) => bevelEdges(mesh, edgesWhere(mesh, 1, 5), 1), 12, 10, 900 + 244 / 3],
+  ["bevel a corner", (mesh) => bevelEdges(mesh, edgesAt(mesh, 7), 1), 16, 13, 986.5 - 5 / 6],
+])("%s of a box", (_, edit, verts, faces, expected) => {
+  const mesh = box(10, 10, 10);
+  edit(mesh);
+  expect([mesh.verts.length, mesh.faces.length]).toEqual([verts, faces]);
+  expect(isClosed(mesh)).toBe(true);
+  expect(volume(mesh)).toBeCloseTo(expected, 9);
+});
+
+const openBox = () => deleteFaces(box(), [0]);
+const pyramid = () => sphere(4, 2);
+const grid = () => subdivide(box());
+
+test.each<[message: string, mesh: PolyMesh, edit: (mesh: PolyMesh) => unknown]>([
+  ["Hrana neexistuje.", box(), (mesh) => loopCut(mesh, "0_7")],
+  ["Smyčkový řez potřebuje čtyřúhelníky vedle vybrané hrany.", pyramid(), (mesh) => loopCut(mesh, "0_1")],
+  ["Šířka zkosení musí být větší než 0.", box(), (mesh) => bevelEdges(mesh, ["0_1"], Number.NaN)],
+  ["Vybraná hrana neexistuje.", box(), (mesh) => bevelEdges(mesh, ["0_1", "0_7"], 1)],
+  [
+    "Zkosit jde jen hranu mezi dvěma plochami (ne okraj otevřené sítě).",
+    openBox(),
+    (mesh) => bevelEdges(mesh, edgeMap(mesh).keys(), 1),
+  ],
+  [
+    "Tuto kombinaci hran zatím zkosit neumím. Vyber celé obvody nebo samostatné hrany.",
+    grid(),
+    // Two neighbouring edges of the four that meet in the middle of a side.
+    (mesh) => bevelEdges(mesh, edgesAt(mesh, 8).slice(0, 2), 0.1),
+  ],
+])("%s", (message, mesh, edit) => {
+  const before = mesh.clone();
+  expect(() => edit(mesh)).toThrow(message);
+  expect(mesh).toEqual(before);
+});
+
+test("with symmetry, the other half follows and the middle stays in the middle", () => {
+  const verts = [
+    [3, 0, 0],
+    [-3, 0, 0],
+    [0.00005, 1, 0],
+    [5, 5, 5],
+  ] as const;
+  const move = ([x, y, z]: readonly [number, number, number]) => [x + 1, y + 2, z] as const;
+  const moved = (chosen: number[], symmetric?: boolean) => {
+    const mesh = new PolyMesh([...verts]);
+    transformVerts(mesh, chosen, move, symmetric);
+    return mesh.verts;
+  };
+  expect(moved([0, 2, 2], true)).toEqual([[4, 2, 0], [-4, 2, 0], [0, 3, 0], verts[3]]);
+  expect(moved([0, 1], true)).toEqual([[4, 2, 0], [-2, 2, 0], verts[2], verts[3]]);
+  expect(moved([0])).toEqual([[4, 2, 0], ...verts.slice(1)]);
+});
