@@ -1,0 +1,41 @@
+/** What every tool of the editor knows of it. Tools never know one another: `editor.ts` hands them what else they need. */
+import type { Camera } from "three";
+import type { Preferences } from "../core/model/preferences.ts";
+import type { Bodies } from "../core/model/types.ts";
+import type { BodyMesh } from "./scene/body-meshes.ts";
+import type { BodyStore, Choice } from "./state/body-store.ts";
+import type { ExactGeometry } from "./tools-interface.ts";
+
+/** How a command ends once the body list has changed. */
+export interface After {
+  /** Which body is selected then; the selection stays when absent. */
+  readonly select?: Choice;
+  /** Frames the whole model, from the usual direction or from where the user looks now. */
+  readonly frame?: "fit" | "keep-direction";
+  /** Turns the phone's sheet to the selected body. */
+  readonly openPanel?: boolean;
+  /** The refusal when the changed list would not be a valid project. */
+  readonly invalid?: string;
+}
+
+export interface EditorContext {
+  readonly store: BodyStore;
+  /** The exact kernel; one that knows nothing until it is set up. */
+  exact(): ExactGeometry;
+  /** What is displayed: every shown body, each followed by its mirrored twin. */
+  meshes(): readonly BodyMesh[];
+  camera(): Camera;
+  settings(): Preferences;
+  /**
+   * The one way to change the model, and one undo step. `change` answers the next list, or the same one for "nothing to
+   * do". It refuses by throwing an error with the Czech message to show; then nothing has changed.
+   */
+  edit(change: (bodies: Bodies) => Bodies, after?: After): boolean;
+  /** Runs what a button does; a refusal becomes a toast. */
+  attempt(act: () => void): void;
+  /** Brings the scene and the panels in line with the state. */
+  refresh(): void;
+  /** Just one more frame. */
+  redraw(): void;
+  toast(text: string): void;
+}

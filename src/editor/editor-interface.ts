@@ -1,0 +1,150 @@
+/** What the editor offers to the rest of the app: types only, so that any room may read them. */
+import type { Preferences } from "../core/model/preferences.ts";
+import type { Bodies, Body, RecipeNode, Underlay, Vec3 } from "../core/model/types.ts";
+import type { ModellingTools, SculptTool } from "./tools-interface.ts";
+
+export interface EditorOptions {
+  /** Called after every edit with the whole body list. */
+  onChange(bodies: Bodies): void;
+  toast(text: string): void;
+  getSettings(): Preferences;
+  /** The modelling tools of the other rooms; one that is not given has no button either. */
+  tools?: ModellingTools;
+}
+
+/** A body id, or the empty text for the whole model. Reference and hidden bodies are in no scope. */
+export type Scope = string;
+
+/** Always there. Test `available` before using anything else: without WebGL there is no more than this. */
+export interface EditorBase {
+  setUnderlay(underlay: Underlay | null | undefined): void;
+  /** Shows another project's bodies; neither an edit nor an undo step. */
+  load(bodies: Bodies): void;
+  /** Whether the editor's screen is shown; nothing is drawn while it isn't. */
+  setVisible(visible: boolean): void;
+  /** Takes over the preferences that the 3D view starts with. */
+  setSettings(): void;
+  inspect(scope?: Scope): InspectReport;
+}
+
+export interface ReducedEditor extends EditorBase {
+  readonly available: false;
+  thumbnail(bodies: Bodies): null;
+  exportSTL(scope?: Scope): undefined;
+}
+
+export interface FullEditor extends EditorBase, ModelReadings, ModelInserts, BodyPoses, ExactOperations {
+  readonly available: true;
+  /** An exact computation runs, or the dialog of an edge operation is open. */
+  isBusy(): boolean;
+  selectedId(): string | undefined;
+  /** A copy of the body list as it stands now. */
+  bodiesSnapshot(): Bodies;
+  /** There only when the sculpting tool is. */
+  openSculpt?(tool: SculptTool): void;
+}
+
+export type Editor = FullEditor | ReducedEditor;
+
+/** Readings of the displayed model, in world millimetres with Y up. */
+export interface ModelReadings {
+  overhangStats(scope?: Scope): OverhangStats;
+  drawingEdges(scope?: Scope): DrawingSegment[];
+  /** The point of the model under the pointer, given in window pixels. */
+  pickPoint(clientX: number, clientY: number): Vec3 | undefined;
+  /** Where a point of the world stands on the 3D canvas, in pixels from its top left corner. */
+  toScreen(point: Vec3): ScreenPoint;
+}
+
+/** One undo step each; a refusal is an error with the message to show, and changes nothing. */
+export interface ModelInserts {
+  /** Adds copies of the bodies under new ids. */
+  insertParts(bodies: Bodies): void;
+  insertMesh(body: Body): void;
+  /** Replaces the body with the same id, or adds it. */
+  upsertPhotoBody(body: Body): void;
+}
+
+/** Rotations are Euler angles in degrees, order X, Y, Z. */
+export interface BodyPoses {
+  /** Moves what is displayed; the model stays as it is. */
+  previewPose(id: string, pos: Vec3, rot: Vec3): void;
+  endPreview(id: string): void;
+  setPose(id: string, pos: Vec3, rot: Vec3): void;
+}
+
+/** Operations of the exact kernel on the selected body; true when the result was taken over. */
+export interface ExactOperations {
+  shellSelected(thickness: number): Promise<boolean>;
+  draftSelected(angle: number): Promise<boolean>;
+  /** The index of the picked exact face. */
+  cadFaceIndex(): number | undefined;
+  rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
+}
+
+export interface InspectReport {
+  /** Displayed meshes, mirrored twins included; absent without a 3D view. */
+  readonly count?: number;
+  /** Reasons not to print or export. */
+  readonly errors: readonly string[];
+  readonly warnings: readonly string[];
+  readonly dimensions: Vec3;
+  readonly triangles: number;
+}
+
+export interface OverhangStats {
+  /** Area of all triangles in mm². */
+  readonly total: number;
+  /** Area that hangs over air by more than 45°. */
+  readonly over: number;
+  readonly ratio: number;
+}
+
+/** x1, y1, z1, x2, y2, z2 */
+export type DrawingSegment = readonly [number, number, number, number, number, number];
+
+export interface ScreenPoint {
+  readonly x: number;
+  readonly y: number;
+  readonly visible: boolean;
+}
+
+export type Shading = "wire" | "solid" | "material" | "clay" | "metal";
+
+/** How the parts are drawn. Texts outside the tables are kept and drawn like the default. */
+export interface ViewOptions {
+  readonly shading: string;
+  readonly xray: boolean;
+  readonly shadows: boolean;
+  readonly edges: boolean;
+  readonly colorBy: string;
+  readonly texture: string;
+  /** Layer height of the texture "layers", in mm. */
+  readonly layer: number;
+}
+
+export interface ViewState extends ViewOptions {
+  readonly lowPower: boolean;
+  readonly overhang: boolean;
+  readonly grid: boolean;
+  readonly ortho: boolean;
+  readonly symmetry: boolean;
+  readonly solo: boolean;
+}
+
+export type SheetPanel = "create" | "select" | "objects" | "edit" | "tools";
+
+declare module "../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** The phone's sheet should turn to a panel, open or closed. */
+    "trelmo:mobile-panel": { panel?: SheetPanel; open?: boolean };
+    /** The size along this axis of the selected body should be edited. */
+    "trelmo:edit-dimension": 0 | 1 | 2;
+    /** Changes the view; everything absent stays. Answered by "trelmo:view-state". */
+    "trelmo:view-set": Partial<Omit<ViewState, "solo">>;
+    "trelmo:view-request": undefined;
+    "trelmo:view-state": ViewState;
+    /** The editor puts a JPEG data URL of the 3D view into `image`, within the call. */
+    "trelmo:screenshot": { image?: string };
+  }
+}

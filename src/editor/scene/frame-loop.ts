@@ -1,0 +1,36 @@
+/** Draws on demand: a frame is planned when something changed, and the next one only while a camera still glides. */
+export interface FrameLoop {
+  redraw(): void;
+  isVisible(): boolean;
+  setVisible(visible: boolean): void;
+}
+
+/** `draw` is told whether anything but a camera changed, and answers whether a camera still moves. */
+export function createFrameLoop(draw: (changed: boolean) => boolean): FrameLoop {
+  let visible = false;
+  let changed = true;
+  let planned = false;
+
+  function plan() {
+    if (planned || !visible) return;
+    planned = true;
+    requestAnimationFrame(() => {
+      planned = false;
+      if (!visible) return;
+      const moving = draw(changed);
+      changed = false;
+      if (moving) plan();
+    });
+  }
+  return {
+    redraw() {
+      changed = true;
+      plan();
+    },
+    isVisible: () => visible,
+    setVisible(next) {
+      visible = next;
+      if (changed) plan();
+    },
+  };
+}

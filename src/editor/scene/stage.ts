@@ -1,0 +1,69 @@
+import { type Camera, Group, PCFShadowMap, Scene, WebGLRenderer } from "three";
+import type { ViewOptions } from "../editor-interface.ts";
+import { type Bed, furnish } from "./bed.ts";
+import { studioEnvironment } from "./studio-light.ts";
+
+/** The renderer with its canvas, and the scene that everything shown stands in. */
+export interface Stage {
+  readonly renderer: WebGLRenderer;
+  readonly canvas: HTMLCanvasElement;
+  readonly scene: Scene;
+  readonly bed: Bed;
+  /** Holds the displayed bodies and nothing else. */
+  readonly parts: Group;
+  /** Light and shadow for these options. */
+  light(view: ViewOptions, lowPower: boolean): void;
+  setLowPower(lowPower: boolean): void;
+  setSize(width: number, height: number): void;
+  render(camera: Camera): void;
+  /** The view as a JPEG data URL; the canvas keeps no picture between frames, so it is drawn for this. */
+  photograph(camera: Camera): string;
+}
+
+/** Throws when the browser offers no WebGL. */
+export function createStage(): Stage {
+  const renderer = new WebGLRenderer({ antialias: true });
+  renderer.shadowMap.enabled = true;
+  renderer.shadowMap.type = PCFShadowMap;
+  const scene = new Scene();
+  const bed = furnish(scene);
+  const parts = new Group();
+  scene.add(parts);
+  const canvas = renderer.domElement;
+
+  return {
+    renderer,
+    canvas,
+    scene,
+    bed,
+    parts,
+    light(view, lowPower) {
+      const shadows = view.shadows && !lowPower;
+      scene.environment = view.shading === "material" ? studioEnvironment(renderer) : null;
+      bed.sun.castShadow = shadows;
+      bed.floor.visible = shadows;
+    },
+    setLowPower(lowPower) {
+      renderer.setPixelRatio(lowPower ? Math.min(devicePixelRatio, 1) * 0.75 : Math.min(devicePixelRatio, 2));
+    },
+    setSize: (width, height) => renderer.setSize(width, height),
+    render: (camera) => renderer.render(scene, camera),
+    photograph(camera) {
+      renderer.render(scene, camera);
+      return canvas.toDataURL("image/jpeg", 0.82);
+    },
+  };
+}
+
+/** Whether this device would rather not be asked for shadows and fine pixels. */
+export function suggestsLowPower(renderer: WebGLRenderer): boolean {
+  try {
+    const { deviceMemory } = navigator as { deviceMemory?: number };
+    if (deviceMemory !== undefined && deviceMemory <= 2) return true;
+    const gl = renderer.getContext();
+    const names = gl.getExtension("WEBGL_debug_renderer_info");
+    return !!names && /llvmpipe|swiftshader|software/i.test(String(gl.getParameter(names.UNMASKED_RENDERER_WEBGL)));
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,147 @@
+/**
+ * How the modelling tools of other rooms meet the editor. A tool never holds the project's bodies: it reads the selected
+ * one through the host it is given and hands its result back to `commit`, which checks once more and writes one undo step.
+ * Every refusal is an error whose message the tool shows.
+ */
+import type { BufferGeometry, Matrix4, Vector3 } from "three";
+import type { Preferences } from "../core/model/preferences.ts";
+import type { Bodies, Body, CadResult, RecipeNode, Vec3 } from "../core/model/types.ts";
+
+export type PickMode = "body" | "face" | "edge";
+
+/** What the exact kernel knows of the bodies, and what is picked on the selected one. */
+export interface ExactGeometry {
+  isBusy(): boolean;
+  mode(): PickMode;
+  /** The finished exact result of the body's recipe; never starts a computation. */
+  dataFor(body: Body): CadResult | undefined;
+  faceIndex(): number | undefined;
+  edgeIndices(): ReadonlySet<number>;
+  pickFace(body: Body, faceId: number): void;
+  pickEdge(body: Body, edgeId: number): void;
+  /** Forgets what is picked; called after every edit and selection. */
+  bodySelected(): void;
+  /** Also ends whatever is being computed; called when another project is shown. */
+  reset(): void;
+  /** Redraws the kernel's panel and raises "trelmo:selection". */
+  refresh(): void;
+  /** Computes in the background every exact result that is missing. */
+  hydrate(): Promise<void>;
+  /** Makes the selected body's exact faces pickable. */
+  ensureFaces(): Promise<void>;
+  cutHole(body: Body, hole: HoleRequest): Promise<boolean>;
+  shellSelected(thickness: number): Promise<boolean>;
+  draftSelected(angle: number): Promise<boolean>;
+  rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
+}
+
+/** A vertical hole in the body's own frame; with `depth` and `top` a blind one. */
+export interface HoleRequest {
+  readonly x: number;
+  readonly z: number;
+  readonly diameter: number;
+  readonly depth?: number;
+  readonly top?: number;
+}
+
+export interface SelectionState {
+  readonly mode: PickMode;
+  readonly edges: number;
+  readonly face: boolean;
+  readonly body: boolean;
+  readonly busy: boolean;
+  readonly mesh: boolean;
+  readonly params: boolean;
+  readonly exact: boolean;
+  readonly resizable: boolean;
+  readonly parametric: boolean;
+}
+
+declare module "../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** What is selected and picked; raised on every refresh of the editor. */
+    "trelmo:selection": SelectionState;
+    "trelmo:mesh-edit": { mode?: MeshPickMode } | undefined;
+  }
+}
+
+interface ToolHost {
+  current(): Body | undefined;
+  toast(text: string): void;
+}
+
+export interface ExactHost extends ToolHost {
+  getBodies(): Bodies;
+  /** Redraws the scene, when a result has arrived or something was picked. */
+  render(): void;
+  commit(next: Bodies): void;
+  /** Shows the result of an edge operation in place of the bodies until it is called without one. */
+  onPreview(result: CadResult | undefined, how?: { restore?: boolean; forget?: boolean }): void;
+}
+
+export interface HistoryHost extends ToolHost {
+  readonly container: HTMLElement;
+  rebuild(body: Body, root: RecipeNode): Promise<void>;
+  ask(title: string, text: string, button: string): Promise<boolean>;
+}
+
+export interface PatternHost extends ToolHost {
+  getBodies(): Bodies;
+  isBusy(): boolean;
+  commit(next: Bodies, lastCopyId: string): void;
+}
+
+/** The displayed surface of a body: `scale` turns it into the body's own millimetres. */
+export interface SurfaceSource {
+  readonly body: Body;
+  readonly source: BufferGeometry;
+  readonly scale: Vec3;
+}
+
+export type SculptTool =
+  | "raise"
+  | "lower"
+  | "smooth"
+  | "grab"
+  | "flatten"
+  | "crease"
+  | "inflate"
+  | "trim"
+  | "view"
+  | "settings"
+  | "starter";
+
+/** What a new body starts from: all that `sculptMeshBody` reads. */
+export type SculptBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot"> & Partial<Body>;
+
+export interface SculptHost {
+  toast(text: string): void;
+  getSettings(): Preferences;
+  getPart(): { body: SculptBase; source: BufferGeometry; scale: Vec3; newPart: boolean } | undefined;
+  commit(sculpted: Body, how: { newPart: boolean }): void;
+}
+
+export type MeshPickMode = "vert" | "edge" | "face";
+
+export interface MeshEditHost {
+  toast(text: string): void;
+  getPart(): SurfaceSource | undefined;
+  commit(edited: Body): void;
+}
+
+/** A displayed mesh as the plane cut reads it. */
+export interface CutSource {
+  readonly geometry: BufferGeometry;
+  readonly matrixWorld: Matrix4;
+  readonly position: Vector3;
+  readonly pending: boolean;
+}
+
+/** Each sets its tool up once. */
+export interface ModellingTools {
+  setupCADTools?(host: ExactHost): ExactGeometry;
+  setupHistory?(host: HistoryHost): { render(): void };
+  setupPatternTools?(host: PatternHost): { close(): void };
+  setupSculpt?(host: SculptHost): { open(starter: boolean, tool: SculptTool): void };
+  setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };
+}
