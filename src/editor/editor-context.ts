@@ -2,7 +2,7 @@
 import type { Camera } from "three";
 import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies } from "../core/model/types.ts";
-import type { BodyMesh } from "./scene/body-meshes.ts";
+import type { BodyMesh } from "./scene/displayed-part.ts";
 import type { BodyStore, Choice } from "./state/body-store.ts";
 import type { ExactGeometry } from "./tools-interface.ts";
 

@@ -15,12 +15,8 @@ export interface PartLook {
   readonly material?: BodyMaterial | undefined;
 }
 
-export interface MatCaps {
-  readonly clay?: Texture;
-  readonly metal?: Texture;
-}
-
-export function shadedMaterial(view: ViewOptions, part: PartLook, matCaps: MatCaps): Material {
+/** `matCap` is the picture of a clay or metal sphere, in the views that cover everything with it. */
+export function shadedMaterial(view: ViewOptions, part: PartLook, matCap?: Texture): Material {
   const { pending, reference, painted } = part;
   const wire = view.shading === "wire" || pending;
   const xray = view.xray && !pending;
@@ -31,11 +27,10 @@ export function shadedMaterial(view: ViewOptions, part: PartLook, matCaps: MatCa
     opacity: pending ? 0.3 : reference ? 0.25 : xray ? 0.38 : wire ? 0.72 : 1,
     depthWrite: !xray,
   };
-  const matcap = pending ? undefined : matCapOf(view, matCaps);
-  if (matcap) {
+  if (matCap && !pending) {
     // The picture has a colour of its own; only an explicit colour mode tints it.
-    const color = view.colorBy === "part" && !painted ? "#ffffff" : common.color;
-    return new MeshMatcapMaterial({ ...common, color, matcap });
+    const color = view.colorBy === "part" ? "#ffffff" : common.color;
+    return new MeshMatcapMaterial({ ...common, color, matcap: matCap });
   }
   const emissive = part.material?.emissive ?? 0;
   const studio = view.shading === "material";
@@ -51,9 +46,6 @@ export function shadedMaterial(view: ViewOptions, part: PartLook, matCaps: MatCa
   if (!wire) addTexture(material, view.texture, view.layer);
   return material;
 }
-
-const matCapOf = (view: ViewOptions, matCaps: MatCaps): Texture | undefined =>
-  view.shading === "clay" ? matCaps.clay : view.shading === "metal" ? matCaps.metal : undefined;
 
 function baseColor(view: ViewOptions, part: PartLook): string {
   if (view.colorBy === "random") return randomColor(part.id);

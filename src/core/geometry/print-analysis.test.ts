@@ -1,0 +1,22 @@
+import { BoxGeometry, Matrix4 } from "three";
+import { expect, test } from "vitest";
+import { buildPrintAnalysisGeometry } from "./print-analysis.ts";
+
+const lifted = (height: number) => new Matrix4().makeTranslation(0, height, 0);
+const tilted = (degrees: number) => lifted(50).multiply(new Matrix4().makeRotationZ((degrees / 180) * Math.PI));
+
+test.each([
+  ["stands on the bed", lifted(5), { critTris: 0, warnTris: 0 }],
+  ["hangs 5 mm above the lowest body", lifted(10), { critTris: 2, warnTris: 0 }],
+  ["shows a side 50° from the vertical", tilted(50), { critTris: 0, warnTris: 2 }],
+  ["shows a side 60° from the vertical", tilted(60), { critTris: 2, warnTris: 0 }],
+])("a cube that %s", (_, world, expected) => {
+  const { stats } = buildPrintAnalysisGeometry(new BoxGeometry(10, 10, 10), world);
+  expect(stats).toMatchObject({ totalTris: 12, ...expected });
+});
+
+test("a plate under 0.8 mm is thin and counts no overhangs", () => {
+  const plate = (height: number) => buildPrintAnalysisGeometry(new BoxGeometry(10, height, 10), lifted(9)).stats;
+  expect(plate(0.5)).toMatchObject({ isThinBody: true, critTris: 0, warnTris: 0 });
+  expect(plate(0.801)).toMatchObject({ isThinBody: false, critTris: 2 });
+});

@@ -1,0 +1,174 @@
+import { BufferAttribute, BufferGeometry, type Material, MathUtils, Mesh, type Object3D } from "three";
+import { geometry } from "../../core/geometry/display-geometry.ts";
+import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geometry/print-analysis.ts";
+import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
+import type { Body, CadResult } from "../../core/model/types.ts";
+import type { ViewOptions } from "../editor-interface.ts";
+import { colorGeometry, type FaceKeys, faceKeys } from "./face-regions.ts";
+import { clearHighlights, edgeOutline, exactHighlights, type Picked, selectionOutline, twinOutline } from "./highlights.ts";
+import { kept } from "./kept.ts";
+import { makeMirroredGeometry } from "./mirrored-geometry.ts";
+import { lowestPoint } from "./overhang-view.ts";
+import type { PartMaterials } from "./part-materials.ts";
+
+/** What the rest of the editor reads of a displayed mesh. */
+export interface BodyTags {
+  readonly id: string;
+  readonly body: Body;
+  /** The exact surface is still being computed, and a placeholder is shown. */
+  readonly pending: boolean;
+  /** The live mirror image, which carries the id of the body that it mirrors. */
+  readonly mirroredTwin: boolean;
+  /** The exact result that the mesh is drawn from: its corners are millimetres, not shares of the size. */
+  readonly result: CadResult | undefined;
+  /** One face-paint key a triangle. */
+  faceKeys(): FaceKeys;
+}
+
+export type BodyMesh = Mesh<BufferGeometry, Material> & { userData: BodyTags };
+
+export interface PartView {
+  readonly view: ViewOptions;
+  readonly materials: PartMaterials;
+  /** The height that the overhang view judges by; absent while that view is off. */
+  readonly floor: number | undefined;
+}
+
+export type Selected = "primary" | "also" | undefined;
+
+/** Everything that is drawn for one body. Each piece is built again only when what it is built from has changed. */
+export interface DisplayedPart {
+  /** Takes over the record: builds the surface and puts it in its place. */
+  shape(body: Body, result: CadResult | undefined): void;
+  /** The lowest point of a part that the overhang view judges. */
+  lowest(): number | undefined;
+  /** Colours, material and shadow; answers the figures of the overhang view. */
+  dress(view: PartView): PrintAnalysis | undefined;
+  highlight(selected: Selected, edges: boolean, picked: Picked): void;
+  /** The body's own mesh, then its twin. */
+  meshes(): BodyMesh[];
+  release(): void;
+}
+
+const SHAPE = ["type", "profile", "holes", "preset", "mesh", "cad", "taper", "mods", "smooth", "sculpted"] as const;
+/** A plain unit shape is only scaled; these are built for their size. */
+const isBuiltToSize = (body: Body) => body.type === "preset" || !!body.holes?.length || !!body.smooth || isReshaped(body);
+
+const dispose = (thing: { dispose(): void }) => thing.dispose();
+
+export function createDisplayedPart(first: Body): DisplayedPart {
+  const surfaces = kept<BufferGeometry>(dispose);
+  const paintings = kept<BufferGeometry>(dispose);
+  const twinSurfaces = kept<BufferGeometry>(dispose);
+  const analyses = kept<PrintAnalysis>(({ geometry }) => geometry.dispose());
+  const lowestPoints = kept<number>();
+  const highlights = kept<void>();
+  const own = new Mesh() as unknown as BodyMesh;
+  const twin = new Mesh() as unknown as BodyMesh;
+
+  let body = first;
+  let result: CadResult | undefined;
+  let surface: BufferGeometry;
+  let pending = false;
+
+  const hasTwin = () => !!body.mirrorX && !pending;
+  const isAnalysed = () => !pending && !body.reference;
+  const placement = () => [surface, ...body.pos, ...body.rot, ...body.size];
+
+  return {
+    shape(next, nextResult) {
+      body = next;
+      result = nextResult;
+      pending = !result && needsExactSurface(body);
+      const inputs = result ? [result] : SHAPE.map((field) => body[field] as unknown);
+      if (!result && isBuiltToSize(body)) inputs.push(...body.size);
+      surface = surfaces(inputs, () => (result ? exactSurface(result) : geometry(body)));
+      const tags = { id: body.id, body, pending, result, faceKeys: () => faceKeys(surface, result) };
+      own.userData = { ...tags, mirroredTwin: false };
+      place(own, body, !!result);
+      if (!hasTwin()) return;
+      twin.userData = { ...tags, pending: false, mirroredTwin: true };
+      twin.geometry = twinSurfaces([surface], () => makeMirroredGeometry(surface));
+      place(twin, mirrored(body), !!result);
+    },
+
+    lowest: () => (isAnalysed() ? lowestPoints(placement(), () => lowestPoint(surface, own.matrixWorld)) : undefined),
+
+    dress({ view, materials, floor }) {
+      const painted = Object.keys(body.faceColors ?? {}).length > 0;
+      const look = { ...body, painted, pending, reference: !!body.reference };
+      const wireframe = view.shading === "wire";
+      const analysis =
+        floor !== undefined && isAnalysed()
+          ? analyses([...placement(), floor], () => buildPrintAnalysisGeometry(surface, own.matrixWorld, floor))
+          : undefined;
+      if (analysis) {
+        own.geometry = analysis.geometry;
+        own.material = materials.analysed(wireframe);
+      } else {
+        own.geometry = painted
+          ? paintings([surface, body.faceColors, body.color], () => colorGeometry(surface, body, faceKeys(surface, result)))
+          : surface;
+        own.material = materials.material(view, look);
+      }
+      own.castShadow = !pending && !wireframe && view.shadows;
+      own.receiveShadow = true;
+      if (hasTwin()) {
+        twin.material = materials.material(view, { ...look, painted: false });
+        twin.castShadow = !wireframe && view.shadows;
+        twin.receiveShadow = true;
+      }
+      return analysis;
+    },
+
+    highlight(selected, edges, picked) {
+      const exact = selected === "primary" ? result : undefined;
+      const picks = exact ? [picked.face, [...picked.edges].join(), picked.edges.size && picked.rod] : [];
+      highlights([surface, selected, edges, hasTwin(), exact, ...picks], () => {
+        for (const mesh of [own, twin]) clearHighlights(mesh);
+        const isMesh = body.type === "mesh";
+        let marks: Object3D[] = [];
+        if (exact) marks = exactHighlights(exact, picked);
+        else if (selected) marks = [selectionOutline(surface, isMesh, selected === "primary")];
+        else if (edges && !pending) marks = [edgeOutline(surface)];
+        if (marks.length) own.add(...marks);
+        if (selected && hasTwin()) twin.add(twinOutline(twin.geometry, isMesh));
+      });
+    },
+
+    meshes: () => (hasTwin() ? [own, twin] : [own]),
+
+    release() {
+      for (const mesh of [own, twin]) {
+        clearHighlights(mesh);
+        mesh.removeFromParent();
+      }
+      for (const cell of [surfaces, paintings, twinSurfaces, analyses]) cell.release();
+    },
+  };
+}
+
+function exactSurface({ mesh }: CadResult): BufferGeometry {
+  const surface = new BufferGeometry();
+  surface.setAttribute("position", new BufferAttribute(mesh.vertices, 3));
+  surface.setAttribute("normal", new BufferAttribute(mesh.normals, 3));
+  return surface.setIndex(new BufferAttribute(mesh.triangles, 1));
+}
+
+type Placement = Pick<Body, "pos" | "rot" | "size">;
+
+const mirrored = ({ pos: [x, y, z], rot: [a, b, c], size }: Placement): Placement => ({
+  pos: [-x, y, z],
+  rot: [a, -b, -c],
+  size,
+});
+
+/** Puts a mesh where the record says; an exact one has its size already. */
+export function place(mesh: Object3D, { pos, rot, size }: Placement, exact: boolean): void {
+  const [a, b, c] = rot.map(MathUtils.degToRad) as [number, number, number];
+  mesh.position.set(...pos);
+  mesh.rotation.set(a, b, c);
+  if (exact) mesh.scale.setScalar(1);
+  else mesh.scale.set(...size);
+  mesh.updateMatrixWorld();
+}

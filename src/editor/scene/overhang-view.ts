@@ -1,0 +1,34 @@
+import { type BufferGeometry, type Matrix4, Vector3 } from "three";
+import type { PrintStats } from "../../core/geometry/print-analysis.ts";
+
+/** What the legend of the overhang view says. */
+export interface OverhangSummary {
+  readonly criticalPercent: number;
+  readonly warningPercent: number;
+  readonly thinWall: boolean;
+  readonly needsSupports: boolean;
+}
+
+export function summarise(parts: readonly PrintStats[]): OverhangSummary {
+  const sum = (count: (part: PrintStats) => number) => parts.reduce((total, part) => total + count(part), 0);
+  const all = sum((part) => part.totalTris);
+  const percent = (triangles: number) => (all ? Math.round((triangles / all) * 100) : 0);
+  const criticalPercent = percent(sum((part) => part.critTris));
+  return {
+    criticalPercent,
+    warningPercent: percent(sum((part) => part.warnTris)),
+    thinWall: parts.some((part) => part.isThinBody),
+    needsSupports: criticalPercent > 2,
+  };
+}
+
+/** The height of the lowest corner in the world. */
+export function lowestPoint(surface: BufferGeometry, world: Matrix4): number {
+  const position = surface.getAttribute("position");
+  const point = new Vector3();
+  let lowest = Infinity;
+  for (let i = 0; i < position.count; i++) {
+    lowest = Math.min(lowest, point.fromBufferAttribute(position, i).applyMatrix4(world).y);
+  }
+  return lowest;
+}
