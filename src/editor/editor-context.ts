@@ -24,6 +24,8 @@ export interface EditorContext {
   exact(): ExactGeometry;
   /** What is displayed: every shown body, each followed by its mirrored twin. */
   meshes(): readonly BodyMesh[];
+  /** The body's own mesh, never its twin; none while the body is hidden. */
+  meshOf(id: string): BodyMesh | undefined;
   camera(): Camera;
   settings(): Preferences;
   /**
@@ -31,6 +33,8 @@ export interface EditorContext {
    * do". It refuses by throwing an error with the Czech message to show; then nothing has changed.
    */
   edit(change: (bodies: Bodies) => Bodies, after?: After): boolean;
+  /** Selects one body; ignored while the exact kernel computes. */
+  choose(id: string): void;
   /** Runs what a button does; a refusal becomes a toast. */
   attempt(act: () => void): void;
   /** Brings the scene and the panels in line with the state. */

@@ -96,7 +96,8 @@ export function createDisplayedPart(first: Body): DisplayedPart {
 
     dress({ view, materials, floor }) {
       const painted = Object.keys(body.faceColors ?? {}).length > 0;
-      const look = { ...body, painted, pending, reference: !!body.reference };
+      const { id, color, material, reference = false } = body;
+      const look = { id, color, material, reference, painted, pending };
       const wireframe = view.shading === "wire";
       const analysis =
         floor !== undefined && isAnalysed()
@@ -148,7 +149,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   };
 }
 
-function exactSurface({ mesh }: CadResult): BufferGeometry {
+export function exactSurface({ mesh }: CadResult): BufferGeometry {
   const surface = new BufferGeometry();
   surface.setAttribute("position", new BufferAttribute(mesh.vertices, 3));
   surface.setAttribute("normal", new BufferAttribute(mesh.normals, 3));

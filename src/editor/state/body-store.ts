@@ -36,6 +36,7 @@ export interface BodyStore {
   setMultiMode(on: boolean): void;
   isTicked(id: string): boolean;
   tick(id: string, on?: boolean): void;
+  clearTicks(): void;
   tickedCount(): number;
   soloMode(): boolean;
   setSoloMode(on: boolean): void;
@@ -120,6 +121,7 @@ export function createBodyStore(): BodyStore {
       if (on) ticked.add(id);
       else ticked.delete(id);
     },
+    clearTicks: () => ticked.clear(),
     tickedCount: () => ticked.size,
     soloMode: () => soloMode,
     setSoloMode(on) {

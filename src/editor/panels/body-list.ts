@@ -1,0 +1,152 @@
+import { button, byId } from "../../core/platform/elements.ts";
+import type { Body } from "../../core/model/types.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { changed, withBody, without } from "../state/body-edits.ts";
+
+/** The list "TĚLESA" with its tools: several at once, one alone, all again. */
+export function setupBodyList(ctx: EditorContext): { render(): void } {
+  const { store } = ctx;
+  const list = byId("objects");
+  const rows = new Map<string, Row>();
+  const multi = button("outliner-multi");
+  const solo = button("outliner-solo");
+  const showAll = button("outliner-show-all");
+
+  function press(id: string) {
+    if (ctx.exact().isBusy()) return;
+    if (!store.multiMode()) {
+      ctx.choose(id);
+      return;
+    }
+    store.tick(id, !store.isTicked(id));
+    store.select(id);
+    ctx.refresh();
+  }
+  function toggle(id: string, flag: "hidden" | "locked") {
+    const body = store.find(id);
+    if (!body) return;
+    ctx.edit((bodies) => withBody(bodies, { ...body, [flag]: !body[flag] }));
+    if (flag === "locked") ctx.toast(`${body.name} ${body.locked ? "odemčen" : "zamčen"}`);
+  }
+  function rowOf(id: string): Row {
+    const row = rows.get(id) ?? createRow({ press: () => press(id), toggle: (flag) => ctx.attempt(() => toggle(id, flag)) });
+    rows.set(id, row);
+    return row;
+  }
+
+  multi.onclick = () => {
+    store.setMultiMode(!store.multiMode());
+    ctx.refresh();
+  };
+  solo.onclick = () => {
+    store.setSoloMode(!store.soloMode());
+    ctx.refresh();
+    ctx.toast(store.soloMode() ? "Režim Solo: zobrazen jen vybraný díl" : "Zobrazena celá scéna");
+  };
+  showAll.onclick = () =>
+    ctx.attempt(() => {
+      store.setSoloMode(false);
+      const someHidden = store.bodies().some((body) => body.hidden);
+      if (someHidden) {
+        ctx.edit((bodies) => bodies.map((body) => (body.hidden ? changed(body, { hidden: undefined }) : body)));
+      } else ctx.refresh();
+      ctx.toast("Všechny díly zobrazeny");
+    });
+  button("multi-delete").onclick = () =>
+    ctx.attempt(() => {
+      const removed = store.selectedBodies().filter((body) => !body.locked);
+      if (!removed.length) return;
+      ctx.edit((bodies) => without(bodies, removed), { select: "last", frame: "fit" });
+      store.clearTicks();
+      ctx.refresh();
+      ctx.toast(`Smazáno dílů: ${removed.length}`);
+    });
+
+  return {
+    render() {
+      const bodies = store.bodies();
+      const selected = store.current()?.id;
+      const shown = bodies.map((body) => {
+        const row = rowOf(body.id);
+        row.show(body, store.multiMode() ? (store.isTicked(body.id) ? "ticked" : "unticked") : body.id === selected);
+        return row.element;
+      });
+      if (shown.length !== list.children.length || shown.some((row, i) => row !== list.children[i])) {
+        list.replaceChildren(...shown);
+        const there = new Set(bodies.map((body) => body.id));
+        for (const id of rows.keys()) if (!there.has(id)) rows.delete(id);
+      }
+      byId("count").textContent = String(bodies.length);
+      byId("model-empty").hidden = bodies.length > 0;
+      multi.ariaPressed = String(store.multiMode());
+      solo.ariaPressed = String(store.soloMode());
+      solo.disabled = !selected;
+      showAll.disabled = !store.soloMode() && !bodies.some((body) => body.hidden);
+      byId("multi-actions-bar").hidden = !store.multiMode() || store.tickedCount() < 2;
+      byId("multi-count").textContent = `Vybráno: ${store.tickedCount()}`;
+    },
+  };
+}
+
+type Mark = boolean | "ticked" | "unticked";
+
+interface Row {
+  readonly element: HTMLElement;
+  show(body: Body, mark: Mark): void;
+}
+
+function createRow(does: { press(): void; toggle(flag: "hidden" | "locked"): void }): Row {
+  const element = make("div", "object-row");
+  const main = make("button", "object");
+  const tick = make("span", "tick");
+  const dot = make("span", "dot");
+  const name = make("span", "name");
+  name.translate = false;
+  const flags = make("span", "flags");
+  const state = make("span", "state");
+  const label = make("small");
+  label.append(flags, " ", state);
+  main.append(tick, dot, name, label);
+  const eye = make("button", "obj-icon-btn");
+  const lock = make("button", "obj-icon-btn");
+  element.append(main, eye, lock);
+  main.onclick = does.press;
+  eye.onclick = () => does.toggle("hidden");
+  lock.onclick = () => does.toggle("locked");
+
+  let shown: Body | undefined;
+  let mark: Mark | undefined;
+  return {
+    element,
+    show(body, nextMark) {
+      if (body === shown && nextMark === mark) return;
+      [shown, mark] = [body, nextMark];
+      const selected = mark === true || mark === "ticked";
+      element.classList.toggle("is-hidden", !!body.hidden);
+      element.classList.toggle("is-locked", !!body.locked);
+      main.classList.toggle("active", selected);
+      main.ariaPressed = String(selected);
+      tick.textContent = typeof mark === "boolean" ? "" : selected ? "☑" : "☐";
+      dot.style.backgroundColor = body.color;
+      name.textContent = main.title = body.name;
+      flags.textContent = [body.mirrorX && "⇄", body.locked && "🔒"].filter(Boolean).join(" ");
+      state.textContent = body.reference ? "Podklad" : selected ? "Vybráno" : "Vybrat";
+      state.classList.toggle("hint", !body.reference && !selected);
+      showSwitch(eye, !!body.hidden, body.hidden ? ["🙈", "Zobrazit díl"] : ["👁", "Skrýt díl"]);
+      showSwitch(lock, !!body.locked, body.locked ? ["🔒", "Odemknout díl"] : ["🔓", "Zamknout díl"]);
+    },
+  };
+}
+
+function showSwitch(control: HTMLButtonElement, set: boolean, [symbol, title]: [string, string]) {
+  control.classList.toggle("set", set);
+  control.textContent = symbol;
+  control.title = control.ariaLabel = title;
+}
+
+function make<Tag extends "div" | "span" | "button" | "small">(tag: Tag, className = ""): HTMLElementTagNameMap[Tag] {
+  const element = document.createElement(tag);
+  element.className = className;
+  if (element instanceof HTMLButtonElement) element.type = "button";
+  return element;
+}

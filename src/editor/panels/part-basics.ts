@@ -1,0 +1,61 @@
+import type { Body } from "../../core/model/types.ts";
+import { button, byId, input } from "../../core/platform/elements.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { changed, LOCKED, withBody, without } from "../state/body-edits.ts";
+
+/** The selected part's name, colour and simple switches, and removing it. */
+export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
+  const { store } = ctx;
+  const name = input("body-name");
+  const color = input("color");
+  const smooth = input("mesh-smooth");
+  const reference = input("reference-flag");
+  const liveMirror = input("mod-live-mirror");
+
+  /** Changes the selected part, when there is one. */
+  function change(changes: (body: Body) => Parameters<typeof changed>[1] | undefined) {
+    ctx.attempt(() => {
+      const body = store.current();
+      const next = body && changes(body);
+      if (next) ctx.edit((bodies) => withBody(bodies, changed(body, next)));
+    });
+  }
+
+  color.onchange = () => change(() => ({ color: color.value }));
+  name.onchange = () => {
+    const text = name.value.trim().slice(0, 100);
+    if (text) change(() => ({ name: text }));
+    else name.value = store.current()?.name ?? "";
+  };
+  smooth.onchange = () => change(({ type }) => (type === "mesh" ? { smooth: smooth.checked || undefined } : undefined));
+  reference.onchange = () => change(() => ({ reference: reference.checked }));
+  button("paint-clear").onclick = () => change((body) => (body.faceColors ? { faceColors: undefined } : undefined));
+  liveMirror.onchange = () => {
+    change(({ locked }) => (locked ? undefined : { mirrorX: liveMirror.checked || undefined }));
+    refresh();
+    if (store.current()?.locked) return;
+    ctx.toast(
+      liveMirror.checked ? "Živé zrcadlení X zapnuto — pravá i levá strana se mění společně" : "Živé zrcadlení vypnuto",
+    );
+  };
+  button("remove").onclick = () =>
+    ctx.attempt(() => {
+      const body = store.current();
+      if (!body) return;
+      if (body.locked) throw new Error(LOCKED);
+      ctx.edit((bodies) => without(bodies, [body]), { select: "last", frame: "fit" });
+    });
+
+  function refresh() {
+    const body = store.current();
+    byId("properties").hidden = !body;
+    reference.checked = !!body?.reference;
+    if (!body) return;
+    name.value = body.name;
+    color.value = body.color;
+    liveMirror.checked = !!body.mirrorX;
+    byId("mesh-tools").hidden = body.type !== "mesh";
+    smooth.checked = !!body.smooth;
+  }
+  return { refresh };
+}

@@ -1,0 +1,158 @@
+import { type Box3, MathUtils, OrthographicCamera, PerspectiveCamera, Vector3 } from "three";
+import { OrbitControls } from "three/addons/controls/OrbitControls.js";
+import type { Vec3 } from "../../core/model/types.ts";
+
+const FIELD_OF_VIEW = 38;
+const HALF_VIEW = Math.tan(MathUtils.degToRad(FIELD_OF_VIEW / 2));
+const USUAL_TARGET: Vec3 = [0, 15, 0];
+const USUAL_PLACE: Vec3 = [130, 115, 155];
+const USUAL_DIRECTION: Vec3 = [1, 0.8, 1];
+/** Distance when the camera stands on its target and so has none. */
+const USUAL_DISTANCE = 180;
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Where the camera stood, so that a passing view can give it back. */
+export interface SavedView {
+  readonly position: Vector3;
+  readonly target: Vector3;
+  readonly size: Size;
+}
+
+/** A perspective and an orthographic camera that look at the same target and take turns. */
+export interface Cameras {
+  readonly controls: OrbitControls;
+  active(): PerspectiveCamera | OrthographicCamera;
+  isOrtho(): boolean;
+  setOrtho(ortho: boolean): void;
+  /** Distance to the target. */
+  distance(): number;
+  /** Looks at the target from this side. */
+  lookFrom(direction: Vec3): void;
+  /** Shows the whole box, from the usual side or from where the camera is now. Without a box the empty bed. */
+  frame(box: Box3 | undefined, keepDirection?: boolean): void;
+  /** Shows one part from where the camera is now. */
+  focus(box: Box3): void;
+  /** Looks at a sphere from a side, as closely as it fits but at least from this distance. */
+  closeUp(centre: Vector3, radius: number, direction: Vector3, atLeast: number): void;
+  /** The canvas has another size; with `keepScale` a model keeps its size when the height alone has changed. */
+  resize(size: Size, keepScale: boolean): void;
+  save(): SavedView;
+  restore(view: SavedView): void;
+}
+
+/** `moved` is called after every change of what the camera sees. */
+export function createCameras(canvas: HTMLElement, moved: () => void): Cameras {
+  const perspective = new PerspectiveCamera(FIELD_OF_VIEW, 1, 0.1, 30_000);
+  const orthographic = new OrthographicCamera(-1, 1, 1, -1, -15_000, 30_000);
+  perspective.position.set(...USUAL_PLACE);
+  const controls = new OrbitControls<PerspectiveCamera | OrthographicCamera>(perspective, canvas);
+  controls.target.set(...USUAL_TARGET);
+  controls.enableDamping = true;
+  controls.maxPolarAngle = 0.995 * Math.PI;
+  controls.minDistance = 5;
+  controls.maxDistance = 18_000;
+  controls.update();
+  controls.addEventListener("change", moved);
+
+  let size: Size = { width: 390, height: 500 };
+  let measured = false;
+  const active = () => controls.object;
+  const isOrtho = () => active() === orthographic;
+  const distance = () => active().position.distanceTo(controls.target);
+  const aspect = () => size.width / Math.max(1, size.height);
+  const direction = () => active().position.clone().sub(controls.target).normalize();
+  /** Half of the narrower of the two angles of view. */
+  const halfAngle = () => Math.min(MathUtils.degToRad(FIELD_OF_VIEW) / 2, Math.atan(HALF_VIEW * perspective.aspect));
+
+  /** The orthographic view shows in the plane of the target what the perspective one shows there. */
+  function syncOrthoFrustum(): void {
+    const halfHeight = Math.max(20, distance() || USUAL_DISTANCE) * HALF_VIEW;
+    orthographic.top = halfHeight;
+    orthographic.bottom = -halfHeight;
+    orthographic.right = halfHeight * aspect();
+    orthographic.left = -orthographic.right;
+    orthographic.updateProjectionMatrix();
+  }
+  function settle(): void {
+    if (isOrtho()) syncOrthoFrustum();
+    controls.update();
+    moved();
+  }
+  function stand(target: Vector3, from: Vector3, away: number): void {
+    controls.target.copy(target);
+    active().position.copy(target).addScaledVector(from, away);
+    orthographic.zoom = 1;
+    settle();
+  }
+  function showBox(box: Box3, from: Vector3, atLeast: number, margin: number): void {
+    const diagonal = box.getSize(new Vector3()).length();
+    const away = Math.max(atLeast, (diagonal / (2 * Math.sin(halfAngle()))) * margin);
+    stand(box.getCenter(new Vector3()), from, away);
+  }
+
+  return {
+    controls,
+    active,
+    isOrtho,
+    distance,
+    setOrtho(ortho) {
+      if (ortho === isOrtho()) return;
+      const old = active();
+      const next = ortho ? orthographic : perspective;
+      next.position.copy(old.position);
+      next.quaternion.copy(old.quaternion);
+      if (ortho) orthographic.zoom = 1;
+      else {
+        const away = Math.max(20, distance()) / Math.max(0.05, orthographic.zoom || 1);
+        next.position.copy(controls.target).addScaledVector(direction(), away);
+        perspective.aspect = aspect();
+        perspective.updateProjectionMatrix();
+      }
+      controls.object = next;
+      settle();
+    },
+    lookFrom(from) {
+      const away = Math.max(40, distance() || USUAL_DISTANCE);
+      active().position.copy(controls.target).addScaledVector(new Vector3(...from).normalize(), away);
+      settle();
+    },
+    frame(box, keepDirection = false) {
+      if (box && !box.isEmpty()) {
+        showBox(box, keepDirection ? direction() : new Vector3(...USUAL_DIRECTION).normalize(), 70, 1.2);
+        return;
+      }
+      const target = new Vector3(...USUAL_TARGET);
+      const from = new Vector3(...USUAL_PLACE).sub(target);
+      stand(target, from, 1);
+    },
+    focus: (box) => showBox(box, direction(), 50, 1.35),
+    closeUp(centre, radius, from, atLeast) {
+      const side = from.lengthSq() < 1e-8 ? direction() : from.clone().normalize();
+      stand(centre, side, Math.max(atLeast, (radius / Math.sin(halfAngle())) * 1.35));
+    },
+    resize(next, keepScale) {
+      const onlyHeight = Math.abs(next.width - size.width) < 1 && next.height !== size.height;
+      if (measured && keepScale && onlyHeight) {
+        active().position.copy(controls.target).addScaledVector(direction(), (distance() * next.height) / size.height);
+      }
+      measured = true;
+      size = next;
+      perspective.aspect = next.width / next.height;
+      perspective.updateProjectionMatrix();
+      if (isOrtho()) syncOrthoFrustum();
+      moved();
+    },
+    save: () => ({ position: active().position.clone(), target: controls.target.clone(), size }),
+    restore(view) {
+      controls.target.copy(view.target);
+      const away = view.position.clone().sub(view.target);
+      if (view.size.height > 0 && view.size.width === size.width) away.multiplyScalar(size.height / view.size.height);
+      active().position.copy(view.target).add(away);
+      settle();
+    },
+  };
+}

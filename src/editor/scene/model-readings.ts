@@ -1,0 +1,145 @@
+import { type Box3, type Camera, EdgesGeometry, type Matrix4, Raycaster, Vector2, Vector3 } from "three";
+import { valid } from "../../core/model/model.ts";
+import type { Vec3 } from "../../core/model/types.ts";
+import type { DrawingSegment, InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
+import type { BodyStore } from "../state/body-store.ts";
+import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
+import type { BodyMesh } from "./displayed-part.ts";
+
+const MAX_SEGMENTS = 80_000;
+const BELOW_BED = -0.01;
+const MAX_OVERLAP = 0.1;
+
+export interface ReadingsSource {
+  readonly store: BodyStore;
+  readonly canvas: HTMLElement;
+  meshes(): readonly BodyMesh[];
+  camera(): Camera;
+  isBusy(): boolean;
+  /** The 3D view is on screen, and shows the model rather than a preview. */
+  is3DShown(): boolean;
+  isModelShown(): boolean;
+}
+
+/** What leaves the editor: the displayed meshes, twins included, of the bodies that are neither reference nor hidden. */
+export function outputMeshes(meshes: readonly BodyMesh[], scope: Scope = ""): BodyMesh[] {
+  return meshes.filter(({ userData: { id, body } }) => !body.reference && !body.hidden && (!scope || id === scope));
+}
+
+export function createModelReadings(source: ReadingsSource): ModelReadings & { inspect(scope?: Scope): InspectReport } {
+  const output = (scope?: Scope) => outputMeshes(source.meshes(), scope);
+  return {
+    inspect: (scope) => inspect(output(scope), source),
+    overhangStats: (scope) => overhangStats(output(scope)),
+    drawingEdges: (scope) => drawingEdges(output(scope)),
+    pickPoint(clientX, clientY) {
+      if (!source.isModelShown()) return undefined;
+      const ray = new Raycaster();
+      ray.setFromCamera(onCanvas(source.canvas, clientX, clientY), source.camera());
+      const shown = source.meshes().filter(({ userData }) => !userData.pending);
+      const [hit] = ray.intersectObjects(shown, false);
+      return hit && (hit.point.toArray().map((value) => Math.round(value * 100) / 100) as unknown as Vec3);
+    },
+    toScreen(point) {
+      const { x, y, z } = new Vector3(...point).project(source.camera());
+      const { clientWidth, clientHeight } = source.canvas;
+      return {
+        x: ((x + 1) / 2) * clientWidth,
+        y: ((1 - y) / 2) * clientHeight,
+        visible: z > -1 && z < 1 && source.is3DShown(),
+      };
+    },
+  };
+}
+
+/** A point of the window in the canvas's own coordinates, −1 to 1 from left to right and from bottom to top. */
+export function onCanvas(canvas: HTMLElement, clientX: number, clientY: number): Vector2 {
+  const { left, top, width, height } = canvas.getBoundingClientRect();
+  return new Vector2(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2);
+}
+
+function inspect(meshes: readonly BodyMesh[], { store, isBusy }: ReadingsSource): InspectReport {
+  const box = around(meshes.map((mesh) => (mesh.userData.pending ? looseBox(mesh) : preciseBox(mesh))));
+  const size = box.getSize(new Vector3());
+  const errors: string[] = [];
+  if (!meshes.length) errors.push("Model zatím neobsahuje žádné těleso.");
+  if (isBusy() || meshes.some(({ userData }) => userData.pending)) {
+    errors.push("Počkej na dokončení výpočtu přesné geometrie.");
+  }
+  if (!valid(store.bodies())) errors.push("Model obsahuje neplatné rozměry.");
+  const warnings: string[] = [];
+  if (store.bodies().some(({ type }) => type === "mesh")) {
+    warnings.push("Importované STL je trojúhelníková síť; před tiskem ověř její uzavřenost ve sliceru.");
+  }
+  if (box.min.y < BELOW_BED) warnings.push("Část modelu leží pod pracovní rovinou.");
+  if (anyOverlap(meshes.map(looseBox))) {
+    warnings.push(
+      "Obálky některých těles se překrývají. Zkontroluj spojení ve sliceru; tělesa se automaticky nesjednocují.",
+    );
+  }
+  const triangles = meshes.reduce((sum, mesh) => sum + cornerCount(mesh) / 3, 0);
+  return { count: meshes.length, errors, warnings, dimensions: [size.x, size.y, size.z], triangles };
+}
+
+const anyOverlap = (boxes: readonly Box3[]) =>
+  boxes.some((box, i) => boxes.slice(0, i).some((other) => overlap(box, other, MAX_OVERLAP)));
+
+const cornerCount = ({ geometry }: BodyMesh) => geometry.index?.count ?? geometry.getAttribute("position").count;
+
+/** Calls `take` with the corners of every triangle, in the world. The vectors are the same ones every time. */
+export function eachTriangle(mesh: BodyMesh, take: (a: Vector3, b: Vector3, c: Vector3) => void): void {
+  const position = mesh.geometry.getAttribute("position");
+  const index = mesh.geometry.index?.array;
+  const corners = [new Vector3(), new Vector3(), new Vector3()] as const;
+  for (let i = 0; i < cornerCount(mesh); i += 3) {
+    corners.forEach((corner, n) => {
+      corner.fromBufferAttribute(position, index ? index[i + n]! : i + n).applyMatrix4(mesh.matrixWorld);
+    });
+    take(...corners);
+  }
+}
+
+function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
+  const bed = around(meshes.map(looseBox)).min.y;
+  const normal = new Vector3();
+  const side = new Vector3();
+  let total = 0;
+  let over = 0;
+  for (const mesh of meshes) {
+    eachTriangle(mesh, (a, b, c) => {
+      const lowest = Math.min(a.y, b.y, c.y);
+      const length = normal.subVectors(b, a).cross(side.subVectors(c, a)).length();
+      if (!length) return;
+      total += length / 2;
+      if (normal.y / length < -0.7071 && lowest > bed + 0.3) over += length / 2;
+    });
+  }
+  return { total, over, ratio: total && over / total };
+}
+
+function drawingEdges(meshes: readonly BodyMesh[]): DrawingSegment[] {
+  const segments: DrawingSegment[] = [];
+  for (const mesh of meshes) {
+    const { result, mirroredTwin, body } = mesh.userData;
+    if (result) {
+      const own = meshes.find(({ userData }) => userData.id === body.id && !userData.mirroredTwin) ?? mesh;
+      addSegments(segments, result.edgeMesh.lines, own.matrixWorld, mirroredTwin ? -1 : 1);
+    } else {
+      const edges = new EdgesGeometry(mesh.geometry, 25);
+      addSegments(segments, edges.getAttribute("position").array, mesh.matrixWorld, 1);
+      edges.dispose();
+    }
+    if (segments.length > MAX_SEGMENTS) break;
+  }
+  return segments;
+}
+
+/** `side` is −1 for the mirror image across X = 0. */
+function addSegments(segments: DrawingSegment[], points: ArrayLike<number>, world: Matrix4, side: 1 | -1): void {
+  const [a, b] = [new Vector3(), new Vector3()];
+  for (let i = 0; i < points.length; i += 6) {
+    a.set(points[i]!, points[i + 1]!, points[i + 2]!).applyMatrix4(world);
+    b.set(points[i + 3]!, points[i + 4]!, points[i + 5]!).applyMatrix4(world);
+    segments.push([side * a.x, a.y, a.z, side * b.x, b.y, b.z]);
+  }
+}

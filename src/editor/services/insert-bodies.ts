@@ -1,0 +1,60 @@
+import type { Body } from "../../core/model/types.ts";
+import type { EditorContext } from "../editor-context.ts";
+import type { BodyPoses, ModelInserts } from "../editor-interface.ts";
+import { place } from "../scene/displayed-part.ts";
+import { withBody } from "../state/body-edits.ts";
+import { MAX_BODIES, TOO_MANY_BODIES } from "../state/new-bodies.ts";
+
+const SHOWN = { frame: "fit", openPanel: true } as const;
+
+/** Puts finished bodies into the model, one undo step each. */
+export function createInserts(ctx: EditorContext): ModelInserts {
+  const { store } = ctx;
+  function checkReady(more: number) {
+    if (ctx.exact().isBusy()) throw new Error("Počkej na dokončení CAD výpočtu.");
+    if (store.bodies().length + more > MAX_BODIES) throw new Error(`${TOO_MANY_BODIES}.`);
+  }
+  return {
+    insertParts(parts) {
+      checkReady(0);
+      if (!parts.length) throw new Error("Položka je prázdná.");
+      const copies = parts.map((part) => ({ ...part, id: crypto.randomUUID() }));
+      const invalid = "Sestava by překročila limity projektu.";
+      ctx.edit((bodies) => [...bodies, ...copies], { ...SHOWN, select: "added", invalid });
+    },
+    insertMesh(body) {
+      checkReady(1);
+      const invalid = "Vložením by projekt překročil limit 300 000 importovaných trojúhelníků.";
+      ctx.edit((bodies) => [...bodies, body], { ...SHOWN, select: body, invalid });
+    },
+    upsertPhotoBody(body) {
+      checkReady(store.find(body.id) ? 0 : 1);
+      const invalid = "Díl obsahuje neplatnou geometrii.";
+      ctx.edit((bodies) => withBody(bodies, body), { ...SHOWN, select: body, invalid });
+    },
+  };
+}
+
+/** Trying out where a body could stand, and putting it there. */
+export function createPoses(ctx: EditorContext): BodyPoses {
+  const rounded = (values: readonly number[]) =>
+    values.map((value) => Math.round(value * 1000) / 1000) as unknown as Body["pos"];
+  function show(id: string, pose?: Pick<Body, "pos" | "rot">) {
+    const mesh = ctx.meshOf(id);
+    if (!mesh) return;
+    const { body, result } = mesh.userData;
+    place(mesh, { ...body, ...pose }, !!result);
+    ctx.redraw();
+  }
+  return {
+    previewPose: (id, pos, rot) => show(id, { pos, rot }),
+    endPreview: (id) => show(id),
+    setPose(id, pos, rot) {
+      const pose = { pos: rounded(pos), rot: rounded(rot) };
+      ctx.edit((bodies) => {
+        const body = ctx.store.find(id);
+        return body ? withBody(bodies, { ...body, ...pose }) : bodies;
+      });
+    },
+  };
+}

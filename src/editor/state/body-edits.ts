@@ -1,0 +1,22 @@
+import type { Bodies, Body } from "../../core/model/types.ts";
+
+/** The list with this record in place of the one with the same id, or at the end. */
+export function withBody(bodies: Bodies, body: Body): Bodies {
+  return bodies.some(({ id }) => id === body.id)
+    ? bodies.map((old) => (old.id === body.id ? body : old))
+    : [...bodies, body];
+}
+
+type Changes = { readonly [Field in keyof Body]?: Body[Field] | undefined };
+
+/** The body with these fields; an undefined one is taken off the record. */
+export function changed(body: Body, changes: Changes): Body {
+  const next = { ...body, ...changes } as Record<string, unknown>;
+  for (const [field, value] of Object.entries(changes)) if (value === undefined) delete next[field];
+  return next as unknown as Body;
+}
+
+export const LOCKED = "Díl je zamčený — nejprve ho odemkni v záložce Díly.";
+
+/** The list without these bodies. */
+export const without = (bodies: Bodies, removed: Bodies): Bodies => bodies.filter((body) => !removed.includes(body));
