@@ -99,17 +99,7 @@ export interface SurfaceSource {
 }
 
 export type SculptTool =
-  | "raise"
-  | "lower"
-  | "smooth"
-  | "grab"
-  | "flatten"
-  | "crease"
-  | "inflate"
-  | "trim"
-  | "view"
-  | "settings"
-  | "starter";
+  "raise" | "lower" | "smooth" | "grab" | "flatten" | "crease" | "inflate" | "trim" | "view" | "settings" | "starter";
 
 /** What a new body starts from: all that `sculptMeshBody` reads. */
 export type SculptBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot"> & Partial<Body>;

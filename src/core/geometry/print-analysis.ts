@@ -8,6 +8,7 @@ const CRITICAL: Rgb = [0.94, 0.27, 0.27];
 const THIN: Rgb = [0.66, 0.33, 0.97];
 
 /** Sines of 45° and 55° from the vertical: from there on a face hangs over air, and needs supports. */
+// biome-ignore lint/suspicious/noApproximativeNumericConstant: rounded, so that a face of exactly 45° counts.
 const WARNING_SLOPE = -0.707;
 const CRITICAL_SLOPE = -0.819;
 const MIN_AREA = 1e-8;
@@ -89,6 +90,7 @@ function smallestExtent(geometry: BufferGeometry, world: Matrix4): number {
   const position = geometry.getAttribute("position");
   const box = new Box3();
   const point = new Vector3();
-  for (let i = 0; i < position.count; i++) box.expandByPoint(point.fromBufferAttribute(position, i).applyMatrix4(world));
+  for (let i = 0; i < position.count; i++)
+    box.expandByPoint(point.fromBufferAttribute(position, i).applyMatrix4(world));
   return Math.min(...box.getSize(point).toArray());
 }

@@ -1,5 +1,5 @@
-import { button, byId } from "../../core/platform/elements.ts";
 import type { Body } from "../../core/model/types.ts";
+import { button, byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody, without } from "../state/body-edits.ts";
 
@@ -29,7 +29,8 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
     if (flag === "locked") ctx.toast(`${body.name} ${body.locked ? "odemčen" : "zamčen"}`);
   }
   function rowOf(id: string): Row {
-    const row = rows.get(id) ?? createRow({ press: () => press(id), toggle: (flag) => ctx.attempt(() => toggle(id, flag)) });
+    const row =
+      rows.get(id) ?? createRow({ press: () => press(id), toggle: (flag) => ctx.attempt(() => toggle(id, flag)) });
     rows.set(id, row);
     return row;
   }
@@ -56,9 +57,8 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
     ctx.attempt(() => {
       const removed = store.selectedBodies().filter((body) => !body.locked);
       if (!removed.length) return;
-      ctx.edit((bodies) => without(bodies, removed), { select: "last", frame: "fit" });
       store.clearTicks();
-      ctx.refresh();
+      ctx.edit((bodies) => without(bodies, removed), { select: "last", frame: "fit" });
       ctx.toast(`Smazáno dílů: ${removed.length}`);
     });
 

@@ -6,7 +6,8 @@ export function preciseBox(mesh: BodyMesh): Box3 {
   const position = mesh.geometry.getAttribute("position");
   const box = new Box3();
   const point = new Vector3();
-  for (let i = 0; i < position.count; i++) box.expandByPoint(point.fromBufferAttribute(position, i).applyMatrix4(mesh.matrixWorld));
+  for (let i = 0; i < position.count; i++)
+    box.expandByPoint(point.fromBufferAttribute(position, i).applyMatrix4(mesh.matrixWorld));
   return box;
 }
 

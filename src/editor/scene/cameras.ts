@@ -117,7 +117,9 @@ export function createCameras(canvas: HTMLElement, moved: () => void): Cameras {
     },
     lookFrom(from) {
       const away = Math.max(40, distance() || USUAL_DISTANCE);
-      active().position.copy(controls.target).addScaledVector(new Vector3(...from).normalize(), away);
+      active()
+        .position.copy(controls.target)
+        .addScaledVector(new Vector3(...from).normalize(), away);
       settle();
     },
     frame(box, keepDirection = false) {
@@ -137,7 +139,9 @@ export function createCameras(canvas: HTMLElement, moved: () => void): Cameras {
     resize(next, keepScale) {
       const onlyHeight = Math.abs(next.width - size.width) < 1 && next.height !== size.height;
       if (measured && keepScale && onlyHeight) {
-        active().position.copy(controls.target).addScaledVector(direction(), (distance() * next.height) / size.height);
+        active()
+          .position.copy(controls.target)
+          .addScaledVector(direction(), (distance() * next.height) / size.height);
       }
       measured = true;
       size = next;

@@ -5,7 +5,14 @@ import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts
 import type { Body, CadResult } from "../../core/model/types.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { colorGeometry, type FaceKeys, faceKeys } from "./face-regions.ts";
-import { clearHighlights, edgeOutline, exactHighlights, type Picked, selectionOutline, twinOutline } from "./highlights.ts";
+import {
+  clearHighlights,
+  edgeOutline,
+  exactHighlights,
+  type Picked,
+  selectionOutline,
+  twinOutline,
+} from "./highlights.ts";
 import { kept } from "./kept.ts";
 import { makeMirroredGeometry } from "./mirrored-geometry.ts";
 import { lowestPoint } from "./overhang-view.ts";
@@ -52,7 +59,8 @@ export interface DisplayedPart {
 
 const SHAPE = ["type", "profile", "holes", "preset", "mesh", "cad", "taper", "mods", "smooth", "sculpted"] as const;
 /** A plain unit shape is only scaled; these are built for their size. */
-const isBuiltToSize = (body: Body) => body.type === "preset" || !!body.holes?.length || !!body.smooth || isReshaped(body);
+const isBuiltToSize = (body: Body) =>
+  body.type === "preset" || !!body.holes?.length || !!body.smooth || isReshaped(body);
 
 const dispose = (thing: { dispose(): void }) => thing.dispose();
 
@@ -108,7 +116,9 @@ export function createDisplayedPart(first: Body): DisplayedPart {
         own.material = materials.analysed(wireframe);
       } else {
         own.geometry = painted
-          ? paintings([surface, body.faceColors, body.color], () => colorGeometry(surface, body, faceKeys(surface, result)))
+          ? paintings([surface, body.faceColors, body.color], () =>
+              colorGeometry(surface, body, faceKeys(surface, result)),
+            )
           : surface;
         own.material = materials.material(view, look);
       }

@@ -37,8 +37,6 @@ export interface PreviewHost {
   exact(): ExactGeometry;
   /** Brings the camera in line with the size of the view. */
   resize(): void;
-  /** Makes sure that the 3D view is on screen. */
-  show3D(): void;
   redraw(): void;
 }
 
@@ -53,9 +51,13 @@ export function createEditPreview(host: PreviewHost): EditPreview {
     const body = host.current();
     const mesh = body && host.meshOf(body.id);
     const picked = host.exact().edgeIndices();
-    const edges = body && host.exact().dataFor(body)?.edges.filter(({ index }) => picked.has(index));
+    const edges =
+      body &&
+      host
+        .exact()
+        .dataFor(body)
+        ?.edges.filter(({ index }) => picked.has(index));
     if (!mesh || !edges?.length) return;
-    host.show3D();
     host.resize();
     mesh.updateMatrixWorld();
     const points = edges.flatMap(({ start, mid, end }) => [start, mid, end]);

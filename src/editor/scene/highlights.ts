@@ -5,7 +5,6 @@ import {
   CylinderGeometry,
   DoubleSide,
   EdgesGeometry,
-  type InstancedMesh as Rods,
   InstancedMesh,
   LineBasicMaterial,
   LineSegments,
@@ -15,6 +14,7 @@ import {
   MeshBasicMaterial,
   type Object3D,
   Quaternion,
+  type InstancedMesh as Rods,
   Vector3,
 } from "three";
 import type { CadResult } from "../../core/model/types.ts";

@@ -7,7 +7,8 @@ export type Kept<T> = (inputs: readonly unknown[], make: () => T) => T;
 export function kept<T>(release: (value: T) => void = () => {}): Kept<T> & { release(): void } {
   let last: { inputs: readonly unknown[]; value: T } | undefined;
   const get: Kept<T> = (inputs, make) => {
-    if (last?.inputs.length === inputs.length && inputs.every((input, i) => input === last?.inputs[i])) return last.value;
+    if (last?.inputs.length === inputs.length && inputs.every((input, i) => input === last?.inputs[i]))
+      return last.value;
     const old = last;
     last = { inputs, value: make() };
     if (old) release(old.value);

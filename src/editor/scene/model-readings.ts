@@ -9,6 +9,8 @@ import type { BodyMesh } from "./displayed-part.ts";
 const MAX_SEGMENTS = 80_000;
 const BELOW_BED = -0.01;
 const MAX_OVERLAP = 0.1;
+// biome-ignore lint/suspicious/noApproximativeNumericConstant: rounded, so that a face of exactly 45° counts.
+const OVERHANGING = -0.7071;
 
 export interface ReadingsSource {
   readonly store: BodyStore;
@@ -111,7 +113,7 @@ function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
       const length = normal.subVectors(b, a).cross(side.subVectors(c, a)).length();
       if (!length) return;
       total += length / 2;
-      if (normal.y / length < -0.7071 && lowest > bed + 0.3) over += length / 2;
+      if (normal.y / length < OVERHANGING && lowest > bed + 0.3) over += length / 2;
     });
   }
   return { total, over, ratio: total && over / total };

@@ -54,9 +54,13 @@ export function createBodyStore(): BodyStore {
   const find = (id: string | undefined) => bodies.find((body) => body.id === id);
   const current = () => find(selected);
 
-  function selectedBodies(): Bodies {
+  /** Ticks of bodies that are gone, which may come back by an undo, count no more. */
+  function forgetGone() {
     const there = new Set(bodies.map((body) => body.id));
     for (const id of ticked) if (!there.has(id)) ticked.delete(id);
+  }
+  function selectedBodies(): Bodies {
+    forgetGone();
     if (ticked.size > 1) return bodies.filter((body) => ticked.has(body.id));
     const only = current();
     return only ? [only] : [];
@@ -122,7 +126,10 @@ export function createBodyStore(): BodyStore {
       else ticked.delete(id);
     },
     clearTicks: () => ticked.clear(),
-    tickedCount: () => ticked.size,
+    tickedCount() {
+      forgetGone();
+      return ticked.size;
+    },
     soloMode: () => soloMode,
     setSoloMode(on) {
       soloMode = on;

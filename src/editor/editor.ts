@@ -1,0 +1,226 @@
+/** The 3D editor: what it is made of, in which order it starts, and what follows an edit. */
+import "./editor.css";
+import { cloneDocument } from "../core/model/clone-document.ts";
+import type { Bodies } from "../core/model/types.ts";
+import { byId } from "../core/platform/elements.ts";
+import { on, raise } from "../core/platform/page-events.ts";
+import type { EditorContext } from "./editor-context.ts";
+import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
+import { setupAddButtons } from "./panels/add-buttons.ts";
+import { setupBodyList } from "./panels/body-list.ts";
+import { setupHistoryButtons } from "./panels/history-buttons.ts";
+import { showOverhangLegend } from "./panels/overhang-legend.ts";
+import { setupPartBasics } from "./panels/part-basics.ts";
+import { setupSelectionChip } from "./panels/selection-chip.ts";
+import { setupViewMenu } from "./panels/view-menu.ts";
+import { createBodyMeshes } from "./scene/body-meshes.ts";
+import { around, looseBox } from "./scene/bounds.ts";
+import { createCameras } from "./scene/cameras.ts";
+import { createEditPreview } from "./scene/edit-preview.ts";
+import { createFrameLoop } from "./scene/frame-loop.ts";
+import { createModelReadings } from "./scene/model-readings.ts";
+import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
+import { createUnderlayPlane } from "./scene/underlay-plane.ts";
+import { createInserts, createPoses } from "./services/insert-bodies.ts";
+import { reducedEditor } from "./services/reduced-editor.ts";
+import { withoutExactGeometry } from "./services/without-exact-geometry.ts";
+import { createBodyStore } from "./state/body-store.ts";
+import { createViewSettings } from "./state/view-options.ts";
+
+export function setupEditor(options: EditorOptions): Editor {
+  let stage: Stage;
+  try {
+    stage = createStage();
+  } catch {
+    return reducedEditor();
+  }
+  return fullEditor(stage, options);
+}
+
+function fullEditor(stage: Stage, { toast, getSettings, onChange }: EditorOptions): FullEditor {
+  const viewport = byId("viewport");
+  viewport.prepend(stage.canvas);
+  byId("loading").remove();
+
+  // State and scene
+  const store = createBodyStore();
+  const view = createViewSettings(() => suggestsLowPower(stage.renderer));
+  const exact = withoutExactGeometry(store.current);
+  const frames = createFrameLoop(drawFrame);
+  const cameras = createCameras(stage.canvas, frames.redraw);
+  const bodyMeshes = createBodyMeshes({
+    group: stage.parts,
+    store,
+    exact: () => exact,
+    view: view.current,
+    isOverhangView: () => view.overhang,
+    viewDistance: cameras.distance,
+  });
+  const setUnderlay = createUnderlayPlane(stage.scene, frames.redraw);
+  const preview = createEditPreview({
+    scene: stage.scene,
+    parts: stage.parts,
+    cameras,
+    current: store.current,
+    meshOf: bodyMeshes.of,
+    exact: () => exact,
+    resize,
+    redraw: frames.redraw,
+  });
+
+  const ctx: EditorContext = {
+    store,
+    exact: () => exact,
+    meshes: bodyMeshes.all,
+    meshOf: bodyMeshes.of,
+    camera: cameras.active,
+    settings: getSettings,
+    edit(change, { select, frame, openPanel, invalid } = {}) {
+      if (!store.edit(change, select, invalid)) return false;
+      afterEdit();
+      if (frame) frameModel(frame === "keep-direction");
+      if (openPanel) showPanel();
+      return true;
+    },
+    choose(id) {
+      if (exact.isBusy()) return;
+      store.select(id);
+      exact.bodySelected();
+      refresh();
+      showPanel();
+    },
+    attempt(act) {
+      try {
+        act();
+      } catch (error) {
+        // A refusal is a plain error with a message for the person; anything else is a fault of ours and must show as one.
+        if (!(error instanceof Error) || error.constructor !== Error) throw error;
+        toast(error.message);
+      }
+    },
+    refresh,
+    redraw: frames.redraw,
+    toast,
+  };
+
+  // Panels
+  const history = setupHistoryButtons(ctx, afterEdit);
+  const bodyList = setupBodyList(ctx);
+  const partBasics = setupPartBasics(ctx);
+  const selectionChip = setupSelectionChip(ctx);
+  setupAddButtons(ctx);
+  const viewMenu = setupViewMenu(ctx, { view, cameras, stage, fit: fitView, resize });
+
+  // Services
+  const readings = createModelReadings({
+    store,
+    canvas: stage.canvas,
+    meshes: bodyMeshes.all,
+    camera: cameras.active,
+    isBusy: exact.isBusy,
+    is3DShown: () => !viewport.hidden,
+    isModelShown: () => !preview.isShown(),
+  });
+  on("trelmo:screenshot", (request) => {
+    if (request && !viewport.hidden) request.image = stage.photograph(cameras.active());
+  });
+
+  /** What every change of the model is followed by. */
+  function afterEdit() {
+    exact.bodySelected();
+    refresh();
+    onChange(store.bodies());
+    void exact.hydrate();
+  }
+
+  /** Brings everything that is shown in line with the state, in this order. */
+  function refresh() {
+    bodyMeshes.update();
+    showOverhangLegend(bodyMeshes.overhangs());
+    bodyList.render();
+    history.refresh();
+    selectionChip.refresh();
+    partBasics.refresh();
+    exact.refresh();
+    frames.redraw();
+  }
+
+  /** Answers whether the camera still glides. */
+  function drawFrame(changed: boolean): boolean {
+    if (viewport.hidden) return false;
+    const moved = cameras.controls.update();
+    if (changed || moved) stage.render(cameras.active());
+    return moved;
+  }
+
+  function frameModel(keepDirection = false) {
+    cameras.frame(around(bodyMeshes.all().map(looseBox)), keepDirection);
+  }
+  function fitView() {
+    if (preview.isShown()) preview.focus();
+    else frameModel(true);
+  }
+  const showPanel = () => raise("trelmo:mobile-panel", { panel: "edit", open: true });
+
+  function resize() {
+    const { clientWidth: width, clientHeight: height } = viewport;
+    if (width < 1 || height < 1) return;
+    stage.setSize(width, height);
+    cameras.resize({ width, height }, frames.isVisible());
+  }
+
+  function applySettings() {
+    const { grid, symmetryAxis, ortho, shading } = getSettings();
+    Object.assign(view, { grid, symmetry: symmetryAxis, surface: shading });
+    cameras.setOrtho(ortho);
+    viewMenu.apply();
+  }
+
+  /** The camera has yet to turn to a model that was loaded while nobody looked. */
+  let owesFrame = false;
+
+  stage.setLowPower(view.lowPower);
+  new ResizeObserver(resize).observe(viewport);
+  screen.orientation?.addEventListener("change", () =>
+    requestAnimationFrame(() => {
+      if (!frames.isVisible()) return;
+      resize();
+      fitView();
+    }),
+  );
+  viewMenu.apply();
+
+  return {
+    available: true,
+    ...readings,
+    ...createInserts(ctx),
+    ...createPoses(ctx),
+    setUnderlay,
+    isBusy: exact.isBusy,
+    selectedId: () => store.current()?.id,
+    bodiesSnapshot: () => cloneDocument(store.bodies()),
+    shellSelected: exact.shellSelected,
+    draftSelected: exact.draftSelected,
+    cadFaceIndex: exact.faceIndex,
+    rebuildBody: exact.rebuildBody,
+    load(bodies: Bodies) {
+      exact.reset();
+      store.load(bodies);
+      refresh();
+      resize();
+      owesFrame = !frames.isVisible();
+      if (!owesFrame) frameModel();
+      void exact.hydrate();
+    },
+    setVisible(visible) {
+      frames.setVisible(visible);
+      document.body.classList.toggle("workspace-editor", visible);
+      if (!visible) return;
+      resize();
+      if (owesFrame) frameModel();
+      owesFrame = false;
+      frames.redraw();
+    },
+    setSettings: applySettings,
+  };
+}

@@ -1,0 +1,32 @@
+import { byId } from "../../core/platform/elements.ts";
+import type { ReducedEditor } from "../editor-interface.ts";
+
+const NEEDS_3D = [
+  "#editor-screen [data-add]",
+  "[data-workshop-view]",
+  "#sketch-new",
+  "#hole-add",
+  "#duplicate",
+  "#remove",
+  "#undo",
+  "#redo",
+  "#header-export",
+].join();
+
+/** What is left when the browser offers no WebGL: projects can still be kept, saved and shared. */
+export function reducedEditor(): ReducedEditor {
+  byId("loading").textContent =
+    "3D zobrazení není dostupné. Otevři aplikaci v prohlížeči s podporou WebGL. Své projekty můžeš dál zálohovat.";
+  for (const control of document.querySelectorAll<HTMLButtonElement>(NEEDS_3D)) control.disabled = true;
+  const nothing = () => {};
+  return {
+    available: false,
+    setUnderlay: nothing,
+    load: nothing,
+    setVisible: nothing,
+    thumbnail: () => null,
+    setSettings: nothing,
+    exportSTL: () => undefined,
+    inspect: () => ({ errors: ["3D zobrazení není dostupné."], warnings: [], dimensions: [0, 0, 0], triangles: 0 }),
+  };
+}
