@@ -13,6 +13,7 @@ import { guardLeaving } from "./core/session/leaving.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
 import { openRepository } from "./core/store/projects.ts";
+import { setupEditor } from "./editor/editor.ts";
 
 followPcLayout();
 button("boot-retry").onclick = () => location.reload();
@@ -27,9 +28,22 @@ async function start() {
     preferences: await repository.settings(),
     isLoggedIn: () => true,
     // Every tool that works on the open document takes it here.
-    showDocument() {},
-    switched() {},
+    showDocument(document) {
+      editor.load(document?.bodies ?? []);
+      editor.setUnderlay(document?.underlay);
+    },
+    switched(screen, projectOpen) {
+      byId("editor-content").hidden = !projectOpen;
+      byId("editor-no-project").hidden = projectOpen;
+      editor.setVisible(screen === "editor" && projectOpen);
+    },
   });
+  const editor = setupEditor({
+    getSettings: session.getSettings,
+    toast: session.toast,
+    onChange: (bodies) => session.edit({ bodies }),
+  });
+  editor.setSettings();
 
   await session.reopenProject();
   byId("boot").hidden = true;

@@ -1,0 +1,82 @@
+import { expect, test } from "vitest";
+import { encodePositions } from "../../core/model/mesh-data.ts";
+import type { Bodies, Body } from "../../core/model/types.ts";
+import { changed, withBody } from "./body-edits.ts";
+import { createBodyStore } from "./body-store.ts";
+import { withPrimitive } from "./new-bodies.ts";
+
+function storeWith(count: number) {
+  const store = createBodyStore();
+  for (let i = 0; i < count; i++) store.edit((bodies) => withPrimitive(bodies, "box"), "added");
+  return store;
+}
+const recolored = (id: string, color: string) => (bodies: Bodies) =>
+  withBody(bodies, changed(bodies.find((body) => body.id === id) as Body, { color }));
+
+test("new parts stand on the bed and take turns in four colours", () => {
+  const bodies = storeWith(5).bodies();
+  expect(bodies[0]).toMatchObject({ name: "Kvádr 1", size: [40, 40, 40], pos: [0, 20, 0], color: "#63b5a0" });
+  expect(bodies.map(({ color }) => color)).toEqual(["#63b5a0", "#deb979", "#8fa9c2", "#c78e80", "#63b5a0"]);
+});
+
+test("a refusal changes nothing, the way forward included", () => {
+  const store = storeWith(2);
+  store.undo();
+  const before = store.bodies();
+  const tooWide = (bodies: Bodies) => bodies.map((body) => changed(body, { size: [2000, 1, 1] }));
+  expect(() => store.edit(tooWide, "last", "Moc široké.")).toThrow("Moc široké.");
+  expect(store.edit((bodies) => bodies)).toBe(false);
+  expect(store.bodies()).toBe(before);
+  expect(store.canRedo()).toBe(true);
+  expect(() => storeWith(201)).toThrow("Projekt může mít nejvýše 200 těles");
+});
+
+test("fifty steps lead back, and each selects the last part", () => {
+  const store = storeWith(3);
+  const [first, second] = store.bodies() as [Body, Body];
+  store.edit((bodies) => bodies.filter((body) => body !== second), { id: first.id });
+  store.undo();
+  expect(store.current()).toBe(store.bodies()[2]);
+  for (let i = 0; i < 60; i++) store.edit(recolored(first.id, `#0000${10 + i}`));
+  let steps = 0;
+  while (store.undo()) steps++;
+  expect(steps).toBe(50);
+  expect(store.bodies()[0]?.color).toBe("#000019");
+});
+
+test("heavy projects keep fewer steps, but always one", () => {
+  const corners = Float32Array.from({ length: 200_000 * 9 }, (_, i) =>
+    Math.floor((i % 9) / 3) === i % 3 ? 0.5 : -0.5,
+  );
+  const mesh = { encoding: "float32-le", triangles: 200_000, positions: encodePositions(corners) } as const;
+  const store = createBodyStore();
+  const [box] = storeWith(1).bodies() as [Body];
+  store.load([{ ...box, type: "mesh", mesh }]);
+  for (let i = 0; i < 9; i++) store.edit(recolored(box.id, `#00000${i}`));
+  let steps = 0;
+  while (store.undo()) steps++;
+  expect(steps).toBe(3);
+});
+
+test("the multi-selection counts from two parts on, and forgets parts of another project", () => {
+  const store = storeWith(3);
+  const [a, b, c] = store.bodies() as [Body, Body, Body];
+  store.setMultiMode(true);
+  expect(store.selectedBodies()).toEqual([c]);
+  store.tick(a.id);
+  expect(store.selectedBodies()).toEqual([a, c]);
+  store.setSoloMode(true);
+  expect(store.shownBodies()).toEqual([a, c]);
+  store.load([b]);
+  expect(store.selectedBodies()).toEqual([b]);
+  expect(store.tickedCount()).toBe(0);
+});
+
+test("a slow tool finds its part again while only its look has changed", () => {
+  const store = storeWith(1);
+  const [started] = store.bodies() as [Body];
+  store.edit(recolored(started.id, "#123456"));
+  expect(store.stillCurrent(started)).toBe(store.current());
+  store.edit((bodies) => bodies.map((body) => changed(body, { pos: [5, 20, 0] })));
+  expect(store.stillCurrent(started)).toBeUndefined();
+});
