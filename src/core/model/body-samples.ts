@@ -5,7 +5,7 @@ export function sampleBody(change: Partial<Body> = {}): Body {
   return {
     id: "a",
     type: "box",
-    name: "Kvádr 1",
+    name: "Box 1",
     color: "#63b5a0",
     size: [20, 10, 20],
     pos: [0, 5, 0],
