@@ -1,0 +1,83 @@
+/** Draws the missing pictures of cards, one at a time, when a card comes near the window. */
+import type { Bodies, LibraryItem, ProjectRecord } from "../model/types.ts";
+import type { ProjectRepository } from "../store/projects.ts";
+
+export type CardEntry = ProjectRecord | LibraryItem;
+
+/** What draws a model. There is none where the device cannot show 3D. */
+export interface PictureRenderer {
+  /** Rises when pictures look different from now on; older ones are then drawn again. */
+  readonly version: number;
+  render(bodies: Bodies): Promise<string | null> | string | null;
+}
+
+export type CardPictures = ReturnType<typeof createCardPictures>;
+
+export function createCardPictures(repository: ProjectRepository, renderer: PictureRenderer | undefined) {
+  const waiting = new Map<Element, CardEntry>();
+  let drawing: Promise<unknown> = Promise.resolve();
+
+  const observer = new IntersectionObserver(
+    (seen) => {
+      for (const { target, isIntersecting } of seen) {
+        const entry = waiting.get(target);
+        if (!isIntersecting || !entry) continue;
+        forget(target);
+        // Without a picture the card keeps its placeholder; nobody has to be told.
+        drawing = drawing.then(() => draw(target, entry)).catch(() => {});
+      }
+    },
+    { rootMargin: "120px" },
+  );
+
+  function forget(card: Element) {
+    waiting.delete(card);
+    observer.unobserve(card);
+  }
+
+  async function draw(card: Element, entry: CardEntry) {
+    if (!renderer || !card.checkVisibility()) return;
+    const picture = await renderer.render(entry.document.bodies);
+    if (!picture || !(await repository.cacheThumbnail(entry, picture, renderer.version))) return;
+    card.firstElementChild?.replaceWith(image(picture));
+  }
+
+  return {
+    /** The picture of an entry as far as there is one; the card is drawn later when it needs a new one. */
+    pictureFor(card: Element, entry: CardEntry): Element {
+      const hasModel = bodiesOf(entry).length > 0;
+      const isCurrent = !renderer || entry.thumbnailVersion === renderer.version;
+      if (entry.thumbnail && isCurrent) return image(entry.thumbnail);
+      if (renderer && hasModel) {
+        waiting.set(card, entry);
+        observer.observe(card);
+      }
+      return placeholder(hasModel ? "◇" : "＋");
+    },
+    forgetAll() {
+      observer.disconnect();
+      waiting.clear();
+    },
+  };
+}
+
+/** A damaged record must not keep the whole list from showing. */
+export const bodiesOf = (entry: CardEntry): Bodies => entry.document?.bodies ?? [];
+
+function image(source: string): HTMLImageElement {
+  const picture = document.createElement("img");
+  picture.alt = "Náhled modelu";
+  picture.loading = "lazy";
+  picture.decoding = "async";
+  picture.width = 240;
+  picture.height = 200;
+  picture.src = source;
+  return picture;
+}
+
+function placeholder(sign: string): HTMLElement {
+  const element = document.createElement("span");
+  element.className = "placeholder";
+  element.textContent = sign;
+  return element;
+}

@@ -1,0 +1,90 @@
+/** Saves chosen parts of the open project into the library, or changes the name and tags of an item. */
+import type { Body, LibraryItem } from "../model/types.ts";
+import { button, byId, dialog, input } from "../platform/elements.ts";
+import type { Session } from "../session/session.ts";
+import type { ProjectRepository } from "../store/projects.ts";
+
+export function setupLibraryDialog(
+  session: Session,
+  repository: ProjectRepository,
+  editor: { selectedId(): string | undefined } | undefined,
+) {
+  let edited: LibraryItem | undefined;
+
+  function open(title: string, name: string, tags: readonly string[], parts: readonly Body[]) {
+    byId("library-edit-title").textContent = title;
+    input("library-name").value = name;
+    input("library-labels").value = tags.join(", ");
+    for (const row of document.querySelectorAll("#library-parts label")) row.remove();
+    byId("library-parts").append(...parts.map(partRow));
+    byId("library-parts").hidden = parts.length === 0;
+    dialog("library-edit").showModal();
+  }
+
+  function partRow({ id, name }: Body): HTMLElement {
+    const box = document.createElement("input");
+    box.type = "checkbox";
+    box.value = id;
+    box.checked = id === editor?.selectedId();
+    const row = document.createElement("label");
+    row.className = "check";
+    row.translate = false;
+    row.append(box, name);
+    return row;
+  }
+
+  function submit(event: Event) {
+    event.preventDefault();
+    const name = input("library-name").value.trim();
+    const tags = tagsOf(input("library-labels").value);
+    const bodies = chosenParts();
+    if (!name) return session.toast("Zadej název položky.");
+    if (!edited && !bodies.length) return session.toast("Vyber alespoň jeden díl.");
+    void store(edited, name, tags, bodies);
+  }
+
+  function chosenParts(): Body[] {
+    const boxes = [...document.querySelectorAll<HTMLInputElement>("#library-parts input:checked")];
+    const ids = new Set(boxes.map(({ value }) => value));
+    return session.getProject()?.document.bodies.filter(({ id }) => ids.has(id)) ?? [];
+  }
+
+  async function store(item: LibraryItem | undefined, name: string, tags: string[], bodies: Body[]) {
+    const save = button("library-save");
+    save.disabled = true;
+    await session.run(async () => {
+      if (item) await repository.editLibraryItem(item.id, name, tags);
+      else await repository.storeLibraryParts({ name, tags, bodies });
+      dialog("library-edit").close();
+      if (session.screen() === "library") await session.refresh("library");
+      session.toast("Položka uložena do Knihovny.");
+    });
+    save.disabled = false;
+  }
+
+  byId("library-form").addEventListener("submit", submit);
+
+  return {
+    edit(item: LibraryItem) {
+      edited = item;
+      open("Upravit položku", item.name, item.tags, []);
+    },
+    saveParts() {
+      const project = session.getProject();
+      if (!project?.document.bodies.length) return session.toast("Nejdřív vytvoř nebo otevři díl.");
+      edited = undefined;
+      const { bodies } = project.document;
+      const selected = bodies.find(({ id }) => id === editor?.selectedId());
+      open("Uložit díly do Knihovny", selected?.name ?? project.name, [], bodies);
+    },
+  };
+}
+
+const tagsOf = (labels: string): string[] => [
+  ...new Set(
+    labels
+      .split(",")
+      .map((tag) => tag.trim().toLocaleLowerCase("cs"))
+      .filter(Boolean),
+  ),
+];

@@ -1,0 +1,124 @@
+/** The parts library: copies of whole projects and of chosen parts, found by name and tags. */
+import { matchesQuery } from "../model/text-search.ts";
+import type { Bodies, LibraryItem } from "../model/types.ts";
+import { confirmDialog } from "../platform/dialogs.ts";
+import { byId, input } from "../platform/elements.ts";
+import type { Session } from "../session/session.ts";
+import type { ProjectRepository } from "../store/projects.ts";
+import { cardMenu, type MenuAction } from "./card-menu.ts";
+import type { CardPictures } from "./card-pictures.ts";
+import { setupLibraryDialog } from "./library-dialog.ts";
+import { projectCard } from "./project-card.ts";
+
+/** What the library needs of an editor that can show the model. */
+export interface PartsEditor {
+  selectedId(): string | undefined;
+  insertParts(bodies: Bodies): void;
+}
+
+export interface LibraryScreenOptions {
+  session: Session;
+  repository: ProjectRepository;
+  pictures: CardPictures;
+  editor: PartsEditor | undefined;
+}
+
+export function setupLibraryScreen({ session, repository, pictures, editor }: LibraryScreenOptions): void {
+  const dialog = setupLibraryDialog(session, repository, editor);
+  let entries: { item: LibraryItem; card: HTMLElement }[] = [];
+  const chosenTags = new Set<string>();
+
+  async function refreshLibrary() {
+    const items = await repository.listLibrary();
+    pictures.forgetAll();
+    entries = items.map((item) => ({ item, card: libraryCard(item) }));
+    byId("library-list").replaceChildren(...entries.map(({ card }) => card));
+    showTags();
+    filter();
+  }
+
+  function showTags() {
+    const tags = [...new Set(entries.flatMap(({ item }) => item.tags))].sort();
+    for (const tag of chosenTags) if (!tags.includes(tag)) chosenTags.delete(tag);
+    byId("library-tags").replaceChildren(...tags.map(tagButton));
+  }
+
+  function tagButton(tag: string): HTMLButtonElement {
+    const button = document.createElement("button");
+    button.type = "button";
+    button.translate = false;
+    button.textContent = tag;
+    const show = () => {
+      button.ariaPressed = String(chosenTags.has(tag));
+      button.classList.toggle("active", chosenTags.has(tag));
+    };
+    button.addEventListener("click", () => {
+      if (!chosenTags.delete(tag)) chosenTags.add(tag);
+      show();
+      filter();
+    });
+    show();
+    return button;
+  }
+
+  function filter() {
+    const query = input("library-query").value.trim();
+    for (const { item, card } of entries) {
+      const hasTags = [...chosenTags].every((tag) => item.tags.includes(tag));
+      card.hidden = !hasTags || !matchesQuery(query, item.name, item.tags);
+    }
+    byId("library-filter").hidden = entries.length === 0;
+    byId("library-empty").hidden = entries.length > 0;
+    byId("library-no-match").hidden = entries.length === 0 || entries.some(({ card }) => !card.hidden);
+  }
+
+  function libraryCard(item: LibraryItem): HTMLElement {
+    const card = projectCard(item, pictures, "Otevřít kopii projektu", () => openCopy(item));
+    card.append(
+      cardMenu(`Akce položky ${item.name}`, () => [
+        ...insertAction(item),
+        { label: "Název a štítky", act: () => dialog.edit(item) },
+        { label: "Odebrat", spoken: `Odebrat z Knihovny ${item.name}`, danger: true, act: () => askToRemove(item) },
+      ]),
+    );
+    return card;
+  }
+
+  function insertAction(item: LibraryItem): MenuAction[] {
+    const project = session.getProject();
+    if (!project || !editor) return [];
+    const insert = async () => {
+      editor.insertParts((await storedItem(item)).document.bodies);
+      await session.flush();
+      await session.show("editor");
+    };
+    return [{ label: `Vložit do projektu ${project.name}`, act: () => void session.run(insert) }];
+  }
+
+  async function openCopy(item: LibraryItem) {
+    await session.flush();
+    const { name, document, thumbnail = null, thumbnailVersion = 0 } = await storedItem(item);
+    await session.openNew({ name, document, thumbnail, thumbnailVersion });
+  }
+
+  /** Another device may have removed the item; its card then goes too. */
+  async function storedItem({ id }: LibraryItem): Promise<LibraryItem> {
+    const item = await repository.getLibraryItem(id);
+    if (item) return item;
+    await refreshLibrary();
+    throw new Error("Položka už v Knihovně není.");
+  }
+
+  function askToRemove({ id, name }: LibraryItem) {
+    const remove = async () => {
+      await repository.removeFromLibrary(id);
+      await refreshLibrary();
+    };
+    confirmDialog(`Odebrat „${name}“?`, "Smaže se uložená kopie v Knihovně.", remove, "Odebrat z Knihovny");
+  }
+
+  input("library-query").addEventListener("input", filter);
+  byId("library-save-parts").addEventListener("click", dialog.saveParts);
+  byId("library-insert").addEventListener("click", () => session.run(() => session.show("library")));
+  session.onShow("library", refreshLibrary);
+}

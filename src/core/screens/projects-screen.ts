@@ -1,0 +1,158 @@
+/** The home of the app: every project as a card, with its sub-projects beside it. */
+import { matchesQuery } from "../model/text-search.ts";
+import type { ProjectRecord } from "../model/types.ts";
+import { confirmDialog } from "../platform/dialogs.ts";
+import { byId, input } from "../platform/elements.ts";
+import type { Session } from "../session/session.ts";
+import type { ProjectRepository } from "../store/projects.ts";
+import { cardMenu, type MenuAction } from "./card-menu.ts";
+import { bodiesOf, type CardPictures } from "./card-pictures.ts";
+import { type NameDialog, storedProject } from "./name-dialog.ts";
+import { projectCard } from "./project-card.ts";
+
+export interface ProjectsScreenOptions {
+  session: Session;
+  repository: ProjectRepository;
+  pictures: CardPictures;
+  names: NameDialog;
+}
+
+/** A root project with its sub-projects, and what shows them. */
+interface Group {
+  root: ProjectRecord;
+  element: HTMLElement;
+  subProjects: { record: ProjectRecord; row: HTMLElement }[];
+}
+
+export function setupProjectsScreen({ session, repository, pictures, names }: ProjectsScreenOptions): void {
+  let groups: Group[] = [];
+
+  async function refreshProjects() {
+    const records = await repository.list();
+    pictures.forgetAll();
+    groups = families(records).map(group);
+    byId("project-list").replaceChildren(...groups.map(({ element }) => element));
+    filter();
+  }
+
+  /** Only hides and shows: typing must not wait for the store, nor for new cards. */
+  function filter() {
+    const query = input("project-search").value.trim();
+    let listed = 0;
+    for (const { root, element, subProjects } of groups) {
+      const rootMatches = matchesQuery(query, root.name);
+      let found = rootMatches;
+      for (const { record, row } of subProjects) {
+        row.hidden = !rootMatches && !matchesQuery(query, record.name);
+        found ||= !row.hidden;
+      }
+      element.hidden = !found;
+      if (found) listed++;
+    }
+    const records = groups.reduce((sum, { subProjects }) => sum + 1 + subProjects.length, 0);
+    byId("projects-empty").hidden = records > 0;
+    byId("search-empty").hidden = records === 0 || listed > 0;
+    byId("project-search-row").hidden = records < 2 && !query;
+  }
+
+  function group([root, children]: [ProjectRecord, ProjectRecord[]]): Group {
+    const element = document.createElement("div");
+    element.className = "project-group";
+    const card = projectCard(root, pictures, "Otevřít", () => session.openProject(root.id));
+    card.append(projectMenu(root, children.length));
+    element.append(card);
+
+    const subProjects = children.map((record) => ({ record, row: subProjectRow(record) }));
+    if (children.length) {
+      element.classList.add("has-subs");
+      element.append(strip(root, subProjects));
+    }
+    return { root, element, subProjects };
+  }
+
+  function strip(root: ProjectRecord, subProjects: Group["subProjects"]): HTMLElement {
+    const add = document.createElement("button");
+    add.type = "button";
+    add.textContent = "＋ Podprojekt";
+    add.addEventListener("click", () => names.newSubProject(root, subProjects.length + 1));
+    const title = document.createElement("span");
+    title.textContent = `Podprojekty / platy (${subProjects.length})`;
+    const head = document.createElement("div");
+    head.className = "subs-head";
+    head.append(title, add);
+    const element = document.createElement("div");
+    element.className = "subs";
+    element.append(head, ...subProjects.map(({ row }) => row));
+    return element;
+  }
+
+  function subProjectRow(record: ProjectRecord): HTMLElement {
+    const name = document.createElement("b");
+    name.translate = false;
+    name.textContent = record.name;
+    const details = document.createElement("small");
+    details.textContent = `${bodiesOf(record).length} dílů · ${new Date(record.updatedAt).toLocaleDateString("cs-CZ")}`;
+    const open = document.createElement("button");
+    open.type = "button";
+    open.className = "sub-open";
+    open.append(name, details);
+    open.addEventListener("click", () => session.run(() => session.openProject(record.id)));
+    const row = document.createElement("div");
+    row.className = "sub";
+    row.append(open, projectMenu(record, 0));
+    return row;
+  }
+
+  function projectMenu(record: ProjectRecord, children: number): HTMLElement {
+    const addSubProject: MenuAction = {
+      label: "＋ Podprojekt",
+      act: () => names.newSubProject(record, children + 1),
+    };
+    return cardMenu(`Akce projektu ${record.name}`, () => [
+      ...(record.parentId ? [] : [addSubProject]),
+      { label: "Přejmenovat", act: () => names.rename(record) },
+      { label: "Kopie", act: () => void session.run(() => copy(record)) },
+      { label: "Uložit do knihovny", act: () => void session.run(() => saveToLibrary(record)) },
+      { label: "Smazat", danger: true, act: () => askToRemove(record, children) },
+    ]);
+  }
+
+  async function copy({ id }: ProjectRecord) {
+    await session.flush();
+    const { name, parentId, document, thumbnail, thumbnailVersion } = await storedProject(repository, id);
+    const made = await repository.create({ name, parentId, document, thumbnail, thumbnailVersion });
+    await refreshProjects();
+    session.toast(`Vytvořena kopie: ${made.name}`);
+  }
+
+  async function saveToLibrary({ id }: ProjectRecord) {
+    await session.flush();
+    await repository.saveToLibrary(id);
+    session.toast("Kopie projektu uložena do Knihovny");
+  }
+
+  function askToRemove({ id, name }: ProjectRecord, children: number) {
+    const what = children
+      ? `Smaže se tento projekt včetně jeho ${children} podprojektů a uložených verzí. Stažené zálohy zůstanou zachované.`
+      : "Smaže se tento projekt včetně jeho uložených verzí. Stažené zálohy zůstanou zachované.";
+    const remove = async () => {
+      await session.flush();
+      await repository.remove(id);
+      const open = session.getProject();
+      if (open && [open.id, open.parentId].includes(id)) await session.closeProject();
+      await refreshProjects();
+    };
+    confirmDialog(`Smazat „${name}“?`, what, remove, "Smazat projekt");
+  }
+
+  input("project-search").addEventListener("input", filter);
+  session.onShow("projects", refreshProjects);
+}
+
+/** Roots in the order of the list, each with its children. A child whose root is gone stands for itself. */
+function families(records: readonly ProjectRecord[]): [ProjectRecord, ProjectRecord[]][] {
+  const children = new Map(records.map(({ id }) => [id, [] as ProjectRecord[]]));
+  const familyOf = ({ parentId }: ProjectRecord) => (parentId ? children.get(parentId) : undefined);
+  for (const record of records) familyOf(record)?.push(record);
+  return records.filter((record) => !familyOf(record)).map((root) => [root, children.get(root.id) ?? []]);
+}

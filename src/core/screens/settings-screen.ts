@@ -1,0 +1,84 @@
+/** The settings: tabs, the modelling preferences, and the switches that act at once. */
+import { defaults } from "../model/preferences.ts";
+import { byId, dialog, input } from "../platform/elements.ts";
+import { readSetting, writeSetting } from "../platform/key-value.ts";
+import type { Session } from "../session/session.ts";
+
+const REDUCED_MOTION = "trelmo-reduced-motion";
+
+export interface SettingsScreenOptions {
+  session: Session;
+  /** The preferences were saved: whoever shows them applies them. */
+  applySettings(): void;
+}
+
+export function setupSettingsScreen({ session, applySettings }: SettingsScreenOptions): void {
+  const renderSettings = () => fillForm(session.getSettings());
+
+  byId("settings-form").addEventListener("submit", (event) => {
+    event.preventDefault();
+    void session.run(async () => {
+      await session.saveSettings(formValues());
+      renderSettings();
+      applySettings();
+      const status = byId("cad-settings-status");
+      status.textContent = "✓ Nastavení modelování uloženo";
+      status.classList.add("is-ok");
+      session.toast("Nastavení uloženo");
+    });
+  });
+
+  for (const tab of tabs()) tab.addEventListener("click", () => showSettingsTab(tab.dataset.settingsTab));
+  byId("open-privacy-dialog").addEventListener("click", () => dialog("privacy-dialog").showModal());
+  byId("open-terms-dialog").addEventListener("click", () => dialog("terms-dialog").showModal());
+  setupReducedMotion();
+  renderSettings();
+  session.onShow("settings", renderSettings);
+}
+
+const tabs = () => document.querySelectorAll<HTMLElement>("[data-settings-tab]");
+
+function showSettingsTab(name: string | undefined): void {
+  for (const tab of tabs()) {
+    const isShown = String(tab.dataset.settingsTab === name);
+    tab.ariaSelected = isShown;
+    tab.ariaPressed = isShown;
+  }
+  for (const panel of document.querySelectorAll<HTMLElement>("[data-settings-panel]")) {
+    panel.hidden = panel.dataset.settingsPanel !== name;
+  }
+}
+
+type Control = HTMLInputElement | HTMLSelectElement;
+const isTickBox = (control: Control): control is HTMLInputElement => control.type === "checkbox";
+
+/** Each preference with its control; the default tells of which kind the value is. */
+const controls = () =>
+  Object.entries(defaults).map(([key, value]) => ({ key, value, control: byId(`setting-${key}`) as Control }));
+
+function fillForm(preferences: Readonly<Record<string, unknown>>): void {
+  for (const { key, control } of controls()) {
+    if (isTickBox(control)) control.checked = preferences[key] === true;
+    else control.value = String(preferences[key]);
+  }
+}
+
+function formValues(): Record<string, unknown> {
+  const valueOf = (control: Control, kind: unknown) => {
+    if (isTickBox(control)) return control.checked;
+    if (typeof kind === "boolean") return control.value === "true";
+    return typeof kind === "number" ? Number(control.value) : control.value;
+  };
+  return Object.fromEntries(controls().map(({ key, value, control }) => [key, valueOf(control, value)]));
+}
+
+function setupReducedMotion(): void {
+  const box = input("setting-reduced-motion");
+  box.checked = readSetting(REDUCED_MOTION) === "1";
+  const apply = () => document.body.classList.toggle("reduced-motion", box.checked);
+  box.addEventListener("change", () => {
+    apply();
+    writeSetting(REDUCED_MOTION, box.checked ? "1" : "0");
+  });
+  apply();
+}
