@@ -7,8 +7,17 @@ import "./core/platform/dialogs.css";
 import "./core/session/session.css";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
+import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
+import { setupCardMenus } from "./core/screens/card-menu.ts";
+import { createCardPictures } from "./core/screens/card-pictures.ts";
+import { setupEditorShortcuts } from "./core/screens/editor-shortcuts.ts";
+import { setupLibraryScreen } from "./core/screens/library-screen.ts";
+import { setupNameDialog } from "./core/screens/name-dialog.ts";
+import { setupNavigation } from "./core/screens/navigation.ts";
+import { setupProjectsScreen } from "./core/screens/projects-screen.ts";
+import { setupSettingsScreen } from "./core/screens/settings-screen.ts";
 import { guardLeaving } from "./core/session/leaving.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
@@ -45,7 +54,16 @@ async function start() {
   });
   editor.setSettings();
 
+  const pictures = createCardPictures(repository, undefined);
+  const names = setupNameDialog(session, repository);
+  setupSettingsScreen({ session, applySettings() {} });
+  void setupI18n();
+  setupProjectsScreen({ session, repository, pictures, names });
+  setupLibraryScreen({ session, repository, pictures, editor: undefined });
+  setupCardMenus();
+
   await session.reopenProject();
+  setupNavigation(session, names);
   byId("boot").hidden = true;
   byId("app").hidden = false;
   // The head of the queue: what is clicked meanwhile comes after the first screen.
@@ -53,6 +71,7 @@ async function start() {
   followCloseButtons();
   setupSavingButtons(session);
   guardLeaving(session);
+  setupEditorShortcuts(session);
 }
 
 function showFailure(error: unknown) {

@@ -73,7 +73,7 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
   }
 
   function libraryCard(item: LibraryItem): HTMLElement {
-    const card = projectCard(item, pictures, "Otevřít kopii projektu", () => openCopy(item));
+    const card = projectCard(item, pictures, `Otevřít kopii projektu ${item.name}`, () => openCopy(item));
     card.append(
       cardMenu(`Akce položky ${item.name}`, () => [
         ...insertAction(item),

@@ -15,7 +15,7 @@ export function projectCard(
   const button = document.createElement("button");
   button.type = "button";
   button.className = "project-open";
-  button.ariaLabel = `${openLabel} ${entry.name}`;
+  button.ariaLabel = openLabel;
   button.addEventListener("click", () => run(open));
 
   const name = document.createElement("b");

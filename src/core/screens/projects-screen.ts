@@ -58,7 +58,7 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
   function group([root, children]: [ProjectRecord, ProjectRecord[]]): Group {
     const element = document.createElement("div");
     element.className = "project-group";
-    const card = projectCard(root, pictures, "Otevřít", () => session.openProject(root.id));
+    const card = projectCard(root, pictures, `Otevřít ${root.name}`, () => session.openProject(root.id));
     card.append(projectMenu(root, children.length));
     element.append(card);
 

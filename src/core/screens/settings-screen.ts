@@ -64,12 +64,12 @@ function fillForm(preferences: Readonly<Record<string, unknown>>): void {
 }
 
 function formValues(): Record<string, unknown> {
-  const valueOf = (control: Control, kind: unknown) => {
+  const read = (control: Control, kind: unknown) => {
     if (isTickBox(control)) return control.checked;
     if (typeof kind === "boolean") return control.value === "true";
     return typeof kind === "number" ? Number(control.value) : control.value;
   };
-  return Object.fromEntries(controls().map(({ key, value, control }) => [key, valueOf(control, value)]));
+  return Object.fromEntries(controls().map(({ key, value, control }) => [key, read(control, value)]));
 }
 
 function setupReducedMotion(): void {

@@ -1,0 +1,43 @@
+/** The controls that lead from screen to screen. */
+import { button } from "../platform/elements.ts";
+import { on } from "../platform/page-events.ts";
+import type { Session } from "../session/session.ts";
+import type { NameDialog } from "./name-dialog.ts";
+
+declare module "../platform/page-events.ts" {
+  interface PageEvents {
+    /** Opens the settings on the tab with this name. */
+    "trelmo:show-settings": string | undefined;
+  }
+}
+
+export function setupNavigation(session: Session, names: NameDialog): void {
+  const show = (screen: string) => void session.run(() => session.show(screen));
+  const onPressAll = (selector: string, act: (control: HTMLElement) => void) => {
+    for (const control of document.querySelectorAll<HTMLElement>(selector)) {
+      control.addEventListener("click", () => act(control));
+    }
+  };
+  onPressAll("[data-nav]", ({ dataset }) => show(dataset.nav ?? ""));
+  onPressAll("[data-back-projects]", () => show("projects"));
+  onPressAll("[data-new-project]", names.newProject);
+  button("project-rename").addEventListener("click", () => {
+    const project = session.getProject();
+    if (project) names.rename(project);
+  });
+  // An action of the project menu closes it.
+  onPressAll("#workspace-project-actions button", ({ parentElement }) => parentElement?.hidePopover());
+
+  on("trelmo:show-settings", (tab) => openSection(session, "settings", tab || "quotes"));
+}
+
+/** Shows a screen and, in the settings, one of its tabs; a tab that doesn't exist gives way to the account's. */
+export function openSection(session: Session, screen: string, tab?: string): void {
+  void session.run(async () => {
+    await session.show(screen);
+    if (screen !== "settings" || !tab) return;
+    const tabs = [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")];
+    const named = (name: string) => tabs.find(({ dataset }) => dataset.settingsTab === name);
+    (named(tab) ?? named("sync"))?.click();
+  });
+}
