@@ -1,23 +1,104 @@
 import { BoxGeometry, type BufferGeometry, ConeGeometry, CylinderGeometry, SphereGeometry } from "three";
+import { decodePositions } from "../model/mesh-data.ts";
+import { hasLiveMods } from "../model/mods-schema.ts";
+import { RecentCache } from "../model/recent-cache.ts";
 import type { Body } from "../model/types.ts";
 import { profileExtrusion } from "./extrusion.ts";
-import { applyTaper } from "./taper.ts";
+import { applyLiveMods } from "./live-mods.ts";
+import { meshSurface } from "./mesh-surface.ts";
+import { creasedNormals, flatNormals, SMOOTH_ANGLE } from "./normals.ts";
+import { presetGeometry } from "./preset-geometry.ts";
+import { type Surface, spread } from "./surface.ts";
+import { isTapered, tapered } from "./taper.ts";
+import { geometryOf, surfaceOf } from "./three-surface.ts";
+
+/** Room for the largest project that is free of copies; a larger surface is kept as long as it is the newest. */
+const CACHE_BYTES = 128_000_000;
+
+/** Every redraw asks for every part again. What was built once is only copied. */
+const surfaces = new RecentCache<string, Surface>(
+  { entries: 1000, size: CACHE_BYTES },
+  ({ positions, normals, index }) => positions.byteLength + normals.byteLength + (index?.byteLength ?? 0),
+);
 
 /**
  * The triangles of a body in its unit frame: the caller scales them by `size`, turns them by `rot` and moves them to
  * `pos`. Every call gives a geometry of its own, which the caller may change and has to dispose.
+ *
+ * Geometries with the same triangles carry the same object in `userData.source`: a key for what is worked out from
+ * the triangles, such as face regions and edge outlines, and is worth keeping until the next redraw.
  */
 export function geometry(body: Body): BufferGeometry {
+  const surface = surfaceFor(body);
+  const copy = geometryOf(surface);
+  copy.userData.source = surface;
+  return copy;
+}
+
+function surfaceFor(body: Body): Surface {
+  const key = keyOf(body);
+  const known = surfaces.get(key);
+  if (known) return known;
+  const surface = build(body);
+  surfaces.set(key, surface);
+  return surface;
+}
+
+/** Everything that shapes the triangles, and nothing else. The size counts only where the shape depends on it. */
+function keyOf({ type, size, smooth, sculpted, profile, holes, preset, taper, mods, mesh }: Body): string {
+  if (type === "cad") return type;
+  const modified = hasLiveMods(mods);
+  const sized = modified || smooth || preset || holes?.length;
+  return JSON.stringify([
+    type,
+    sized ? size : 0,
+    (mesh || modified) && smooth === true,
+    mesh && [numberOf(decodePositions(mesh)), sculpted === true],
+    profile,
+    holes,
+    preset,
+    isTapered(taper) && taper,
+    modified && mods,
+  ]);
+}
+
+/** A number for every decoded mesh: its text, millions of characters long, would be copied with every key. */
+const meshNumbers = new WeakMap<Float32Array, number>();
+let lastNumber = 0;
+
+function numberOf(mesh: Float32Array): number {
+  const number = meshNumbers.get(mesh) ?? ++lastNumber;
+  meshNumbers.set(mesh, number);
+  return number;
+}
+
+function build(body: Body): Surface {
   // The exact surface comes from the CAD worker; until then its box stands in.
-  if (body.type === "cad") return new BoxGeometry();
-  const shape = baseGeometry(body);
-  applyTaper(shape, body.taper);
-  return shape;
+  if (body.type === "cad") return surfaceOf(new BoxGeometry());
+  const { mods, ...unmodified } = body;
+  if (hasLiveMods(mods)) {
+    const { positions, index } = surfaceFor(unmodified);
+    const shading = body.smooth
+      ? (corners: Float32Array) => creasedNormals(corners, SMOOTH_ANGLE, body.size)
+      : flatNormals;
+    return applyLiveMods(index ? spread(positions, index) : positions, mods, body.size, shading);
+  }
+  const { taper, ...straight } = unmodified;
+  return isTapered(taper) ? tapered(surfaceFor(straight), taper) : baseSurface(body);
+}
+
+function baseSurface(body: Body): Surface {
+  if (body.type === "mesh") {
+    return meshSurface(body.mesh, body.smooth ? "creased" : body.sculpted === true ? "sculpted" : "flat", body.size);
+  }
+  return surfaceOf(baseGeometry(body));
 }
 
 function baseGeometry(body: Body): BufferGeometry {
   if (body.type === "extrusion" || body.holes?.length) return profileExtrusion(body);
   switch (body.type) {
+    case "preset":
+      return presetGeometry(body);
     case "sphere":
       return new SphereGeometry(0.5, 40, 28);
     case "cone":

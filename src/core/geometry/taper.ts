@@ -1,20 +1,27 @@
-import { type BufferAttribute, type BufferGeometry, Vector3 } from "three";
+import { flatNormals, vertexNormals } from "./normals.ts";
+import type { Surface } from "./surface.ts";
 
-/** Narrows a body towards its top, or widens it with a negative taper; the bottom keeps its size. */
-export function applyTaper(geometry: BufferGeometry, taper = 0): void {
-  if (!Number.isFinite(taper) || Math.abs(taper) < 0.001) return;
-  geometry.computeBoundingBox();
-  const bottom = geometry.boundingBox?.min.y ?? 0;
-  const height = (geometry.boundingBox?.max.y ?? 0) - bottom;
-  if (height < 0.000001) return;
+/** Whether a taper is worth the change: the slightest ones only cost the smooth shading. */
+export function isTapered(taper: number | undefined): taper is number {
+  return taper !== undefined && Number.isFinite(taper) && Math.abs(taper) >= 0.001;
+}
 
-  const positions = geometry.getAttribute("position") as BufferAttribute;
-  const point = new Vector3();
-  for (let i = 0; i < positions.count; i++) {
-    point.fromBufferAttribute(positions, i);
-    const factor = Math.max(0.08, 1 - (taper * (point.y - bottom)) / height);
-    positions.setXYZ(i, point.x * factor, point.y, point.z * factor);
+/** The surface narrowed towards its top, or widened by a negative taper; the bottom keeps its size. */
+export function tapered(surface: Surface, taper: number): Surface {
+  const positions = surface.positions.slice();
+  let bottom = Number.POSITIVE_INFINITY;
+  let top = Number.NEGATIVE_INFINITY;
+  for (let y = 1; y < positions.length; y += 3) {
+    bottom = Math.min(bottom, positions[y]!);
+    top = Math.max(top, positions[y]!);
   }
-  geometry.computeVertexNormals();
-  geometry.computeBoundingBox();
+  if (top - bottom < 0.000001) return surface;
+  for (let i = 0; i < positions.length; i += 3) {
+    const factor = Math.max(0.08, 1 - (taper * (positions[i + 1]! - bottom)) / (top - bottom));
+    positions[i]! *= factor;
+    positions[i + 2]! *= factor;
+  }
+  const { index } = surface;
+  if (!index) return { positions, normals: flatNormals(positions) };
+  return { positions, normals: vertexNormals(positions, index), index };
 }

@@ -1,4 +1,4 @@
-/** Remembers the values used last, within a number of entries and a total size. */
+/** Remembers the values used last, within a number of entries and a total size. The newest stays whatever its size. */
 export class RecentCache<Key, Value> {
   readonly #entries = new Map<Key, Value>();
   readonly #limits: { readonly entries: number; readonly size: number };
@@ -25,7 +25,8 @@ export class RecentCache<Key, Value> {
     this.#entries.set(key, value);
     this.#size += this.#sizeOf(value);
     for (const oldest of this.#entries.keys()) {
-      if (this.#entries.size <= this.#limits.entries && this.#size <= this.#limits.size) break;
+      const fits = this.#entries.size <= this.#limits.entries && this.#size <= this.#limits.size;
+      if (fits || this.#entries.size === 1) break;
       this.#delete(oldest);
     }
   }
