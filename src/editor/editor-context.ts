@@ -35,8 +35,8 @@ export interface EditorContext {
   edit(change: (bodies: Bodies) => Bodies, after?: After): boolean;
   /** Selects one body; ignored while the exact kernel computes. */
   choose(id: string): void;
-  /** Runs what a button does; a refusal becomes a toast. */
-  attempt(act: () => void): void;
+  /** Runs what a button does; a refusal becomes a toast, and answers false. */
+  attempt(act: () => void): boolean;
   /** Brings the scene and the panels in line with the state. */
   refresh(): void;
   /** Just one more frame. */

@@ -2,7 +2,7 @@
 import "./editor.css";
 import { cloneDocument } from "../core/model/clone-document.ts";
 import type { Bodies } from "../core/model/types.ts";
-import { byId } from "../core/platform/elements.ts";
+import { byId, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import type { EditorContext } from "./editor-context.ts";
 import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
@@ -21,11 +21,14 @@ import { createFrameLoop } from "./scene/frame-loop.ts";
 import { createModelReadings } from "./scene/model-readings.ts";
 import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
 import { createUnderlayPlane } from "./scene/underlay-plane.ts";
+import { exactHost, followKernelStatus, historyHost, patternHost } from "./services/exact-tools.ts";
 import { createInserts, createPoses } from "./services/insert-bodies.ts";
 import { reducedEditor } from "./services/reduced-editor.ts";
+import { meshEditHost, sculptHost } from "./services/surface-tools.ts";
 import { withoutExactGeometry } from "./services/without-exact-geometry.ts";
 import { createBodyStore } from "./state/body-store.ts";
 import { createViewSettings } from "./state/view-options.ts";
+import type { SculptTool } from "./tools-interface.ts";
 
 export function setupEditor(options: EditorOptions): Editor {
   let stage: Stage;
@@ -37,7 +40,7 @@ export function setupEditor(options: EditorOptions): Editor {
   return fullEditor(stage, options);
 }
 
-function fullEditor(stage: Stage, { toast, getSettings, onChange }: EditorOptions): FullEditor {
+function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: EditorOptions): FullEditor {
   const viewport = byId("viewport");
   viewport.prepend(stage.canvas);
   byId("loading").remove();
@@ -45,7 +48,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange }: EditorOption
   // State and scene
   const store = createBodyStore();
   const view = createViewSettings(() => suggestsLowPower(stage.renderer));
-  const exact = withoutExactGeometry(store.current);
+  let exact = withoutExactGeometry(store.current);
   const frames = createFrameLoop(drawFrame);
   const cameras = createCameras(stage.canvas, frames.redraw);
   const bodyMeshes = createBodyMeshes({
@@ -92,10 +95,12 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange }: EditorOption
     attempt(act) {
       try {
         act();
+        return true;
       } catch (error) {
         // A refusal is a plain error with a message for the person; anything else is a fault of ours and must show as one.
         if (!(error instanceof Error) || error.constructor !== Error) throw error;
         toast(error.message);
+        return false;
       }
     },
     refresh,
@@ -111,13 +116,27 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange }: EditorOption
   setupAddButtons(ctx);
   const viewMenu = setupViewMenu(ctx, { view, cameras, stage, fit: fitView, resize });
 
+  // Modelling tools of the other rooms, as far as they are there
+  if (tools.setupCADTools) {
+    exact = tools.setupCADTools(exactHost(ctx, preview));
+    followKernelStatus();
+  }
+  const editHistory = tools.setupHistory?.(historyHost(ctx));
+  const patterns = tools.setupPatternTools?.(patternHost(ctx));
+  const sculpting = tools.setupSculpt?.(sculptHost(ctx));
+  const meshEditing = tools.setupMeshEdit?.(meshEditHost(ctx));
+  if (meshEditing) {
+    onPress("mesh-edit-open", () => meshEditing.open());
+    on("trelmo:mesh-edit", (detail) => store.current() && meshEditing.open(detail?.mode));
+  }
+
   // Services
   const readings = createModelReadings({
     store,
     canvas: stage.canvas,
     meshes: bodyMeshes.all,
     camera: cameras.active,
-    isBusy: exact.isBusy,
+    isBusy: () => exact.isBusy(),
     is3DShown: () => !viewport.hidden,
     isModelShown: () => !preview.isShown(),
   });
@@ -141,6 +160,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange }: EditorOption
     history.refresh();
     selectionChip.refresh();
     partBasics.refresh();
+    editHistory?.render();
     exact.refresh();
     frames.redraw();
   }
@@ -196,14 +216,16 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange }: EditorOption
     ...createInserts(ctx),
     ...createPoses(ctx),
     setUnderlay,
-    isBusy: exact.isBusy,
+    isBusy: () => exact.isBusy(),
     selectedId: () => store.current()?.id,
     bodiesSnapshot: () => cloneDocument(store.bodies()),
-    shellSelected: exact.shellSelected,
-    draftSelected: exact.draftSelected,
-    cadFaceIndex: exact.faceIndex,
-    rebuildBody: exact.rebuildBody,
+    shellSelected: (thickness) => exact.shellSelected(thickness),
+    draftSelected: (angle) => exact.draftSelected(angle),
+    cadFaceIndex: () => exact.faceIndex(),
+    rebuildBody: (body, root) => exact.rebuildBody(body, root),
+    ...(sculpting && { openSculpt: (tool: SculptTool) => sculpting.open(tool === "starter", tool) }),
     load(bodies: Bodies) {
+      patterns?.close();
       exact.reset();
       store.load(bodies);
       refresh();

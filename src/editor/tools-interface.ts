@@ -3,9 +3,9 @@
  * one through the host it is given and hands its result back to `commit`, which checks once more and writes one undo step.
  * Every refusal is an error whose message the tool shows.
  */
-import type { BufferGeometry, Matrix4, Vector3 } from "three";
+import type { BufferGeometry } from "three";
 import type { Preferences } from "../core/model/preferences.ts";
-import type { Bodies, Body, CadResult, RecipeNode, Vec3 } from "../core/model/types.ts";
+import type { Bodies, Body, CadResult, FlatProfile, RecipeNode, Vec3 } from "../core/model/types.ts";
 
 export type PickMode = "body" | "face" | "edge";
 
@@ -85,13 +85,26 @@ export interface HistoryHost extends ToolHost {
   ask(title: string, text: string, button: string): Promise<boolean>;
 }
 
+/** A rectangle or circle drawn on the bed; a circle's width is its diameter. */
+export interface QuickSketch {
+  readonly profile: FlatProfile;
+  readonly width: number;
+  readonly depth: number;
+  readonly height: number;
+  readonly x: number;
+  readonly z: number;
+}
+
 export interface PatternHost extends ToolHost {
   getBodies(): Bodies;
   isBusy(): boolean;
   commit(next: Bodies, lastCopyId: string): void;
 }
 
-/** The displayed surface of a body: `scale` turns it into the body's own millimetres. */
+/**
+ * The displayed surface of a body, to be read and not changed: `scale` turns it into the body's own millimetres. With
+ * live modifiers and taper, without colours.
+ */
 export interface SurfaceSource {
   readonly body: Body;
   readonly source: BufferGeometry;
@@ -107,7 +120,8 @@ export type SculptBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot"> & P
 export interface SculptHost {
   toast(text: string): void;
   getSettings(): Preferences;
-  getPart(): { body: SculptBase; source: BufferGeometry; scale: Vec3; newPart: boolean } | undefined;
+  /** The selected part, or the start of a new one when none is selected. */
+  getPart(): (Omit<SurfaceSource, "body"> & { body: SculptBase; newPart: boolean }) | undefined;
   commit(sculpted: Body, how: { newPart: boolean }): void;
 }
 
@@ -119,19 +133,12 @@ export interface MeshEditHost {
   commit(edited: Body): void;
 }
 
-/** A displayed mesh as the plane cut reads it. */
-export interface CutSource {
-  readonly geometry: BufferGeometry;
-  readonly matrixWorld: Matrix4;
-  readonly position: Vector3;
-  readonly pending: boolean;
-}
-
 /** Each sets its tool up once. */
 export interface ModellingTools {
   setupCADTools?(host: ExactHost): ExactGeometry;
   setupHistory?(host: HistoryHost): { render(): void };
   setupPatternTools?(host: PatternHost): { close(): void };
+  /** `starter` begins a new part whatever is selected. */
   setupSculpt?(host: SculptHost): { open(starter: boolean, tool: SculptTool): void };
   setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };
 }

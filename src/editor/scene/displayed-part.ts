@@ -28,6 +28,8 @@ export interface BodyTags {
   readonly mirroredTwin: boolean;
   /** The exact result that the mesh is drawn from: its corners are millimetres, not shares of the size. */
   readonly result: CadResult | undefined;
+  /** The body's surface without colours; a twin is built from it too. */
+  readonly surface: BufferGeometry;
   /** One face-paint key a triangle. */
   faceKeys(): FaceKeys;
 }
@@ -91,7 +93,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       const inputs = result ? [result] : SHAPE.map((field) => body[field] as unknown);
       if (!result && isBuiltToSize(body)) inputs.push(...body.size);
       surface = surfaces(inputs, () => (result ? exactSurface(result) : geometry(body)));
-      const tags = { id: body.id, body, pending, result, faceKeys: () => faceKeys(surface, result) };
+      const tags = { id: body.id, body, pending, result, surface, faceKeys: () => faceKeys(surface, result) };
       own.userData = { ...tags, mirroredTwin: false };
       place(own, body, !!result);
       if (!hasTwin()) return;

@@ -1,5 +1,6 @@
 import { names } from "../../core/model/model.ts";
 import type { Bodies, Body, BodyType } from "../../core/model/types.ts";
+import type { QuickSketch } from "../tools-interface.ts";
 
 export type PrimitiveType = Extract<BodyType, "box" | "cylinder" | "sphere" | "cone">;
 
@@ -27,6 +28,23 @@ export function withPrimitive(bodies: Bodies, type: PrimitiveType): Bodies {
     pos: [0, 20, 0],
     rot: [0, 0, 0],
     color: nextColor(bodies),
+  };
+  return [...bodies, body];
+}
+
+/** A quick sketch pulled up from the bed. */
+export function withSketch(bodies: Bodies, { profile, width, height, depth, x, z }: QuickSketch): Bodies {
+  checkRoom(bodies);
+  const body: Body = {
+    id: crypto.randomUUID(),
+    type: "extrusion",
+    profile,
+    name: `Skica ${bodies.length + 1}`,
+    size: [width, height, depth],
+    pos: [x, height / 2, z],
+    rot: [0, 0, 0],
+    color: COLORS[0],
+    holes: [],
   };
   return [...bodies, body];
 }

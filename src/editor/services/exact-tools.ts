@@ -1,0 +1,60 @@
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { byId } from "../../core/platform/elements.ts";
+import type { EditorContext } from "../editor-context.ts";
+import type { EditPreview } from "../scene/edit-preview.ts";
+import { withSketch } from "../state/new-bodies.ts";
+import type { ExactHost, HistoryHost, PatternHost, QuickSketch } from "../tools-interface.ts";
+
+export const exactHost = (ctx: EditorContext, preview: EditPreview): ExactHost => ({
+  current: ctx.store.current,
+  getBodies: ctx.store.bodies,
+  toast: ctx.toast,
+  render: ctx.refresh,
+  onPreview: preview.show,
+  commit: (next) => void ctx.edit(() => next, { frame: "fit" }),
+});
+
+export const patternHost = (ctx: EditorContext): PatternHost => ({
+  current: ctx.store.current,
+  getBodies: ctx.store.bodies,
+  isBusy: () => ctx.exact().isBusy(),
+  toast: ctx.toast,
+  commit: (next, id) => void ctx.edit(() => next, { select: { id }, frame: "fit", openPanel: true }),
+});
+
+const POLL_MS = 250;
+const MAX_POLLS = 120;
+
+export const historyHost = (ctx: EditorContext): HistoryHost => ({
+  container: byId("cad-history"),
+  current: ctx.store.current,
+  toast: ctx.toast,
+  ask: trelmoAsk,
+  async rebuild(body, root) {
+    for (let poll = 0; poll < MAX_POLLS && ctx.exact().isBusy(); poll++) {
+      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+    }
+    if (await ctx.exact().rebuildBody(body, root)) return;
+    throw new Error("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
+  },
+});
+
+/** Raises a sketch from the bed; false when the project is full, so that its dialog stays open. */
+export function createFromSketch(ctx: EditorContext, sketch: QuickSketch): boolean {
+  const end = { select: "added", frame: "fit", openPanel: true } as const;
+  const done = ctx.attempt(() => void ctx.edit((bodies) => withSketch(bodies, sketch), end));
+  if (done) ctx.toast("Skica vytažena do 3D");
+  return done;
+}
+
+/** Shows over the model what the exact kernel is doing, as its panel may be out of sight. */
+export function followKernelStatus(): void {
+  const source = byId("cad-status");
+  const line = byId("viewport-status");
+  const show = () => {
+    line.textContent = source.textContent;
+    line.hidden = source.dataset.state !== "loading" && source.dataset.state !== "working";
+  };
+  new MutationObserver(show).observe(source, { attributes: true, childList: true, characterData: true, subtree: true });
+  show();
+}

@@ -1,0 +1,75 @@
+import { SphereGeometry } from "three";
+import type { Body, Vec3 } from "../../core/model/types.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { around, looseBox } from "../scene/bounds.ts";
+import { LOCKED, withBody } from "../state/body-edits.ts";
+import { checkRoom } from "../state/new-bodies.ts";
+import type { MeshEditHost, SculptHost, SurfaceSource } from "../tools-interface.ts";
+
+const BUSY = "Počkej na dokončení CAD výpočtu.";
+const RESULT = { frame: "keep-direction", openPanel: true } as const;
+
+export function sculptHost(ctx: EditorContext): SculptHost {
+  return {
+    toast: ctx.toast,
+    getSettings: ctx.settings,
+    getPart() {
+      if (ctx.exact().isBusy()) throw new Error(BUSY);
+      const body = ctx.store.current();
+      if (body) return { ...surfaceOf(ctx, body), newPart: false };
+      return ctx.attempt(() => checkRoom(ctx.store.bodies())) ? newHull(ctx) : undefined;
+    },
+    commit(sculpted, { newPart }) {
+      const isStillSelected = newPart || ctx.store.current()?.id === sculpted.id;
+      if (ctx.exact().isBusy() || !isStillSelected) {
+        throw new Error("Výběr dílu se změnil. Otevři tvarování znovu.");
+      }
+      const invalid = "Tvarovaný díl překročil limity projektu. Vrať poslední tah a zkus úpravu zmenšit.";
+      ctx.edit((bodies) => withBody(bodies, sculpted), { ...RESULT, select: sculpted, invalid });
+    },
+  };
+}
+
+export function meshEditHost(ctx: EditorContext): MeshEditHost {
+  return {
+    toast: ctx.toast,
+    getPart() {
+      if (ctx.exact().isBusy()) throw new Error(BUSY);
+      const body = ctx.store.current();
+      if (!body) {
+        ctx.toast("Nejdřív vyber díl.");
+        return undefined;
+      }
+      if (body.locked) throw new Error(LOCKED);
+      return surfaceOf(ctx, body);
+    },
+    commit(edited) {
+      if (ctx.exact().isBusy() || ctx.store.current()?.id !== edited.id) {
+        throw new Error("Výběr dílu se změnil. Otevři úpravu sítě znovu.");
+      }
+      const invalid = "Upravený díl překročil limity projektu.";
+      ctx.edit((bodies) => withBody(bodies, edited), { ...RESULT, select: edited, invalid });
+    },
+  };
+}
+
+function surfaceOf(ctx: EditorContext, body: Body): SurfaceSource {
+  const mesh = ctx.meshOf(body.id);
+  if (!mesh || mesh.userData.pending) throw new Error("Počkej na načtení povrchu dílu.");
+  return { body, source: mesh.userData.surface, scale: mesh.scale.toArray() };
+}
+
+/** Sculpting without a selected part starts from an egg that becomes a ship's hull, beside what is there already. */
+function newHull(ctx: EditorContext) {
+  const model = around(ctx.meshes().map(looseBox));
+  const x = model.isEmpty() ? 0 : model.max.x + 22;
+  const body = {
+    id: crypto.randomUUID(),
+    name: "Trup lodi",
+    color: "#94a8bf",
+    pos: [x, 12, 0],
+    rot: [0, 0, 0],
+  } as const;
+  const scale: Vec3 = [32, 24, 108];
+  return { body, source: new SphereGeometry(0.5, 40, 28), scale, newPart: true };
+}
