@@ -12,12 +12,12 @@ import { type Surface, spread } from "./surface.ts";
 import { isTapered, tapered } from "./taper.ts";
 import { geometryOf, surfaceOf } from "./three-surface.ts";
 
-/** Room for the largest project that is free of copies; a larger surface is kept as long as it is the newest. */
-const CACHE_BYTES = 128_000_000;
-
-/** Every redraw asks for every part again. What was built once is only copied. */
+/**
+ * Undoing, hiding, thumbnails and exports ask for the same triangles again and again: what was built once is only
+ * copied. A project's meshes need a quarter of this room, 200 plates full of holes a half.
+ */
 const surfaces = new RecentCache<string, Surface>(
-  { entries: 1000, size: CACHE_BYTES },
+  { entries: 1000, size: 128_000_000 },
   ({ positions, normals, index }) => positions.byteLength + normals.byteLength + (index?.byteLength ?? 0),
 );
 
@@ -25,8 +25,8 @@ const surfaces = new RecentCache<string, Surface>(
  * The triangles of a body in its unit frame: the caller scales them by `size`, turns them by `rot` and moves them to
  * `pos`. Every call gives a geometry of its own, which the caller may change and has to dispose.
  *
- * Geometries with the same triangles carry the same object in `userData.source`: a key for what is worked out from
- * the triangles, such as face regions and edge outlines, and is worth keeping until the next redraw.
+ * Geometries with the same triangles carry the same object in `userData.source`: a key for what others work out from
+ * the triangles and want to keep, such as face regions. A clone carries it too, even when it is changed afterwards.
  */
 export function geometry(body: Body): BufferGeometry {
   const surface = surfaceFor(body);
@@ -48,11 +48,12 @@ function surfaceFor(body: Body): Surface {
 function keyOf({ type, size, smooth, sculpted, profile, holes, preset, taper, mods, mesh }: Body): string {
   if (type === "cad") return type;
   const modified = hasLiveMods(mods);
-  const sized = modified || smooth || preset || holes?.length;
+  const creased = smooth === true && (modified || type === "mesh");
+  const sized = modified || creased || preset || holes?.length;
   return JSON.stringify([
     type,
     sized ? size : 0,
-    (mesh || modified) && smooth === true,
+    creased,
     mesh && [numberOf(decodePositions(mesh)), sculpted === true],
     profile,
     holes,

@@ -22,7 +22,7 @@ test.each<[string, LiveMods, triangles: number]>([
 
 test("copies share the budget for refinement", () => {
   const positions = modified(looseTriangles(box()), { twist: 90, array: { count: 20, dy: 15 } });
-  expect(positions.length / 9).toBe(20 * 3072);
+  expect(positions.length / 9).toBe(3072);
 });
 
 test("a mesh that is too large for smoothing still gets the other modifiers", () => {

@@ -32,10 +32,10 @@ export function applyLiveMods(
   if (twist) addTwist(positions, twist, size);
   if (bend) addBend(positions, bend, size);
 
-  const normals = normalsOf(positions);
-  if (copies === 1) return { positions, normals };
-  const step: Vec3 = [(array?.dx ?? 0) / size[0], (array?.dy ?? 0) / size[1], (array?.dz ?? 0) / size[2]];
-  return { positions: repeated(positions, copies, step), normals: repeated(normals, copies, [0, 0, 0]) };
+  const surface = { positions, normals: normalsOf(positions) };
+  if (copies === 1) return surface;
+  const { dx = 0, dy = 0, dz = 0 } = array ?? {};
+  return { ...surface, row: { count: copies, step: [dx / size[0], dy / size[1], dz / size[2]] } };
 }
 
 /** Catmull–Clark smoothing as far as the budget allows. A mesh that is too large for it stays as it is. */
@@ -101,7 +101,7 @@ function splitInFour(positions: Float32Array): Float32Array {
 
 /** Moves every point of the surface along its normal. All corners at one point move together, so nothing tears. */
 function addNoise(positions: Float32Array, amplitude: number, size: Vec3): void {
-  const normals = creasedNormals(positions, 180, size);
+  const normals = creasedNormals(positions, 180);
   const [sx, sy, sz] = size;
   for (let i = 0; i < positions.length; i += 3) {
     const [x, y, z] = [positions[i]! * sx, positions[i + 1]! * sy, positions[i + 2]! * sz];
@@ -130,14 +130,4 @@ function addBend(positions: Float32Array, degrees: number, [sx, sy]: Vec3): void
     positions[i] = (own * Math.sin(angle)) / sx;
     positions[i + 1] = (radius - own * Math.cos(angle)) / sy;
   }
-}
-
-/** The list several times over, each time a step further. */
-function repeated(values: Float32Array, copies: number, step: Vec3): Float32Array {
-  const all = new Float32Array(values.length * copies);
-  for (let copy = 0; copy < copies; copy++) {
-    const start = copy * values.length;
-    for (let i = 0; i < values.length; i++) all[start + i] = values[i]! + copy * step[i % 3]!;
-  }
-  return all;
 }

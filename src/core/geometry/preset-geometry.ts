@@ -1,9 +1,10 @@
 import { type BufferGeometry, ConeGeometry, TorusGeometry } from "three";
 import { RoundedBoxGeometry } from "three/addons/geometries/RoundedBoxGeometry.js";
+import { MESH_PRESETS } from "../model/cad-schema.ts";
 import { type ProfileCommand, presetDefaults, profileCommands } from "../model/preset-schema.ts";
 import type { Body, Vec2 } from "../model/types.ts";
 import { ellipse, extrude } from "./extrusion.ts";
-import { SHIP_SHAPES, shipGeometry } from "./ship-geometry.ts";
+import { shipGeometry } from "./ship-geometry.ts";
 import { geometryOf } from "./three-surface.ts";
 
 const QUARTER_TURN = Math.PI / 2;
@@ -13,7 +14,7 @@ export function presetGeometry({ preset, size }: Body): BufferGeometry {
   if (!preset) throw new Error("Neplatné parametry tvaru.");
   const [width, height, depth] = size;
   const { wall, radius, tube } = { ...presetDefaults(preset.shape), ...preset.params };
-  if (SHIP_SHAPES.has(preset.shape)) return geometryOf(shipGeometry(preset.shape, preset.params));
+  if (MESH_PRESETS.has(preset.shape)) return geometryOf(shipGeometry(preset.shape, preset.params));
   switch (preset.shape) {
     case "prow":
       return new ConeGeometry(0.5, 1, 64).rotateX(-QUARTER_TURN);

@@ -1,11 +1,9 @@
+/** Parts of model ships: a cross-section swept along a spine, sharp along its edges and smooth along its length. */
 import { presetDefaults } from "../model/preset-schema.ts";
 import type { PresetParams, Vec2, Vec3 } from "../model/types.ts";
 import { vertexNormals } from "./normals.ts";
-import { packedIndex, type Surface } from "./surface.ts";
+import type { Surface } from "./surface.ts";
 import { add, cross, dot, mean, scaled, subtract, unit } from "./vectors.ts";
-
-/** Parts of model ships: a cross-section swept along a spine, its edges sharp and its length smooth. */
-export const SHIP_SHAPES: ReadonlySet<string> = new Set(["hull", "blade", "spike"]);
 
 /** Where a cross-section stands: its point (u, v) lies at `p` + u · `n` + v · `b`. */
 interface Frame {
@@ -15,8 +13,8 @@ interface Frame {
 }
 
 interface Sweep {
-  readonly points: Vec3[];
-  readonly index: number[];
+  readonly points: readonly Vec3[];
+  readonly index: readonly number[];
 }
 
 const X: Vec3 = [1, 0, 0];
@@ -24,13 +22,17 @@ const Y: Vec3 = [0, 1, 0];
 
 /** A ship part that fills the unit box, its bow or tip towards −Z. */
 export function shipGeometry(id: string, params: PresetParams): Surface {
-  if (!SHIP_SHAPES.has(id)) throw new Error("Neznámý díl lodi.");
-  const values = { ...presetDefaults(id), ...params };
-  if (id === "hull") return unitSurface(hull(values));
-  return unitSurface(id === "blade" ? blade(values) : spike(values));
+  const part = PARTS.get(id);
+  if (!part) throw new Error("Neznámý díl lodi.");
+  return unitSurface(part({ ...presetDefaults(id), ...params }));
 }
 
 type Values = ReturnType<typeof presetDefaults>;
+const PARTS = new Map([
+  ["hull", hull],
+  ["blade", blade],
+  ["spike", spike],
+]);
 
 function hull({ sides, chamfer, nose, tip, tail, ridge }: Values): Sweep {
   const section = polygonSection(sides, chamfer).map(([u, v]): Vec2 => [u, v > 0 ? v * ridge : v]);
@@ -72,7 +74,7 @@ function spike({ bend, curl, tip, sides, chamfer }: Values): Sweep {
 }
 
 /** A regular polygon of radius 1, clockwise from its top corner; `chamfer` is the share of each edge cut off at a corner. */
-export function polygonSection(sides: number, chamfer = 0): Vec2[] {
+function polygonSection(sides: number, chamfer = 0): Vec2[] {
   const corners = Array.from({ length: sides }, (_, i): Vec2 => {
     const angle = (0.25 - i / sides) * 2 * Math.PI;
     return [Math.cos(angle), Math.sin(angle)];
@@ -102,13 +104,7 @@ function curveFrame(offset: (s: number) => number, axis: Vec3): (t: number) => F
 }
 
 /** Cross-sections at even steps along a spine, joined by walls and closed at both ends where they have any width. */
-export function sweep(
-  stations: number,
-  frame: (t: number) => Frame,
-  section: (t: number) => readonly Vec2[],
-  capStart = true,
-  capEnd = true,
-): Sweep {
+function sweep(stations: number, frame: (t: number) => Frame, section: (t: number) => readonly Vec2[]): Sweep {
   const rings = Array.from({ length: stations + 1 }, (_, i) => {
     const { p, n, b } = frame(i / stations);
     return section(i / stations).map(([u, v]) => add(p, add(scaled(n, u), scaled(b, v))));
@@ -130,18 +126,19 @@ export function sweep(
     points.push(...ring);
     for (let k = 0; k < sides; k++) index.push(center, ...fan(center + 1 + k, center + 1 + ((k + 1) % sides)));
   };
-  if (capStart) cap(rings[0]!, (k, next) => [k, next]);
-  if (capEnd) cap(rings.at(-1)!, (k, next) => [next, k]);
+  cap(rings[0]!, (k, next) => [k, next]);
+  cap(rings.at(-1)!, (k, next) => [next, k]);
   return { points, index: facingOutward(points, index) };
 }
 
-function facingOutward(points: readonly Vec3[], index: readonly number[]): number[] {
+/** The triangles, all of them turned over when they enclose a negative volume. */
+function facingOutward(points: readonly Vec3[], index: readonly number[]): readonly number[] {
   let volume = 0;
   for (let i = 0; i < index.length; i += 3) {
     volume += dot(points[index[i]!]!, cross(points[index[i + 1]!]!, points[index[i + 2]!]!));
   }
-  if (volume >= 0) return [...index];
-  return index.map((_, i) => index[i % 3 === 0 ? i : i % 3 === 1 ? i + 1 : i - 1]!);
+  const turnedOver = [0, 1, -1];
+  return volume < 0 ? index.map((_, i) => index[i + turnedOver[i % 3]!]!) : index;
 }
 
 /** Stretched to fill the unit box; the normals come afterwards, or the stretching would tilt them. */
@@ -154,5 +151,5 @@ function unitSurface({ points, index }: Sweep): Surface {
       positions[i * 3 + axis] = (value - (min + max) / 2) / Math.max(max - min, 0.000001);
     });
   }
-  return { positions, normals: vertexNormals(positions, index), index: packedIndex(index, points.length) };
+  return { positions, normals: vertexNormals(positions, index), index: Uint16Array.from(index) };
 }

@@ -1,3 +1,5 @@
+import type { Vec3 } from "../model/types.ts";
+
 /**
  * A surface as plain arrays: three numbers a vertex, and a normal for each. Without an index every three vertices are
  * one triangle; seen from outside, its corners run counter-clockwise.
@@ -6,6 +8,8 @@ export interface Surface {
   readonly positions: Float32Array;
   readonly normals: Float32Array;
   readonly index?: Uint16Array | Uint32Array;
+  /** Stands several times in a row, each a step further. Twenty copies of a large mesh are drawn, but never kept. */
+  readonly row?: { readonly count: number; readonly step: Vec3 };
 }
 
 /** The vectors that an index names, one after the other: a vertex for each corner of a triangle. */
@@ -17,7 +21,16 @@ export function spread(vectors: Float32Array, index: Uint16Array | Uint32Array):
   return list;
 }
 
-/** The smallest kind of index that can name all vertices: it is copied for every redraw. */
-export function packedIndex(index: ArrayLike<number>, vertices: number): Uint16Array | Uint32Array {
-  return vertices > 65_535 ? Uint32Array.from(index) : Uint16Array.from(index);
+/** The vectors `count` times over, each time a step further. */
+export function repeated(vectors: Float32Array, count = 1, [dx, dy, dz]: Vec3 = [0, 0, 0]): Float32Array {
+  const all = new Float32Array(vectors.length * count);
+  all.set(vectors);
+  for (let copy = 1, to = vectors.length; copy < count; copy++) {
+    for (let i = 0; i < vectors.length; i += 3, to += 3) {
+      all[to] = vectors[i]! + copy * dx;
+      all[to + 1] = vectors[i + 1]! + copy * dy;
+      all[to + 2] = vectors[i + 2]! + copy * dz;
+    }
+  }
+  return all;
 }

@@ -3,7 +3,7 @@ import type { Surface } from "./surface.ts";
 
 /** Whether a taper is worth the change: the slightest ones only cost the smooth shading. */
 export function isTapered(taper: number | undefined): taper is number {
-  return taper !== undefined && Number.isFinite(taper) && Math.abs(taper) >= 0.001;
+  return taper !== undefined && Math.abs(taper) >= 0.001;
 }
 
 /** The surface narrowed towards its top, or widened by a negative taper; the bottom keeps its size. */

@@ -5,12 +5,14 @@ import type { Body, CadResult } from "../../core/model/types.ts";
 /** One face-paint key a triangle: "c:" and the index of an exact face, or "m:" and the number of a flat region. */
 export type FaceKeys = readonly (string | undefined)[];
 
-const known = new WeakMap<BufferGeometry, FaceKeys>();
+/** By the triangles where the surface names their source: a part that was hidden comes back with its regions. */
+const known = new WeakMap<object, FaceKeys>();
 
 /** The keys of a displayed surface, which is either the body's own or that of its exact result. */
 export function faceKeys(surface: BufferGeometry, result?: CadResult): FaceKeys {
-  const keys = known.get(surface) ?? (result ? exactFaceKeys(surface, result) : meshRegions(surface));
-  known.set(surface, keys);
+  const source: object = surface.userData.source ?? surface;
+  const keys = known.get(source) ?? (result ? exactFaceKeys(surface, result) : meshRegions(surface));
+  known.set(source, keys);
   return keys;
 }
 
