@@ -4,12 +4,22 @@ import "./core/screens/frame.css";
 import "./core/screens/cards.css";
 import "./core/screens/screens.css";
 import "./core/platform/dialogs.css";
+import "./core/platform/file-drop.css";
+import "./core/platform/updater.css";
 import "./core/session/session.css";
+import { collectLocal } from "./cloud/local-record-set.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
+import { setupFileDrop } from "./core/platform/file-drop.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
+import { followNativeTransfers } from "./core/platform/native-files.ts";
+import { isPcCompanion } from "./core/platform/native-host.ts";
+import { on } from "./core/platform/page-events.ts";
+import { createPcBackup } from "./core/platform/pc-backup.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
+import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recovered-photo.ts";
+import { setupUpdater } from "./core/platform/updater.ts";
 import { setupCardMenus } from "./core/screens/card-menu.ts";
 import { createCardPictures } from "./core/screens/card-pictures.ts";
 import { setupEditorShortcuts } from "./core/screens/editor-shortcuts.ts";
@@ -22,16 +32,25 @@ import { guardLeaving } from "./core/session/leaving.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
 import { openRepository } from "./core/store/projects.ts";
+import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupEditor } from "./editor/editor.ts";
 
 followPcLayout();
+rememberCameraField();
+followNativeTransfers();
 button("boot-retry").onclick = () => location.reload();
 start().catch(showFailure);
 
 async function start() {
   void keepStorage();
-  const repository = await openRepository();
-  await repository.migrate();
+  const store = await openRepository();
+  await store.migrate();
+  const pcBackup = isPcCompanion() ? createPcBackup(collectLocal) : undefined;
+  /** Something was written that other devices and the backup should learn of. */
+  const written = () => pcBackup?.schedule();
+  const repository = noticeWrites(store, written);
+  on("trelmo-local-change", written);
+  pcBackup?.schedule(30_000);
   const session = createSession({
     repository,
     preferences: await repository.settings(),
@@ -47,16 +66,15 @@ async function start() {
       editor.setVisible(screen === "editor" && projectOpen);
     },
   });
-  const editor = setupEditor({
-    getSettings: session.getSettings,
-    toast: session.toast,
-    onChange: (bodies) => session.edit({ bodies }),
-  });
+  const { getSettings, toast } = session;
+  const editor = setupEditor({ getSettings, toast, onChange: (bodies) => session.edit({ bodies }) });
   editor.setSettings();
+  setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
 
   const pictures = createCardPictures(repository, undefined);
   const names = setupNameDialog(session, repository);
   setupSettingsScreen({ session, applySettings: editor.setSettings });
+  setupUpdater({ toast });
   void setupI18n();
   setupProjectsScreen({ session, repository, pictures, names });
   setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
@@ -68,6 +86,7 @@ async function start() {
   byId("app").hidden = false;
   // The head of the queue: what is clicked meanwhile comes after the first screen.
   await session.join(() => session.show(location.hash.slice(1)));
+  void restoreCameraPhoto();
   followCloseButtons();
   setupSavingButtons(session);
   guardLeaving(session);

@@ -1,3 +1,5 @@
+/** Where the app runs: inside the Android app, in the window of the desktop companion, or in a browser. */
+
 /** The Android app puts this object into the page. Its presence marks that app; what a version of it lacks is absent. */
 export interface NativeHost {
   hasRecoveredPhoto?(): boolean;
@@ -18,3 +20,6 @@ declare global {
 }
 
 export const nativeHost = (): NativeHost | undefined => window.TrelmoNative;
+
+/** The page is served by the desktop companion. */
+export const isPcCompanion = (): boolean => location.host === "127.0.0.1:18790";

@@ -1,5 +1,12 @@
 import type { ProjectRepository } from "./projects.ts";
 
+declare module "../platform/page-events.ts" {
+  interface PageEvents {
+    /** The workshop has written into its own database. */
+    "trelmo-local-change": undefined;
+  }
+}
+
 /**
  * The same store, which calls `written` after each write that other devices and the backup should learn of. Pictures and
  * preferences stay on the device: noticing them would start a sync pass after every sync pass.

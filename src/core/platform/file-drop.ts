@@ -1,0 +1,95 @@
+/** Files dropped anywhere on the window go, by their kind, to the tool that reads them. */
+import { byId } from "./elements.ts";
+import { raise } from "./page-events.ts";
+
+declare module "./page-events.ts" {
+  interface PageEvents {
+    /** A reference photo for under the model. */
+    "trelmo:underlay-file": { file: File };
+    /** An STL or STEP model; `preferNew` suggests a new project. */
+    "trelmo:import-file": { file: File; preferNew: boolean };
+    /** An SVG or DXF outline for the sketcher. */
+    "trelmo:outline-file": { file: File };
+    "trelmo:import-backup": { file: File };
+  }
+}
+
+export interface FileDropOptions {
+  toast(message: string): void;
+  /** Whether the editor shows an open project. */
+  isEditing(): boolean;
+}
+
+const isOutline = ({ name }: File) => /\.(svg|dxf)$/i.test(name);
+const isImage = ({ name, type }: File) =>
+  type.startsWith("image/") || /\.(png|jpe?g|webp|gif|bmp|avif|hei[cf])$/i.test(name);
+const isModel = ({ name, type }: File) => /\.(stl|step|stp)$/i.test(name) || type === "model/stl";
+const isBackup = ({ name, type }: File) => /\.json$/i.test(name) || type === "application/json";
+
+export function setupFileDrop({ toast, isEditing }: FileDropOptions): void {
+  const overlay = byId("file-drop-overlay");
+  /** Elements entered and not left yet: the pointer enters the next one before it leaves the last. */
+  let depth = 0;
+  /** A picture of the page itself is dragged as a file too. */
+  let isOwn = false;
+
+  function show(entered: number) {
+    depth = Math.max(0, entered);
+    overlay.hidden = depth === 0;
+  }
+
+  function handle(file: File) {
+    // Before the pictures: browsers call both kinds of outline an image.
+    if (isOutline(file)) {
+      if (isEditing()) raise("trelmo:outline-file", { file });
+      else toast("Obrys ze SVG / DXF vložíš v otevřeném projektu: otevři projekt a přetáhni soubor znovu.");
+    } else if (isImage(file)) {
+      if (isEditing()) raise("trelmo:underlay-file", { file });
+      else toast("Podklad vložíš v otevřeném projektu: otevři projekt a přetáhni obrázek znovu.");
+    } else if (isModel(file)) {
+      raise("trelmo:import-file", { file, preferNew: !isEditing() });
+    } else if (isBackup(file)) {
+      raise("trelmo:import-backup", { file });
+    } else {
+      toast(
+        `Soubor „${file.name}“ neumím přetáhnout. Podporované: obrázky (podklad), STL, STEP a záloha projektu (.json).`,
+      );
+    }
+  }
+
+  function follow(type: "dragenter" | "dragleave" | "dragover" | "drop", act: (event: DragEvent) => void) {
+    window.addEventListener(type, (event) => {
+      if (!isOwn && event.dataTransfer?.types.includes("Files")) act(event);
+    });
+  }
+
+  window.addEventListener("dragstart", () => {
+    isOwn = true;
+  });
+  // A picture that is removed while it is dragged never ends its drag; the next press does.
+  for (const end of ["dragend", "pointerdown"]) {
+    window.addEventListener(end, () => {
+      isOwn = false;
+    });
+  }
+  follow("dragenter", () => {
+    const dialog = openDialog();
+    if (!dialog || dialog.id === "underlay-dialog") show(depth + 1);
+  });
+  follow("dragleave", () => show(depth - 1));
+  follow("dragover", (event) => {
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
+  });
+  follow("drop", (event) => {
+    event.preventDefault();
+    show(0);
+    const file = event.dataTransfer?.files[0];
+    const dialog = openDialog();
+    if (!file) return;
+    if (!dialog) handle(file);
+    else if (dialog.id === "underlay-dialog" && isImage(file)) raise("trelmo:underlay-file", { file });
+  });
+}
+
+const openDialog = () => document.querySelector("dialog[open]");

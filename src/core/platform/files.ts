@@ -1,0 +1,58 @@
+/** Every file that the app gives to the person, and every project file that it reads. */
+import { MAX_PROJECT_BYTES } from "../model/mesh-data.ts";
+import { sendNatively } from "./native-files.ts";
+import { nativeHost } from "./native-host.ts";
+
+export type FileContent = string | Uint8Array<ArrayBuffer>;
+
+/** Where the Android app serves its own files. Only there does it take files from the page. */
+const NATIVE_ORIGIN = "https://appassets.androidplatform.net";
+const RELEASE_MS = 60_000;
+
+/** Saves a file. How it went is shown on the page. */
+export function download(content: FileContent, name: string, type: string): void {
+  const host = fileHost();
+  if (host) void sendNatively(host, { way: "save", content: new Blob([content]), name, type });
+  else saveInBrowser(content, name, type);
+}
+
+/** Hands a file to another app, or saves it where that isn't possible; false when the person changed their mind. */
+export async function share(content: FileContent, name: string, type = "application/octet-stream"): Promise<boolean> {
+  const host = fileHost();
+  if (host?.beginShare) {
+    void sendNatively(host, { way: "share", content: new Blob([content]), name, type });
+    return true;
+  }
+  const data = { files: [new File([content], name, { type })], title: name };
+  try {
+    if (navigator.canShare?.(data)) {
+      await navigator.share(data);
+      return true;
+    }
+  } catch (error) {
+    if (error instanceof DOMException && error.name === "AbortError") return false;
+  }
+  saveInBrowser(content, name, type);
+  return true;
+}
+
+/** The name of a project or a part as the beginning of a file name. */
+export const filename = (name: string): string => name.replace(/[^\p{L}\p{Nd}_-]+/gu, "-").slice(0, 90) || "projekt";
+
+/** What `parse` makes of a project file's text; a file that is too large isn't even read. */
+export async function readProjectFile<Project>(file: File, parse: (text: string) => Project): Promise<Project> {
+  if (file.size > MAX_PROJECT_BYTES) throw new Error("Projekt je příliš velký (nejvýše 32 MB).");
+  return parse(await file.text());
+}
+
+const fileHost = () => (location.origin === NATIVE_ORIGIN ? nativeHost() : undefined);
+
+function saveInBrowser(content: FileContent, name: string, type: string) {
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(new Blob([content], { type }));
+  link.download = name;
+  document.body.append(link);
+  link.click();
+  link.remove();
+  setTimeout(() => URL.revokeObjectURL(link.href), RELEASE_MS);
+}
