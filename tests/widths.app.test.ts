@@ -1,0 +1,72 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./app.ts";
+
+const LONG_NAME = "Organizér do šuplíku na šroubováky";
+
+test("every screen and dialog fits every window", async ({ page }) => {
+  await makeProject(page, LONG_NAME);
+  await makeProject(page, "Box");
+  await page.getByLabel(`Akce projektu ${LONG_NAME}`).click();
+  await page.getByText("Uložit do knihovny").click();
+
+  for (const width of [360, 390, 768, 1000, 1440]) {
+    await page.setViewportSize({ width, height: 800 });
+    for (const screen of await namesOf(page, "screen")) {
+      await page.evaluate((name) => location.assign(`#${name}`), screen);
+      await expect(page.locator(`[data-screen="${screen}"]`)).toBeVisible();
+      expect(await page.evaluate(faults), `${screen} at ${width} px`).toEqual([]);
+    }
+    // The last screen may be any; the settings' tabs are screens of their own.
+    await page.evaluate(() => location.assign("#settings"));
+    for (const tab of await namesOf(page, "settingsTab")) {
+      await page.locator(`[data-settings-tab="${tab}"]`).click();
+      expect(await page.evaluate(faults), `settings "${tab}" at ${width} px`).toEqual([]);
+    }
+    for (const id of await page.locator("dialog").evaluateAll((dialogs) => dialogs.map((dialog) => dialog.id))) {
+      await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).showModal(), id);
+      expect(await page.evaluate(faults), `${id} at ${width} px`).toEqual([]);
+      await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).close(), id);
+    }
+  }
+});
+
+async function makeProject(page: Page, name: string) {
+  await page.evaluate(() => location.assign("#projects"));
+  await page.locator("[data-new-project]").first().click();
+  await page.getByLabel("Název projektu").fill(name);
+  await page.getByText("Vytvořit a otevřít").click();
+  await expect(page.locator("#project-title")).toHaveText(name);
+}
+
+const namesOf = (page: Page, key: "screen" | "settingsTab") =>
+  page
+    .locator(key === "screen" ? "[data-screen]:not([data-screen=login])" : "[data-settings-tab]")
+    .evaluateAll((elements, name) => elements.map((element) => (element as HTMLElement).dataset[name] ?? ""), key);
+
+/** Runs in the page: sideways scrolling, cut texts, and targets too small for a finger. */
+function faults(): string[] {
+  const root = document.documentElement;
+  const found =
+    root.scrollWidth > root.clientWidth ? [`the page scrolls sideways by ${root.scrollWidth - root.clientWidth}`] : [];
+  const scope = document.querySelector("dialog[open]") ?? document.body;
+  for (const element of scope.querySelectorAll<HTMLElement>("*")) {
+    const { width, height, left, right } = element.getBoundingClientRect();
+    if (!width || !height || !element.checkVisibility({ visibilityProperty: true })) continue;
+    const name = `${element.tagName.toLowerCase()}#${element.id} "${element.textContent.trim().slice(0, 30)}"`;
+    if (left < -1 || right > innerWidth + 1) found.push(`${name} lies outside the window`);
+
+    const hasText = [...element.childNodes].some((node) => node instanceof Text && node.data.trim());
+    const mayBeShortened = element.matches(".clip, .project-status *, [title]");
+    const isCut = element.clientWidth > 0 && element.scrollWidth > element.clientWidth + 1;
+    if (hasText && isCut && !mayBeShortened) found.push(`${name} is cut`);
+
+    if (root.classList.contains("pc") || !element.matches("button, summary, a[href], input, select, textarea"))
+      continue;
+    const target = (element.matches("[type=checkbox], [type=radio]") && element.closest("label")) || element;
+    const size = target.getBoundingClientRect();
+    if (Math.min(size.width, size.height) < 43.5) {
+      found.push(`${name} is ${Math.round(size.width)} × ${Math.round(size.height)} px`);
+    }
+  }
+  return found;
+}
