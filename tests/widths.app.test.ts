@@ -6,28 +6,33 @@ const LONG_NAME = "Organizér do šuplíku na šroubováky";
 test("every screen and dialog fits every window", async ({ page }) => {
   await makeProject(page, LONG_NAME);
   await makeProject(page, "Box");
+  await page.evaluate(() => location.assign("#projects"));
   await page.getByLabel(`Akce projektu ${LONG_NAME}`).click();
-  await page.getByText("Uložit do knihovny").click();
+  await page.getByRole("button", { name: "Uložit do knihovny" }).click();
 
+  const found: string[] = [];
   for (const width of [360, 390, 768, 1000, 1440]) {
     await page.setViewportSize({ width, height: 800 });
+    const look = async (place: string) => {
+      for (const fault of await page.evaluate(faults)) found.push(`${width} px, ${place}: ${fault}`);
+    };
     for (const screen of await namesOf(page, "screen")) {
       await page.evaluate((name) => location.assign(`#${name}`), screen);
-      await expect(page.locator(`[data-screen="${screen}"]`)).toBeVisible();
-      expect(await page.evaluate(faults), `${screen} at ${width} px`).toEqual([]);
-    }
-    // The last screen may be any; the settings' tabs are screens of their own.
-    await page.evaluate(() => location.assign("#settings"));
-    for (const tab of await namesOf(page, "settingsTab")) {
-      await page.locator(`[data-settings-tab="${tab}"]`).click();
-      expect(await page.evaluate(faults), `settings "${tab}" at ${width} px`).toEqual([]);
+      await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
+      await look(screen);
+      const tabs = screen === "settings" ? await namesOf(page, "settingsTab") : [];
+      for (const tab of tabs) {
+        await page.locator(`[data-settings-tab="${tab}"]`).click();
+        await look(`${screen}, ${tab}`);
+      }
     }
     for (const id of await page.locator("dialog").evaluateAll((dialogs) => dialogs.map((dialog) => dialog.id))) {
       await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).showModal(), id);
-      expect(await page.evaluate(faults), `${id} at ${width} px`).toEqual([]);
+      await look(id);
       await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).close(), id);
     }
   }
+  expect(found).toEqual([]);
 });
 
 async function makeProject(page: Page, name: string) {
@@ -49,6 +54,7 @@ function faults(): string[] {
   const found =
     root.scrollWidth > root.clientWidth ? [`the page scrolls sideways by ${root.scrollWidth - root.clientWidth}`] : [];
   const scope = document.querySelector("dialog[open]") ?? document.body;
+  for (const fold of scope.querySelectorAll<HTMLDetailsElement>("details:not(.project-card-menu)")) fold.open = true;
   for (const element of scope.querySelectorAll<HTMLElement>("*")) {
     const { width, height, left, right } = element.getBoundingClientRect();
     if (!width || !height || !element.checkVisibility({ visibilityProperty: true })) continue;

@@ -36,12 +36,15 @@ function licences(): Licence[] {
 
 export function licenceNotices(): Plugin {
   const list = () =>
-    licences().map(({ name, licence, file }) => `<li><a href="./${file}" target="_blank">${name}</a> ${licence}</li>`);
+    licences().map(
+      ({ name, licence, file }) => `<li><a href="./${file}" target="_blank">${name}</a><span>${licence}</span></li>`,
+    );
   return {
     name: "licences",
     transformIndexHtml: {
       order: "pre",
-      handler: (html) => html.replace("<licences></licences>", () => `<ul translate="no">${list().join("")}</ul>`),
+      handler: (html) =>
+        html.replace("<licences></licences>", () => `<ul class="licences" translate="no">${list().join("")}</ul>`),
     },
     generateBundle() {
       for (const { file, source } of licences())

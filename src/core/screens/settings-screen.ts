@@ -2,6 +2,8 @@
 import { defaults } from "../model/preferences.ts";
 import { byId, dialog, input } from "../platform/elements.ts";
 import { readSetting, writeSetting } from "../platform/key-value.ts";
+import { on, raise } from "../platform/page-events.ts";
+import { APP_VERSION } from "../platform/release.ts";
 import type { Session } from "../session/session.ts";
 
 const REDUCED_MOTION = "trelmo-reduced-motion";
@@ -31,7 +33,9 @@ export function setupSettingsScreen({ session, applySettings }: SettingsScreenOp
   for (const tab of tabs()) tab.addEventListener("click", () => showSettingsTab(tab.dataset.settingsTab));
   byId("open-privacy-dialog").addEventListener("click", () => dialog("privacy-dialog").showModal());
   byId("open-terms-dialog").addEventListener("click", () => dialog("terms-dialog").showModal());
+  byId("app-version").textContent = APP_VERSION;
   setupReducedMotion();
+  setupLowPower();
   renderSettings();
   session.onShow("settings", renderSettings);
 }
@@ -81,4 +85,14 @@ function setupReducedMotion(): void {
     writeSetting(REDUCED_MOTION, box.checked ? "1" : "0");
   });
   apply();
+}
+
+/** The editor keeps this switch itself; its view menu has another one. */
+function setupLowPower(): void {
+  const box = input("setting-low-power");
+  box.addEventListener("change", () => raise("trelmo:view-set", { lowPower: box.checked }));
+  on("trelmo:view-state", ({ lowPower }) => {
+    box.checked = lowPower;
+  });
+  raise("trelmo:view-request");
 }
