@@ -62,13 +62,14 @@ export async function scanLive(
   if (signal.aborted) return stop();
   signal.addEventListener("abort", stop, { once: true });
 
+  const lookIn = (delay: number) => setTimeout(() => void look(), delay);
   async function look(): Promise<void> {
     if (signal.aborted) return;
     const { videoWidth: width, videoHeight: height } = preview;
     const text = width && height ? await read(pixelsOf(preview, width, height, FRAME_SIZE)).catch(() => "") : "";
     if (signal.aborted) return;
     if (text && accepts(text)) stop();
-    else setTimeout(() => void look(), NEXT_FRAME_MS);
+    else lookIn(NEXT_FRAME_MS);
   }
 
   preview.srcObject = camera;
@@ -78,7 +79,7 @@ export async function scanLive(
     stop();
     throw error;
   }
-  void look();
+  lookIn(0);
 }
 
 /** The picture's pixels, made smaller until its longer side fits. */

@@ -20,6 +20,7 @@ export interface ServerAnswer {
   data: Readonly<Record<string, unknown>>;
 }
 
+export const OUTDATED_SERVER = "Synchronizační server je potřeba aktualizovat na šifrovanou verzi.";
 const OFFLINE = "Bez připojení k internetu nebo k serveru.";
 
 /** Fails only when no answer arrives; `unreachable` is then what the user reads. */

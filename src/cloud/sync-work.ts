@@ -7,7 +7,7 @@ import { isKnown, keepLosingVersions, readRecords, writeRecords } from "./local-
 import { type Merge, mergeChanges, type RecordChange, type RecordKey, type Records } from "./merge.ts";
 import { decryptRecord, encryptRecord } from "./record-blob.ts";
 import { hashRecord } from "./record-hash.ts";
-import { api, refusal } from "./server-request.ts";
+import { api, OUTDATED_SERVER, refusal } from "./server-request.ts";
 import { type SettingTexts, settingRecords } from "./synced-settings.ts";
 
 export interface DeviceState {
@@ -49,7 +49,6 @@ const BATCH_BYTES = 4_000_000;
 const PATIENCE = 180_000;
 /** How many records are decrypted at the same time. */
 const TOGETHER = 32;
-export const OUTDATED_SERVER = "Synchronizační server je potřeba aktualizovat na šifrovanou verzi.";
 
 export function createSyncWork(): SyncWork {
   let seen: { material: KeyMaterial; base: SyncBase; local: Records; remote: Fetched } | undefined;

@@ -11,6 +11,8 @@ export interface NativeHost {
   finishDownload(): void;
   cancelDownload(): void;
   openUpdateUrl?(address: string): void;
+  /** The account's login fingerprint, an empty text after logging out. The host reports prints with it. */
+  setSyncKey?(token: string): void;
 }
 
 declare global {

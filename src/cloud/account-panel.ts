@@ -1,0 +1,100 @@
+/** The account in the settings: what is linked, when it last synced, and the ways in and out. */
+import { confirmDialog } from "../core/platform/dialogs.ts";
+import { button, byId, input } from "../core/platform/elements.ts";
+import { toast } from "../core/platform/toast.ts";
+import { KEY_FORM, normalizeKey } from "./account-key.ts";
+import { createLink, deleteAccount } from "./account-requests.ts";
+import { getSyncKey, syncState, syncUser } from "./account-store.ts";
+import { copyText, setupRescueKey, showRescueKey } from "./rescue-key.ts";
+import type { Sync } from "./sync.ts";
+
+/** Brings the panel up to date; the message stands until the next call. */
+export function showAccount(message?: string): void {
+  const { key, lastSync, lastError } = syncState();
+  byId("sync-linked").hidden = !key;
+  byId("sync-unlinked").hidden = Boolean(key);
+  byId("sync-key-value").textContent = key;
+  maskKey(true);
+  byId("sync-user-line").hidden = !syncUser();
+  byId("sync-user-name").textContent = syncUser();
+  const last = lastSync ? TIME.format(lastSync) : "zatím nikdy";
+  const state = lastError ? `⚠ ${lastError}` : `Poslední synchronizace: ${last}`;
+  byId("sync-status").textContent = message ?? (key ? state : "Zařízení zatím není propojené.");
+}
+
+const TIME = new Intl.DateTimeFormat("cs", { day: "numeric", month: "numeric", hour: "numeric", minute: "2-digit" });
+
+function maskKey(masked: boolean): void {
+  byId("sync-key-value").classList.toggle("masked", masked);
+  button("sync-key-toggle").textContent = masked ? "Ukázat klíč" : "Skrýt klíč";
+}
+
+export function setupAccountPanel(sync: Pick<Sync, "syncNow" | "loginAccount" | "loginWithKey" | "link" | "unlink">) {
+  setupRescueKey();
+
+  onSubmit("sync-login-form", async () => {
+    const name = input("sync-login-name").value.trim();
+    const password = input("sync-login-password");
+    await whileBusy(button("sync-login-submit"), async () => {
+      showAccount("Přihlašuji…");
+      const { fresh } = await sync.loginAccount(name, password.value);
+      password.value = "";
+      toast(
+        fresh ? `Účet „${name}“ založen. Na telefonu se přihlas stejným jménem a heslem.` : `Přihlášen jako ${name}.`,
+      );
+    });
+  });
+  button("sync-create").onclick = () =>
+    whileBusy(button("sync-create"), async () => sync.link(await createLink(), "", true));
+  onSubmit("sync-join-form", async () => {
+    const field = input("sync-join-key");
+    const key = normalizeKey(field.value);
+    if (!key) return showAccount(KEY_FORM);
+    field.value = "";
+    await whileBusy(button("sync-join-submit"), () => sync.loginWithKey(key));
+  });
+
+  button("sync-now").onclick = () => sync.syncNow(true);
+  button("sync-key-toggle").onclick = () => maskKey(!byId("sync-key-value").classList.contains("masked"));
+  button("sync-key-copy").onclick = () =>
+    copyText(getSyncKey(), "Klíč zkopírován.", "Kopírování není dostupné, opiš klíč ručně.");
+  button("sync-recovery").onclick = () => showRescueKey();
+  button("sync-unlink").onclick = () =>
+    confirmDialog(
+      "Odpojit zařízení?",
+      "Data v tomto zařízení zůstanou. Synchronizace se zastaví, dokud se znovu nepřihlásíš.",
+      sync.unlink,
+      "Odpojit",
+    );
+  button("sync-delete-account").onclick = () =>
+    confirmDialog(
+      "Smazat účet ze serveru?",
+      "Účet a všechna jeho data na serveru (synchronizované projekty, sdílené odkazy, modely v galerii) se trvale smažou. Projekty v tomto zařízení zůstanou. Tohle nejde vrátit.",
+      async () => {
+        await deleteAccount();
+        sync.unlink();
+        showAccount("Účet byl smazán ze serveru. Data v tomto zařízení zůstala.");
+        toast("Účet byl smazán.");
+      },
+      "Smazat účet",
+    );
+}
+
+export function onSubmit(form: string, act: () => unknown): void {
+  byId(form).addEventListener("submit", (event) => {
+    event.preventDefault();
+    void act();
+  });
+}
+
+/** Keeps the button out of reach meanwhile. A failure stands in the panel. */
+async function whileBusy(pressed: HTMLButtonElement, act: () => Promise<unknown>): Promise<void> {
+  pressed.disabled = true;
+  try {
+    await act();
+  } catch (error) {
+    showAccount((error as Error).message);
+  } finally {
+    pressed.disabled = false;
+  }
+}

@@ -1,0 +1,140 @@
+/** The login screen, the only one that is shown until an account is linked to this device. */
+import { button, byId, input } from "../core/platform/elements.ts";
+import { on } from "../core/platform/page-events.ts";
+import { toast } from "../core/platform/toast.ts";
+import { KEY_FORM, normalizeKey } from "./account-key.ts";
+import { onSubmit } from "./account-panel.ts";
+import { mountPairLogin } from "./pair-login.ts";
+import type { PairAccount } from "./pairing.ts";
+import type { Sync } from "./sync.ts";
+
+type Mode = "login" | "register";
+
+const TEXTS = {
+  login: {
+    title: "Přihlášení",
+    subtitle: "Přihlas se ke svému účtu Zelvorn. Projekty a nastavení pak máš na všech svých zařízeních.",
+    submit: "Přihlásit se",
+    pending: "Přihlašuji…",
+    other: "Nemáš účet? Vytvoř si ho",
+    status: "",
+    password: "current-password",
+  },
+  register: {
+    title: "Vytvořit účet",
+    subtitle: "Vyber si jméno a heslo. Stejným jménem a heslem se pak přihlásíš na telefonu, PC i v prohlížeči.",
+    submit: "Vytvořit účet",
+    pending: "Zakládám účet…",
+    other: "Už mám účet – přihlásit se",
+    status: "Heslo aspoň 8 znaků, ideálně tři slova. Kvůli šifrování ho nejde obnovit, tak si ho zapamatuj.",
+    password: "new-password",
+  },
+} as const;
+
+/** Browsers encrypt only for pages that came over an encrypted connection, or from the same machine. */
+const INSECURE =
+  "Tahle adresa není zabezpečená, a prohlížeč na ní proto neumí šifrovat. Otevři Zelvorn přes adresu, která začíná https.";
+
+export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">) {
+  let mode: Mode = "login";
+  let pending = false;
+  let pairing: { stop(): void } | undefined;
+
+  function render(message?: string) {
+    const texts = TEXTS[mode];
+    const isNew = mode === "register";
+    byId("login-title").textContent = texts.title;
+    byId("login-subtitle").textContent = texts.subtitle;
+    byId("login-password2-wrap").hidden = !isNew;
+    input("login-password2").required = isNew;
+    input("login-password").autocomplete = texts.password;
+    const submit = button("login-submit");
+    submit.textContent = pending ? texts.pending : texts.submit;
+    submit.disabled = pending || !isSecureContext;
+    submit.setAttribute("aria-busy", String(pending));
+    button("login-mode").textContent = texts.other;
+    button("login-mode").disabled = pending;
+    const trouble = isSecureContext ? message : INSECURE;
+    const status = byId("login-status");
+    status.textContent = trouble ?? texts.status;
+    status.classList.toggle("is-error", trouble !== undefined && !pending);
+  }
+
+  function setTab(chosen: "password" | "qr") {
+    for (const tab of document.querySelectorAll<HTMLElement>("[data-login-tab]")) {
+      const isChosen = tab.dataset.loginTab === chosen;
+      tab.classList.toggle("active", isChosen);
+      tab.setAttribute("aria-selected", String(isChosen));
+    }
+    byId("login-form").hidden = chosen !== "password";
+    byId("login-qr").hidden = chosen !== "qr";
+    stop();
+    if (chosen === "qr") pairing = mountPairLogin(byId("login-qr"), { onAccount: enter });
+  }
+
+  function stop() {
+    pairing?.stop();
+    pairing = undefined;
+  }
+
+  async function enter({ k, u }: PairAccount) {
+    await sync.loginWithKey(k, u);
+    toast(u ? `Přihlášen jako ${u}.` : "Přihlášeno.");
+  }
+
+  async function submit() {
+    if (pending) return;
+    const name = input("login-username").value.trim();
+    const password = input("login-password").value;
+    if (mode === "register" && password !== input("login-password2").value) return render("Hesla se neshodují.");
+    pending = true;
+    render();
+    let failure: string | undefined;
+    try {
+      const { fresh } = await sync.loginAccount(name, password, { create: mode === "register" });
+      byId("login-form", HTMLFormElement).reset();
+      mode = "login";
+      toast(fresh ? `Účet „${name}“ je založený.` : "Přihlášeno.");
+    } catch (error) {
+      failure = (error as Error).message || "Přihlášení se nepodařilo.";
+    }
+    pending = false;
+    render(failure);
+  }
+
+  function switchMode() {
+    mode = mode === "login" ? "register" : "login";
+    input("login-password").value = "";
+    input("login-password2").value = "";
+    render();
+    input("login-username").focus();
+  }
+
+  async function submitKey() {
+    const field = input("login-key");
+    const status = byId("login-key-status");
+    const key = normalizeKey(field.value);
+    status.textContent = key ? "" : KEY_FORM;
+    if (!key) return;
+    try {
+      await sync.loginWithKey(key);
+      field.value = "";
+      toast("Přihlášeno záchranným klíčem.");
+    } catch (error) {
+      status.textContent = (error as Error).message;
+    }
+  }
+
+  for (const tab of document.querySelectorAll<HTMLElement>("[data-login-tab]")) {
+    tab.onclick = () => setTab(tab.dataset.loginTab === "qr" ? "qr" : "password");
+  }
+  onSubmit("login-form", submit);
+  onSubmit("login-key-form", submitKey);
+  button("login-mode").onclick = switchMode;
+  on("zelvorn:account", ({ linked }) => {
+    if (linked) setTab("password");
+  });
+  setTab("password");
+  render();
+  return { render, stop };
+}

@@ -1,0 +1,164 @@
+/** The account of this device: who is logged in, and when its data meet those of the other devices. */
+import { raise } from "../core/platform/page-events.ts";
+import { toast } from "../core/platform/toast.ts";
+import { createWorkerClient } from "../core/platform/worker-requests.ts";
+import { normalizeKey } from "./account-key.ts";
+import { setupAccountPanel, showAccount } from "./account-panel.ts";
+import { type LoginOptions, loginKey } from "./account-requests.ts";
+import { changeState, forgetAccount, getSyncKey, hasLegacyKey, storeAccount, storeUser } from "./account-store.ts";
+import { tellHosts } from "./host-token.ts";
+import { showRescueKey } from "./rescue-key.ts";
+import { type PassResult, type SyncHooks, syncOnce } from "./sync-pass.ts";
+import type { SyncWork } from "./sync-work.ts";
+import type { SyncStep } from "./sync-worker.ts";
+
+declare module "../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** An account was linked to this device or taken from it. */
+    "zelvorn:account": { linked: boolean };
+  }
+}
+
+const AFTER_WRITE_MS = 8_000;
+const AFTER_START_MS = 1_500;
+const REPEAT_MS = 120_000;
+
+export type Sync = ReturnType<typeof setupSync>;
+
+export function setupSync(hooks: SyncHooks) {
+  const { work, stop } = startSyncWork();
+  let running: { done: Promise<void>; ending: AbortController } | undefined;
+  let afterWrite: ReturnType<typeof setTimeout> | undefined;
+  let repeating: ReturnType<typeof setInterval> | undefined;
+
+  /** Runs a pass and settles with it, whatever comes of it. A pass that is running already is the one. */
+  function syncNow(manual = false): Promise<void> {
+    if (!getSyncKey()) return Promise.resolve();
+    running ??= begin(manual);
+    return running.done;
+  }
+
+  function begin(manual: boolean) {
+    const ending = new AbortController();
+    const done = pass(manual, ending.signal).finally(() => {
+      if (running?.ending === ending) running = undefined;
+    });
+    return { done, ending };
+  }
+
+  async function pass(manual: boolean, signal: AbortSignal): Promise<void> {
+    showAccount("Synchronizuji…");
+    try {
+      const result = await syncOnce(work, hooks, signal);
+      const message = manual ? summary(result) : conflictNotice(result);
+      if (message) toast(message);
+    } catch (error) {
+      if (signal.aborted) return;
+      const { message } = error as Error;
+      changeState({ lastError: message });
+      if (manual) toast(message);
+    }
+    showAccount();
+  }
+
+  /** Ends a pass at once: from here on it writes nothing, neither records nor its base. */
+  function endPass() {
+    running?.ending.abort();
+    running = undefined;
+    stop();
+  }
+
+  /** Restarts the wait after which a pass follows the last write. */
+  function schedule() {
+    clearTimeout(afterWrite);
+    if (getSyncKey()) afterWrite = setTimeout(() => void syncNow(), AFTER_WRITE_MS);
+  }
+
+  function repeat() {
+    clearInterval(repeating);
+    repeating = setInterval(() => {
+      if (document.visibilityState === "visible") void syncNow();
+    }, REPEAT_MS);
+  }
+
+  async function link(key: string, user: string, fresh = false): Promise<void> {
+    endPass();
+    storeAccount(key);
+    storeUser(user);
+    void tellHosts();
+    repeat();
+    showAccount(fresh ? "Propojení vytvořeno, nahrávám data…" : "Připojuji…");
+    raise("zelvorn:account", { linked: true });
+    await syncNow(true);
+  }
+
+  /** The account goes, the data on the device stay. */
+  function unlink() {
+    endPass();
+    forgetAccount();
+    void tellHosts();
+    clearInterval(repeating);
+    showAccount("Odhlášeno. Data v tomto zařízení zůstala.");
+    raise("zelvorn:account", { linked: false });
+  }
+
+  async function loginAccount(name: string, password: string, options: LoginOptions = {}) {
+    const user = name.trim();
+    const { key, fresh } = await loginKey(user, password, options);
+    await link(key, user, fresh);
+    if (fresh) showRescueKey(true);
+    return { fresh };
+  }
+
+  /** Links with a key from another device or from paper. */
+  async function loginWithKey(text: string, user = ""): Promise<void> {
+    const key = normalizeKey(text);
+    if (!key) throw new Error("Neplatné údaje účtu.");
+    await link(key, user.trim());
+  }
+
+  const sync = { schedule, syncNow, render: showAccount, loginAccount, loginWithKey, link, unlink };
+  setupAccountPanel(sync);
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState === "visible") void syncNow();
+  });
+  window.addEventListener("online", () => void syncNow());
+
+  if (hasLegacyKey()) {
+    forgetAccount();
+    showAccount(
+      "Synchronizace je nově šifrovaná. Vytvoř propojení znovu na zařízení s daty a klíč zadej na ostatních.",
+    );
+  } else {
+    showAccount();
+    repeat();
+    setTimeout(() => void syncNow(), AFTER_START_MS);
+  }
+  void tellHosts();
+  return sync;
+}
+
+function startSyncWork(): { work: SyncWork; stop(): void } {
+  const worker = createWorkerClient<SyncStep, unknown>(
+    () => new Worker(new URL("./sync-worker.ts", import.meta.url), { type: "module" }),
+    "Synchronizace selhala.",
+  );
+  const step = <Name extends keyof SyncWork>(name: Name) =>
+    ((argument: unknown) => worker.ask({ step: name, argument } as SyncStep)) as SyncWork[Name];
+  return {
+    work: { look: step("look"), merge: step("merge"), push: step("push") },
+    stop: () => worker.stop("Synchronizace byla ukončena."),
+  };
+}
+
+function summary({ changed, pushed, conflicts }: PassResult): string {
+  if (!changed && !pushed) return "Vše je aktuální.";
+  const solved = conflicts ? ` · ${conflicts} souběžných úprav vyřešeno` : "";
+  return `Synchronizováno · ${changed} změn staženo${pushed ? ", odesláno" : ""}${solved}`;
+}
+
+function conflictNotice({ conflicts }: PassResult): string {
+  if (!conflicts) return "";
+  const edited = conflicts === 1 ? "záznam byl upraven" : "záznamy byly upraveny";
+  return `Synchronizace: ${conflicts} ${edited} na obou zařízeních, ponechána novější verze. Starší najdeš v uložených verzích projektu.`;
+}
