@@ -7,7 +7,12 @@ import "./core/platform/dialogs.css";
 import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
 import "./core/session/session.css";
+import "./cloud/cloud.css";
+import { isLoggedIn } from "./cloud/account-store.ts";
+import { mountDevicesPanel } from "./cloud/devices.ts";
 import { collectLocal } from "./cloud/local-record-set.ts";
+import { setupLoginGate } from "./cloud/login-gate.ts";
+import { type Sync, setupSync } from "./cloud/sync.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
@@ -31,6 +36,7 @@ import { setupSettingsScreen } from "./core/screens/settings-screen.ts";
 import { guardLeaving } from "./core/session/leaving.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
+import { syncHooks } from "./core/session/sync-hooks.ts";
 import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupEditor } from "./editor/editor.ts";
@@ -45,16 +51,20 @@ async function start() {
   void keepStorage();
   const store = await openRepository();
   await store.migrate();
+  let sync: Sync | undefined;
   const pcBackup = isPcCompanion() ? createPcBackup(collectLocal) : undefined;
   /** Something was written that other devices and the backup should learn of. */
-  const written = () => pcBackup?.schedule();
+  function written() {
+    sync?.schedule();
+    pcBackup?.schedule();
+  }
   const repository = noticeWrites(store, written);
   on("trelmo-local-change", written);
   pcBackup?.schedule(30_000);
   const session = createSession({
     repository,
     preferences: await repository.settings(),
-    isLoggedIn: () => true,
+    isLoggedIn,
     // Every tool that works on the open document takes it here.
     showDocument(document) {
       editor.load(document?.bodies ?? []);
@@ -79,6 +89,14 @@ async function start() {
   setupProjectsScreen({ session, repository, pictures, names });
   setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
   setupCardMenus();
+
+  sync = setupSync(syncHooks(session));
+  setupLoginGate(sync);
+  const devicesPanel = mountDevicesPanel();
+  on("zelvorn:account", ({ linked }) => {
+    void session.run(() => session.show(linked ? "projects" : "login"));
+    devicesPanel.refresh();
+  });
 
   await session.reopenProject();
   setupNavigation(session, names);

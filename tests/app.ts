@@ -1,9 +1,15 @@
-import { type Browser, chromium, type Page } from "@playwright/test";
+import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from "@playwright/test";
 import { test as base, inject } from "vitest";
+import { linkedDevice } from "./linked-device.ts";
 
 export { expect } from "@playwright/test";
 
-/** A test whose `page` shows the built app in a fresh browser profile; an error raised in the page fails it. */
+type OpenDevice = (options?: BrowserContextOptions) => Promise<Page>;
+
+/**
+ * A test whose `page` shows the built app in a fresh browser profile, logged in to an account of its own; an error raised
+ * in the page fails it.
+ */
 export const test = base
   // biome-ignore lint/correctness/noEmptyPattern: Vitest reads the fixtures used from this pattern.
   .extend<"browser", Browser>("browser", { scope: "worker" }, async ({}, { onCleanup }) => {
@@ -14,19 +20,28 @@ export const test = base
     onCleanup(() => browser.close());
     return browser;
   })
-  .extend<"page", Page>("page", async ({ browser }, { onCleanup }) => {
-    const context = await browser.newContext({
-      baseURL: inject("app"),
-      locale: "cs-CZ",
-      viewport: { width: 1280, height: 800 },
-    });
-    const page = await context.newPage();
+  /** Opens the app on one more device: in a browser profile of its own, where nobody is logged in. */
+  .extend<"openDevice", OpenDevice>("openDevice", async ({ browser }, { onCleanup }) => {
+    const contexts: BrowserContext[] = [];
     const errors: Error[] = [];
-    page.on("pageerror", (error) => errors.push(error));
     onCleanup(async () => {
-      await context.close();
+      await Promise.all(contexts.map((context) => context.close()));
       if (errors[0]) throw errors[0];
     });
-    await page.goto("/");
-    return page;
-  });
+    return async (options = {}) => {
+      const context = await browser.newContext({
+        baseURL: inject("app"),
+        locale: "cs-CZ",
+        viewport: { width: 1280, height: 800 },
+        ...options,
+      });
+      contexts.push(context);
+      const page = await context.newPage();
+      page.on("pageerror", (error) => errors.push(error));
+      await page.goto("/");
+      return page;
+    };
+  })
+  .extend<"page", Page>("page", async ({ openDevice }) =>
+    openDevice({ storageState: await linkedDevice(inject("app")) }),
+  );

@@ -2,7 +2,7 @@
 import { readSetting, removeSetting, writeSetting } from "../core/platform/key-value.ts";
 import { normalizeKey } from "./account-key.ts";
 
-const KEY_STORAGE = "trelmo-sync-key";
+export const KEY_STORAGE = "trelmo-sync-key";
 const VERSION_STORAGE = "trelmo-sync-version";
 const USER_STORAGE = "trelmo-sync-user";
 const BASE_STORAGE = "trelmo-sync-base";

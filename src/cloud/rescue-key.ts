@@ -1,5 +1,6 @@
 /** Shows the sync key as the way back to the data when the password is forgotten: a password cannot be restored. */
 import { button, byId, dialog } from "../core/platform/elements.ts";
+import { download } from "../core/platform/files.ts";
 import { toast } from "../core/platform/toast.ts";
 import { getSyncKey, syncUser } from "./account-store.ts";
 
@@ -36,10 +37,5 @@ function save(): void {
     "Když zapomeneš heslo: Nastavení → Účet → Pokročilé: propojit klíčem → vlož klíč.",
     "Kdo tento klíč má, vidí tvoje data. Nikomu ho neposílej.",
   ];
-  const file = new Blob([lines.map((line) => `${line}\n`).join("")], { type: "text/plain" });
-  const link = document.createElement("a");
-  link.href = URL.createObjectURL(file);
-  link.download = "Zelvorn-zachranny-klic.txt";
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 2000);
+  download(lines.map((line) => `${line}\n`).join(""), "Zelvorn-zachranny-klic.txt", "text/plain");
 }
