@@ -1,0 +1,31 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { api } from "./server-request.ts";
+
+/** Answers half a reply and then falls silent, or breaks off, as the path says. */
+const server = createServer((request, response) => {
+  response.writeHead(200, { "Content-Type": "application/json" });
+  if (request.url === "/text") response.end("<html>");
+  else response.write('{"rev":');
+  if (request.url === "/broken") setTimeout(() => response.destroy(), 20);
+});
+
+beforeAll(async () => {
+  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
+  const send = globalThis.fetch;
+  const { port } = server.address() as AddressInfo;
+  vi.stubGlobal("fetch", (url: string, init: RequestInit) =>
+    send(`http://127.0.0.1:${port}${url.replace("/api", "")}`, init),
+  );
+});
+afterAll(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+test("a reply that never ends, one that breaks off and one that isn't JSON", async () => {
+  await expect(api("/silent", { timeout: 100 })).rejects.toThrow("Server neodpověděl včas.");
+  await expect(api("/broken")).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
+  expect(await api("/text")).toEqual({ status: 200, data: {} });
+});
