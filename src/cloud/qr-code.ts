@@ -5,6 +5,8 @@ const QUIET = 4;
 /** Hides the hairlines between neighbouring squares. */
 const OVERLAP = 0.06;
 
+const LABEL = "QR kód pro přihlášení";
+
 /** The text as a QR code on white paper, `size` pixels wide. */
 export function qrSvg(text: string, size = 240): string {
   const { data, size: modules } = encode([...new TextEncoder().encode(text)], { ecc: "M", border: 0 });
@@ -15,7 +17,7 @@ export function qrSvg(text: string, size = 240): string {
     row.flatMap((dark, c) => (dark ? [`M${at(c)} ${at(r)}h${side}v${side}h-${side}z`] : [])),
   );
   return (
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" role="img" aria-label="QR kód pro přihlášení">` +
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" role="img" aria-label="${LABEL}">` +
     `<rect width="${size}" height="${size}" rx="14" fill="#fff"/><path fill="#0b1017" d="${squares.join("")}"/></svg>`
   );
 }
