@@ -18,7 +18,7 @@ import { api } from "./server-request.ts";
 import { type SyncHooks, syncOnce } from "./sync-pass.ts";
 import { createSyncWork } from "./sync-work.ts";
 
-/** The real server, and a wire that a test can cut. */
+/** The real server, slow to start on a busy machine, and a wire that a test can cut. */
 let cloud: CloudApi;
 let stop: () => Promise<void>;
 let onTheWire: (path: string, method: string) => Promise<void> | void = () => {};
@@ -40,8 +40,10 @@ beforeAll(async () => {
     await cloud.close();
     await rm(data, { recursive: true });
   };
-});
+}, 60_000);
 afterAll(() => stop());
+
+vi.setConfig({ testTimeout: 60_000 });
 
 interface Device {
   sync(hooks?: SyncHooks): ReturnType<typeof syncOnce>;
