@@ -34,6 +34,7 @@ import { setupNavigation } from "./core/screens/navigation.ts";
 import { setupProjectsScreen } from "./core/screens/projects-screen.ts";
 import { setupSettingsScreen } from "./core/screens/settings-screen.ts";
 import { guardLeaving } from "./core/session/leaving.ts";
+import { setupBackupImport } from "./core/session/project-backups.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
 import { syncHooks } from "./core/session/sync-hooks.ts";
@@ -100,6 +101,7 @@ async function start() {
 
   await session.reopenProject();
   setupNavigation(session, names);
+  guardLeaving(session);
   byId("boot").hidden = true;
   byId("app").hidden = false;
   // The head of the queue: what is clicked meanwhile comes after the first screen.
@@ -107,7 +109,7 @@ async function start() {
   void restoreCameraPhoto();
   followCloseButtons();
   setupSavingButtons(session);
-  guardLeaving(session);
+  setupBackupImport(session);
   setupEditorShortcuts(session);
 }
 

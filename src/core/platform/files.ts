@@ -3,7 +3,7 @@ import { MAX_PROJECT_BYTES } from "../model/mesh-data.ts";
 import { sendNatively } from "./native-files.ts";
 import { nativeHost } from "./native-host.ts";
 
-export type FileContent = string | Uint8Array<ArrayBuffer>;
+export type FileContent = string | Uint8Array<ArrayBuffer> | Blob;
 
 /** Where the Android app serves its own files. Only there does it take files from the page. */
 const NATIVE_ORIGIN = "https://appassets.androidplatform.net";

@@ -9,5 +9,9 @@ export function guardLeaving(session: Session): void {
     // A refused save is reported by its panel.
     if (document.hidden) session.flush().catch(() => {});
   });
-  window.addEventListener("hashchange", () => void session.run(() => session.show(location.hash.slice(1))));
+  window.addEventListener("hashchange", ({ newURL }) => {
+    // Not the address of this moment: the screen that is still opening may have written its own name there.
+    const screen = new URL(newURL).hash.slice(1);
+    void session.run(() => session.show(screen));
+  });
 }

@@ -4,7 +4,8 @@ import type { SaveLoop } from "./save-loop.ts";
 import type { ScreenName } from "./screens.ts";
 
 export function showSaveStatus({ project, state, refusal }: SaveLoop, screen: ScreenName): void {
-  byId("project-title").textContent = project?.name ?? "Zelvorn";
+  const title = byId("project-title");
+  title.textContent = title.title = project?.name ?? "Zelvorn";
   const saved = byId("saved");
   saved.textContent = project ? STATES[state] : withoutProject();
   saved.classList.toggle("invalid", state === "refused");

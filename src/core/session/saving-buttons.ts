@@ -1,9 +1,10 @@
 import { confirmDialog } from "../platform/dialogs.ts";
 import { onPress } from "../platform/elements.ts";
+import { downloadBackup } from "./project-backups.ts";
 import { openSavedVersions } from "./saved-versions.ts";
 import type { Session } from "./session.ts";
 
-/** The project menu's "save now" and "saved versions", and the ways out of a refused save. */
+/** What the project menu offers for saving, and the ways out of a refused save. */
 export function setupSavingButtons(session: Session): void {
   const { run, flush, toast } = session;
   onPress("save-now", () =>
@@ -12,6 +13,8 @@ export function setupSavingButtons(session: Session): void {
       toast("Projekt je uložen v zařízení");
     }),
   );
+  onPress("save", () => downloadBackup(session));
+  onPress("error-backup", () => downloadBackup(session));
   onPress("save-retry", () => run(flush));
   onPress("save-reload", () =>
     confirmDialog(

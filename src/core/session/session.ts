@@ -44,6 +44,12 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
     await showDocument(loop.project?.document);
   };
 
+  async function openNew(project: NewProject, next?: ScreenName) {
+    await loop.flush();
+    const { id } = await repository.create(project);
+    await openProject(id, next);
+  }
+
   async function openProject(id: string, next: ScreenName = "editor") {
     await loop.open(id);
     await showProjectDocument();
@@ -112,10 +118,13 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
       await screens.show(screens.current);
     },
     /** Makes a new project and opens it. */
-    async openNew(project: NewProject, next?: ScreenName) {
+    openNew,
+    /** Opens what `read` finds in a file, a link or the gallery as a new project. */
+    async importProject(read: () => Promise<Pick<ProjectRecord, "name" | "document">>) {
       await loop.flush();
-      const { id } = await repository.create(project);
-      await openProject(id, next);
+      const { name, document } = await read();
+      await openNew({ name, document });
+      toast("Projekt importován jako nový projekt");
     },
     /** Renames the open project without disturbing edits that are being made. */
     renameProject: loop.rename,

@@ -1,0 +1,37 @@
+/** Bodies that other tools have made, on their way into a project. A refusal is theirs to show. */
+import type { Editor } from "../../editor/editor-interface.ts";
+import type { Bodies, Body } from "../model/types.ts";
+import type { Session } from "./session.ts";
+
+export const createHandOffs = (session: Session, editor: Editor) => ({
+  /** Imported parts go into a new project or into the one that was open when the import began. */
+  insert: (parts: Body | Bodies, destination: string): Promise<void> =>
+    session.join(async () => {
+      const bodies = "id" in parts ? [parts] : parts;
+      await session.flush();
+      if (destination === "new") {
+        return session.openNew({ name: bodies[0]?.name ?? "", document: { bodies, photoDraft: null } });
+      }
+      if (session.getProject()?.id !== destination) {
+        throw new Error("Původní projekt už není otevřený. Vyber nový projekt.");
+      }
+      if (!editor.available) throw new Error("Pro vložení do editoru je potřeba podpora WebGL.");
+      await session.show("editor");
+      const [only, ...others] = bodies;
+      if (only && !others.length) editor.insertMesh(only);
+      else editor.insertParts(bodies);
+      // The parts are in the project now; a refused save shows its own panel.
+      await session.flush().catch(() => {});
+    }),
+
+  /** The part made from a photograph replaces its earlier form. */
+  onCreate: (body: Body, projectId: string): Promise<void> =>
+    session.join(async () => {
+      if (session.getProject()?.id !== projectId) throw new Error("Projekt se změnil. Vytvoř náhled znovu.");
+      if (!editor.available) throw new Error("3D zobrazení není dostupné. Aktualizuj Android System WebView.");
+      await session.flush();
+      editor.upsertPhotoBody(body);
+      await session.flush();
+      await session.show("editor");
+    }),
+});

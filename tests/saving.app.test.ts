@@ -1,0 +1,73 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./app.ts";
+
+async function makeProject(page: Page, name: string) {
+  await page.click("[data-new-project]");
+  await page.fill("#project-name-input", name);
+  await page.click("#name-submit");
+  await expect(page.locator("#project-title")).toHaveText(name);
+}
+
+async function addBox(page: Page) {
+  await page.click("[data-add=box]");
+  await expect(page.locator("#saved")).toHaveText("Ukládám…");
+}
+
+const saved = (page: Page) => expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
+const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
+
+test("an edit is saved by itself and found again, and so is the state before it", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await addBox(page);
+  await saved(page);
+  await addBox(page);
+  await saved(page);
+  await page.reload();
+  await expect(page.locator("#project-title")).toHaveText("Krabička");
+  await hasBodies(page, 2);
+
+  await page.click("#mobile-menu");
+  await page.click("#recovery-open");
+  await expect(page.locator(".recovery-item")).toHaveText([/· 1 těles$/, /· 0 těles$/]);
+  await page.locator(".recovery-item").first().click();
+  await expect(page.locator("#toast")).toHaveText("Starší verze obnovena. Předchozí stav je uložený ve verzích.");
+  await hasBodies(page, 1);
+  await page.reload();
+  await hasBodies(page, 1);
+});
+
+test("of two windows, the later one keeps its edits until the person decides", async ({ page }) => {
+  await makeProject(page, "Držák");
+  const other = await page.context().newPage();
+  await other.goto("/#editor");
+  await hasBodies(other, 0);
+  await addBox(other);
+  await addBox(other);
+  await saved(other);
+  await other.close();
+
+  await addBox(page);
+  const panel = page.locator("#save-error");
+  await expect(panel).toContainText("Projekt byl změněn v jiné kartě.");
+  await expect(page.locator("#saved")).toHaveText("Neuloženo · stáhni zálohu");
+
+  await page.click("#workspace-back");
+  await expect(page.locator("#toast")).toContainText("Projekt byl změněn v jiné kartě.");
+  await expect(page.locator("#editor-screen")).toBeVisible();
+  await expect(page).toHaveURL(/#editor$/);
+
+  const [backup] = await Promise.all([page.waitForEvent("download"), page.click("#error-backup")]);
+  expect(backup.suggestedFilename()).toBe("Držák.zelvorn.json");
+  const file = await backup.path();
+
+  await page.click("#save-reload");
+  await page.click("#confirm-submit");
+  await expect(panel).toBeHidden();
+  await saved(page);
+  await hasBodies(page, 2);
+
+  await page.click("#workspace-back");
+  await page.setInputFiles("#file", file);
+  await expect(page.locator("#project-title")).toHaveText("Držák(1)");
+  await hasBodies(page, 1);
+});
