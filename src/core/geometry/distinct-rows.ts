@@ -36,6 +36,44 @@ export function snapToGrid(positions: ArrayLike<number>, cell: number): Float64A
   return snapped;
 }
 
+export interface WeldedTriangles {
+  /** Three vertices for each triangle that is left. */
+  readonly index: Uint32Array;
+  /** For every vertex, the first corner that fell on it. */
+  readonly firstCorner: Uint32Array;
+}
+
+/** Joins the corners of loose triangles that share a cell of the grid, and drops the triangles that collapse. */
+export function weldTriangles(positions: ArrayLike<number>, cell: number): WeldedTriangles {
+  const { numberOf, firstRow } = distinctRows(snapToGrid(positions, cell), 3);
+  let kept = 0;
+  for (let i = 0; i < numberOf.length; i += 3) {
+    const a = numberOf[i]!;
+    const b = numberOf[i + 1]!;
+    const c = numberOf[i + 2]!;
+    if (a === b || b === c || c === a) continue;
+    numberOf[kept++] = a;
+    numberOf[kept++] = b;
+    numberOf[kept++] = c;
+  }
+  return { index: numberOf.slice(0, kept), firstCorner: firstRow };
+}
+
+/** The side, or the corner, that follows in the same triangle. */
+export const nextSide = (side: number): number => (side % 3 === 2 ? side - 2 : side + 1);
+
+/** The edges of triangles. Their sides are the rows: 0 and 1, 1 and 2, 2 and 0 of every three vertices in turn. */
+export function edgesOfTriangles(index: ArrayLike<number>): DistinctRows {
+  const ends = new Float64Array(index.length * 2);
+  for (let side = 0; side < index.length; side++) {
+    const from = index[side]!;
+    const to = index[nextSide(side)]!;
+    ends[2 * side] = Math.min(from, to);
+    ends[2 * side + 1] = Math.max(from, to);
+  }
+  return distinctRows(ends, 2);
+}
+
 function hashOfRow(table: Float64Array, row: number, width: number): number {
   let hash = 0;
   for (let i = row * width; i < (row + 1) * width; i++) {

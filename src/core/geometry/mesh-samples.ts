@@ -1,4 +1,5 @@
 /** Small solids and a repeatable die for the tests and benchmarks of this room. */
+import { BufferAttribute, BufferGeometry } from "three";
 import type { Vec3 } from "../model/types.ts";
 import { type Face, PolyMesh, triangulate } from "./mesh-ops.ts";
 
@@ -21,6 +22,11 @@ export function box(x = 1, y = 1, z = 1): PolyMesh {
 /** The triangles of a mesh as importers give them: nine numbers each, no shared corners. */
 export function looseTriangles(mesh: PolyMesh): Float32Array {
   return Float32Array.from(triangulate(mesh).indices.flatMap((vertex) => mesh.verts[vertex]!));
+}
+
+/** The same as a geometry of the renderer. */
+export function displayed(mesh: PolyMesh): BufferGeometry {
+  return new BufferGeometry().setAttribute("position", new BufferAttribute(looseTriangles(mesh), 3));
 }
 
 /** A ball of quads with triangles at its two poles, twice `around` × (`bands` − 1) triangles in all. */

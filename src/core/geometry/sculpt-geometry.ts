@@ -1,0 +1,149 @@
+import { BufferAttribute, BufferGeometry, Vector3 } from "three";
+import { czechNumber } from "../model/numbers.ts";
+import type { Vec3 } from "../model/types.ts";
+import { edgesOfTriangles, nextSide, weldTriangles } from "./distinct-rows.ts";
+
+/** Every dab looks at every vertex, so this bounds its cost. */
+export const MAX_SCULPT_TRIANGLES = 60_000;
+/** A coarser surface is split until a brush has something to shape. */
+const TARGET_TRIANGLES = 4200;
+/** Corners within a thousandth of a millimetre are one vertex: the seams of displayed shapes must not tear open. */
+const WELD_GRID = 0.001;
+
+/** The lists behind a sculpting geometry, to be changed in place. */
+export interface SculptArrays {
+  readonly position: Float32Array;
+  readonly normal: Float32Array;
+  readonly index: Uint32Array;
+}
+
+export function sculptArrays(geometry: BufferGeometry): SculptArrays {
+  return {
+    position: geometry.getAttribute("position").array as Float32Array,
+    normal: geometry.getAttribute("normal").array as Float32Array,
+    index: geometry.index!.array as Uint32Array,
+  };
+}
+
+/** Welds displayed triangles into one surface in the part's own millimetres, fine enough to sculpt when `refine` is set. */
+export function createSculptGeometry(source: BufferGeometry, scale: Vec3, refine = true): BufferGeometry {
+  const corners = source.index?.count ?? source.getAttribute("position").count;
+  if (corners / 3 > MAX_SCULPT_TRIANGLES) {
+    throw new Error("Pro tvarování vyber díl s nejvýše 60 000 trojúhelníky.");
+  }
+  let triangles = weldedTriangles(cornerPositions(source, corners, scale));
+  if (!triangles.index.length) throw new Error("Díl nemá povrch, který by šel tvarovat.");
+  while (refine && triangles.index.length / 3 < TARGET_TRIANGLES) triangles = splitTriangles(triangles);
+  return indexedGeometry(triangles);
+}
+
+/** Every triangle split into four, as a new geometry. */
+export function subdivideSculptGeometry(geometry: BufferGeometry): BufferGeometry {
+  const { position, index } = sculptArrays(geometry);
+  const count = index.length / 3;
+  if (4 * count > MAX_SCULPT_TRIANGLES) {
+    throw new Error(`Síť už má ${czechNumber(count)} trojúhelníků (limit ${czechNumber(MAX_SCULPT_TRIANGLES)}).`);
+  }
+  return indexedGeometry(splitTriangles({ position, index }));
+}
+
+/** Brings normals and bounds up to date after positions have changed. */
+export function refreshSculptGeometry(geometry: BufferGeometry): void {
+  updateNormals(sculptArrays(geometry));
+  geometry.getAttribute("position").needsUpdate = true;
+  geometry.getAttribute("normal").needsUpdate = true;
+  geometry.computeBoundingBox();
+  geometry.computeBoundingSphere();
+}
+
+interface Triangles {
+  readonly position: Float32Array | Float64Array;
+  readonly index: Uint32Array;
+}
+
+function cornerPositions(source: BufferGeometry, corners: number, scale: Vec3): Float64Array {
+  const positions = source.getAttribute("position");
+  const scaled = new Float64Array(corners * 3);
+  for (let corner = 0; corner < corners; corner++) {
+    const vertex = source.index ? source.index.getX(corner) : corner;
+    scaled[3 * corner] = positions.getX(vertex) * scale[0];
+    scaled[3 * corner + 1] = positions.getY(vertex) * scale[1];
+    scaled[3 * corner + 2] = positions.getZ(vertex) * scale[2];
+  }
+  return scaled;
+}
+
+function weldedTriangles(corners: Float64Array): Triangles {
+  const { index, firstCorner } = weldTriangles(corners, WELD_GRID);
+  const position = new Float64Array(firstCorner.length * 3);
+  firstCorner.forEach((corner, vertex) => {
+    for (let axis = 0; axis < 3; axis++) position[3 * vertex + axis] = corners[3 * corner + axis]!;
+  });
+  return { position, index };
+}
+
+/** Neighbours share the new vertex in the middle of their common edge, so a closed surface stays closed. */
+function splitTriangles({ position, index }: Triangles): Triangles {
+  const { numberOf: edgeOf, firstRow } = edgesOfTriangles(index);
+  const points = new Float64Array(position.length + 3 * firstRow.length);
+  points.set(position);
+  firstRow.forEach((side, edge) => {
+    const from = 3 * index[side]!;
+    const to = 3 * index[nextSide(side)]!;
+    for (let axis = 0; axis < 3; axis++) {
+      points[position.length + 3 * edge + axis] = (position[from + axis]! + position[to + axis]!) / 2;
+    }
+  });
+  const split = new Uint32Array(index.length * 4);
+  const firstMiddle = position.length / 3;
+  for (let side = 0; side < index.length; side += 3) {
+    const [a, b, c] = [index[side]!, index[side + 1]!, index[side + 2]!];
+    const [ab, bc, ca] = [
+      firstMiddle + edgeOf[side]!,
+      firstMiddle + edgeOf[side + 1]!,
+      firstMiddle + edgeOf[side + 2]!,
+    ];
+    split.set([a, ab, ca, ab, b, bc, ca, bc, c, ab, bc, ca], 4 * side);
+  }
+  return { position: points, index: split };
+}
+
+function indexedGeometry({ position, index }: Triangles): BufferGeometry {
+  const geometry = new BufferGeometry();
+  geometry.setAttribute("position", new BufferAttribute(new Float32Array(position), 3));
+  geometry.setAttribute("normal", new BufferAttribute(new Float32Array(position.length), 3));
+  geometry.setIndex(new BufferAttribute(index, 1));
+  refreshSculptGeometry(geometry);
+  return geometry;
+}
+
+/** Each vertex gets the mean normal of its triangles, the larger ones counting more. */
+function updateNormals(arrays: SculptArrays): void {
+  const { normal, index } = arrays;
+  const own = new Vector3();
+  normal.fill(0);
+  for (let first = 0; first < index.length; first += 3) {
+    triangleNormal(arrays, first, own);
+    for (let corner = first; corner < first + 3; corner++) {
+      const vertex = 3 * index[corner]!;
+      normal[vertex]! += own.x;
+      normal[vertex + 1]! += own.y;
+      normal[vertex + 2]! += own.z;
+    }
+  }
+  for (let i = 0; i < normal.length; i += 3) own.fromArray(normal, i).normalize().toArray(normal, i);
+}
+
+/** The normal of the triangle that begins at this place of the index, as long as twice the triangle's area. */
+export function triangleNormal({ position, index }: SculptArrays, first: number, target: Vector3): Vector3 {
+  const a = 3 * index[first]!;
+  const b = 3 * index[first + 1]!;
+  const c = 3 * index[first + 2]!;
+  const ux = position[b]! - position[a]!;
+  const uy = position[b + 1]! - position[a + 1]!;
+  const uz = position[b + 2]! - position[a + 2]!;
+  const vx = position[c]! - position[a]!;
+  const vy = position[c + 1]! - position[a + 1]!;
+  const vz = position[c + 2]! - position[a + 2]!;
+  return target.set(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
+}
