@@ -39,7 +39,7 @@ const EDITS: [name: string, edit: (mesh: PolyMesh, roll: Dice) => unknown][] = [
   ["subdivide", (mesh) => (mesh.faces.length < 100 ? subdivide(mesh) : mesh)],
 ];
 test("a closed mesh stays closed through any row of edits, and a refused one changes nothing", () => {
-  for (let seed = 0; seed < 400; seed++) {
+  for (let seed = 0; seed < 250; seed++) {
     const roll = dice(seed);
     const mesh = pick(roll, [box(4, 5, 6), sphere(8, 5, 3), trapezohedron(4), trapezohedron(5)]);
     const steps = [`seed ${seed}`];

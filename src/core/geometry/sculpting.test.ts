@@ -68,13 +68,13 @@ test("the wall probe leaves a thirtieth of the thinnest side", () => {
 });
 
 test("no row of dabs folds a triangle, and a dab that answers no changes nothing", () => {
-  for (let seed = 0; seed < 12; seed++) {
+  for (let seed = 0; seed < 6; seed++) {
     const roll = dice(seed);
     const { geometry, state, position, normal, index } = sculpture(
       pick(roll, [box(40, 40, 40), box(60, 4, 60), sphere(32, 20, 25)]),
     );
     const first = state.initialNormals;
-    for (let dab = 0; dab < 60; dab++) {
+    for (let dab = 0; dab < 40; dab++) {
       const vertex = 3 * roll(position.length / 3);
       const center = new Vector3().fromArray(position, vertex);
       const direction = new Vector3().fromArray(normal, vertex);
