@@ -39,6 +39,7 @@ export default defineConfig({
     outDir: join(import.meta.dirname, "dist/app"),
     emptyOutDir: true,
     chunkSizeWarningLimit: 5000,
+    rollupOptions: { input: [join(source, "index.html"), join(source, "prihlasit.html")] },
   },
   server: { host: "127.0.0.1" },
   test: {

@@ -1,5 +1,7 @@
 import type { Page } from "@playwright/test";
+import { inject } from "vitest";
 import { expect, test } from "./app.ts";
+import { linkedDevice } from "./linked-device.ts";
 
 const PASSWORD = "tři dlouhá slova";
 let people = 0;
@@ -67,4 +69,87 @@ test("a mistyped password asks before it founds another account", async ({ openD
   await login(pc, ` ${name.toUpperCase()} `);
   await expect(pc.locator("#projects-screen")).toBeVisible();
   await expect(pc.locator("#rescue-key-dialog")).toBeHidden();
+});
+
+async function createProject(page: Page, name: string): Promise<void> {
+  await page.goto("/#projects");
+  await page.locator("#projects-screen [data-new-project]").click();
+  await page.fill("#project-name-input", name);
+  await page.click("#name-submit");
+  await expect(page.locator("#project-title")).toHaveText(name);
+  await page.evaluate(() => {
+    location.hash = "#projects";
+  });
+  await expect(page.locator("#projects-screen")).toBeVisible();
+}
+
+async function openAccount(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    location.hash = "#settings";
+  });
+  await page.click("[data-settings-tab=sync]");
+}
+
+async function sync(page: Page): Promise<void> {
+  await openAccount(page);
+  await page.click("#sync-now");
+  await expect(page.locator("#sync-status")).toHaveText(/^Poslední synchronizace: \d/);
+}
+
+const projects = (page: Page) => page.locator("#project-list");
+
+test("what is made on two devices without a connection meets on both when it is back", async ({ openDevice }) => {
+  const storageState = await linkedDevice(inject("app"));
+  const phone = await openDevice({ storageState, viewport: { width: 390, height: 844 } });
+  const pc = await openDevice({ storageState });
+  await phone.context().setOffline(true);
+  await pc.context().setOffline(true);
+  await createProject(phone, "Z telefonu");
+  await createProject(pc, "Z počítače");
+  await openAccount(phone);
+  await phone.click("#sync-now");
+  await expect(phone.locator("#sync-status")).toHaveText("⚠ Bez připojení k internetu nebo k serveru.");
+
+  await phone.context().setOffline(false);
+  await sync(phone);
+  await pc.context().setOffline(false);
+  await expect(projects(pc)).toContainText("Z telefonu");
+  await sync(phone);
+  await phone.locator("#app-nav [data-nav=projects]").click();
+  for (const page of [phone, pc]) {
+    await expect(projects(page)).toContainText("Z telefonu");
+    await expect(projects(page)).toContainText("Z počítače");
+  }
+});
+
+test("logging out keeps the data and works at once, even while the server is silent", async ({ page }) => {
+  await createProject(page, "Moje krabička");
+  await page.route("**/api/records**", () => {});
+  await openAccount(page);
+  await page.click("#sync-now");
+  await expect(page.locator("#sync-status")).toHaveText("Synchronizuji…");
+  await page.click("#sync-unlink");
+  await page.click("#confirm-submit");
+  await expect(page.locator("#login-screen")).toBeVisible();
+
+  await page.unroute("**/api/records**");
+  await register(page, newName());
+  await page.getByText("Mám ho uložený").click();
+  await expect(projects(page)).toContainText("Moje krabička");
+});
+
+test("a deleted account is gone from the server, the projects stay on the devices", async ({ openDevice }) => {
+  const storageState = await linkedDevice(inject("app"));
+  const phone = await openDevice({ storageState });
+  const pc = await openDevice({ storageState });
+  await createProject(pc, "Držák");
+  await sync(pc);
+  await sync(phone);
+  await pc.click("#sync-delete-account");
+  await pc.click("#confirm-submit");
+  await expect(pc.locator("#login-screen")).toBeVisible();
+  await phone.click("#sync-now");
+  await expect(phone.locator("#sync-status")).toHaveText(/^⚠ Synchronizační klíč na serveru neexistuje/);
+  await phone.locator("#app-nav [data-nav=projects]").click();
+  await expect(projects(phone)).toContainText("Držák");
 });

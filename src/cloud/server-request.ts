@@ -21,7 +21,7 @@ export interface ServerAnswer {
 }
 
 export const OUTDATED_SERVER = "Synchronizační server je potřeba aktualizovat na šifrovanou verzi.";
-const OFFLINE = "Bez připojení k internetu nebo k serveru.";
+export const OFFLINE = "Bez připojení k internetu nebo k serveru.";
 
 /** Fails only when no answer arrives; `unreachable` is then what the user reads. */
 export async function api(

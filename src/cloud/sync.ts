@@ -8,6 +8,7 @@ import { type LoginOptions, loginKey } from "./account-requests.ts";
 import { changeState, forgetAccount, getSyncKey, hasLegacyKey, storeAccount, storeUser } from "./account-store.ts";
 import { tellHosts } from "./host-token.ts";
 import { showRescueKey } from "./rescue-key.ts";
+import { OFFLINE } from "./server-request.ts";
 import { type PassResult, type SyncHooks, syncOnce } from "./sync-pass.ts";
 import type { SyncWork } from "./sync-work.ts";
 import type { SyncStep } from "./sync-worker.ts";
@@ -141,7 +142,8 @@ export function setupSync(hooks: SyncHooks) {
 function startSyncWork(): { work: SyncWork; stop(): void } {
   const worker = createWorkerClient<SyncStep, unknown>(
     () => new Worker(new URL("./sync-worker.ts", import.meta.url), { type: "module" }),
-    "Synchronizace selhala.",
+    // Its requests answer for their own failures, so only its script can be missing.
+    OFFLINE,
   );
   const step = <Name extends keyof SyncWork>(name: Name) =>
     ((argument: unknown) => worker.ask({ step: name, argument } as SyncStep)) as SyncWork[Name];
