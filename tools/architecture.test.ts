@@ -27,6 +27,12 @@ const ARROWS: [room: string, mayKnow: string[]][] = [
   ["core/store/", ["core/model/", "core/platform/"]],
   ["core/session/", ["core/model/", "core/platform/", "core/store/"]],
   ["core/screens/", ["core/"]],
+  ["editor/state/", ["core/"]],
+  ["editor/scene/", ["core/", "editor/state/"]],
+  ...["panels", "pointer", "services"].map((name): [string, string[]] => [
+    `editor/${name}/`,
+    ["core/", "editor/state/", "editor/scene/"],
+  ]),
 ];
 function mayKnow(file: string, target: string): boolean {
   if (!target.endsWith(".ts") || file === "app.ts") return true;

@@ -25,9 +25,9 @@ import { exactHost, followKernelStatus, historyHost, patternHost } from "./servi
 import { createInserts, createPoses } from "./services/insert-bodies.ts";
 import { reducedEditor } from "./services/reduced-editor.ts";
 import { meshEditHost, sculptHost } from "./services/surface-tools.ts";
-import { withoutExactGeometry } from "./services/without-exact-geometry.ts";
 import { createBodyStore } from "./state/body-store.ts";
 import { createViewSettings } from "./state/view-options.ts";
+import { withoutExactGeometry } from "./state/without-exact-geometry.ts";
 import type { SculptTool } from "./tools-interface.ts";
 
 export function setupEditor(options: EditorOptions): Editor {
@@ -168,7 +168,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
   /** Answers whether the camera still glides. */
   function drawFrame(changed: boolean): boolean {
     if (viewport.hidden) return false;
-    const moved = cameras.controls.update();
+    const moved = cameras.glide();
     if (changed || moved) stage.render(cameras.active());
     return moved;
   }

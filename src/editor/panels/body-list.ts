@@ -26,7 +26,7 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
     const body = store.find(id);
     if (!body) return;
     ctx.edit((bodies) => withBody(bodies, { ...body, [flag]: !body[flag] }));
-    if (flag === "locked") ctx.toast(`${body.name} ${body.locked ? "odemčen" : "zamčen"}`);
+    if (flag === "locked") ctx.toast(body.locked ? `${body.name} odemčen` : `${body.name} zamčen`);
   }
   function rowOf(id: string): Row {
     const row =

@@ -10,6 +10,9 @@ const USUAL_DIRECTION: Vec3 = [1, 0.8, 1];
 /** Distance when the camera stands on its target and so has none. */
 const USUAL_DISTANCE = 180;
 
+/** The last seconds of a glide move the picture by less than this from one frame to the next. */
+const VISIBLE_PIXELS = 0.1;
+
 export interface Size {
   readonly width: number;
   readonly height: number;
@@ -30,6 +33,8 @@ export interface Cameras {
   setOrtho(ortho: boolean): void;
   /** Distance to the target. */
   distance(): number;
+  /** Lets the camera glide on after the hand has let go; answers whether anybody could see the difference. */
+  glide(): boolean;
   /** Looks at the target from this side. */
   lookFrom(direction: Vec3): void;
   /** Shows the whole box, from the usual side or from where the camera is now. Without a box the empty bed. */
@@ -99,6 +104,12 @@ export function createCameras(canvas: HTMLElement, moved: () => void): Cameras {
     active,
     isOrtho,
     distance,
+    glide() {
+      const before = active().position.clone();
+      if (!controls.update()) return false;
+      const shift = active().position.distanceTo(before) / distance();
+      return (shift * size.height) / (2 * HALF_VIEW) > VISIBLE_PIXELS;
+    },
     setOrtho(ortho) {
       if (ortho === isOrtho()) return;
       const old = active();

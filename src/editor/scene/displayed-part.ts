@@ -66,8 +66,20 @@ const isBuiltToSize = (body: Body) =>
 
 const dispose = (thing: { dispose(): void }) => thing.dispose();
 
+/** Plain boxes, balls and so on differ by size alone: all of them share one surface, and the outlines made from it. */
+const plainSurfaces = new Map<string, BufferGeometry>();
+function surfaceOf(body: Body): BufferGeometry {
+  const isPlain = ["box", "cylinder", "sphere", "cone"].includes(body.type) && !body.holes?.length && !isReshaped(body);
+  const surface = (isPlain && plainSurfaces.get(body.type)) || geometry(body);
+  if (isPlain) plainSurfaces.set(body.type, surface);
+  return surface;
+}
+function releaseSurface(surface: BufferGeometry): void {
+  if (![...plainSurfaces.values()].includes(surface)) surface.dispose();
+}
+
 export function createDisplayedPart(first: Body): DisplayedPart {
-  const surfaces = kept<BufferGeometry>(dispose);
+  const surfaces = kept<BufferGeometry>(releaseSurface);
   const paintings = kept<BufferGeometry>(dispose);
   const twinSurfaces = kept<BufferGeometry>(dispose);
   const analyses = kept<PrintAnalysis>(({ geometry }) => geometry.dispose());
@@ -92,7 +104,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       pending = !result && needsExactSurface(body);
       const inputs = result ? [result] : SHAPE.map((field) => body[field] as unknown);
       if (!result && isBuiltToSize(body)) inputs.push(...body.size);
-      surface = surfaces(inputs, () => (result ? exactSurface(result) : geometry(body)));
+      surface = surfaces(inputs, () => (result ? exactSurface(result) : surfaceOf(body)));
       const tags = { id: body.id, body, pending, result, surface, faceKeys: () => faceKeys(surface, result) };
       own.userData = { ...tags, mirroredTwin: false };
       place(own, body, !!result);

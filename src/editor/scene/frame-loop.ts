@@ -10,15 +10,22 @@ export function createFrameLoop(draw: (changed: boolean) => boolean): FrameLoop 
   let visible = false;
   let changed = true;
   let planned = false;
+  let drawing = false;
 
   function plan() {
-    if (planned || !visible) return;
+    // What a frame itself changes, it also draws.
+    if (planned || drawing || !visible) return;
     planned = true;
     requestAnimationFrame(() => {
       planned = false;
       if (!visible) return;
-      const moving = draw(changed);
-      changed = false;
+      let moving = false;
+      drawing = true;
+      try {
+        moving = draw(changed);
+      } finally {
+        drawing = changed = false;
+      }
       if (moving) plan();
     });
   }

@@ -1,0 +1,70 @@
+/** What the browser runs for `editor.bench.ts`: the editor alone, with the heaviest project that is allowed. */
+import "../src/core/look/look.css";
+import { encodePositions } from "../src/core/model/mesh-data.ts";
+import { defaults } from "../src/core/model/preferences.ts";
+import type { Body } from "../src/core/model/types.ts";
+import { byId, input } from "../src/core/platform/elements.ts";
+import { raise } from "../src/core/platform/page-events.ts";
+import { setupEditor } from "../src/editor/editor.ts";
+
+// It is never made visible: drawing without a graphics card would cost more than everything that is measured.
+const editor = setupEditor({ toast() {}, getSettings: () => defaults, onChange() {} });
+for (const id of ["app", "editor-screen", "editor-content"]) byId(id).hidden = false;
+for (const id of ["boot", "editor-no-project"]) byId(id).hidden = true;
+
+const KINDS = ["box", "cylinder", "sphere", "cone"] as const;
+const common = { rot: [0, 0, 0], color: "#63b5a0" } as const;
+const primitive = (_: unknown, i: number): Body => ({
+  ...common,
+  id: `${i}`,
+  type: KINDS[(i % 4) as 0],
+  name: `Díl ${i}`,
+  size: [10, 10, 10],
+  pos: [(i % 15) * 14 - 100, 5, Math.floor(i / 15) * 14 - 90],
+});
+
+/** A globe of this many triangles. */
+function globe(triangles: number): Body {
+  const rings = Math.ceil(Math.sqrt(triangles / 2));
+  const corner = (i: number, j: number) => {
+    const [around, down] = [(i / rings) * 2 * Math.PI, (j / rings) * Math.PI];
+    return [Math.sin(down) * Math.cos(around), Math.cos(down), Math.sin(down) * Math.sin(around)].map((x) => x / 2);
+  };
+  const corners = new Float32Array(triangles * 9);
+  for (let t = 0; t < triangles; t++) {
+    const [i, j] = [Math.floor(t / 2 / rings), Math.floor(t / 2) % rings];
+    const last = t % 2 ? [corner(i + 1, j + 1), corner(i, j + 1)] : [corner(i + 1, j), corner(i + 1, j + 1)];
+    corners.set([...corner(i, j), ...last.flat()], t * 9);
+  }
+  const mesh = { encoding: "float32-le", triangles, positions: encodePositions(corners) } as const;
+  return {
+    ...common,
+    id: `globe ${triangles}`,
+    type: "mesh",
+    name: "Globus",
+    size: [50, 50, 50],
+    pos: [0, 60, 0],
+    mesh,
+  };
+}
+
+/** Shows 200 parts, and with `heavy` 300,000 triangles of meshes among them. */
+function load(heavy: boolean, edges: boolean) {
+  const meshes = heavy ? [globe(200_000), globe(100_000)] : [];
+  editor.load([...Array.from({ length: 200 - meshes.length }, primitive), ...meshes]);
+  raise("trelmo:view-set", { edges });
+}
+
+let step = 0;
+function select(times: number) {
+  const rows = document.querySelectorAll<HTMLElement>("#objects .object");
+  for (let i = 0; i < times; i++) rows[(step++ * 37) % 198]?.click();
+}
+function recolor(times: number) {
+  const color = input("color");
+  for (let i = 0; i < times; i++) {
+    color.value = `#0000${10 + (step++ % 80)}`;
+    color.dispatchEvent(new Event("change"));
+  }
+}
+Object.assign(window, { load, select, recolor });

@@ -1,0 +1,47 @@
+import { join } from "node:path";
+import { chromium } from "@playwright/test";
+import { createServer } from "vite";
+import { afterAll, bench, describe } from "vitest";
+
+/** The editor in a real browser: the app's page, with a script that drives the editor alone. */
+const root = join(import.meta.dirname, "..");
+const server = await createServer({
+  configFile: join(root, "vite.config.ts"),
+  server: { port: 0, fs: { allow: [root] } },
+  logLevel: "error",
+});
+await server.listen();
+const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? "/usr/bin/chromium" });
+const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+await page.route(/\/app\.ts/, (route) =>
+  route.fulfill({ contentType: "text/javascript", body: `import "/@fs${root}/bench/editor-page.ts";` }),
+);
+await page.goto(server.resolvedUrls?.local[0] ?? "");
+await page.waitForFunction("window.load");
+
+afterAll(async () => {
+  await browser.close();
+  await server.close();
+});
+
+const runs = { iterations: 10, time: 0, warmupIterations: 2, warmupTime: 0 };
+const inPage = (call: string) => async () => void (await page.evaluate(call));
+
+describe("200 parts", () => {
+  bench("50 selections (under 400 ms)", inPage("select(50)"), { ...runs, setup: inPage("load(false, false)") });
+  bench("50 selections with outlines (under 400 ms)", inPage("select(50)"), {
+    ...runs,
+    setup: inPage("load(false, true)"),
+  });
+});
+
+describe("the heaviest project: 200 parts and 300,000 mesh triangles", () => {
+  bench("20 recolours of a box (under 500 ms)", inPage("recolor(20)"), {
+    ...runs,
+    setup: inPage("load(true, false); select(1)"),
+  });
+  bench("50 selections with outlines (under 400 ms)", inPage("select(50)"), {
+    ...runs,
+    setup: inPage("load(true, true)"),
+  });
+});

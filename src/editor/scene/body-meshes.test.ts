@@ -1,0 +1,89 @@
+import { type Box3, BoxGeometry, Vector3 } from "three";
+import { expect, test } from "vitest";
+import type { CadResult } from "../../core/model/types.ts";
+import { preciseBox } from "./bounds.ts";
+import { eachTriangle } from "./model-readings.ts";
+import { centimetre as box, createSampleScene } from "./sample-scene.ts";
+
+const numbers = ({ min, max }: Box3) =>
+  [...min.toArray(), ...max.toArray()].map((value) => Math.round(value * 1e4) / 1e4);
+
+test("whatever did not change is neither built nor replaced", () => {
+  const { meshes, show, change } = createSampleScene();
+  const sphere = { type: "sphere", taper: 0.2 } as const;
+  show(box("a", sphere), box("b", sphere));
+  const [a, b] = meshes.all().map((mesh) => ({ mesh, geometry: mesh.geometry, material: mesh.material }));
+  change("a", { color: "#123456", pos: [9, 9, 9], size: [20, 20, 20] });
+  expect(meshes.of("a")).toBe(a?.mesh);
+  expect(a?.mesh.position.x).toBe(9);
+  expect(a?.mesh.material).not.toBe(a?.material);
+  expect(b?.mesh.material).toBe(b?.material);
+  expect(b?.mesh.geometry).toBe(b?.geometry);
+  const built = a?.mesh.geometry;
+  change("a", { color: "#654321" });
+  expect(a?.mesh.geometry).toBe(built);
+});
+
+test("a live mirror shows the exact mirror image, and its faces look outward", () => {
+  const { meshes, show } = createSampleScene();
+  const pose = { size: [20, 5, 8], pos: [30, 15, 3], rot: [10, 20, 30], mirrorX: true } as const;
+  show(box("a", { type: "preset", preset: { shape: "wedge", params: {} }, ...pose }));
+  const [own, twin] = meshes.all();
+  if (!own || !twin) throw new Error("A twin is missing.");
+  expect(twin.userData).toMatchObject({ id: "a", mirroredTwin: true, pending: false });
+  const [minX, minY, minZ, maxX, maxY, maxZ] = numbers(preciseBox(own)) as [
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+  ];
+  expect(numbers(preciseBox(twin))).toEqual([-maxX, minY, minZ, -minX, maxY, maxZ]);
+  let volume = 0;
+  eachTriangle(twin, (a, b, c) => {
+    volume += a.dot(new Vector3().crossVectors(b, c)) / 6;
+  });
+  expect(volume).toBeCloseTo((20 * 5 * 8) / 2, 1);
+});
+
+const exactCube = (): CadResult => {
+  const cube = new BoxGeometry(10, 10, 10);
+  const mesh = {
+    vertices: cube.getAttribute("position").array as Float32Array,
+    normals: cube.getAttribute("normal").array as Float32Array,
+    triangles: Uint32Array.from(cube.index?.array ?? []),
+    faceGroups: [],
+  };
+  return {
+    mesh,
+    edgeMesh: { lines: new Float32Array(), edgeGroups: [] },
+    faces: [],
+    edges: [],
+  } as unknown as CadResult;
+};
+
+test("an exact result never hides a taper, and comes back when that is gone", () => {
+  const { meshes, exact, show, change } = createSampleScene();
+  exact.set("a", exactCube());
+  show(box("a", { taper: 0.5, faceColors: { "c:0": "#ff0000" } }));
+  expect(meshes.of("a")?.userData).toMatchObject({ pending: false, result: undefined });
+  change("a", { taper: 0 });
+  expect(meshes.of("a")?.userData.result).toBeDefined();
+  expect(numbers(preciseBox(meshes.all()[0]!))).toEqual([-5, 0, -5, 5, 10, 5]);
+});
+
+test("parts wait for their exact surface only when they can have one", () => {
+  const { meshes, show } = createSampleScene();
+  const painted = { faceColors: { "c:0": "#ff0000" } };
+  show(box("box", painted), box("hull", { ...painted, type: "preset", preset: { shape: "hull", params: {} } }));
+  expect(meshes.all().map(({ userData }) => userData.pending)).toEqual([true, false]);
+});
+
+test("the overhang view judges by the lowest point, however the parts are turned", () => {
+  const { meshes, show } = createSampleScene({ overhang: true });
+  show(box("laid flat", { size: [10, 100, 10], pos: [0, 5, 0], rot: [90, 0, 0] }));
+  expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0, needsSupports: false });
+  show(box("on edge", { size: [100, 5, 100], pos: [0, 50, 0], rot: [0, 0, 90] }), box("hanging", { pos: [40, 30, 0] }));
+  expect(meshes.overhangs()).toMatchObject({ criticalPercent: 8, needsSupports: true });
+});
