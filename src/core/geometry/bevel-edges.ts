@@ -157,13 +157,17 @@ function aroundVertex(mesh: PolyMesh, vertex: number, faces: readonly number[]):
     const corners = mesh.faces[face]!;
     return corners.at((corners.indexOf(vertex) + step) % corners.length)!;
   };
-  const ordered = [faces[0]!];
-  while (ordered.length < faces.length) {
-    const last = ordered[0]!;
-    const next = faces.find((face) => !ordered.includes(face) && neighbour(face, -1) === neighbour(last, 1));
-    if (next === undefined) throw new Error("Kolem rohu není uzavřená síť, zkosení nejde dokončit.");
-    // Each next face lies clockwise of the last one, so it goes in front.
-    ordered.unshift(next);
+  const faceAfter = new Map(faces.map((face) => [neighbour(face, -1), face]));
+  let last = faces[0]!;
+  const walk = new Set([last]);
+  while (walk.size < faces.length) {
+    const next = faceAfter.get(neighbour(last, 1));
+    if (next === undefined || walk.has(next)) {
+      throw new Error("Kolem rohu není uzavřená síť, zkosení nejde dokončit.");
+    }
+    walk.add(next);
+    last = next;
   }
-  return ordered;
+  // Each face of the walk lies clockwise of the one before.
+  return [...walk].reverse();
 }

@@ -1,14 +1,9 @@
 import { decodePositions } from "../model/mesh-data.ts";
 import type { EncodedMesh, Vec3 } from "../model/types.ts";
-import { distinctRows, snapToGrid } from "./distinct-rows.ts";
+import { weldTriangles } from "./distinct-rows.ts";
 import { creasedNormals, flatNormals, SMOOTH_ANGLE, vertexNormals } from "./normals.ts";
+import { MAX_SCULPT_TRIANGLES, SCULPT_CELL } from "./sculpt-limits.ts";
 import { type Surface, spread } from "./surface.ts";
-
-/** A larger mesh has not come out of the sculpting tools, whatever its body says. */
-const MAX_SCULPTED = 60_000;
-
-/** Sculpting joins corners in cells of this size; so does its display. */
-const SCULPT_CELL = 0.001;
 
 export type Shading = "flat" | "creased" | "sculpted";
 
@@ -16,17 +11,16 @@ export type Shading = "flat" | "creased" | "sculpted";
 export function meshSurface(mesh: EncodedMesh | undefined, shading: Shading, size: Vec3): Surface {
   const positions = decodePositions(mesh);
   if (shading === "creased") return { positions, normals: creasedNormals(positions, SMOOTH_ANGLE, size) };
-  const welded = shading === "sculpted" && positions.length / 9 <= MAX_SCULPTED ? weldedSurface(positions) : null;
+  // A larger mesh has not come out of the sculpting tools, whatever its body says.
+  const isSculpted = shading === "sculpted" && positions.length / 9 <= MAX_SCULPT_TRIANGLES;
+  const welded = isSculpted ? weldedSurface(positions) : null;
   return welded ?? { positions, normals: flatNormals(positions) };
 }
 
 /** Soft all round, as the brushes have left it; nothing for a mesh so fine that welding would lose triangles. */
 function weldedSurface(positions: Float32Array): Surface | null {
-  const { numberOf: index, firstRow } = distinctRows(snapToGrid(positions, SCULPT_CELL), 3);
-  for (let i = 0; i < index.length; i += 3) {
-    const [a, b, c] = [index[i]!, index[i + 1]!, index[i + 2]!];
-    if (a === b || b === c || c === a) return null;
-  }
-  const vertices = spread(positions, firstRow);
+  const { index, firstCorner } = weldTriangles(positions, SCULPT_CELL);
+  if (index.length < positions.length / 3) return null;
+  const vertices = spread(positions, firstCorner);
   return { positions: spread(vertices, index), normals: spread(vertexNormals(vertices, index), index) };
 }

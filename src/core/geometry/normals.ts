@@ -1,5 +1,6 @@
 import type { Vec3 } from "../model/types.ts";
 import { distinctRows, snapToGrid } from "./distinct-rows.ts";
+import { packLists } from "./packed-lists.ts";
 
 /** Faces that meet at less than this many degrees are one curved surface. */
 export const SMOOTH_ANGLE = 40;
@@ -25,10 +26,11 @@ export function creasedNormals(
   const limit = creaseLimit(angle);
   const weights = triangleNormals(positions, UNSCALED);
   const directions = normalized(triangleNormals(positions, scale));
-  const { corners, starts } = cornersByVertex(positions);
-  const normals = new Float32Array(corners.length * 3);
-  for (let vertex = 0; vertex + 1 < starts.length; vertex++) {
-    writeNormalsAround(corners.subarray(starts[vertex], starts[vertex + 1]), directions, weights, limit, normals);
+  const { numberOf, firstRow } = distinctRows(snapToGrid(positions, CELL), 3);
+  const { items, start } = packLists(numberOf, firstRow.length, (corner) => corner);
+  const normals = new Float32Array(items.length * 3);
+  for (let vertex = 0; vertex < firstRow.length; vertex++) {
+    writeNormalsAround(items.subarray(start[vertex], start[vertex + 1]), directions, weights, limit, normals);
   }
   return normalized(normals);
 }
@@ -90,24 +92,58 @@ export function flatNormals(positions: ArrayLike<number>): Float32Array {
   return normals;
 }
 
-/** A normal for every vertex of an indexed surface: the average of its triangles, the larger ones counting more. */
-export function vertexNormals(positions: ArrayLike<number>, index: ArrayLike<number>): Float32Array {
-  const weights = triangleNormals(positions, UNSCALED, index);
-  const normals = new Float32Array(positions.length);
-  for (let i = 0; i < index.length; i++) {
-    for (let axis = 0; axis < 3; axis++) normals[index[i]! * 3 + axis]! += weights[Math.floor(i / 3) * 3 + axis]!;
+/**
+ * A normal for every vertex of an indexed surface: the average of its triangles, the larger ones counting more. Whoever
+ * needs them again after every change gives the list to write to.
+ */
+export function vertexNormals(
+  positions: ArrayLike<number>,
+  index: ArrayLike<number>,
+  normals: Float32Array = new Float32Array(positions.length),
+): Float32Array {
+  const own = { x: 0, y: 0, z: 0 };
+  normals.fill(0);
+  for (let first = 0; first < index.length; first += 3) {
+    triangleNormal(positions, index, first, own);
+    for (let corner = first; corner < first + 3; corner++) {
+      const vertex = 3 * index[corner]!;
+      normals[vertex]! += own.x;
+      normals[vertex + 1]! += own.y;
+      normals[vertex + 2]! += own.z;
+    }
   }
   return normalized(normals);
 }
 
+/** The normal of the triangle that begins at this place of the index, twice as long as the triangle is large. */
+export function triangleNormal(
+  positions: ArrayLike<number>,
+  index: ArrayLike<number>,
+  first: number,
+  target: { x: number; y: number; z: number },
+): void {
+  const a = 3 * index[first]!;
+  const b = 3 * index[first + 1]!;
+  const c = 3 * index[first + 2]!;
+  const ux = positions[b]! - positions[a]!;
+  const uy = positions[b + 1]! - positions[a + 1]!;
+  const uz = positions[b + 2]! - positions[a + 2]!;
+  const vx = positions[c]! - positions[a]!;
+  const vy = positions[c + 1]! - positions[a + 1]!;
+  const vz = positions[c + 2]! - positions[a + 2]!;
+  target.x = uy * vz - uz * vy;
+  target.y = uz * vx - ux * vz;
+  target.z = ux * vy - uy * vx;
+}
+
 /** The cross product of two edges of every triangle: it is twice as long as the triangle is large. */
-function triangleNormals(positions: ArrayLike<number>, [sx, sy, sz]: Vec3, index?: ArrayLike<number>): Float64Array {
-  const triangles = Math.floor((index?.length ?? positions.length / 3) / 3);
+function triangleNormals(positions: ArrayLike<number>, [sx, sy, sz]: Vec3): Float64Array {
+  const triangles = Math.floor(positions.length / 9);
   const normals = new Float64Array(triangles * 3);
   for (let corner = 0; corner < normals.length; corner += 3) {
-    const o = (index ? index[corner]! : corner) * 3;
-    const a = (index ? index[corner + 1]! : corner + 1) * 3;
-    const b = (index ? index[corner + 2]! : corner + 2) * 3;
+    const o = corner * 3;
+    const a = (corner + 1) * 3;
+    const b = (corner + 2) * 3;
     const ax = (positions[a]! - positions[o]!) * sx;
     const ay = (positions[a + 1]! - positions[o + 1]!) * sy;
     const az = (positions[a + 2]! - positions[o + 2]!) * sz;
@@ -128,20 +164,6 @@ function normalized<Vectors extends Float32Array | Float64Array>(vectors: Vector
     for (let axis = 0; axis < 3; axis++) vectors[i + axis]! /= length;
   }
   return vectors;
-}
-
-/** The corners of all triangles, grouped: those of vertex v stand from `starts[v]` to `starts[v + 1]`. */
-function cornersByVertex(positions: ArrayLike<number>): { corners: Uint32Array; starts: Uint32Array } {
-  const { numberOf, firstRow } = distinctRows(snapToGrid(positions, CELL), 3);
-  const starts = new Uint32Array(firstRow.length + 1);
-  for (const vertex of numberOf) starts[vertex + 1]! += 1;
-  for (let vertex = 1; vertex < starts.length; vertex++) starts[vertex]! += starts[vertex - 1]!;
-  const corners = new Uint32Array(numberOf.length);
-  const next = starts.slice();
-  numberOf.forEach((vertex, corner) => {
-    corners[next[vertex]!++] = corner;
-  });
-  return { corners, starts };
 }
 
 function dot(vectors: Float32Array | Float64Array, a: number, b: number): number {

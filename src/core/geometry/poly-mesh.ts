@@ -81,10 +81,7 @@ export const faceNormal = (mesh: PolyMesh, face: number): Vec3 => polygonNormal(
 
 export const faceCenter = (mesh: PolyMesh, face: number): Vec3 => mean(mesh.faces[face]!.map((v) => mesh.verts[v]!));
 
-/** The vertices that a selection covers. */
-export function selectionVerts(mesh: PolyMesh, mode: "vert" | "face", selection: Iterable<number>): Set<number>;
-export function selectionVerts(mesh: PolyMesh, mode: "edge", selection: Iterable<EdgeKey>): Set<number>;
-export function selectionVerts(mesh: PolyMesh, mode: SelectionMode, selection: Iterable<number | EdgeKey>): Set<number>;
+/** The vertices that a selection covers: it names edges by their keys, vertices and faces by their numbers. */
 export function selectionVerts(
   mesh: PolyMesh,
   mode: SelectionMode,

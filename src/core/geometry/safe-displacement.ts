@@ -1,6 +1,7 @@
 import { type BufferGeometry, Vector3 } from "three";
+import { triangleNormal } from "./normals.ts";
 import type { SculptBrushState } from "./sculpt-brush-state.ts";
-import { refreshSculptGeometry, type SculptArrays, sculptArrays, triangleNormal } from "./sculpt-geometry.ts";
+import { refreshSculptGeometry, type SculptArrays, sculptArrays } from "./sculpt-geometry.ts";
 
 const MOST_TRIES = 18;
 /** From this try on, vertices that still fold a triangle stay where they were. */
@@ -101,11 +102,14 @@ function relax(
 }
 
 /** Compares a triangle with the one that the state remembers; that one may lie many dabs back. */
-function foldTest(arrays: SculptArrays, { initialNormals }: SculptBrushState): (triangle: number) => boolean {
+function foldTest(
+  { position, index }: SculptArrays,
+  { initialNormals }: SculptBrushState,
+): (triangle: number) => boolean {
   const now = new Vector3();
   const first = new Vector3();
   return (triangle) => {
-    triangleNormal(arrays, triangle, now);
+    triangleNormal(position, index, triangle, now);
     first.fromArray(initialNormals, triangle);
     const size = first.lengthSq();
     return size > 0 && (now.dot(first) < LEAST_FACING * size || now.lengthSq() > MOST_GROWTH ** 2 * size);

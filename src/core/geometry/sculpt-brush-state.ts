@@ -1,7 +1,8 @@
 import { type BufferGeometry, Ray, Vector3, type Vector3Like } from "three";
 import { edgesOfTriangles, nextSide } from "./distinct-rows.ts";
+import { triangleNormal } from "./normals.ts";
 import { type PackedLists, packLists } from "./packed-lists.ts";
-import { type SculptArrays, sculptArrays, triangleNormal } from "./sculpt-geometry.ts";
+import { type SculptArrays, sculptArrays } from "./sculpt-geometry.ts";
 import { type SurfaceSearch, surfaceSearch } from "./surface-search.ts";
 
 /**
@@ -45,7 +46,7 @@ export function createSculptBrushState(geometry: BufferGeometry): SculptBrushSta
   return {
     vertices: neighboursOf(index, count),
     incident: packLists(index, count, (corner) => corner - (corner % 3)),
-    initialNormals: triangleNormals(arrays),
+    initialNormals: normalsOf(arrays),
     delta: new Float32Array(position.length),
     previous: new Float32Array(position.length),
     strengths: new Float32Array(count),
@@ -70,11 +71,12 @@ function neighboursOf(index: Uint32Array, count: number): PackedLists {
   return packLists(ends, count, (end) => ends[end ^ 1]!);
 }
 
-function triangleNormals(arrays: SculptArrays): Float32Array {
-  const normals = new Float32Array(arrays.index.length);
+function normalsOf({ position, index }: SculptArrays): Float32Array {
+  const normals = new Float32Array(index.length);
   const normal = new Vector3();
   for (let first = 0; first < normals.length; first += 3) {
-    triangleNormal(arrays, first, normal).toArray(normals, first);
+    triangleNormal(position, index, first, normal);
+    normal.toArray(normals, first);
   }
   return normals;
 }

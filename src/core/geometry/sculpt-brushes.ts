@@ -46,8 +46,8 @@ interface Vertex {
 }
 
 interface Brush {
-  /** How deep one dab goes at full strength, as a part of the radius. */
-  readonly depth: number;
+  /** How deep one dab goes at full strength, as a part of the radius. Brushes that only level things have none. */
+  readonly depth?: number;
   readonly pressesIn?: true;
   readonly pull: (vertex: Vertex, dab: Dab, weight: number, options: BrushOptions) => void;
 }
@@ -75,7 +75,6 @@ const BRUSHES: Record<SurfaceBrush, Brush> = {
     },
   },
   flatten: {
-    depth: 0.06,
     pull({ move, point }, { center, direction }, weight, { radius, strength }) {
       const longest = LONGEST_MOVE * radius;
       const height = Math.max(-longest, Math.min(longest, point.dot(direction) - center.dot(direction)));
@@ -83,7 +82,7 @@ const BRUSHES: Record<SurfaceBrush, Brush> = {
     },
   },
   // Where its neighbours draw a vertex can only be told once all affected ones are known.
-  smooth: { depth: 0.06, pull() {} },
+  smooth: { pull() {} },
 };
 
 /** One dab of a surface brush, `direction` being the unit normal at its centre. Tells whether anything moved. */
@@ -96,15 +95,14 @@ export function applySculptBrush(
 ): boolean {
   const { kind, radius, strength } = options;
   const brush = BRUSHES[kind];
-  const depth = Math.min(radius * strength * brush.depth, LONGEST_MOVE * radius);
+  const depth = Math.min(radius * strength * (brush.depth ?? 0), LONGEST_MOVE * radius);
   const dabs = symmetrySamples(center, direction, options).map((sample, i): Dab => {
     if (!brush.pressesIn) return { ...sample, step: depth };
     const isMirrored = i > 0 && Math.abs(center.x) > 1e-6;
     const limit = state.inwardLimit(sample.center, sample.direction, isMirrored, 0.55 * radius);
     return { ...sample, step: -Math.min(depth, limit) };
   });
-  const isStill = dabs.every(({ step }) => Math.abs(step) < LEAST_MOVE);
-  if (isStill && kind !== "smooth" && kind !== "flatten") return false;
+  if (brush.depth && dabs.every(({ step }) => Math.abs(step) < LEAST_MOVE)) return false;
 
   const arrays = sculptArrays(geometry);
   const pull: Pull<Dab> = (vertex, dab, near) => {

@@ -1,14 +1,14 @@
-import { BufferAttribute, BufferGeometry, Vector3 } from "three";
+import { BufferAttribute, BufferGeometry } from "three";
 import { czechNumber } from "../model/numbers.ts";
 import type { Vec3 } from "../model/types.ts";
 import { edgesOfTriangles, nextSide, weldTriangles } from "./distinct-rows.ts";
+import { vertexNormals } from "./normals.ts";
+import { MAX_SCULPT_TRIANGLES, SCULPT_CELL } from "./sculpt-limits.ts";
 
-/** Every dab looks at every vertex, so this bounds its cost. */
-export const MAX_SCULPT_TRIANGLES = 60_000;
+export { MAX_SCULPT_TRIANGLES } from "./sculpt-limits.ts";
+
 /** A coarser surface is split until a brush has something to shape. */
 const TARGET_TRIANGLES = 4200;
-/** Corners within a thousandth of a millimetre are one vertex: the seams of displayed shapes must not tear open. */
-const WELD_GRID = 0.001;
 
 /** The lists behind a sculpting geometry, to be changed in place. */
 export interface SculptArrays {
@@ -49,14 +49,15 @@ export function subdivideSculptGeometry(geometry: BufferGeometry): BufferGeometr
 
 /** Brings normals and bounds up to date after positions have changed. */
 export function refreshSculptGeometry(geometry: BufferGeometry): void {
-  updateNormals(sculptArrays(geometry));
+  const { position, index, normal } = sculptArrays(geometry);
+  vertexNormals(position, index, normal);
   geometry.getAttribute("position").needsUpdate = true;
   geometry.getAttribute("normal").needsUpdate = true;
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
 }
 
-interface Triangles {
+interface IndexedArrays {
   readonly position: Float32Array | Float64Array;
   readonly index: Uint32Array;
 }
@@ -73,8 +74,8 @@ function cornerPositions(source: BufferGeometry, corners: number, scale: Vec3): 
   return scaled;
 }
 
-function weldedTriangles(corners: Float64Array): Triangles {
-  const { index, firstCorner } = weldTriangles(corners, WELD_GRID);
+function weldedTriangles(corners: Float64Array): IndexedArrays {
+  const { index, firstCorner } = weldTriangles(corners, SCULPT_CELL);
   const position = new Float64Array(firstCorner.length * 3);
   firstCorner.forEach((corner, vertex) => {
     for (let axis = 0; axis < 3; axis++) position[3 * vertex + axis] = corners[3 * corner + axis]!;
@@ -83,7 +84,7 @@ function weldedTriangles(corners: Float64Array): Triangles {
 }
 
 /** Neighbours share the new vertex in the middle of their common edge, so a closed surface stays closed. */
-function splitTriangles({ position, index }: Triangles): Triangles {
+function splitTriangles({ position, index }: IndexedArrays): IndexedArrays {
   const { numberOf: edgeOf, firstRow } = edgesOfTriangles(index);
   const points = new Float64Array(position.length + 3 * firstRow.length);
   points.set(position);
@@ -108,42 +109,11 @@ function splitTriangles({ position, index }: Triangles): Triangles {
   return { position: points, index: split };
 }
 
-function indexedGeometry({ position, index }: Triangles): BufferGeometry {
+function indexedGeometry({ position, index }: IndexedArrays): BufferGeometry {
   const geometry = new BufferGeometry();
   geometry.setAttribute("position", new BufferAttribute(new Float32Array(position), 3));
   geometry.setAttribute("normal", new BufferAttribute(new Float32Array(position.length), 3));
   geometry.setIndex(new BufferAttribute(index, 1));
   refreshSculptGeometry(geometry);
   return geometry;
-}
-
-/** Each vertex gets the mean normal of its triangles, the larger ones counting more. */
-function updateNormals(arrays: SculptArrays): void {
-  const { normal, index } = arrays;
-  const own = new Vector3();
-  normal.fill(0);
-  for (let first = 0; first < index.length; first += 3) {
-    triangleNormal(arrays, first, own);
-    for (let corner = first; corner < first + 3; corner++) {
-      const vertex = 3 * index[corner]!;
-      normal[vertex]! += own.x;
-      normal[vertex + 1]! += own.y;
-      normal[vertex + 2]! += own.z;
-    }
-  }
-  for (let i = 0; i < normal.length; i += 3) own.fromArray(normal, i).normalize().toArray(normal, i);
-}
-
-/** The normal of the triangle that begins at this place of the index, as long as twice the triangle's area. */
-export function triangleNormal({ position, index }: SculptArrays, first: number, target: Vector3): Vector3 {
-  const a = 3 * index[first]!;
-  const b = 3 * index[first + 1]!;
-  const c = 3 * index[first + 2]!;
-  const ux = position[b]! - position[a]!;
-  const uy = position[b + 1]! - position[a + 1]!;
-  const uz = position[b + 2]! - position[a + 2]!;
-  const vx = position[c]! - position[a]!;
-  const vy = position[c + 1]! - position[a + 1]!;
-  const vz = position[c + 2]! - position[a + 2]!;
-  return target.set(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
 }

@@ -56,6 +56,17 @@ test("surfaces that are too fine or have no area are refused", () => {
   expect(() => subdivideSculptGeometry(fine)).toThrow("Síť už má 15\u00a0200 trojúhelníků (limit 60\u00a0000).");
 });
 
+test("a search from outside finds the near side of a ball, with its soft normal", () => {
+  const { state } = sculpture(sphere(96, 48, 20));
+  const toward = new Vector3(-1, -2, 3).normalize();
+  const ray = new Ray(toward.clone().multiplyScalar(-50), toward);
+  const [hit, another] = state.search(ray, "outside");
+  expect(another).toBeUndefined();
+  expect(hit?.distance).toBeCloseTo(30, 1);
+  expect(hit?.softNormal.dot(toward)).toBeCloseTo(-1, 4);
+  expect(state.search(ray, "inside")[0]?.distance).toBeCloseTo(70, 1);
+});
+
 test("the wall probe leaves a thirtieth of the thinnest side", () => {
   const { state } = sculpture(box(20, 40, 100));
   const right = { x: 1, y: 0, z: 0 };

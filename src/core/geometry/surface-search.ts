@@ -8,6 +8,8 @@ export interface SurfaceHit {
   readonly point: Vector3;
   /** The unit normal of the triangle. */
   readonly normal: Vector3;
+  /** The normal blended from those of the three vertices: strokes follow it, so that facets don't show. */
+  readonly softNormal: Vector3;
 }
 
 /** Where a ray meets the surface from outside or from inside, nearest first. Its direction has the length 1. */
@@ -47,6 +49,7 @@ export function surfaceSearch(geometry: BufferGeometry): SurfaceSearch {
           distance: ray.origin.distanceTo(point),
           point: point.clone(),
           normal: triangle.getNormal(new Vector3()),
+          softNormal: softNormal(arrays, triangles.items[i]!, triangle, point),
         });
       }
     });
@@ -59,6 +62,11 @@ function cornersOf({ position, index }: SculptArrays, first: number, target: Tri
   target.b.fromArray(position, 3 * index[first + 1]!);
   target.c.fromArray(position, 3 * index[first + 2]!);
   return target;
+}
+
+function softNormal({ normal, index }: SculptArrays, first: number, { a, b, c }: Triangle, point: Vector3): Vector3 {
+  const [u, v, w] = [0, 1, 2].map((corner) => new Vector3().fromArray(normal, 3 * index[first + corner]!));
+  return Triangle.getInterpolation(point, a, b, c, u!, v!, w!, new Vector3())!.normalize();
 }
 
 /** The triangles of each block, by their first places in the index, and the vertices that they use. */

@@ -59,11 +59,7 @@ type Question = (a: number, b: number) => boolean;
 const fan = (face: Face): Triangle[] => face.slice(2).map((corner, i) => [face[0]!, face[i + 1]!, corner]);
 
 /** All triangles from one corner, the first that sees the whole face and whose cuts are free. */
-function soundFan(
-  verts: readonly Vec3[],
-  face: Face,
-  isFree: (a: number, b: number) => boolean,
-): Triangle[] | undefined {
+function soundFan(verts: readonly Vec3[], face: Face, isFree: Question): Triangle[] | undefined {
   if (face.length === 3) return fan(face);
   const normal = polygonNormal(verts, face);
   for (let tip = 0; tip < face.length; tip++) {

@@ -1,7 +1,5 @@
 import type { Vec3 } from "../model/types.ts";
 
-export const ORIGIN: Vec3 = [0, 0, 0];
-
 export const add = (a: Vec3, b: Vec3): Vec3 => [a[0] + b[0], a[1] + b[1], a[2] + b[2]];
 export const subtract = (a: Vec3, b: Vec3): Vec3 => [a[0] - b[0], a[1] - b[1], a[2] - b[2]];
 export const scaled = (a: Vec3, factor: number): Vec3 => [a[0] * factor, a[1] * factor, a[2] * factor];
@@ -20,7 +18,7 @@ export const unit = (a: Vec3): Vec3 => scaled(a, 1 / (length(a) || 1));
 /** The point a fraction `t` of the way from `a` to `b`. */
 export const between = (a: Vec3, b: Vec3, t: number): Vec3 => add(a, scaled(subtract(b, a), t));
 
-export const sum = (list: readonly Vec3[]): Vec3 => list.reduce(add, ORIGIN);
+export const sum = (list: readonly Vec3[]): Vec3 => list.reduce(add, [0, 0, 0]);
 export const mean = (list: readonly Vec3[]): Vec3 => scaled(sum(list), 1 / list.length);
 
 /** Turns a point as bodies are turned: about Z, then Y, then X, each about a fixed axis, in degrees. */
