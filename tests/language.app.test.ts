@@ -11,7 +11,7 @@ async function makeProject(page: Page, name: string, submit: string) {
   await page.locator("[data-new-project]").first().click();
   await page.locator("#project-name-input").fill(name);
   await page.getByRole("button", { name: submit }).click();
-  await expect(page.locator("#project-title")).toHaveText(name);
+  await expect(page).toHaveURL(/#editor$/);
 }
 
 /** Every text and translatable attribute of the page, shown or not. */

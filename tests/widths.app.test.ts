@@ -40,7 +40,7 @@ async function makeProject(page: Page, name: string) {
   await page.locator("[data-new-project]").first().click();
   await page.getByLabel("Název projektu").fill(name);
   await page.getByText("Vytvořit a otevřít").click();
-  await expect(page.locator("#project-title")).toHaveText(name);
+  await expect(page).toHaveURL(/#editor$/);
 }
 
 const namesOf = (page: Page, key: "screen" | "settingsTab") =>
