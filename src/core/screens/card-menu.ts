@@ -33,11 +33,20 @@ export function cardMenu(spoken: string, actions: () => MenuAction[]): HTMLDetai
   return menu;
 }
 
+/** Where the button of the open menu stood when its list was placed. */
+let placedAt = 0;
+
 /** Closes card menus when the page moves under them or the person turns elsewhere. */
 export function setupCardMenus(): void {
-  const insideMenu = ({ target }: Event) => target instanceof Element && target.closest(".project-card-menu") !== null;
-  document.addEventListener("pointerdown", (event) => insideMenu(event) || closeCardMenus());
-  document.addEventListener("scroll", (event) => insideMenu(event) || closeCardMenus(), { capture: true });
+  document.addEventListener("pointerdown", ({ target }) => {
+    if (!(target instanceof Element && target.closest(".project-card-menu"))) closeCardMenus();
+  });
+  // The news of a scroll that ended before the menu opened may come after it.
+  const hasMoved = () => {
+    const button = document.querySelector(".project-card-menu[open] > summary");
+    return button !== null && button.getBoundingClientRect().top !== placedAt;
+  };
+  document.addEventListener("scroll", () => hasMoved() && closeCardMenus(), { capture: true });
   document.addEventListener("keydown", ({ key }) => key === "Escape" && closeCardMenus());
   window.addEventListener("resize", closeCardMenus);
 }
@@ -74,6 +83,7 @@ function place(list: HTMLElement, summary: HTMLElement): void {
   list.style.maxHeight = `${Math.max(140, bottom - top)}px`;
   const { offsetWidth: width, offsetHeight: height } = list;
   const button = summary.getBoundingClientRect();
+  placedAt = button.top;
 
   let y = button.bottom + GAP;
   if (y + height > bottom) {
