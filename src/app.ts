@@ -18,6 +18,7 @@ import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
+import { readSetting } from "./core/platform/key-value.ts";
 import { followNativeTransfers } from "./core/platform/native-files.ts";
 import { isPcCompanion } from "./core/platform/native-host.ts";
 import { on } from "./core/platform/page-events.ts";
@@ -50,8 +51,8 @@ start().catch(showFailure);
 
 async function start() {
   void keepStorage();
-  const store = await openRepository();
-  await store.migrate();
+  const store = openRepository();
+  await store.migrate(readSetting("nubrix-v1"));
   let sync: Sync | undefined;
   const pcBackup = isPcCompanion() ? createPcBackup(collectLocal) : undefined;
   /** Something was written that other devices and the backup should learn of. */

@@ -1,6 +1,6 @@
 /** What sync carries of the two databases, as one flat set of records. Runs in the worker and in the page. */
 import { sameDocument } from "../core/model/same-document.ts";
-import type { LibraryItem, ProjectDocument, ProjectRecord, RecoverySnapshot } from "../core/model/types.ts";
+import type { LibraryItem, ProjectDocument, RecoverySnapshot, StoredProject } from "../core/model/types.ts";
 import { libraryKey, libraryKeys, openProjectsDb, transact } from "../core/store/projects-db.ts";
 import { openStock, STOCK_STORES, type StockRecord, type StockStore } from "../core/store/workshop-db.ts";
 import type { RecordChange, RecordKey, Records } from "./merge.ts";
@@ -36,14 +36,14 @@ export async function writeRecords(changes: readonly RecordChange[], seen?: Reco
 
 /** Keeps the projects of other devices that gave way in a merge among the saved versions of the ones that stayed. */
 export async function keepLosingVersions(losers: readonly RecordChange[]): Promise<void> {
-  const lost = losers.filter(({ key, value }) => key.startsWith("p:") && (value as Partial<ProjectRecord>)?.document);
+  const lost = losers.filter(({ key, value }) => key.startsWith("p:") && (value as Partial<StoredProject>)?.document);
   if (!lost.length) return;
   await withDatabase(openProjectsDb(), (db) =>
     transact(db, ["projects"], "readwrite", async (tx) => {
       const projects = tx.objectStore("projects");
       for (const { key, value } of lost) {
         const stored = await projects.get(idOf(key));
-        const { document, updatedAt = new Date().toISOString() } = value as ProjectRecord;
+        const { document, updatedAt = new Date().toISOString() } = value as StoredProject;
         // The same merge comes again when the pass fails after this point, and must not push out older versions.
         const isKept = stored?.recovery?.some((version) => version.source && sameDocument(version.document, document));
         if (!stored || isKept) continue;
@@ -62,9 +62,9 @@ const withVersion = (versions: readonly RecoverySnapshot[] | undefined, version:
   [version, ...(versions ?? [])].slice(0, MOST_VERSIONS);
 
 /** Saved versions, pictures and the count of changes belong to this device. */
-function portable(record: Partial<ProjectRecord | LibraryItem> | undefined): unknown {
+function portable(record: Partial<StoredProject | LibraryItem> | undefined): unknown {
   if (!record) return undefined;
-  const { recovery, revision, thumbnail, thumbnailVersion, ...shared } = record as Partial<ProjectRecord>;
+  const { recovery, revision, thumbnail, thumbnailVersion, ...shared } = record as Partial<StoredProject>;
   return shared;
 }
 
@@ -105,7 +105,7 @@ const writeProjects = (changes: readonly RecordChange[], wasEdited: WasEdited) =
           const stored = await projects.get(id);
           if (wasEdited(key, portable(stored))) continue;
           if (value === undefined) await projects.delete(id);
-          else await projects.put(received(id, value as ProjectRecord, stored));
+          else await projects.put(received(id, value as StoredProject, stored));
         }
         written.push(key);
       }
@@ -114,7 +114,7 @@ const writeProjects = (changes: readonly RecordChange[], wasEdited: WasEdited) =
   );
 
 /** Another device's project as it is stored here. What it replaces becomes a saved version. */
-function received(id: string, project: ProjectRecord, stored: ProjectRecord | undefined): ProjectRecord {
+function received(id: string, project: StoredProject, stored: StoredProject | undefined): StoredProject {
   const replaced = stored && { savedAt: stored.updatedAt, document: stored.document as ProjectDocument };
   const isNew = replaced && !sameDocument(replaced.document, project.document);
   return {

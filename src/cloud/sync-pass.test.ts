@@ -8,7 +8,7 @@ import "fake-indexeddb/auto";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type CloudApi, openCloudApi } from "../../server/cloud/api.ts";
 import { readSettings } from "../../server/settings.ts";
-import type { ProjectRecord } from "../core/model/types.ts";
+import type { StoredProject } from "../core/model/types.ts";
 import { openProjectsDb } from "../core/store/projects-db.ts";
 import { generateKey } from "./account-key.ts";
 import { getSyncKey, readBase, storeAccount } from "./account-store.ts";
@@ -93,7 +93,7 @@ beforeEach(async () => {
 
 const at = (minute: number) => new Date(Date.UTC(2030, 0, 1, 12, minute)).toISOString();
 
-function project(id: string, name: string, minute: number): ProjectRecord {
+function project(id: string, name: string, minute: number): StoredProject {
   const document = { bodies: [], photoDraft: null, parameters: [{ name, value: minute }] };
   const times = { createdAt: at(0), updatedAt: at(minute) };
   return {
@@ -109,7 +109,7 @@ function project(id: string, name: string, minute: number): ProjectRecord {
   };
 }
 
-const put = (device: Device, record: ProjectRecord) =>
+const put = (device: Device, record: StoredProject) =>
   device.on(async () => {
     const db = await openProjectsDb();
     const stored = await db.get("projects", record.id);

@@ -276,8 +276,8 @@ export interface RecoverySnapshot {
 }
 
 /**
- * A stored project. Its fields may change in place after a save, so that "the same record" means "the same open
- * project"; the document and everything in it never change.
+ * A project. Its fields may change in place after a save, so that "the same record" means "the same open project"; the
+ * document and everything in it never change.
  */
 export interface ProjectRecord {
   id: string;
@@ -289,6 +289,10 @@ export interface ProjectRecord {
   document: ProjectDocument;
   thumbnail: string | null;
   thumbnailVersion: number;
+}
+
+/** As the database keeps it. The saved versions, most of its size, stay there until somebody asks for them. */
+export interface StoredProject extends ProjectRecord {
   recovery: readonly RecoverySnapshot[];
 }
 

@@ -8,9 +8,11 @@ import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 
 const SAVE_DELAY_MS = 350;
 
+type SavedState = Pick<ProjectRecord, "name" | "revision" | "updatedAt">;
+
 export interface ProjectStore {
   get(id: string): Promise<ProjectRecord | undefined>;
-  save(id: string, revision: number, patch: { document?: ProjectDocument; name?: string }): Promise<ProjectRecord>;
+  save(id: string, revision: number, patch: { document?: ProjectDocument; name?: string }): Promise<SavedState>;
 }
 
 export interface SaveLoopEvents {
@@ -149,6 +151,6 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
 }
 
 /** The same record object stays the open project: tools tell projects apart by it. */
-function takeOver(project: ProjectRecord, { name, revision, updatedAt, recovery }: ProjectRecord) {
-  Object.assign(project, { name, revision, updatedAt, recovery });
+function takeOver(project: ProjectRecord, { name, revision, updatedAt }: SavedState) {
+  Object.assign(project, { name, revision, updatedAt });
 }

@@ -7,8 +7,9 @@ export async function openSavedVersions(session: Session): Promise<void> {
   await session.flush();
   const project = session.getProject();
   if (!project) return;
-  byId("recovery-empty").hidden = project.recovery.length > 0;
-  byId("recovery-list").replaceChildren(...project.recovery.map((version) => versionButton(session, version)));
+  const versions = await session.savedVersions(project.id);
+  byId("recovery-empty").hidden = versions.length > 0;
+  byId("recovery-list").replaceChildren(...versions.map((version) => versionButton(session, version)));
   dialog("recovery-dialog").showModal();
 }
 

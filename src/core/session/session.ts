@@ -118,6 +118,7 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
       await screens.show(screens.current);
     },
     /** Makes a new project and opens it. */
+    savedVersions: repository.savedVersions,
     openNew,
     /** Opens what `read` finds in a file, a link or the gallery as a new project. */
     async importProject(read: () => Promise<Pick<ProjectRecord, "name" | "document">>) {

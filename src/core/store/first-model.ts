@@ -1,29 +1,28 @@
 import { validDocument } from "../model/project-document.ts";
-import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
-import { readSetting } from "../platform/key-value.ts";
+import type { ProjectDocument, StoredProject } from "../model/types.ts";
 import { now, type ProjectsDb, transact } from "./projects-db.ts";
 
 /** The first version of the app kept one body list among the small settings; it becomes a project, once. */
-export const takeOverFirstModel = (db: ProjectsDb): Promise<boolean> =>
+export const takeOverFirstModel = (db: ProjectsDb, text: string | null): Promise<boolean> =>
   transact(db, ["projects", "settings"], "readwrite", async (tx) => {
     const settings = tx.objectStore("settings");
     if (await settings.get("legacyMigrated")) return false;
     await settings.put(true, "legacyMigrated");
-    const document = firstModel();
+    const document = modelOf(text);
     if (document) await tx.objectStore("projects").put(projectOf(document));
     return Boolean(document);
   });
 
-function firstModel(): ProjectDocument | undefined {
+function modelOf(text: string | null): ProjectDocument | undefined {
   try {
-    const document = { bodies: JSON.parse(readSetting("nubrix-v1") ?? ""), photoDraft: null };
+    const document = { bodies: JSON.parse(text ?? ""), photoDraft: null };
     return validDocument(document) ? document : undefined;
   } catch {
     return undefined;
   }
 }
 
-function projectOf(document: ProjectDocument): ProjectRecord {
+function projectOf(document: ProjectDocument): StoredProject {
   const createdAt = now();
   return {
     id: "legacy-v1",

@@ -1,6 +1,7 @@
 /** The parts library: copies of whole projects and of chosen parts, under a name and tags. */
 import { validDocument } from "../model/project-document.ts";
-import type { Bodies, LibraryItem, ProjectDocument, ProjectRecord } from "../model/types.ts";
+import type { Bodies, LibraryItem, ProjectDocument } from "../model/types.ts";
+import type { Thumbnail } from "./projects.ts";
 import { libraryKey, libraryKeys, newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
 
 export const libraryOperations = (db: ProjectsDb) => ({
@@ -44,8 +45,8 @@ export const libraryOperations = (db: ProjectsDb) => ({
 
 export const cacheItemThumbnail = (
   db: ProjectsDb,
-  listed: LibraryItem,
-  picture: Pick<ProjectRecord, "thumbnail" | "thumbnailVersion">,
+  listed: Pick<LibraryItem, "id" | "savedAt">,
+  picture: Thumbnail,
 ): Promise<boolean> =>
   changeItem(db, listed.id, (item) => (item?.savedAt === listed.savedAt ? { ...item, ...picture } : undefined));
 

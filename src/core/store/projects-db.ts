@@ -1,12 +1,12 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type StoreNames } from "idb";
-import type { ProjectRecord } from "../model/types.ts";
+import type { StoredProject } from "../model/types.ts";
 
 /**
  * `settings` holds the preferences, one flag of the move from the first version, and the parts library under two-part
  * keys: with a store of its own, older versions of the app could no longer open the database.
  */
 export interface ProjectsSchema extends DBSchema {
-  projects: { key: string; value: ProjectRecord; indexes: { name: string; parentId: string } };
+  projects: { key: string; value: StoredProject; indexes: { name: string; parentId: string } };
   settings: { key: string | string[]; value: unknown };
 }
 

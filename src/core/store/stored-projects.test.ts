@@ -2,13 +2,14 @@ import "fake-indexeddb/auto";
 import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Body, ProjectDocument, ProjectRecord } from "../model/types.ts";
-import { openRepository, type ProjectRepository } from "./projects.ts";
+import type { ProjectRepository } from "./projects.ts";
 import { openProjectsDb } from "./projects-db.ts";
+import { createRepository } from "./stored-projects.ts";
 
 let store: ProjectRepository;
 beforeEach(async () => {
   vi.stubGlobal("indexedDB", new IDBFactory());
-  store = await openRepository();
+  store = createRepository(await openProjectsDb());
 });
 
 const body = (id: string): Body => ({
@@ -37,7 +38,7 @@ async function withoutIndexes() {
       resolve();
     };
   });
-  store = await openRepository();
+  store = createRepository(await openProjectsDb());
 }
 
 test.each([
@@ -79,12 +80,13 @@ test("the last eight replaced documents stay, the newest first", async () => {
     project = await store.save(project.id, project.revision, { document: model(String(edit)) });
   }
   vi.useRealTimers();
-  expect(project.recovery.map(({ document }) => document.bodies[0]?.id)).toEqual([..."87654321"]);
-  expect(project.recovery[0]?.savedAt).toBe("1970-01-01T00:00:08.000Z");
+  const versions = await store.savedVersions(project.id);
+  expect(versions.map(({ document }) => document.bodies[0]?.id)).toEqual([..."87654321"]);
+  expect(versions[0]?.savedAt).toBe("1970-01-01T00:00:08.000Z");
   expect(project).toMatchObject({ thumbnail: "data:,", thumbnailVersion: 0 });
 
   const again = await store.save(project.id, project.revision, { document: model("9") });
-  expect(again.recovery).toEqual(project.recovery);
+  expect(await store.savedVersions(again.id)).toEqual(versions);
   expect((await store.save(again.id, again.revision, { document: model() })).thumbnail).toBeNull();
 });
 
@@ -117,11 +119,8 @@ test("a project saved to the library again keeps its item and the tags", async (
 });
 
 test("the model of the first version becomes a project once", async () => {
-  const stored = new Map([["nubrix-v1", JSON.stringify([body("old")])]]);
-  vi.stubGlobal("localStorage", { getItem: (key: string) => stored.get(key) ?? null });
-  expect(await store.migrate()).toBe(true);
-  stored.set("nubrix-v1", "[]");
-  expect(await store.migrate()).toBe(false);
+  expect(await store.migrate(JSON.stringify([body("old")]))).toBe(true);
+  expect(await store.migrate("[]")).toBe(false);
   expect(await store.list()).toMatchObject([{ id: "legacy-v1", name: "Můj původní model", document: model("old") }]);
 });
 
