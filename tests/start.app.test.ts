@@ -9,3 +9,43 @@ test("the app opens on the screen that the address names", async ({ page }) => {
   await expect(page.locator("[data-screen=projects]")).toBeVisible();
   await expect(page).toHaveURL(/#projects$/);
 });
+
+test("a database that cannot be opened is named, and the app offers to try again", async ({ page }) => {
+  await expect(page.locator("#app")).toBeVisible();
+  // A newer version of the app has been here.
+  await page.evaluate(
+    () =>
+      new Promise<void>((resolve, reject) => {
+        const request = indexedDB.open("nubrix", 2);
+        request.onsuccess = () => resolve();
+        request.onerror = reject;
+      }),
+  );
+  await page.reload();
+  await expect(page.locator("#boot-message")).toHaveText(/^Úložiště není dostupné/);
+  await expect(page.locator("#app")).toBeHidden();
+  await expect(page.locator("#boot-retry")).toBeVisible();
+});
+
+test("a damaged project doesn't lock the person out", async ({ page }) => {
+  await expect(page.locator("#app")).toBeVisible();
+  await page.evaluate(async () => {
+    const request = indexedDB.open("nubrix");
+    await new Promise((resolve) => {
+      request.onsuccess = resolve;
+    });
+    const projects = request.result.transaction("projects", "readwrite").objectStore("projects");
+    const put = projects.put({ id: "bad", name: "Rozbitý", revision: 1, updatedAt: "", document: { bodies: [null] } });
+    await new Promise((resolve) => {
+      put.onsuccess = resolve;
+    });
+    request.result.close();
+    localStorage.setItem("nubrix-active", "bad");
+  });
+  await page.reload();
+  await expect(page.locator("#projects-screen")).toBeVisible();
+  await expect(page.locator("#project-title")).toHaveText("Zelvorn");
+  await page.click("[data-new-project]");
+  await page.click("#name-submit");
+  await expect(page.locator("#project-title")).toHaveText("Nový projekt");
+});

@@ -14,7 +14,19 @@ export const input = (id: string): HTMLInputElement => byId(id, HTMLInputElement
 export const select = (id: string): HTMLSelectElement => byId(id, HTMLSelectElement);
 export const dialog = (id: string): HTMLDialogElement => byId(id, HTMLDialogElement);
 
-/** For a button that another module may have made: without that module there is nothing to press. */
+/**
+ * What a button does; while that lasts it cannot be pressed again. A button that another module makes may be missing:
+ * without that module there is nothing to press.
+ */
 export function onPress(id: string, act: () => unknown): void {
-  document.getElementById(id)?.addEventListener("click", () => void act());
+  const found = document.getElementById(id);
+  if (!(found instanceof HTMLButtonElement)) return;
+  found.addEventListener("click", async () => {
+    found.disabled = true;
+    try {
+      await act();
+    } finally {
+      found.disabled = false;
+    }
+  });
 }

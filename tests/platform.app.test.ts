@@ -1,0 +1,128 @@
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { KEY_STORAGE } from "../src/cloud/account-store.ts";
+import { expect, test } from "./app.ts";
+
+async function makeProject(page: Page, name: string) {
+  await page.click("[data-new-project]");
+  await page.fill("#project-name-input", name);
+  await page.click("#name-submit");
+  await expect(page.locator("#project-title")).toHaveText(name);
+}
+
+/** Drops a file on the window and answers the event that a tool got, or the message that the person reads. */
+const drop = (page: Page, name: string, type: string) =>
+  page.evaluate(
+    ([name, type]) => {
+      const raised: string[] = [];
+      const listen = (event: Event) => {
+        const { file, ...detail } = (event as CustomEvent).detail;
+        raised.push([event.type, file.name, ...Object.values(detail)].join(" "));
+      };
+      const events = ["underlay-file", "import-file", "outline-file"].map((event) => `trelmo:${event}`);
+      for (const event of events) document.addEventListener(event, listen);
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(["x"], name, { type }));
+      const fire = (kind: string) =>
+        document.body.dispatchEvent(new DragEvent(kind, { dataTransfer, bubbles: true, cancelable: true }));
+      const overlay = document.getElementById("file-drop-overlay");
+      fire("dragenter");
+      if (overlay?.hidden) raised.push("no overlay");
+      fire("drop");
+      if (!overlay?.hidden) raised.push("overlay stays");
+      for (const event of events) document.removeEventListener(event, listen);
+      return raised.join() || document.getElementById("toast")?.textContent;
+    },
+    [name, type] as const,
+  );
+
+test("a dropped file reaches the tool that reads it", async ({ page }) => {
+  await expect(page.locator("#app")).toBeVisible();
+  expect(await drop(page, "díl.STL", "")).toBe("trelmo:import-file díl.STL true");
+  expect(await drop(page, "foto.jpg", "image/jpeg")).toMatch(/^Podklad vložíš v otevřeném projektu/);
+  expect(await drop(page, "balík.zip", "application/zip")).toMatch(/^Soubor „balík.zip“ neumím přetáhnout/);
+  await makeProject(page, "Držák");
+  expect(await drop(page, "díl.step", "")).toBe("trelmo:import-file díl.step false");
+  expect(await drop(page, "foto", "image/webp")).toBe("trelmo:underlay-file foto");
+  expect(await drop(page, "plán.svg", "image/svg+xml")).toBe("trelmo:outline-file plán.svg");
+  expect(await drop(page, "a.dxf", "image/vnd.dxf")).toBe("trelmo:outline-file a.dxf");
+});
+
+test("news of a release lead to a web address and to nothing else", async ({ page }) => {
+  const manifest = { version: "9.1.0", apkUrl: "javascript:alert(1)" };
+  await page.route("**/latest.json*", (route) => route.fulfill({ json: manifest }));
+  await page.click("#app-nav [data-nav=settings]");
+  await page.click("[data-settings-tab=about]");
+  await page.click("#check-update-btn");
+  await expect(page.locator("#update-banner-text")).toHaveText("Nová verze Zelvorn 9.1.0 je k dispozici");
+  const [site] = await Promise.all([page.waitForEvent("popup"), page.click("#update-banner-download")]);
+  expect(site.url()).toBe(inject("app"));
+});
+
+const ANDROID = "https://appassets.androidplatform.net";
+
+/** The app as its Android host shows it, with a host that only takes notes. */
+async function openInAndroid(page: Page): Promise<void> {
+  const context = page.context();
+  await context.route(`${ANDROID}/**`, async (route) => {
+    const { pathname } = new URL(route.request().url());
+    if (pathname === "/__native/recovered-photo.jpg")
+      return route.fulfill({ body: "photo", contentType: "image/jpeg" });
+    return route.fulfill({ response: await route.fetch({ url: new URL(pathname, inject("app")).href }) });
+  });
+  const key = await page.evaluate((name) => localStorage.getItem(name) ?? "", KEY_STORAGE);
+  await context.addInitScript(
+    ([name, key]) => {
+      localStorage.setItem(name, key);
+      localStorage.setItem("trelmo-capture-input", "camera");
+      const calls: string[] = [];
+      addEventListener("DOMContentLoaded", () => {
+        const camera = Object.assign(document.createElement("input"), { id: "camera", type: "file" });
+        camera.onchange = () => calls.push(`photo ${camera.files?.[0]?.name}`);
+        document.body.append(camera);
+      });
+      const note =
+        (method: string, answer?: unknown) =>
+        (...given: unknown[]) => {
+          calls.push([method, ...given].join(" "));
+          return answer;
+        };
+      Object.assign(window, {
+        calls,
+        TrelmoNative: {
+          hasRecoveredPhoto: note("hasRecoveredPhoto", true),
+          clearRecoveredPhoto: note("clearRecoveredPhoto"),
+          beginDownload: note("beginDownload", true),
+          writeDownloadChunk: (chunk: string) => calls.push(atob(chunk)),
+          finishDownload: note("finishDownload"),
+          cancelDownload: note("cancelDownload"),
+        },
+      });
+    },
+    [KEY_STORAGE, key] as const,
+  );
+  await page.goto(ANDROID);
+}
+
+test("inside the Android app files go through the host, and a photo survives a restart", async ({ page }) => {
+  await openInAndroid(page);
+  await expect(page.locator("#toast")).toHaveText("Fotka z fotoaparátu byla obnovena.");
+  expect(await page.evaluate(() => document.documentElement.className)).not.toContain("pc");
+
+  await makeProject(page, "Můj box 2/3");
+  await page.evaluate(() => document.getElementById("save")?.click());
+  const status = page.locator("#android-export-status");
+  await expect(status).toHaveText("Vyber místo pro uložení souboru.");
+  const calls = await page.evaluate(() => (window as unknown as { calls: string[] }).calls);
+  expect(calls.slice(0, 3)).toEqual(["hasRecoveredPhoto", "photo fotka.jpg", "clearRecoveredPhoto"]);
+  const [begin, text = "", finish] = calls.slice(-3);
+  expect([begin, finish]).toEqual(["beginDownload Můj-box-2-3.zelvorn.json application/json", "finishDownload"]);
+  expect(JSON.parse(text)).toMatchObject({ format: "nubrix", bodies: [] });
+
+  await page.evaluate(() => document.getElementById("save")?.click());
+  await expect(status).toHaveText("Nejprve dokonči předchozí export souboru.");
+  await page.evaluate(() =>
+    window.dispatchEvent(new CustomEvent("trelmo-download", { detail: { ok: true, shared: false, name: "box.json" } })),
+  );
+  await expect(status).toHaveText("Uloženo: box.json");
+});
