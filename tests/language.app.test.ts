@@ -1,5 +1,7 @@
 import type { Page } from "@playwright/test";
+import { inject } from "vitest";
 import { expect, test } from "./app.ts";
+import { linkedDevice } from "./linked-device.ts";
 
 const choose = async (page: Page, language: string) => {
   await page.evaluate(() => location.assign("#settings"));
@@ -14,11 +16,13 @@ async function makeProject(page: Page, name: string, submit: string) {
   await expect(page).toHaveURL(/#editor$/);
 }
 
-/** Every text and translatable attribute of the page, shown or not. */
+/** Every text and translatable attribute of the page, shown or not, but what the app reports by itself. */
 const textsOf = (page: Page) =>
   page.evaluate(() => {
     const texts: string[] = [];
-    const walker = document.createTreeWalker(document.body);
+    const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ALL, (node) =>
+      node instanceof Element && node.role === "status" ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
+    );
     for (let node: Node | null = walker.currentNode; node; node = walker.nextNode()) {
       if (node instanceof Text) texts.push(node.data);
       else if (node instanceof Element)
@@ -45,16 +49,12 @@ test("the page turns English and back without a trace, but for the user's own wo
 });
 
 test("a browser in another language starts in English, and what the app writes later is English too", async ({
-  browser,
-  page,
+  openDevice,
 }) => {
-  const context = await browser.newContext({ baseURL: page.url(), locale: "de-DE" });
-  const foreign = await context.newPage();
-  await foreign.goto("/");
-  await makeProject(foreign, "Smazat", "Create and open");
-  await foreign.evaluate(() => location.assign("#projects"));
-  await foreign.getByLabel("Actions for project Smazat").click();
-  await foreign.getByRole("button", { name: "Delete" }).click();
-  await expect(foreign.locator("#confirm-title")).toHaveText("Delete “Smazat”?");
-  await context.close();
+  const page = await openDevice({ locale: "de-DE", storageState: await linkedDevice(inject("app")) });
+  await makeProject(page, "Smazat", "Create and open");
+  await page.evaluate(() => location.assign("#projects"));
+  await page.getByLabel("Actions for project Smazat").click();
+  await page.getByRole("button", { name: "Delete" }).click();
+  await expect(page.locator("#confirm-title")).toHaveText("Delete “Smazat”?");
 });
