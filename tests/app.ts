@@ -1,8 +1,15 @@
-import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from "@playwright/test";
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  expect,
+  type Page,
+} from "@playwright/test";
 import { test as base, inject } from "vitest";
 import { linkedDevice } from "./linked-device.ts";
 
-export { expect } from "@playwright/test";
+export { expect };
 
 type OpenDevice = (options?: BrowserContextOptions) => Promise<Page>;
 
@@ -45,3 +52,12 @@ export const test = base
   .extend<"page", Page>("page", async ({ openDevice }) =>
     openDevice({ storageState: await linkedDevice(inject("app")) }),
   );
+
+/** Makes a project as a person does; it is open in the editor then. */
+export async function makeProject(page: Page, name: string): Promise<void> {
+  await page.evaluate(() => location.assign("#projects"));
+  await page.locator("[data-new-project]").first().click();
+  await page.locator("#project-name-input").fill(name);
+  await page.locator("#name-submit").click();
+  await expect(page.locator("#project-title")).toHaveText(name);
+}

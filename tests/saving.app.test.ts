@@ -1,12 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "./app.ts";
-
-async function makeProject(page: Page, name: string) {
-  await page.click("[data-new-project]");
-  await page.fill("#project-name-input", name);
-  await page.click("#name-submit");
-  await expect(page.locator("#project-title")).toHaveText(name);
-}
+import { expect, makeProject, test } from "./app.ts";
 
 async function addBox(page: Page) {
   await page.click("[data-add=box]");

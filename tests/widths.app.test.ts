@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "./app.ts";
+import { expect, makeProject, test } from "./app.ts";
 
 const LONG_NAME = "Organizér do šuplíku na šroubováky";
 
@@ -34,14 +34,6 @@ test("every screen and dialog fits every window", async ({ page }) => {
   }
   expect(found).toEqual([]);
 });
-
-async function makeProject(page: Page, name: string) {
-  await page.evaluate(() => location.assign("#projects"));
-  await page.locator("[data-new-project]").first().click();
-  await page.getByLabel("Název projektu").fill(name);
-  await page.getByText("Vytvořit a otevřít").click();
-  await expect(page).toHaveURL(/#editor$/);
-}
 
 const namesOf = (page: Page, key: "screen" | "settingsTab") =>
   page

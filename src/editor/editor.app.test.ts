@@ -1,9 +1,7 @@
-import { expect, test } from "../../tests/app.ts";
+import { expect, makeProject, test } from "../../tests/app.ts";
 
 test("a part is added, changed, undone and still there after a restart", async ({ page }) => {
-  await page.locator("[data-screen=projects] [data-new-project]").click();
-  await page.locator("#project-name-input").fill("Krabička");
-  await page.locator("#name-submit").click();
+  await makeProject(page, "Krabička");
   const names = page.locator("#objects .name");
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
 
@@ -29,4 +27,38 @@ test("a part is added, changed, undone and still there after a restart", async (
   await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();
   await expect(names).toHaveText(["Kvádr 1", "Víko"]);
+});
+
+test("without WebGL the editor says so, and the rest of the app works on", async ({ page }) => {
+  await page.addInitScript(() => {
+    HTMLCanvasElement.prototype.getContext = () => null;
+  });
+  await page.reload();
+  await makeProject(page, "Krabička");
+  await expect(page.locator("#loading")).toContainText("3D zobrazení není dostupné.");
+  await expect(page.getByRole("button", { name: "Kvádr" })).toBeDisabled();
+  await page.getByRole("button", { name: "← Projekty" }).click();
+  await expect(page.locator(".project-card")).toContainText("Krabička");
+});
+
+test("the view is set by page events, and the choice outlives a restart", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  const state = () =>
+    page.evaluate(() => {
+      let detail: unknown;
+      document.addEventListener("trelmo:view-state", (event) => (detail = (event as CustomEvent).detail), {
+        once: true,
+      });
+      document.dispatchEvent(new CustomEvent("trelmo:view-request"));
+      return detail;
+    });
+  const set = (detail: object) =>
+    page.evaluate((d) => document.dispatchEvent(new CustomEvent("trelmo:view-set", { detail: d })), detail);
+  await set({ shading: "material", texture: "wood", lowPower: false });
+  await set({ shading: "clay", ortho: true });
+  expect(await state()).toMatchObject({ shading: "clay", texture: "wood", ortho: true, lowPower: false, grid: true });
+  await set({ shading: "material" });
+  await page.reload();
+  await expect(page.locator("#viewport canvas")).toBeVisible();
+  expect(await state()).toMatchObject({ shading: "material", texture: "wood", ortho: false, lowPower: false });
 });

@@ -1,4 +1,14 @@
-/** The 3D editor: what it is made of, in which order it starts, and what follows an edit. */
+/**
+ * The 3D editor: what it is made of, in which order it starts, and what follows an edit. Its folders answer one question
+ * each, and import only from those further down the list:
+ *
+ *     services/  What does the rest of the app ask for?   panels/  What do I see around the model?
+ *     pointer/   What happens when I touch the model?
+ *     scene/     What is drawn?
+ *     state/     What is true?
+ *
+ * Tools know `EditorContext` and never one another; what one needs of another is handed over here.
+ */
 import "./editor.css";
 import { cloneDocument } from "../core/model/clone-document.ts";
 import type { Bodies } from "../core/model/types.ts";

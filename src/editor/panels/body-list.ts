@@ -102,10 +102,11 @@ function createRow(does: { press(): void; toggle(flag: "hidden" | "locked"): voi
   const dot = make("span", "dot");
   const name = make("span", "name");
   name.translate = false;
-  const flags = make("span", "flags");
-  const state = make("span", "state");
+  const mirrored = make("span");
+  const locked = make("span", "lock-mark");
+  const state = make("span");
   const label = make("small");
-  label.append(flags, " ", state);
+  label.append(mirrored, " ", locked, " ", state);
   main.append(tick, dot, name, label);
   const eye = make("button", "obj-icon-btn");
   const lock = make("button", "obj-icon-btn");
@@ -129,7 +130,8 @@ function createRow(does: { press(): void; toggle(flag: "hidden" | "locked"): voi
       tick.textContent = typeof mark === "boolean" ? "" : selected ? "☑" : "☐";
       dot.style.backgroundColor = body.color;
       name.textContent = main.title = body.name;
-      flags.textContent = [body.mirrorX && "⇄", body.locked && "🔒"].filter(Boolean).join(" ");
+      mirrored.textContent = body.mirrorX ? "⇄" : "";
+      locked.textContent = body.locked ? "🔒" : "";
       state.textContent = body.reference ? "Podklad" : selected ? "Vybráno" : "Vybrat";
       state.classList.toggle("hint", !body.reference && !selected);
       showSwitch(eye, !!body.hidden, body.hidden ? ["🙈", "Zobrazit díl"] : ["👁", "Skrýt díl"]);

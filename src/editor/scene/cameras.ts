@@ -49,8 +49,8 @@ export interface Cameras {
   restore(view: SavedView): void;
 }
 
-/** `moved` is called after every change of what the camera sees. */
-export function createCameras(canvas: HTMLElement, moved: () => void): Cameras {
+/** `moved` is called after every change of what the camera sees. Without a canvas nobody but the app moves it. */
+export function createCameras(canvas: HTMLElement | null, moved: () => void): Cameras {
   const perspective = new PerspectiveCamera(FIELD_OF_VIEW, 1, 0.1, 30_000);
   const orthographic = new OrthographicCamera(-1, 1, 1, -1, -15_000, 30_000);
   perspective.position.set(...USUAL_PLACE);
@@ -85,6 +85,8 @@ export function createCameras(canvas: HTMLElement, moved: () => void): Cameras {
   function settle(): void {
     if (isOrtho()) syncOrthoFrustum();
     controls.update();
+    // Points are projected before the next frame, too.
+    active().updateMatrixWorld();
     moved();
   }
   function stand(target: Vector3, from: Vector3, away: number): void {
@@ -150,16 +152,16 @@ export function createCameras(canvas: HTMLElement, moved: () => void): Cameras {
     resize(next, keepScale) {
       const onlyHeight = Math.abs(next.width - size.width) < 1 && next.height !== size.height;
       if (measured && keepScale && onlyHeight) {
+        const away = active().position.clone().sub(controls.target);
         active()
           .position.copy(controls.target)
-          .addScaledVector(direction(), (distance() * next.height) / size.height);
+          .addScaledVector(away, next.height / size.height);
       }
       measured = true;
       size = next;
       perspective.aspect = next.width / next.height;
       perspective.updateProjectionMatrix();
-      if (isOrtho()) syncOrthoFrustum();
-      moved();
+      settle();
     },
     save: () => ({ position: active().position.clone(), target: controls.target.clone(), size }),
     restore(view) {

@@ -1,0 +1,51 @@
+import { Box3, Vector3 } from "three";
+import { beforeEach, expect, test } from "vitest";
+import { type Cameras, createCameras } from "./cameras.ts";
+
+let cameras: Cameras;
+const place = () =>
+  cameras
+    .active()
+    .position.toArray()
+    .map((value) => Math.round(value * 100) / 100);
+
+beforeEach(() => {
+  cameras = createCameras(null, () => {});
+  cameras.resize({ width: 800, height: 600 }, true);
+});
+
+test("an empty model is seen from the usual place, one part from nearby", () => {
+  cameras.frame(undefined);
+  expect(place()).toEqual([130, 115, 155]);
+  cameras.focus(new Box3(new Vector3(-5, 0, -5), new Vector3(5, 10, 5)));
+  expect(cameras.distance()).toBeCloseTo(50);
+  expect(cameras.controls.target.toArray()).toEqual([0, 5, 0]);
+});
+
+test("a lower window shows the model in the same size", () => {
+  cameras.frame(undefined);
+  const away = cameras.distance();
+  cameras.resize({ width: 800, height: 300 }, true);
+  expect(cameras.distance()).toBeCloseTo(away / 2);
+  cameras.resize({ width: 400, height: 600 }, true);
+  expect(cameras.distance()).toBeCloseTo(away / 2);
+});
+
+test("what is zoomed in stays so when the distortion comes back", () => {
+  const away = cameras.distance();
+  cameras.setOrtho(true);
+  cameras.active().zoom = 4;
+  cameras.setOrtho(false);
+  expect(cameras.distance()).toBeCloseTo(away / 4);
+});
+
+test("a passing view gives the camera back, at the size that the window has then", () => {
+  const saved = cameras.save();
+  const before = cameras.distance();
+  cameras.closeUp(new Vector3(9, 9, 9), 2, new Vector3(0, 0, 1), 12);
+  expect(cameras.distance()).toBeCloseTo(12);
+  cameras.resize({ width: 800, height: 300 }, false);
+  cameras.restore(saved);
+  expect(cameras.distance()).toBeCloseTo(before / 2);
+  expect(cameras.controls.target.toArray()).toEqual([0, 15, 0]);
+});
