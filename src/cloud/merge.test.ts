@@ -37,7 +37,9 @@ test.each<[string, Case]>([
     "edited on both at the same time",
     { base: OLD, local: MINE, remote: SAME_TIME, sends: [MINE], conflicts: 1, losers: [SAME_TIME] },
   ],
-  ["being edited here, edited there", { base: OLD, local: OLD, remote: LATER, isProtected: true, sends: [OLD] }],
+  ["being edited here, new there", { base: OLD, local: OLD, remote: LATER, isProtected: true }],
+  ["being edited here, edited on both", { base: OLD, local: MINE, remote: SAME_TIME, isProtected: true }],
+  ["being edited here, unchanged there", { base: OLD, local: MINE, isProtected: true, sends: [MINE] }],
 ])("%s", (_, { base, local, isProtected, ...given }) => {
   const merge = mergeChanges(
     new Map(local && [["k", local]]),
@@ -53,8 +55,8 @@ test.each<[string, Case]>([
     conflicts: merge.conflicts,
     losers: values(merge.losers),
   }).toEqual(expected);
-  const result = merge.localChanges[0] ?? { value: local };
-  expect(merge.resultHashes.get("k") ?? null).toBe(hashRecord(result.value));
+  const { value } = merge.localChanges[0] ?? { value: merge.held.has("k") ? base : local };
+  expect(merge.resultHashes.get("k") ?? null).toBe(hashRecord(value));
 });
 
 test("a record's time is that of its last change", () => {

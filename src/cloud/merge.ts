@@ -23,11 +23,13 @@ export interface Merge {
   readonly conflicts: number;
   /** The server's versions that gave way to the local ones. */
   readonly losers: RecordChange[];
+  /** Protected records that the server has another version of. */
+  readonly held: ReadonlySet<RecordKey>;
 }
 
 /**
- * `remote` holds only what changed on the server since the base, deleted records as undefined. Of a protected record the
- * local version stands, whatever the server says.
+ * `remote` holds only what changed on the server since the base, deleted records as undefined. Somebody works on the
+ * protected records: neither side of them is touched when the server has another version. A later merge decides.
  */
 export function mergeChanges(
   local: Records,
@@ -35,40 +37,42 @@ export function mergeChanges(
   base: ReadonlyMap<RecordKey, string>,
   protectedKeys: ReadonlySet<RecordKey> = new Set(),
 ): Merge {
-  const merge = { resultHashes: new Map(), localChanges: [], push: [], losers: [] } as Omit<Merge, "conflicts">;
+  const resultHashes = new Map<RecordKey, string>();
+  const localChanges: RecordChange[] = [];
+  const push: RecordChange[] = [];
+  const losers: RecordChange[] = [];
+  const held = new Set<RecordKey>();
   let conflicts = 0;
+
   for (const key of new Set([...local.keys(), ...remote.keys(), ...base.keys()])) {
     const mine = local.get(key);
     const theirs = remote.get(key);
-    const hashes = {
-      mine: hashRecord(mine),
-      theirs: remote.has(key) ? hashRecord(theirs) : (base.get(key) ?? null),
-      base: base.get(key) ?? null,
-    };
-    const choice = protectedKeys.has(key) ? "mine" : choose(hashes, mine, theirs);
-    if (choice === "mine-after-conflict" || choice === "theirs-after-conflict") conflicts++;
-    if (choice === "mine-after-conflict" && theirs !== undefined) merge.losers.push({ key, value: theirs });
+    const myHash = hashRecord(mine);
+    const baseHash = base.get(key) ?? null;
+    const theirHash = remote.has(key) ? hashRecord(theirs) : baseHash;
 
-    const takesMine = choice.startsWith("mine");
-    const picked = takesMine ? mine : theirs;
-    const hash = takesMine ? hashes.mine : hashes.theirs;
-    if (hash !== null) merge.resultHashes.set(key, hash);
-    if (hash !== hashes.mine) merge.localChanges.push({ key, value: picked });
-    if (hash !== hashes.theirs) merge.push.push({ key, value: picked });
+    const isNewThere = theirHash !== baseHash && theirHash !== myHash;
+    const isHeld = isNewThere && protectedKeys.has(key);
+    const isConflict = isNewThere && !isHeld && myHash !== baseHash;
+    const takesMine = isConflict ? winsConflict(mine, theirs) : !isNewThere;
+    const hash = isHeld ? baseHash : takesMine ? myHash : theirHash;
+    if (hash !== null) resultHashes.set(key, hash);
+    if (isHeld) {
+      held.add(key);
+      continue;
+    }
+    if (isConflict) conflicts++;
+    if (isConflict && takesMine && theirs !== undefined) losers.push({ key, value: theirs });
+    if (hash !== myHash) localChanges.push({ key, value: theirs });
+    if (hash !== theirHash) push.push({ key, value: mine });
   }
-  return { ...merge, conflicts };
+  return { resultHashes, localChanges, push, conflicts, losers, held };
 }
 
-type Choice = "mine" | "theirs" | "mine-after-conflict" | "theirs-after-conflict";
-type Hashes = Record<"mine" | "theirs" | "base", string | null>;
-
-function choose({ mine, theirs, base }: Hashes, myValue: unknown, theirValue: unknown): Choice {
-  if (mine === theirs || theirs === base) return "mine";
-  if (mine === base) return "theirs";
-  // Changed on both sides: an edit wins over a deletion, then the later edit over the earlier one.
-  if (myValue === undefined) return "theirs-after-conflict";
-  if (theirValue === undefined) return "mine-after-conflict";
-  return recordTime(theirValue) > recordTime(myValue) ? "theirs-after-conflict" : "mine-after-conflict";
+/** An edit wins over a deletion, and the later edit over the earlier one. */
+function winsConflict(mine: unknown, theirs: unknown): boolean {
+  if (mine === undefined) return false;
+  return theirs === undefined || recordTime(mine) >= recordTime(theirs);
 }
 
 /** When a record was last changed, in milliseconds since 1970; 0 when it doesn't say. */

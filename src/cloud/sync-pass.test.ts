@@ -180,14 +180,19 @@ test("deleted here, unchanged there: gone on both; deleted here, edited there: t
   for (const device of [phone, pc]) expect(Object.keys(await device.on(collectLocal))).toEqual(["p:b"]);
 });
 
-test("what somebody works on is never overwritten", async () => {
+test("what somebody works on is left alone on both sides, and merged when they have finished", async () => {
   await put(phone, project("a", "a", 1));
   await phone.sync();
   await pc.sync();
   await put(phone, project("a", "z telefonu", 9));
   await phone.sync();
-  expect(await pc.sync({ protectedKeys: () => ["p:a"] })).toMatchObject({ changed: 0, conflicts: 0, pushed: true });
+  await put(pc, project("b", "b", 1));
+  expect(await pc.sync({ protectedKeys: () => ["p:a"] })).toMatchObject({ changed: 0, conflicts: 0, sent: 1 });
   expect((await read(pc, "a"))?.name).toBe("a");
+  expect(await phone.sync()).toMatchObject({ changed: 1 });
+  expect((await read(phone, "a"))?.name).toBe("z telefonu");
+  expect(await pc.sync()).toMatchObject({ changed: 1, sent: 0 });
+  expect((await read(pc, "a"))?.name).toBe("z telefonu");
 });
 
 test("a record saved while the server's answer was on its way is merged, not overwritten", async () => {

@@ -81,12 +81,14 @@ export function createSyncWork(): SyncWork {
 
     async push() {
       const { material, base, remote } = given(seen);
-      const { push, resultHashes } = given(merge);
+      const { push, resultHashes, held } = given(merge);
       seen = merge = undefined;
       const rev = await pushChanges(material, remote.rev, push);
-      return rev === null
-        ? { accepted: false, base: baseText(remote.rev, caughtUp(base, remote)), rev: remote.rev, sent: 0 }
-        : { accepted: true, base: baseText(rev, resultHashes), rev, sent: push.length };
+      const accepted = rev !== null;
+      const hashes = accepted ? resultHashes : caughtUp(base, remote, held);
+      // From an older revision the server repeats its changes, also those that were held back.
+      const sharedRev = held.size ? base.rev : (rev ?? remote.rev);
+      return { accepted, base: baseText(sharedRev, hashes), rev: rev ?? remote.rev, sent: accepted ? push.length : 0 };
     },
   };
 }
@@ -117,9 +119,10 @@ function parsedBase(text: string | null): SyncBase {
 }
 
 /** The base after a refused push: what this device has received, but none of what it wanted to send. */
-function caughtUp(base: SyncBase, remote: Fetched): ReadonlyMap<RecordKey, string> {
+function caughtUp(base: SyncBase, remote: Fetched, held: ReadonlySet<RecordKey>): ReadonlyMap<RecordKey, string> {
   const hashes = new Map(base.hashes);
   for (const [key, value] of remote.changes) {
+    if (held.has(key)) continue;
     const hash = hashRecord(value);
     if (hash === null) hashes.delete(key);
     else hashes.set(key, hash);
