@@ -12,10 +12,10 @@ declare module "../platform/page-events.ts" {
 export const syncHooks = (session: Session) => ({
   beforeSync: session.flush,
 
-  /** Records whose local version wins. */
+  /** Records that somebody is working on: a later pass merges them. */
   protectedKeys(): string[] {
     const project = session.getProject();
-    return project && session.isUnsaved() ? [`p:${project.id}`] : [];
+    return project && (session.isUnsaved() || isInDialog(session)) ? [`p:${project.id}`] : [];
   },
 
   async afterApply(keys: readonly string[]): Promise<void> {
@@ -27,3 +27,7 @@ export const syncHooks = (session: Session) => ({
     if (project && keys.includes(`p:${project.id}`)) await session.refreshProject();
   },
 });
+
+/** A dialog of the editor, such as sculpting, works on parts that must not be exchanged under it. */
+const isInDialog = (session: Session): boolean =>
+  session.screen() === "editor" && document.querySelector("dialog[open]") !== null;
