@@ -195,13 +195,17 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
   function resize() {
     const { clientWidth: width, clientHeight: height } = viewport;
     if (width < 1 || height < 1) return;
-    stage.setSize(width, height);
+    const isEmpty = stage.setSize(width, height);
     cameras.resize({ width, height }, frames.isVisible());
+    // Waiting for the next frame would flicker.
+    if (isEmpty && frames.isVisible()) stage.render(cameras.active());
   }
 
   function applySettings() {
     const { grid, symmetryAxis, ortho, shading } = getSettings();
-    Object.assign(view, { grid, symmetry: symmetryAxis, surface: shading });
+    view.grid = grid;
+    view.symmetry = symmetryAxis;
+    view.surface = shading;
     cameras.setOrtho(ortho);
     viewMenu.apply();
   }

@@ -2,6 +2,7 @@ import type { Body } from "../../core/model/types.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, LOCKED, withBody, without } from "../state/body-edits.ts";
+import { showValue } from "./show-value.ts";
 
 /** The selected part's name, colour and simple switches, and removing it. */
 export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
@@ -23,9 +24,10 @@ export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
 
   color.onchange = () => change(() => ({ color: color.value }));
   name.onchange = () => {
-    const text = name.value.trim().slice(0, 100);
-    if (text) change(() => ({ name: text }));
-    else name.value = store.current()?.name ?? "";
+    const old = store.current()?.name ?? "";
+    const text = name.value.trim().slice(0, 100) || old;
+    name.value = text;
+    if (text !== old) change(() => ({ name: text }));
   };
   smooth.onchange = () => change(({ type }) => (type === "mesh" ? { smooth: smooth.checked || undefined } : undefined));
   reference.onchange = () => change(() => ({ reference: reference.checked }));
@@ -51,7 +53,7 @@ export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
     byId("properties").hidden = !body;
     reference.checked = !!body?.reference;
     if (!body) return;
-    name.value = body.name;
+    showValue(name, body.name);
     color.value = body.color;
     liveMirror.checked = !!body.mirrorX;
     byId("mesh-tools").hidden = body.type !== "mesh";

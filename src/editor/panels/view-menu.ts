@@ -1,3 +1,4 @@
+import { TEXTURES } from "../../core/look/view-choices.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { button, byId, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
@@ -5,7 +6,7 @@ import type { EditorContext } from "../editor-context.ts";
 import type { ViewState } from "../editor-interface.ts";
 import type { Cameras } from "../scene/cameras.ts";
 import type { Stage } from "../scene/stage.ts";
-import { type Surface, TEXTURES, type ViewSettings, viewState } from "../state/view-options.ts";
+import { type Surface, type ViewSettings, viewState } from "../state/view-options.ts";
 
 export interface ViewMenuHost {
   readonly view: ViewSettings;

@@ -125,17 +125,14 @@ export function createDisplayedPart(first: Body): DisplayedPart {
         floor !== undefined && isAnalysed()
           ? analyses([...placement(), floor], () => buildPrintAnalysisGeometry(surface, own.matrixWorld, floor))
           : undefined;
-      if (analysis) {
-        own.geometry = analysis.geometry;
-        own.material = materials.analysed(wireframe);
-      } else {
-        own.geometry = painted
-          ? paintings([surface, body.faceColors, body.color], () =>
-              colorGeometry(surface, body, faceKeys(surface, result)),
-            )
-          : surface;
-        own.material = materials.material(view, look);
-      }
+      const coloring =
+        painted && !analysis
+          ? paintings([surface, body.faceColors, color], () => colorGeometry(surface, body, faceKeys(surface, result)))
+          : undefined;
+      own.geometry = analysis?.geometry ?? coloring ?? surface;
+      own.material = analysis ? materials.analysed(wireframe) : materials.material(view, look);
+      if (!analysis) analyses.release();
+      if (!coloring) paintings.release();
       own.castShadow = !pending && !wireframe && view.shadows;
       own.receiveShadow = true;
       if (hasTwin()) {

@@ -14,8 +14,7 @@ import {
 import type { Body, CadResult } from "../../core/model/types.ts";
 import type { ExactGeometry } from "../tools-interface.ts";
 import type { Cameras, SavedView } from "./cameras.ts";
-import type { BodyMesh } from "./displayed-part.ts";
-import { exactSurface } from "./displayed-part.ts";
+import { type BodyMesh, exactSurface } from "./displayed-part.ts";
 
 export interface EditPreview {
   isShown(): boolean;
@@ -51,12 +50,8 @@ export function createEditPreview(host: PreviewHost): EditPreview {
     const body = host.current();
     const mesh = body && host.meshOf(body.id);
     const picked = host.exact().edgeIndices();
-    const edges =
-      body &&
-      host
-        .exact()
-        .dataFor(body)
-        ?.edges.filter(({ index }) => picked.has(index));
+    const result = body && host.exact().dataFor(body);
+    const edges = result?.edges.filter(({ index }) => picked.has(index));
     if (!mesh || !edges?.length) return;
     host.resize();
     mesh.updateMatrixWorld();

@@ -1,6 +1,6 @@
 import { BufferAttribute, BufferGeometry, Color } from "three";
-import { distinctRows, snapToGrid } from "../../core/geometry/distinct-rows.ts";
 import type { Body, CadResult } from "../../core/model/types.ts";
+import { topologyOf } from "./surface-topology.ts";
 
 /** One face-paint key a triangle: "c:" and the index of an exact face, or "m:" and the number of a flat region. */
 export type FaceKeys = readonly (string | undefined)[];
@@ -28,18 +28,12 @@ function exactFaceKeys(surface: BufferGeometry, result: CadResult): FaceKeys {
   return keys;
 }
 
-/** Corners meet when they agree to this, in the surface's own coordinates. */
-const WELD = 1e-6;
 /** Neighbours whose normals differ by more than a quarter of a degree are different faces. */
 const FLAT = 0.99999;
 
 /** Connected flat regions; each is named after its first triangle. */
 export function meshRegions(surface: BufferGeometry): FaceKeys {
-  const corners = cornersOf(surface);
-  const triangles = corners.length / 9;
-  const normals = flatNormals(corners);
-  const vertex = distinctRows(snapToGrid(corners, WELD), 3).numberOf;
-  const edge = distinctRows(edgesOf(vertex), 2);
+  const { triangles, edge, likeness } = topologyOf(surface);
   const parent = Uint32Array.from({ length: triangles }, (_, triangle) => triangle);
   const root = (triangle: number) => {
     let at = triangle;
@@ -53,7 +47,7 @@ export function meshRegions(surface: BufferGeometry): FaceKeys {
     // A third triangle on the same edge is compared with the first one only.
     const own = Math.floor(side / 3);
     const first = Math.floor(edge.firstRow[edge.numberOf[side]!]! / 3);
-    if (own === first || dot(normals, own, first) <= FLAT) continue;
+    if (own === first || likeness(own, first) <= FLAT) continue;
     const [x, y] = [root(own), root(first)];
     parent[Math.max(x, y)] = Math.min(x, y);
   }
@@ -63,46 +57,6 @@ export function meshRegions(surface: BufferGeometry): FaceKeys {
     if (!names.has(region)) names.set(region, `m:${region}`);
     return names.get(region);
   });
-}
-
-/** Nine coordinates a triangle, whether the surface has an index or not. */
-function cornersOf(surface: BufferGeometry): Float32Array {
-  const flat = surface.index ? surface.toNonIndexed() : surface;
-  return flat.getAttribute("position").array as Float32Array;
-}
-
-function edgesOf(vertex: Uint32Array): Float64Array {
-  const edges = new Float64Array(vertex.length * 2);
-  for (let corner = 0; corner < vertex.length; corner++) {
-    const from = vertex[corner]!;
-    const to = vertex[corner % 3 === 2 ? corner - 2 : corner + 1]!;
-    edges[corner * 2] = Math.min(from, to);
-    edges[corner * 2 + 1] = Math.max(from, to);
-  }
-  return edges;
-}
-
-/** Unit normals; a degenerate triangle gets none and so joins nothing. */
-function flatNormals(corners: Float32Array): Float64Array {
-  const normals = new Float64Array(corners.length / 3);
-  const side = (from: number, to: number, axis: number) => corners[to + axis]! - corners[from + axis]!;
-  for (let a = 0, n = 0; a < corners.length; a += 9, n += 3) {
-    const [b, c] = [a + 3, a + 6];
-    const x = side(a, b, 1) * side(a, c, 2) - side(a, b, 2) * side(a, c, 1);
-    const y = side(a, b, 2) * side(a, c, 0) - side(a, b, 0) * side(a, c, 2);
-    const z = side(a, b, 0) * side(a, c, 1) - side(a, b, 1) * side(a, c, 0);
-    const length = Math.sqrt(x * x + y * y + z * z) || 1;
-    normals[n] = x / length;
-    normals[n + 1] = y / length;
-    normals[n + 2] = z / length;
-  }
-  return normals;
-}
-
-function dot(vectors: Float64Array, a: number, b: number): number {
-  let sum = 0;
-  for (let axis = 0; axis < 3; axis++) sum += vectors[a * 3 + axis]! * vectors[b * 3 + axis]!;
-  return sum;
 }
 
 /** The surface with the colours of the body's painted faces; its corners stay shared with the surface where they can. */

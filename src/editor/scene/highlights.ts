@@ -4,7 +4,6 @@ import {
   BufferGeometry,
   CylinderGeometry,
   DoubleSide,
-  EdgesGeometry,
   InstancedMesh,
   LineBasicMaterial,
   LineSegments,
@@ -14,10 +13,10 @@ import {
   MeshBasicMaterial,
   type Object3D,
   Quaternion,
-  type InstancedMesh as Rods,
   Vector3,
 } from "three";
 import type { CadResult } from "../../core/model/types.ts";
+import { sharpEdges } from "./surface-topology.ts";
 
 const SELECTED = "#ff8a15";
 const ALSO_SELECTED = "#38bdf8";
@@ -36,10 +35,12 @@ function outlineOf(surface: BufferGeometry, angle: number): BufferGeometry {
       made.clear();
     });
   }
-  const outline = own.get(angle) ?? new EdgesGeometry(surface, angle);
+  const outline = own.get(angle) ?? linesOf(sharpEdges(surface, angle));
   own.set(angle, outline);
   return outline;
 }
+
+const linesOf = (points: Float32Array) => new BufferGeometry().setAttribute("position", new BufferAttribute(points, 3));
 
 const unitBox = new BoxGeometry();
 const lineMaterials = new Map<string, LineBasicMaterial>();
@@ -86,8 +87,7 @@ export function exactHighlights(result: CadResult, picked: Picked): Object3D[] {
 
 /** Lines that belong to the highlight alone and go with it. */
 function ownLines(points: Float32Array, color: string, opacity: number): LineSegments {
-  const geometry = new BufferGeometry().setAttribute("position", new BufferAttribute(points, 3));
-  return owned(lines(geometry, color, opacity));
+  return owned(lines(linesOf(points), color, opacity));
 }
 
 function faceOverlay({ mesh }: CadResult, { start, count }: { start: number; count: number }): Mesh {
@@ -108,12 +108,11 @@ function faceOverlay({ mesh }: CadResult, { start, count }: { start: number; cou
 
 /** An edge drawn over everything, with a rod along it since lines are one pixel wide. */
 function edgeMark(points: Float32Array, radius: number): Object3D[] {
-  const geometry = new BufferGeometry().setAttribute("position", new BufferAttribute(points, 3));
   const lineMaterial = new LineBasicMaterial({ color: PICKED_EDGE, depthTest: false, transparent: true });
-  const line = owned(new LineSegments(geometry, lineMaterial), lineMaterial);
+  const line = owned(new LineSegments(linesOf(points), lineMaterial), lineMaterial);
   line.renderOrder = 10;
   const rodMaterial = new MeshBasicMaterial({ color: PICKED_EDGE, depthTest: false, transparent: true });
-  const rods: Rods = new InstancedMesh(new CylinderGeometry(1, 1, 1, 6), rodMaterial, points.length / 6);
+  const rods = new InstancedMesh(new CylinderGeometry(1, 1, 1, 6), rodMaterial, points.length / 6);
   rods.renderOrder = 11;
   const [from, to, up] = [new Vector3(), new Vector3(), new Vector3(0, 1, 0)];
   for (let i = 0; i < rods.count; i++) {

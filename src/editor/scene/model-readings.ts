@@ -1,10 +1,11 @@
-import { type Box3, type Camera, EdgesGeometry, type Matrix4, Raycaster, Vector2, Vector3 } from "three";
+import { type Box3, type Camera, type Matrix4, Raycaster, Vector2, Vector3 } from "three";
 import { valid } from "../../core/model/model.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { DrawingSegment, InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
 import type { BodyMesh } from "./displayed-part.ts";
+import { sharpEdges } from "./surface-topology.ts";
 
 const MAX_SEGMENTS = 80_000;
 const BELOW_BED = -0.01;
@@ -127,9 +128,7 @@ function drawingEdges(meshes: readonly BodyMesh[]): DrawingSegment[] {
       const own = meshes.find(({ userData }) => userData.id === body.id && !userData.mirroredTwin) ?? mesh;
       addSegments(segments, result.edgeMesh.lines, own.matrixWorld, mirroredTwin ? -1 : 1);
     } else {
-      const edges = new EdgesGeometry(mesh.geometry, 25);
-      addSegments(segments, edges.getAttribute("position").array, mesh.matrixWorld, 1);
-      edges.dispose();
+      addSegments(segments, sharpEdges(mesh.geometry, 25), mesh.matrixWorld, 1);
     }
     if (segments.length > MAX_SEGMENTS) break;
   }

@@ -1,4 +1,4 @@
-import { type Camera, Group, PCFShadowMap, Scene, WebGLRenderer } from "three";
+import { type Camera, Group, PCFShadowMap, Scene, Vector2, WebGLRenderer } from "three";
 import type { ViewOptions } from "../editor-interface.ts";
 import { type Bed, furnish } from "./bed.ts";
 import { studioEnvironment } from "./studio-light.ts";
@@ -14,7 +14,8 @@ export interface Stage {
   /** Light and shadow for these options. */
   light(view: ViewOptions, lowPower: boolean): void;
   setLowPower(lowPower: boolean): void;
-  setSize(width: number, height: number): void;
+  /** True when the size is another one: the canvas is empty then until something is drawn. */
+  setSize(width: number, height: number): boolean;
   render(camera: Camera): void;
   /** The view as a JPEG data URL; the canvas keeps no picture between frames, so it is drawn for this. */
   photograph(camera: Camera): string;
@@ -46,7 +47,12 @@ export function createStage(): Stage {
     setLowPower(lowPower) {
       renderer.setPixelRatio(lowPower ? Math.min(devicePixelRatio, 1) * 0.75 : Math.min(devicePixelRatio, 2));
     },
-    setSize: (width, height) => renderer.setSize(width, height),
+    setSize(width, height) {
+      const old = renderer.getSize(new Vector2());
+      if (old.x === width && old.y === height) return false;
+      renderer.setSize(width, height);
+      return true;
+    },
     render: (camera) => renderer.render(scene, camera),
     photograph(camera) {
       renderer.render(scene, camera);

@@ -1,29 +1,6 @@
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import type { ViewOptions, ViewState } from "../editor-interface.ts";
 
-export type Labels = readonly (readonly [key: string, label: string])[];
-
-export const SHADINGS: Labels = [
-  ["wire", "Drát"],
-  ["solid", "Plné"],
-  ["material", "Materiál"],
-  ["clay", "Hlína"],
-  ["metal", "Kov"],
-];
-export const COLOR_MODES: Labels = [
-  ["part", "Barva dílu"],
-  ["random", "Náhodně"],
-  ["single", "Jednotná"],
-];
-export const TEXTURES: Labels = [
-  ["none", "Bez textury"],
-  ["layers", "Tiskové vrstvy"],
-  ["carbon", "Karbon"],
-  ["wood", "Dřevo"],
-  ["brushed", "Broušený kov"],
-  ["checker", "Šachovnice"],
-];
-
 export const DEFAULT_VIEW: ViewOptions = Object.freeze({
   shading: "solid",
   xray: false,
