@@ -75,3 +75,16 @@ test("the model and the workers load neither the renderer nor the page", () => {
   });
   expect(wrong).toEqual([]);
 });
+
+test("colours come from the tokens", () => {
+  const styles = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".css"));
+  const wrong = styles
+    .filter((file) => !file.endsWith("look/tokens.css"))
+    .flatMap((file) => {
+      const found = readFileSync(join(root, file), "utf8").match(
+        /:[^:;{}]*(#[\da-f]{3,8}\b|\b(rgb|hsl)a?\()[^;{}]*;/gi,
+      );
+      return (found ?? []).map((declaration) => `${file}${declaration}`);
+    });
+  expect(wrong).toEqual([]);
+});
