@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { expect, test } from "./app.ts";
+import { expect, makeProject, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
 
 const PASSWORD = "tři dlouhá slova";
@@ -72,15 +72,9 @@ test("a mistyped password asks before it founds another account", async ({ openD
 });
 
 async function createProject(page: Page, name: string): Promise<void> {
-  await page.goto("/#projects");
-  await page.locator("#projects-screen [data-new-project]").click();
-  await page.fill("#project-name-input", name);
-  await page.click("#name-submit");
-  await expect(page.locator("#project-title")).toHaveText(name);
-  await page.evaluate(() => {
-    location.hash = "#projects";
-  });
-  await expect(page.locator("#projects-screen")).toBeVisible();
+  await makeProject(page, name);
+  await page.click("#workspace-back");
+  await expect(projects(page)).toContainText(name);
 }
 
 async function openAccount(page: Page): Promise<void> {
@@ -95,6 +89,10 @@ async function sync(page: Page): Promise<void> {
   await page.click("#sync-now");
   await expect(page.locator("#sync-status")).toHaveText(/^Poslední synchronizace: \d/);
 }
+
+/** Settles when the device has sent its changes. */
+const nextPush = (page: Page) =>
+  page.waitForResponse((answer) => answer.request().method() === "POST" && answer.url().endsWith("/records"));
 
 const projects = (page: Page) => page.locator("#project-list");
 
@@ -120,6 +118,47 @@ test("what is made on two devices without a connection meets on both when it is 
     await expect(projects(page)).toContainText("Z telefonu");
     await expect(projects(page)).toContainText("Z počítače");
   }
+});
+
+test("one project edited on two devices without a connection: the later edit stands, the other is a saved version", async ({
+  openDevice,
+}) => {
+  const storageState = await linkedDevice(inject("app"));
+  const phone = await openDevice({ storageState });
+  const pc = await openDevice({ storageState });
+  const reconnect = async (page: Page) => {
+    await page.context().setOffline(true);
+    await page.context().setOffline(false);
+  };
+  const addBox = async (page: Page) => {
+    await page.click("[data-add=box]");
+    await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
+  };
+  const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
+
+  await makeProject(phone, "Krabička");
+  const created = nextPush(phone);
+  await reconnect(phone);
+  await created;
+  await reconnect(pc);
+  await projects(pc).getByText("Krabička").click();
+  await hasBodies(pc, 0);
+  for (const page of [phone, pc]) await page.context().setOffline(true);
+  await addBox(phone);
+  await addBox(pc);
+  await addBox(pc);
+
+  const sent = nextPush(phone);
+  await phone.context().setOffline(false);
+  await sent;
+  await pc.context().setOffline(false);
+  await expect(pc.locator("#toast")).toContainText("Synchronizace: 1 záznam byl upraven na obou zařízeních");
+  await reconnect(phone);
+  await expect(phone.locator("#toast")).toHaveText("Projekt aktualizován z druhého zařízení.");
+  for (const page of [phone, pc]) await hasBodies(page, 2);
+  await pc.click("#mobile-menu");
+  await pc.click("#recovery-open");
+  await expect(pc.locator(".recovery-item").first()).toHaveText(/· 1 těles · z druhého zařízení$/);
 });
 
 test("logging out keeps the data and works at once, even while the server is silent", async ({ page }) => {
