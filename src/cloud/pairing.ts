@@ -2,8 +2,9 @@
  * Logging in a device by a QR code that it shows to one that is already logged in. The code holds a fresh public key;
  * the account comes back sealed for it, and the server in between can read nothing.
  */
+import { SITE_URL } from "../core/platform/site.ts";
 import { decodeBase64Url, encodeBase64Url } from "./base64url.ts";
-import { api, refusal, SYNC_URL } from "./server-request.ts";
+import { api, refusal } from "./server-request.ts";
 
 /** What the new device receives: the name given at login, possibly empty, and the sync key. */
 export interface PairAccount {
@@ -30,7 +31,7 @@ const LIFETIME_S = 300;
 const FIRST_POLL_MS = 1500;
 const NEXT_POLL_MS = 2000;
 /** Somebody who scans the code with the phone's camera gets to a page that says where to scan it instead. */
-const PAIR_PREFIX = `${SYNC_URL.replace(/\/api$/, "")}/prihlasit#ZW1.`;
+const PAIR_PREFIX = `${SITE_URL}/prihlasit#ZW1.`;
 const UNREACHABLE = "Nejde se připojit k serveru. Zkontroluj internet.";
 
 const utf8 = new TextEncoder();

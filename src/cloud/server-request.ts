@@ -1,10 +1,8 @@
 /** One JSON request to the cloud server. */
+import { SITE_URL } from "../core/platform/site.ts";
 
-/** Where the cloud server answers, without a slash at the end: on the page's own origin unless the build names another. */
-export const SYNC_URL: string = (import.meta.env.VITE_SYNC_URL || `${globalThis.location?.origin ?? ""}/api`).replace(
-  /\/+$/,
-  "",
-);
+/** Where the cloud server answers. */
+export const SYNC_URL = `${SITE_URL}/api`;
 
 export interface ServerRequest {
   method?: "GET" | "POST" | "DELETE";

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -12,7 +12,7 @@ import type { StoredProject } from "../core/model/types.ts";
 import { openProjectsDb } from "../core/store/projects-db.ts";
 import { generateKey } from "./account-key.ts";
 import { getSyncKey, readBase, storeAccount } from "./account-store.ts";
-import { authToken } from "./key-material.ts";
+import { authToken, keyMaterial, recordId } from "./key-material.ts";
 import { applyLocal, collectLocal } from "./local-record-set.ts";
 import { api } from "./server-request.ts";
 import { type SyncHooks, syncOnce } from "./sync-pass.ts";
@@ -20,12 +20,13 @@ import { createSyncWork } from "./sync-work.ts";
 
 /** The real server, slow to start on a busy machine, and a wire that a test can cut. */
 let cloud: CloudApi;
+let serverFiles: string;
 let stop: () => Promise<void>;
 let onTheWire: (path: string, method: string) => Promise<void> | void = () => {};
 
 beforeAll(async () => {
-  const data = await mkdtemp(join(tmpdir(), "zelvorn-sync-"));
-  cloud = await openCloudApi(readSettings({ DATA_DIR: data, LOGINS_PER_MINUTE: "1000" }));
+  serverFiles = await mkdtemp(join(tmpdir(), "zelvorn-sync-"));
+  cloud = await openCloudApi(readSettings({ DATA_DIR: serverFiles, LOGINS_PER_MINUTE: "1000" }));
   const server = createServer((request, response) => void cloud.answer(request, response));
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
   const { port } = server.address() as AddressInfo;
@@ -38,7 +39,7 @@ beforeAll(async () => {
     server.closeAllConnections();
     server.close();
     await cloud.close();
-    await rm(data, { recursive: true });
+    await rm(serverFiles, { recursive: true });
   };
 }, 60_000);
 afterAll(() => stop());
@@ -277,4 +278,18 @@ test("an account made anew on the server deletes nothing on the devices", async 
   await api("/link", { method: "POST", json: { token } });
   await expect(phone.sync()).rejects.toThrow(/neexistuje/);
   expect(await read(phone, "a")).toBeDefined();
+});
+
+test("the server's files hold neither the key nor the token nor a word of a project", async () => {
+  const key = await phone.on(async () => getSyncKey());
+  const material = await keyMaterial(key);
+  await put(phone, project("a", "Tajná krabička", 1));
+  await phone.sync();
+  const files = await readdir(serverFiles, { recursive: true, withFileTypes: true });
+  const contents = await Promise.all(
+    files.filter((file) => file.isFile()).map((file) => readFile(join(file.parentPath, file.name))),
+  );
+  const isStored = (text: string) => contents.some((content) => content.includes(text));
+  expect(isStored(await recordId(material, "p:a"))).toBe(true);
+  expect([key, material.token, "Tajná krabička"].filter(isStored)).toEqual([]);
 });

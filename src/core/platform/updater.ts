@@ -2,11 +2,10 @@
 import { button, byId } from "./elements.ts";
 import { isPcCompanion, nativeHost } from "./native-host.ts";
 import { APP_VERSION, isNewer, type UpdateManifest } from "./release.ts";
+import { SITE_URL } from "./site.ts";
 
-/** The app's web site. A build for another place than that site names it. */
-const SITE = (import.meta.env.VITE_SITE_URL || location.origin).replace(/\/+$/, "");
-const UPDATE_URL = `${SITE}/latest.json`;
-const DOWNLOAD_PAGE_URL = `${SITE}/`;
+const UPDATE_URL = `${SITE_URL}/latest.json`;
+const DOWNLOAD_PAGE_URL = `${SITE_URL}/`;
 
 /** The PC installation on Linux is a folder that updates itself with one command. */
 const PC_FOLDER = "~/zelvorn";
