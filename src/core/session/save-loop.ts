@@ -100,10 +100,12 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
   /** The person can go on editing while the next project is read: those edits are saved before it takes the place. */
   async function open(id: string) {
     let next: ProjectRecord | undefined;
+    let before: number;
     do {
       await flush();
+      before = sequence;
       next = await store.get(id);
-    } while (isUnsaved());
+    } while (sequence !== before || isUnsaved());
     if (!next) throw new Error("Projekt už neexistuje.");
     replace(next);
   }
@@ -113,10 +115,10 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
    * save then reports the conflict.
    */
   async function refresh(): Promise<boolean> {
-    const before = project;
-    if (!before || isBusy()) return false;
-    const stored = await store.get(before.id);
-    if (project !== before || isBusy()) return false;
+    const before = { project, sequence };
+    if (!before.project || isBusy()) return false;
+    const stored = await store.get(before.project.id);
+    if (project !== before.project || sequence !== before.sequence || isBusy()) return false;
     replace(stored);
     return true;
   }

@@ -20,13 +20,16 @@ function versionButton(session: Session, version: RecoverySnapshot): HTMLButtonE
   const savedAt = new Date(version.savedAt).toLocaleString("cs-CZ");
   const text = `${savedAt} · ${version.document.bodies.length} těles`;
   item.textContent = version.source === "sync" ? `${text} · z druhého zařízení` : text;
-  item.onclick = () =>
-    session.run(async () => {
+  item.onclick = async () => {
+    item.disabled = true;
+    await session.run(async () => {
       session.editDocument(version.document);
       await session.showProjectDocument();
       await session.flush();
       dialog("recovery-dialog").close();
       session.toast("Starší verze obnovena. Předchozí stav je uložený ve verzích.");
     });
+    item.disabled = false;
+  };
   return item;
 }

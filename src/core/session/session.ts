@@ -10,7 +10,7 @@ import { showSaveStatus } from "./save-status.ts";
 import { createScreens, type ScreenName } from "./screens.ts";
 
 /** The small setting that names the project to open again after a restart. */
-export const ACTIVE_PROJECT = "nubrix-active";
+const ACTIVE_PROJECT = "nubrix-active";
 
 export interface SessionOptions {
   repository: ProjectRepository;
@@ -117,8 +117,8 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
       await showProjectDocument();
       await screens.show(screens.current);
     },
-    /** Makes a new project and opens it. */
     savedVersions: repository.savedVersions,
+    /** Makes a new project and opens it. */
     openNew,
     /** Opens what `read` finds in a file, a link or the gallery as a new project. */
     async importProject(read: () => Promise<Pick<ProjectRecord, "name" | "document">>) {
