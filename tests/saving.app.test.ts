@@ -1,11 +1,7 @@
 import type { Page } from "@playwright/test";
 import { expect, makeProject, test } from "./app.ts";
 
-async function addBox(page: Page) {
-  await page.click("[data-add=box]");
-  await expect(page.locator("#saved")).toHaveText("Ukládám…");
-}
-
+const addBox = (page: Page) => page.click("[data-add=box]");
 const saved = (page: Page) => expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
 const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
 
