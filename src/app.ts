@@ -42,6 +42,7 @@ import { syncHooks } from "./core/session/sync-hooks.ts";
 import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupEditor } from "./editor/editor.ts";
+import { setupMobileEditor } from "./shells/mobile-editor.ts";
 
 followPcLayout();
 rememberCameraField();
@@ -81,6 +82,7 @@ async function start() {
   const { getSettings, toast } = session;
   const editor = setupEditor({ getSettings, toast, onChange: (bodies) => session.edit({ bodies }) });
   editor.setSettings();
+  setupMobileEditor();
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
 
   const pictures = createCardPictures(repository, undefined);

@@ -250,7 +250,6 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     },
     setVisible(visible) {
       frames.setVisible(visible);
-      document.body.classList.toggle("workspace-editor", visible);
       if (!visible) return;
       resize();
       if (owesFrame) frameModel();

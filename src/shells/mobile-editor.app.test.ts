@@ -1,0 +1,30 @@
+import { expect, makeProject, test } from "../../tests/app.ts";
+
+test("on a phone the sheet opens on demand and never stays over a part that was just added", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await makeProject(page, "Krabička");
+  const sheet = page.locator("#mobile-sheet");
+  const rail = page.locator("#workshop-left-tools");
+  const toolbar = page.locator("#mobile-toolbar");
+  await expect(sheet).toBeHidden();
+  await expect(rail).toBeHidden();
+
+  await toolbar.getByRole("button", { name: "Přidat" }).click();
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await expect(sheet).toBeHidden();
+  await expect(rail, "the first selection shows what can be done with a part").toBeVisible();
+
+  await toolbar.getByRole("button", { name: "Díly" }).click();
+  await expect(sheet).toContainText("Kvádr 1");
+  await expect(page.locator("[data-add=box]")).toBeHidden();
+  for (const layer of [sheet, toolbar, rail]) {
+    await expect(layer).toBeVisible();
+    await page.keyboard.press("Escape");
+    await expect(layer).toBeHidden();
+  }
+
+  // A PC window shows everything at once, whatever was closed before.
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await expect(page.locator("[data-add=box]")).toBeVisible();
+  await expect(page.locator("#body-name")).toBeVisible();
+});
