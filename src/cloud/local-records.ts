@@ -25,12 +25,12 @@ export function isKnown(key: RecordKey): boolean {
  * left alone: somebody edited it while the answer of the server was on its way.
  */
 export async function writeRecords(changes: readonly RecordChange[], seen?: Records): Promise<RecordKey[]> {
-  const unseen = (key: RecordKey, stored: unknown) => seen && hashRecord(stored) !== hashRecord(seen.get(key));
+  const wasEdited: WasEdited = (key, stored) => seen !== undefined && hashRecord(stored) !== hashRecord(seen.get(key));
   const projects = changes.filter(({ key }) => key.startsWith("p:") || key.startsWith("l:"));
   const stock = changes.filter(({ key }) => key.startsWith("s:") && isKnown(key));
   return [
-    ...(projects.length ? await writeProjects(projects, unseen) : []),
-    ...(stock.length ? await writeStock(stock, unseen) : []),
+    ...(projects.length ? await writeProjects(projects, wasEdited) : []),
+    ...(stock.length ? await writeStock(stock, wasEdited) : []),
   ];
 }
 
@@ -54,7 +54,7 @@ export async function keepLosingVersions(losers: readonly RecordChange[]): Promi
   );
 }
 
-type WasEdited = (key: RecordKey, stored: unknown) => boolean | undefined;
+type WasEdited = (key: RecordKey, stored: unknown) => boolean;
 
 const idOf = (key: RecordKey): string => key.slice(2);
 
@@ -71,12 +71,15 @@ function portable(record: Partial<StoredProject | LibraryItem> | undefined): unk
 const readProjects = () =>
   withDatabase(openProjectsDb(), async (db) => {
     const tx = db.transaction(["projects", "settings"]);
-    const projects = await tx.objectStore("projects").getAll();
+    const records: [RecordKey, unknown][] = [];
+    // One by one: with their saved versions, all projects together may be more than a phone can hold.
+    let project = await tx.objectStore("projects").openCursor();
+    while (project) {
+      records.push([`p:${project.value.id}`, portable(project.value)]);
+      project = await project.continue();
+    }
     const items = (await tx.objectStore("settings").getAll(libraryKeys())) as LibraryItem[];
-    return [
-      ...projects.map((project): [RecordKey, unknown] => [`p:${project.id}`, portable(project)]),
-      ...items.map((item): [RecordKey, unknown] => [`l:${item.id}`, portable(item)]),
-    ];
+    return [...records, ...items.map((item): [RecordKey, unknown] => [`l:${item.id}`, portable(item)])];
   });
 
 const readStock = () =>

@@ -23,6 +23,7 @@ let cloud: CloudApi;
 let serverFiles: string;
 let stop: () => Promise<void>;
 let onTheWire: (path: string, method: string) => Promise<void> | void = () => {};
+let onTheWayBack: typeof onTheWire = () => {};
 
 beforeAll(async () => {
   serverFiles = await mkdtemp(join(tmpdir(), "zelvorn-sync-"));
@@ -33,7 +34,9 @@ beforeAll(async () => {
   const send = globalThis.fetch;
   vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
     await onTheWire(url, init.method ?? "GET");
-    return send(`http://127.0.0.1:${port}${url.replace("/api", "")}`, init);
+    const answer = await send(`http://127.0.0.1:${port}${url.replace("/api", "")}`, init);
+    await onTheWayBack(url, init.method ?? "GET");
+    return answer;
   });
   stop = async () => {
     server.closeAllConnections();
@@ -83,7 +86,7 @@ async function link(device: Device, key: string) {
 }
 
 beforeEach(async () => {
-  onTheWire = () => {};
+  onTheWire = onTheWayBack = () => {};
   const key = generateKey();
   phone = device();
   pc = device();
@@ -248,12 +251,16 @@ test("a pass that loses the connection can be repeated without loss, and keeps n
   await put(phone, project("a", "z telefonu", 1));
   await phone.sync();
   await put(pc, project("a", "z počítače", 2));
-  onTheWire = (_, method) => {
+  const breakOff: typeof onTheWire = (_, method) => {
     if (method === "POST") throw new TypeError("Failed to fetch");
   };
+  onTheWire = breakOff;
   for (let i = 0; i < 3; i++) await expect(pc.sync()).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
-  onTheWire = () => {};
-  await pc.sync();
+  // The server has the changes now, but this device doesn't know.
+  [onTheWire, onTheWayBack] = [() => {}, breakOff];
+  await expect(pc.sync()).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
+  onTheWayBack = () => {};
+  expect(await pc.sync()).toMatchObject({ changed: 0, sent: 0, conflicts: 0 });
   expect((await read(pc, "a"))?.recovery).toHaveLength(1);
   await phone.sync();
   expect((await read(phone, "a"))?.name).toBe("z počítače");

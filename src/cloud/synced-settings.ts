@@ -32,8 +32,15 @@ export function writeSettingRecords(changes: readonly RecordChange[], seen?: Set
     const entry = SYNCED_SETTINGS.get(key);
     if (!entry || (seen && readSetting(entry) !== seen.get(key))) continue;
     if (value === undefined) removeSetting(entry);
-    else writeSetting(entry, JSON.stringify(value));
+    else store(entry, JSON.stringify(value));
     written.push(key);
   }
   return written;
+}
+
+/** A setting that is lost here would look like an edit of this device, and undo the other one's everywhere. */
+function store(entry: string, text: string): void {
+  writeSetting(entry, text);
+  if (readSetting(entry) !== text)
+    throw new Error("Prohlížeč nedovolil uložit nastavení z druhého zařízení. Uvolni místo.");
 }
