@@ -2,15 +2,4 @@
 import { build } from "vite";
 
 await build({ logLevel: "warn" });
-await build({
-  configFile: false,
-  root: ".",
-  logLevel: "warn",
-  build: {
-    ssr: true,
-    target: "node20",
-    outDir: "dist/server",
-    emptyOutDir: true,
-    rollupOptions: { input: { start: "server/start.ts" } },
-  },
-});
+await build({ logLevel: "warn", configFile: "server/vite.config.ts" });
