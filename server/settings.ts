@@ -1,5 +1,6 @@
 /** Everything that the person who runs the server can choose, read once from the environment. */
 import { resolve } from "node:path";
+import { type Environment, settingsOf } from "./environment.ts";
 
 export interface Settings {
   host: string;
@@ -25,14 +26,8 @@ export interface Settings {
 }
 
 /** Reads the settings, or throws one sentence that names the wrong one. */
-export function readSettings(env: Record<string, string | undefined>): Settings {
-  const text = (name: string, standard: string) => env[name]?.trim() || standard;
-  const whole = (name: string, standard: number, least: number, most: number) => {
-    const value = text(name, String(standard));
-    if (!/^\d+$/.test(value) || Number(value) < least || Number(value) > most)
-      throw new Error(`${name} must be a whole number from ${least} to ${most}, not "${value}".`);
-    return Number(value);
-  };
+export function readSettings(env: Environment): Settings {
+  const { text, whole } = settingsOf(env);
   return {
     host: text("HOST", "127.0.0.1"),
     port: whole("PORT", 4180, 0, 65535),
@@ -47,7 +42,7 @@ export function readSettings(env: Record<string, string | undefined>): Settings 
     loginsPerDay: whole("LOGINS_PER_DAY", 100, 1, 1e9),
     loginsPerMinuteOverall: whole("LOGINS_PER_MINUTE_OVERALL", 600, 1, 1e6),
     pairingsPerMinute: whole("PAIRINGS_PER_MINUTE", 20, 1, 1e6),
-    accountBytes: whole("ACCOUNT_MB", 4000, 64, 1e6) * 1e6,
+    accountBytes: whole("ACCOUNT_MB", 4000, 1, 1e6) * 1e6,
     keepDeletionsDays: whole("KEEP_DELETIONS_DAYS", 365, 1, 36500),
     restoredAt: moment("RESTORED_AT", text("RESTORED_AT", "")),
   };

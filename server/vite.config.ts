@@ -10,6 +10,11 @@ export default defineConfig({
     target: "node20",
     outDir: join(import.meta.dirname, "../dist/server"),
     emptyOutDir: true,
-    rollupOptions: { input: { start: join(import.meta.dirname, "start.ts") } },
+    rollupOptions: {
+      input: {
+        start: join(import.meta.dirname, "start.ts"),
+        companion: join(import.meta.dirname, "companion/start.ts"),
+      },
+    },
   },
 });

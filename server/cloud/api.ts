@@ -5,7 +5,7 @@ import { pipeline } from "node:stream/promises";
 import type { Settings } from "../settings.ts";
 import { accountPaths } from "./account.ts";
 import { type Answer, type Call, type Paths, Refusal } from "./calls.ts";
-import { openDatabase } from "./database.ts";
+import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired, renumberRestored } from "./expiry.ts";
 import { networkOf } from "./limits.ts";
 import { pairPaths } from "./pair.ts";
@@ -23,10 +23,25 @@ export interface CloudApi {
 export async function openCloudApi(settings: Settings): Promise<CloudApi> {
   const database = await openDatabase(settings);
   if (settings.restoredAt) await renumberRestored(database, settings.restoredAt);
-  const tidy = () => forgetExpired(database, settings.keepDeletionsDays).catch(logFailure);
-  await tidy();
-  const tidying = setInterval(tidy, 3_600_000);
-  tidying.unref();
+  const api = cloudApi(database, settings);
+  return {
+    ...api,
+    async close() {
+      await api.close();
+      await database.close();
+    },
+  };
+}
+
+/** One machine's part of the API; the database may have several. */
+export function cloudApi(database: Database, settings: Settings): CloudApi {
+  let tidied = Promise.resolve();
+  const tidy = () => {
+    tidied = forgetExpired(database, settings.keepDeletionsDays).catch(logFailure);
+  };
+  tidy();
+  const hourly = setInterval(tidy, 3_600_000);
+  hourly.unref();
 
   async function run(request: IncomingMessage): Promise<Answer> {
     const { pathname, searchParams } = new URL(request.url ?? "/", "http://api");
@@ -62,8 +77,8 @@ export async function openCloudApi(settings: Settings): Promise<CloudApi> {
         () => false,
       ),
     async close() {
-      clearInterval(tidying);
-      await database.close();
+      clearInterval(hourly);
+      await tidied;
     },
   };
 }

@@ -30,12 +30,13 @@ export async function countAttempt({ query }: Queries, limits: readonly Limit[],
 
 /** Refuses whoever has used up a limit, without counting. */
 export async function refuseAbove({ query }: Queries, limits: readonly Limit[], who: string): Promise<void> {
-  const over = await query(
-    `SELECT 1 FROM zelvorn.attempts JOIN unnest($1::text[], $2::integer[]) AS spent (key, most) USING (key)
-     WHERE n >= most AND ends_at > now()`,
-    [limits.map(({ name }) => `${name}: ${who}`), limits.map(({ most }) => most)],
-  );
-  if (over.length > 0) throw tooMany();
+  for (const { name, most } of limits) {
+    const spent = await query("SELECT 1 FROM zelvorn.attempts WHERE key = $1 AND n >= $2 AND ends_at > now()", [
+      `${name}: ${who}`,
+      most,
+    ]);
+    if (spent.length > 0) throw tooMany();
+  }
 }
 
 const tooMany = () => new Refusal(429, "Příliš mnoho pokusů z tvé sítě. Zkus to později.");

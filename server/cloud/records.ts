@@ -56,8 +56,8 @@ async function* answerPieces(database: Database, account: string, rows: [Row, ..
   let comma = "";
   for (const ids of piecesOf(rows)) {
     const found = await database.query<{ id: string; blob: string | null }>(
-      "SELECT id, blob FROM zelvorn.records WHERE account = $1 AND id = ANY($2::text[])",
-      [account, ids],
+      "SELECT id, blob FROM zelvorn.records WHERE account = $1 AND id = ANY(string_to_array($2, ','))",
+      [account, ids.join()],
     );
     // Cutting the answer off is safe, a record missing from it is not.
     if (found.length < ids.length) throw new Error("Records vanished while they were being sent.");
@@ -96,11 +96,13 @@ async function pushRecords(call: Call): Promise<Answer> {
     if (!space) throw unknownAccount();
     if (space.rev !== baseRev) throw new Refusal(409, "Mezitím zapsalo jiné zařízení.");
     const next = space.rev + 1;
+    // Names and blobs hold no comma, and one long text is written much faster than a list of texts.
     await query(
       `INSERT INTO zelvorn.records (account, id, rev, blob)
-       SELECT $1, id, $2, blob FROM unnest($3::text[], $4::text[]) AS batch (id, blob)
+       SELECT $1, id, $2, blob
+       FROM unnest(string_to_array($3, ','), string_to_array($4, ',', '')) AS batch (id, blob)
        ON CONFLICT (account, id) DO UPDATE SET rev = excluded.rev, blob = excluded.blob, changed_at = now()`,
-      [account, next, [...changes.keys()], [...changes.values()]],
+      [account, next, [...changes.keys()].join(), [...changes.values()].join()],
     );
     await query("UPDATE zelvorn.accounts SET rev = $2 WHERE token_hash = $1", [account, next]);
     const [held] = await query<{ bytes: number }>(

@@ -1,0 +1,38 @@
+/** One machine of the cloud API and a device that calls it, for tests and benchmarks. */
+import { createHash, randomBytes } from "node:crypto";
+import { createServer } from "node:http";
+import { listen } from "../listen.ts";
+import { readSettings } from "../settings.ts";
+import { cloudApi } from "./api.ts";
+import type { Database } from "./database.ts";
+
+export type Blobs = Record<string, string | null>;
+export interface Reply {
+  status: number;
+  /** Fields that the path does not answer with are absent. */
+  data: { rev: number; full: boolean; changes: Blobs; id: string };
+  headers: Headers;
+}
+
+export async function startMachine(database: Database, env: Record<string, string> = {}) {
+  const api = cloudApi(database, readSettings({ LOGINS_PER_MINUTE: "9999", LOGINS_PER_DAY: "9999", ...env }));
+  const server = createServer((request, response) => void api.answer(request, response));
+  const { address, close } = await listen(server, { host: "127.0.0.1", port: 0 });
+  return {
+    async call(method: string, path: string, token = "", body?: unknown, headers = {}): Promise<Reply> {
+      const response = await fetch(address + path.slice(1), {
+        method,
+        headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json", ...headers },
+        ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+      });
+      return { status: response.status, data: await response.json(), headers: response.headers };
+    },
+    async close() {
+      await close();
+      await api.close();
+    },
+  };
+}
+
+export const newToken = () => `KX-${randomBytes(12).toString("hex").toUpperCase().match(/.{6}/g)?.join("-")}`;
+export const recordId = (name: string) => createHash("sha256").update(name).digest("base64url").slice(0, 32);

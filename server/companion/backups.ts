@@ -1,0 +1,40 @@
+/** Full backups of the app's data as files on this computer. */
+import { createWriteStream } from "node:fs";
+import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+
+const NAME = /^zelvorn-[\d-]+T[\d-]+Z\.json$/;
+/** How the app begins and ends every backup. */
+const BEGINNING = '{"format":"trelmo-full-backup"';
+const END = "}}";
+
+/** Keeps `body` as the newest backup. It gets its name only when it is whole, and only then an old one goes. */
+export async function keepBackup(body: Readable, folder: string, kept: number): Promise<boolean> {
+  await mkdir(folder, { recursive: true });
+  const name = `zelvorn-${new Date().toISOString().replaceAll(/[:.]/g, "-")}.json`;
+  const unfinished = join(folder, `${name}.part`);
+  try {
+    await pipeline(body, createWriteStream(unfinished, { flush: true }));
+    if (!(await isWhole(unfinished))) return false;
+    await rename(unfinished, join(folder, name));
+  } finally {
+    await rm(unfinished, { force: true });
+  }
+  const backups = (await readdir(folder)).filter((file) => NAME.test(file)).sort();
+  for (const old of backups.slice(0, -kept)) await rm(join(folder, old), { force: true });
+  return true;
+}
+
+async function isWhole(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    const read = async (length: number, position: number) =>
+      (await file.read(Buffer.alloc(length), 0, length, Math.max(0, position))).buffer.toString();
+    return (await read(BEGINNING.length, 0)) === BEGINNING && (await read(END.length, size - END.length)) === END;
+  } finally {
+    await file.close();
+  }
+}

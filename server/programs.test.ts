@@ -1,0 +1,123 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import { join } from "node:path";
+import { build } from "vite";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { newToken, recordId } from "./cloud/trial-machine.ts";
+import { listen } from "./listen.ts";
+import { writeTrialApp } from "./trial-app.ts";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+/** Within the packages' reach, as the built programs load them. */
+const cache = join(import.meta.dirname, "../node_modules/.cache");
+let folder: string;
+const running = new Set<ChildProcess>();
+
+beforeAll(async () => {
+  mkdirSync(cache, { recursive: true });
+  folder = mkdtempSync(join(cache, "programs-"));
+  writeTrialApp(join(folder, "app"));
+  await build({
+    configFile: join(import.meta.dirname, "vite.config.ts"),
+    logLevel: "error",
+    build: { outDir: join(folder, "server") },
+  });
+});
+afterAll(() => {
+  for (const program of running) program.kill("SIGKILL");
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Starts the server and waits until it runs or has given up. */
+async function start(env: Record<string, string>) {
+  const program = spawn(process.execPath, [join(folder, "server/start.js")], {
+    env: { PATH: process.env.PATH, PORT: "0", DATA_DIR: join(folder, "data"), ...env },
+  });
+  running.add(program);
+  let said = "";
+  const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));
+  const ready = new Promise<void>((resolve) => {
+    for (const stream of [program.stdout, program.stderr])
+      stream.on("data", (words) => {
+        said += words;
+        if (/runs at/.test(said)) resolve();
+      });
+  });
+  await Promise.race([ready, ended]);
+  return { program, ended, said: () => said, address: /http:\S+/.exec(said)?.[0] ?? "" };
+}
+
+test("bad surroundings end in one clear sentence", async () => {
+  const neighbour = await listen(createServer(), { host: "127.0.0.1", port: 0 });
+  const first = await start({ DATA_DIR: join(folder, "taken") });
+  const file = join(folder, "file");
+  writeFileSync(file, "");
+  const cases: [env: Record<string, string>, sentence: RegExp][] = [
+    [{ PORT: new URL(neighbour.address).port }, /^Port \d+ is in use\. Choose another one with PORT=…\n$/],
+    [{ PORT: "many" }, /^PORT must be a whole number from 0 to 65535, not "many"\.\n$/],
+    [{ DATABASE_URL: "mysql://x" }, /^DATABASE_URL must begin with postgres:\/\/ or postgresql:\/\/\.\n$/],
+    [{ DATABASE_URL: "postgres://127.0.0.1:1/x" }, /^The database of DATABASE_URL does not answer: .*\n$/],
+    [{ CORS_ORIGINS: "https://example.org/app" }, /^CORS_ORIGINS must list origins .*\n$/],
+    [{ DATA_DIR: file }, /^The data folder cannot be made: .*\n$/],
+    [{ DATA_DIR: join(folder, "taken") }, /^Another server already uses the data folder .*\n$/],
+  ];
+  for (const [env, sentence] of cases) {
+    const { ended, said } = await start(env);
+    expect([await ended, said()], JSON.stringify(env)).toEqual([1, expect.stringMatching(sentence)]);
+  }
+  first.program.kill();
+  expect(await first.ended).toBe(0);
+  await neighbour.close();
+});
+
+test("a server killed in the middle of a push has stored the whole batch or nothing", async () => {
+  const token = newToken();
+  const headers = { Authorization: `Bearer ${token}`, "Content-Type": "application/json" };
+  const records = async (address: string) => (await fetch(`${address}api/records?since=0`, { headers })).json();
+  let server = await start({});
+  await fetch(`${server.address}api/link`, { method: "POST", headers, body: JSON.stringify({ token }) });
+  let { rev } = await records(server.address);
+  const batch = (mark: number) =>
+    Object.fromEntries(Array.from({ length: 40 }, (_, n) => [recordId(`${n}`), `${mark}${"A".repeat(99_999)}`]));
+
+  let acknowledged = 0;
+  for (let kill = 1; kill <= 3; kill++) {
+    const { address, program } = server;
+    // The delay differs, so that the end meets the push in different places.
+    setTimeout(() => program.kill("SIGKILL"), 100 * kill);
+    for (let mark = acknowledged + 1; ; mark++) {
+      const body = JSON.stringify({ baseRev: rev, put: batch(mark % 10), del: [] });
+      const answer = await fetch(`${address}api/records`, { method: "POST", headers, body }).catch(() => undefined);
+      if (!answer) break;
+      ({ rev } = await answer.json().catch(() => ({ rev })));
+      acknowledged = mark;
+    }
+    await server.ended;
+    server = await start({});
+    const found = await records(server.address);
+    const marks = new Set(Object.values<string>(found.changes).map((blob) => Number(blob[0])));
+    expect(marks.size).toBeLessThanOrEqual(1);
+    expect([acknowledged % 10, (acknowledged + 1) % 10]).toContain([...marks][0] ?? 0);
+    rev = found.rev;
+    acknowledged = [...marks][0] ?? 0;
+  }
+  server.program.kill();
+  expect(await server.ended).toBe(0);
+});
+
+test("files come with their type, their policy and the right memory", async () => {
+  const { address, program } = await start({});
+  const headersOf = async (path: string) => {
+    const { headers } = await fetch(address + path);
+    return ["content-type", "cache-control", "content-security-policy"].map((name) => headers.get(name));
+  };
+  const policy = "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; frame-ancestors 'none'";
+  const forever = "public, max-age=31536000, immutable";
+  expect(await headersOf("")).toEqual(["text/html;charset=utf-8", "no-cache", policy]);
+  expect(await headersOf("assets/worker-1a2b3c4d.mjs")).toEqual(["text/javascript", forever, policy]);
+  expect(await headersOf("assets/kernel-1a2b3c4d.wasm")).toEqual(["application/wasm", forever, policy]);
+  expect((await fetch(`${address}healthz`)).status).toBe(200);
+  program.kill();
+});
