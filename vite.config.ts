@@ -4,6 +4,7 @@ import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import { dictionaries } from "./tools/dictionaries.ts";
 import { licenceNotices } from "./tools/licences.ts";
+import { releaseManifest } from "./tools/release-manifest.ts";
 
 const source = join(import.meta.dirname, "src");
 
@@ -30,7 +31,7 @@ function includes(): Plugin {
 export default defineConfig({
   root: source,
   publicDir: join(source, "assets/public"),
-  plugins: [includes(), dictionaries(), licenceNotices()],
+  plugins: [includes(), dictionaries(), licenceNotices(), releaseManifest()],
   worker: { format: "es" },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },

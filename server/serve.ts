@@ -1,7 +1,7 @@
 /** The whole server: the app and the cloud API from one address. */
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { appFiles } from "./app-files.ts";
-import { openCloudApi } from "./cloud/api.ts";
+import { type CloudApi, openCloudApi } from "./cloud/api.ts";
 import { listen, type RunningServer } from "./listen.ts";
 import type { Settings } from "./settings.ts";
 
@@ -10,33 +10,36 @@ const API = "/api";
 
 export async function serve(settings: Settings, appFolder: string): Promise<RunningServer> {
   const files = appFiles(appFolder);
-  const cloud = await openCloudApi(settings);
+  let cloud: CloudApi | undefined;
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = request.url ?? "/";
-    if (url.startsWith(`${API}/`)) {
+    if (url === "/healthz") {
+      const healthy = await cloud?.isHealthy();
+      response.writeHead(healthy ? 200 : 503, { "Cache-Control": "no-store" }).end(healthy ? "ok" : "no database");
+    } else if (!url.startsWith(`${API}/`)) files(request, response);
+    else if (cloud) {
       request.url = url.slice(API.length);
       await cloud.answer(request, response);
-    } else if (url === "/healthz") {
-      const healthy = await cloud.isHealthy();
-      response.writeHead(healthy ? 200 : 503, { "Cache-Control": "no-store" }).end(healthy ? "ok" : "no database");
-    } else files(request, response);
+    } else response.writeHead(503, { "Retry-After": "5" }).end();
   }
 
+  // First the port, because the database takes a while and a port in use is known at once.
+  const server = await listen(
+    createServer((request, response) => void answer(request, response)),
+    settings,
+  );
   try {
-    const server = await listen(
-      createServer((request, response) => void answer(request, response)),
-      settings,
-    );
-    return {
-      address: server.address,
-      async close() {
-        await server.close();
-        await cloud.close();
-      },
-    };
+    cloud = await openCloudApi(settings);
   } catch (error) {
-    await cloud.close();
+    await server.close();
     throw error;
   }
+  return {
+    address: server.address,
+    async close() {
+      await server.close();
+      await cloud?.close();
+    },
+  };
 }

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, type StatsFs, statSync } from "node:fs";
+import { statfs } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
@@ -8,6 +9,7 @@ import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired, renumberRestored } from "./expiry.ts";
 import { type Blobs, newToken, recordId, startMachine } from "./trial-machine.ts";
 
+vi.mock("node:fs/promises", { spy: true });
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const blob = (text: string) => Buffer.from(text).toString("base64");
@@ -245,6 +247,26 @@ test("the files and the words of the server hold no token", async () => {
   expect(holds(createHash("sha256").update(token).digest("hex"))).toBe(true);
   expect(holds(token)).toBe(false);
   expect(JSON.stringify(said)).not.toContain(token);
+  remove();
+});
+
+test("a full disk refuses writing and goes on reading", async () => {
+  const { choice, remove } = embedded();
+  const database = await openDatabase(choice);
+  const { call, close } = await startMachine(database);
+  const token = newToken();
+  await call("POST", "/link", "", { token });
+  const { rev } = (await call("GET", "/records?since=0", token)).data;
+  const push = () => call("POST", "/records", token, { baseRev: rev, put: { [recordId("a")]: blob("1") }, del: [] });
+  const { bsize } = await statfs(choice.dataFolder);
+  vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 10 } as StatsFs);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  expect((await push()).status).toBe(507);
+  expect((await call("GET", "/records?since=0", token)).data).toEqual({ rev, full: true, changes: {} });
+  vi.mocked(statfs).mockReset();
+  expect((await push()).status).toBe(200);
+  await close();
+  await database.close();
   remove();
 });
 

@@ -1,7 +1,5 @@
 /** The desktop companion: the app on a PC of its own, with the files of this computer within reach. */
-import { createServer, request as httpRequest, type IncomingMessage, type ServerResponse } from "node:http";
-import { request as httpsRequest } from "node:https";
-import { pipeline } from "node:stream/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { appFiles } from "../app-files.ts";
 import { listen, type RunningServer } from "../listen.ts";
 import { keepBackup } from "./backups.ts";
@@ -38,7 +36,6 @@ export async function serveCompanion(settings: CompanionSettings, appFolder: str
     // Any page in the browser reaches this port, also under a name of its own that leads here.
     if (request.headers.host !== own.host) response.writeHead(403).end();
     else if (url.startsWith("/__quomar/")) response.writeHead(await serviceStatus(request, url)).end();
-    else if (url.startsWith("/api/")) await forward(request, response, settings.cloudUrl + url.slice("/api".length));
     else files(request, response);
   }
 
@@ -53,25 +50,4 @@ export async function serveCompanion(settings: CompanionSettings, appFolder: str
   }
 
   return running;
-}
-
-/** Hands a call of the cloud API on to the server that holds the account. */
-async function forward(request: IncomingMessage, response: ServerResponse, target: string): Promise<void> {
-  const { host: _, connection: __, ...headers } = request.headers;
-  const send = target.startsWith("https:") ? httpsRequest : httpRequest;
-  const call = send(target, { method: request.method, headers });
-  const answered = new Promise<IncomingMessage>((resolve, reject) => call.on("response", resolve).on("error", reject));
-  // When this breaks, the call does too.
-  pipeline(request, call).catch(() => {});
-  try {
-    const reply = await answered;
-    response.writeHead(reply.statusCode ?? 502, reply.headers);
-    await pipeline(reply, response);
-  } catch {
-    if (response.headersSent) response.destroy();
-    else
-      response
-        .writeHead(502, { "Content-Type": "application/json; charset=utf-8" })
-        .end(JSON.stringify({ error: "Server s účtem neodpovídá. Zkus to za chvíli." }));
-  }
 }

@@ -5,5 +5,5 @@ import { serveCompanion } from "./companion.ts";
 import { readCompanionSettings } from "./settings.ts";
 
 await run("Zelvorn on this computer", async () =>
-  serveCompanion(readCompanionSettings(process.env), join(import.meta.dirname, "../app")),
+  serveCompanion(readCompanionSettings(process.env), join(import.meta.dirname, "../companion-app")),
 );
