@@ -1,6 +1,8 @@
 import { once } from "node:events";
-import type { Server } from "node:http";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+
+export type Answer = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
 export interface RunningServer {
   /** With a slash at its end. */
@@ -12,7 +14,14 @@ export interface RunningServer {
 /** A connection on which nothing moves for this long is given up; clients wait no longer either. */
 const SILENCE = 180_000;
 
-export async function listen(server: Server, { host, port }: { host: string; port: number }): Promise<RunningServer> {
+export async function listen(answer: Answer, { host, port }: { host: string; port: number }): Promise<RunningServer> {
+  const server = createServer((request, response) => {
+    answer(request, response).catch(({ message }: Error) => {
+      console.error(new Date().toISOString(), message);
+      if (response.headersSent) response.destroy();
+      else response.writeHead(500).end();
+    });
+  });
   server.setTimeout(SILENCE);
   server.listen(port, host);
   try {

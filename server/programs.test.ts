@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:http";
+import { get } from "node:http";
 import { join } from "node:path";
 import { build } from "vite";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -50,7 +50,7 @@ async function start(env: Record<string, string>) {
 }
 
 test("bad surroundings end in one clear sentence", async () => {
-  const neighbour = await listen(createServer(), { host: "127.0.0.1", port: 0 });
+  const neighbour = await listen(async () => {}, { host: "127.0.0.1", port: 0 });
   const first = await start({ DATA_DIR: join(folder, "taken") });
   const file = join(folder, "file");
   writeFileSync(file, "");
@@ -115,9 +115,38 @@ test("files come with their type, their policy and the right memory", async () =
   };
   const policy = "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; frame-ancestors 'none'";
   const forever = "public, max-age=31536000, immutable";
-  expect(await headersOf("")).toEqual(["text/html;charset=utf-8", "no-cache", policy]);
+  expect(await headersOf("")).toEqual(["text/html; charset=utf-8", "no-cache", policy]);
   expect(await headersOf("assets/worker-1a2b3c4d.mjs")).toEqual(["text/javascript", forever, policy]);
   expect(await headersOf("assets/kernel-1a2b3c4d.wasm")).toEqual(["application/wasm", forever, policy]);
+  const news = await fetch(`${address}latest.json?t=1`);
+  expect(news.headers.get("access-control-allow-origin"), "asked for by installed apps").toBe("*");
   expect((await fetch(`${address}healthz`)).status).toBe(200);
   program.kill();
 });
+
+test("parts of a file, and wishes that make no sense", async () => {
+  const { address, program } = await start({});
+  const parts: [range: string, status: number, text: string][] = [
+    ["bytes=2-4", 206, "234"],
+    ["bytes=7-", 206, "789"],
+    ["bytes=-2", 206, "89"],
+    ["bytes=8-99", 206, "89"],
+    ["bytes=5-2", 200, "0123456789"],
+    ["bytes=50-", 200, "0123456789"],
+  ];
+  for (const [Range, status, text] of parts) {
+    const response = await fetch(`${address}assets/video.mp4`, { headers: { Range } });
+    expect([response.status, await response.text()], Range).toEqual([status, text]);
+  }
+  for (const path of ["/../server/start.js", "/%2e%2e/server/start.js", "/assets", "/missing.js"])
+    expect(await statusOf(address, path), path).toBe(404);
+  program.kill();
+});
+
+/** Asks for a path exactly as written; `fetch` would tidy it. */
+function statusOf(address: string, path: string): Promise<number | undefined> {
+  const { hostname, port } = new URL(address);
+  return new Promise((resolve, reject) => {
+    get({ hostname, port, path }, (response) => resolve(response.resume().statusCode)).on("error", reject);
+  });
+}

@@ -1,5 +1,5 @@
 /** The whole server: the app and the cloud API from one address. */
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { appFiles } from "./app-files.ts";
 import { type CloudApi, openCloudApi } from "./cloud/api.ts";
 import { listen, type RunningServer } from "./listen.ts";
@@ -17,7 +17,7 @@ export async function serve(settings: Settings, appFolder: string): Promise<Runn
     if (url === "/healthz") {
       const healthy = await cloud?.isHealthy();
       response.writeHead(healthy ? 200 : 503, { "Cache-Control": "no-store" }).end(healthy ? "ok" : "no database");
-    } else if (!url.startsWith(`${API}/`)) files(request, response);
+    } else if (!url.startsWith(`${API}/`)) await files(request, response);
     else if (cloud) {
       request.url = url.slice(API.length);
       await cloud.answer(request, response);
@@ -25,10 +25,7 @@ export async function serve(settings: Settings, appFolder: string): Promise<Runn
   }
 
   // First the port, because the database takes a while and a port in use is known at once.
-  const server = await listen(
-    createServer((request, response) => void answer(request, response)),
-    settings,
-  );
+  const server = await listen(answer, settings);
   try {
     cloud = await openCloudApi(settings);
   } catch (error) {

@@ -13,6 +13,11 @@ const cloudApi = {
   },
 };
 
-const vite = await createServer({ plugins: [cloudApi] });
-await vite.listen();
-vite.printUrls();
+try {
+  const vite = await createServer({ plugins: [cloudApi] });
+  await vite.listen();
+  vite.printUrls();
+} catch (error) {
+  console.error(error.message);
+  process.exit(1);
+}

@@ -1,6 +1,5 @@
 /** One machine of the cloud API and a device that calls it, for tests and benchmarks. */
 import { createHash, randomBytes } from "node:crypto";
-import { createServer } from "node:http";
 import { listen } from "../listen.ts";
 import { readSettings } from "../settings.ts";
 import { cloudApi } from "./api.ts";
@@ -16,8 +15,7 @@ export interface Reply {
 
 export async function startMachine(database: Database, env: Record<string, string> = {}) {
   const api = cloudApi(database, readSettings({ LOGINS_PER_MINUTE: "9999", LOGINS_PER_DAY: "9999", ...env }));
-  const server = createServer((request, response) => void api.answer(request, response));
-  const { address, close } = await listen(server, { host: "127.0.0.1", port: 0 });
+  const { address, close } = await listen(api.answer, { host: "127.0.0.1", port: 0 });
   return {
     async call(method: string, path: string, token = "", body?: unknown, headers = {}): Promise<Reply> {
       const response = await fetch(address + path.slice(1), {

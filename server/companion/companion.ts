@@ -1,5 +1,5 @@
 /** The desktop companion: the app on a PC of its own, with the files of this computer within reach. */
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { appFiles } from "../app-files.ts";
 import { listen, type RunningServer } from "../listen.ts";
 import { keepBackup } from "./backups.ts";
@@ -21,14 +21,7 @@ const SERVICES: Readonly<Record<string, Service>> = {
 
 export async function serveCompanion(settings: CompanionSettings, appFolder: string): Promise<RunningServer> {
   const files = appFiles(appFolder);
-  const server = createServer((request, response) => {
-    answer(request, response).catch(({ message }: Error) => {
-      console.error(message);
-      if (response.headersSent) response.destroy();
-      else response.writeHead(500).end();
-    });
-  });
-  const running = await listen(server, { host: HOST, port: settings.port });
+  const running = await listen(answer, { host: HOST, port: settings.port });
   const own = new URL(running.address);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -36,7 +29,7 @@ export async function serveCompanion(settings: CompanionSettings, appFolder: str
     // Any page in the browser reaches this port, also under a name of its own that leads here.
     if (request.headers.host !== own.host) response.writeHead(403).end();
     else if (url.startsWith("/__quomar/")) response.writeHead(await serviceStatus(request, url)).end();
-    else files(request, response);
+    else await files(request, response);
   }
 
   async function serviceStatus(request: IncomingMessage, url: string): Promise<number> {
