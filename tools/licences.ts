@@ -6,7 +6,7 @@ import type { Plugin } from "vite";
 const root = join(import.meta.dirname, "..");
 const readJson = (file: string) => JSON.parse(readFileSync(join(root, file), "utf8"));
 
-const SERVER_ONLY = ["@electric-sql/pglite", "pg", "sirv"];
+const SERVER_ONLY = ["@electric-sql/pglite", "pg"];
 
 interface Licence {
   name: string;
