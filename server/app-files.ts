@@ -4,7 +4,7 @@ import { type FileHandle, open } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
-import type { Answer } from "./listen.ts";
+import type { Responder } from "./listen.ts";
 
 const TYPES = new Map([
   [".html", "text/html; charset=utf-8"],
@@ -24,7 +24,7 @@ const TYPES = new Map([
   [".webm", "video/webm"],
 ]);
 
-export function appFiles(folder: string): Answer {
+export function appFiles(folder: string): Responder {
   const policy = pagePolicy(folder);
   return async (request, response) => {
     const path = filePath(request.url ?? "/");

@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 
-export type Answer = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
+export type Responder = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
 export interface RunningServer {
   /** With a slash at its end. */
@@ -14,7 +14,10 @@ export interface RunningServer {
 /** A connection on which nothing moves for this long is given up; clients wait no longer either. */
 const SILENCE = 180_000;
 
-export async function listen(answer: Answer, { host, port }: { host: string; port: number }): Promise<RunningServer> {
+export async function listen(
+  answer: Responder,
+  { host, port }: { host: string; port: number },
+): Promise<RunningServer> {
   const server = createServer((request, response) => {
     answer(request, response).catch(({ message }: Error) => {
       console.error(new Date().toISOString(), message);

@@ -6,7 +6,8 @@ import type { RunningServer } from "./listen.ts";
 import { serve } from "./serve.ts";
 import { readSettings } from "./settings.ts";
 
-const UNLIMITED = { LOGINS_PER_MINUTE: "1000000", LOGINS_PER_DAY: "1000000", PAIRINGS_PER_MINUTE: "1000000" };
+const LIMITS = ["LOGINS_PER_MINUTE", "LOGINS_PER_DAY", "LOGINS_PER_MINUTE_OVERALL", "PAIRINGS_PER_MINUTE"];
+const UNLIMITED = Object.fromEntries(LIMITS.map((name) => [name, "1000000"]));
 
 export async function startTrialServer(builtApp: string): Promise<RunningServer> {
   const dataFolder = mkdtempSync(join(tmpdir(), "zelvorn-data-"));

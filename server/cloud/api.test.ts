@@ -14,213 +14,211 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const blob = (text: string) => Buffer.from(text).toString("base64");
 
-describe.each([
-  { engine: "embedded PostgreSQL", open: embedded, present: true },
-  { engine: "existing PostgreSQL", open: existing, present: hasPostgres },
-])("$engine", ({ open, present }) => {
-  // Skipped where the programs initdb and pg_ctl are missing.
-  describe.runIf(present)("cloud API", () => {
-    let database: Database;
-    const closing: (() => unknown)[] = [];
+const engines = [{ engine: "embedded PostgreSQL", open: async () => embedded() }];
+if (hasPostgres) engines.push({ engine: "existing PostgreSQL", open: existing });
+else console.warn("No initdb and pg_ctl on this machine: the tests against an existing PostgreSQL are skipped.");
 
-    async function machine(env?: Record<string, string>) {
-      const { call, close } = await startMachine(database, env);
-      closing.unshift(close);
-      return call;
-    }
-    let call: Awaited<ReturnType<typeof machine>>;
+describe.each(engines)("cloud API on an $engine", ({ open }) => {
+  let database: Database;
+  const closing: (() => unknown)[] = [];
 
-    beforeAll(async () => {
-      const { choice, remove } = await open();
-      database = await openDatabase(choice);
-      closing.push(() => database.close(), remove);
-      call = await machine();
+  async function machine(env?: Record<string, string>) {
+    const { call, close } = await startMachine(database, env);
+    closing.unshift(close);
+    return call;
+  }
+  let call: Awaited<ReturnType<typeof machine>>;
+
+  beforeAll(async () => {
+    const { choice, remove } = await open();
+    database = await openDatabase(choice);
+    closing.push(() => database.close(), remove);
+    call = await machine();
+  });
+  afterAll(async () => {
+    for (const close of closing) await close();
+  });
+
+  async function account(): Promise<{ token: string; rev: number }> {
+    const token = newToken();
+    await call("POST", "/link", "", { token });
+    return { token, rev: (await call("GET", "/records?since=0", token)).data.rev };
+  }
+  const push = (token: string, baseRev: number, put: Blobs, del: string[] = []) =>
+    call("POST", "/records", token, { baseRev, put, del });
+  const fetchSince = (token: string, since: number) => call("GET", `/records?since=${since}`, token);
+
+  test("a space exists only once it has been used", async () => {
+    const token = newToken();
+    const link = async () => (await call("POST", "/link", "", { token })).status;
+    expect([await link(), await link()]).toEqual([201, 201]);
+    expect((await fetchSince(token, 0)).status).toBe(200);
+    expect(await link()).toBe(409);
+  });
+
+  test("changes reach the other devices, deletions included, and only what is new", async () => {
+    const { token, rev } = await account();
+    const [a, b, c] = [recordId("a"), recordId("b"), recordId("c")];
+    const first = await push(token, rev, { [a]: blob("1"), [b]: blob("2") });
+    const second = await push(token, first.data.rev, { [c]: blob("3") }, [a]);
+    expect((await fetchSince(token, first.data.rev)).data).toEqual({
+      rev: second.data.rev,
+      full: false,
+      changes: { [a]: null, [c]: blob("3") },
     });
-    afterAll(async () => {
-      for (const close of closing) await close();
+    expect((await fetchSince(token, 0)).data).toMatchObject({
+      full: true,
+      changes: { [b]: blob("2"), [c]: blob("3") },
     });
+    expect((await fetchSince(token, second.data.rev)).data.changes).toEqual({});
+  });
 
-    async function account(): Promise<{ token: string; rev: number }> {
-      const token = newToken();
-      await call("POST", "/link", "", { token });
-      return { token, rev: (await call("GET", "/records?since=0", token)).data.rev };
-    }
-    const push = (token: string, baseRev: number, put: Blobs, del: string[] = []) =>
-      call("POST", "/records", token, { baseRev, put, del });
-    const fetchSince = (token: string, since: number) => call("GET", `/records?since=${since}`, token);
+  test("eight devices that push at once lose nothing", async () => {
+    const { token } = await account();
+    const machines = [call, await machine()];
+    await Promise.all(
+      Array.from({ length: 8 }, async (_, device) => {
+        const send = machines[device % 2]!;
+        for (let part = 0; part < 3; ) {
+          const { rev } = (await send("GET", "/records?since=0", token)).data;
+          const put = {
+            [recordId(`${device}/${part}`)]: blob(`${device}/${part}`),
+            [recordId("all")]: blob(`${device}`),
+          };
+          const { status } = await send("POST", "/records", token, { baseRev: rev, put, del: [] });
+          expect([200, 409]).toContain(status);
+          if (status === 200) part += 1;
+        }
+      }),
+    );
+    expect(Object.keys((await fetchSince(token, 0)).data.changes)).toHaveLength(25);
+  });
 
-    test("a space exists only once it has been used", async () => {
-      const token = newToken();
-      const link = async () => (await call("POST", "/link", "", { token })).status;
-      expect([await link(), await link()]).toEqual([201, 201]);
-      expect((await fetchSince(token, 0)).status).toBe(200);
-      expect(await link()).toBe(409);
-    });
+  test("a batch that is refused writes nothing", async () => {
+    const { token, rev } = await account();
+    const good = { [recordId("good")]: blob("x") };
+    const cases: [status: number, body: unknown][] = [
+      [409, { baseRev: rev - 1, put: good, del: [] }],
+      [400, { baseRev: rev, put: { ...good, "../short": blob("x") }, del: [] }],
+      [400, { baseRev: rev, put: { ...good, [recordId("bad")]: '","x":"' }, del: [] }],
+      [400, { baseRev: rev, put: good }],
+      [400, [rev]],
+      [413, { baseRev: rev, put: { [recordId("huge")]: "A".repeat(64_000_000) }, del: [] }],
+    ];
+    for (const [status, body] of cases) expect((await call("POST", "/records", token, body)).status).toBe(status);
+    expect((await fetchSince(token, 0)).data).toEqual({ rev, full: true, changes: {} });
+  });
 
-    test("changes reach the other devices, deletions included, and only what is new", async () => {
-      const { token, rev } = await account();
-      const [a, b, c] = [recordId("a"), recordId("b"), recordId("c")];
-      const first = await push(token, rev, { [a]: blob("1"), [b]: blob("2") });
-      const second = await push(token, first.data.rev, { [c]: blob("3") }, [a]);
-      expect((await fetchSince(token, first.data.rev)).data).toEqual({
-        rev: second.data.rev,
-        full: false,
-        changes: { [a]: null, [c]: blob("3") },
-      });
-      expect((await fetchSince(token, 0)).data).toMatchObject({
-        full: true,
-        changes: { [b]: blob("2"), [c]: blob("3") },
-      });
-      expect((await fetchSince(token, second.data.rev)).data.changes).toEqual({});
-    });
+  test("the largest record goes through, and comes back among many pieces", async () => {
+    const { token, rev } = await account();
+    const big = "A".repeat(60_000_000);
+    const many = Object.fromEntries(
+      Array.from({ length: 9 }, (_, n) => [recordId(`${n}`), "B".repeat(900_000 + n * 4)]),
+    );
+    const first = await push(token, rev, { [recordId("big")]: big });
+    await push(token, first.data.rev, many);
+    const { changes } = (await fetchSince(token, 0)).data;
+    expect(Object.keys(changes)).toHaveLength(10);
+    expect(changes[recordId("big")] === big).toBe(true);
+    expect(changes[recordId("8")]).toHaveLength(900_032);
+  });
 
-    test("eight devices that push at once lose nothing", async () => {
-      const { token } = await account();
-      const machines = [call, await machine()];
-      await Promise.all(
-        Array.from({ length: 8 }, async (_, device) => {
-          const send = machines[device % 2]!;
-          for (let part = 0; part < 3; ) {
-            const { rev } = (await send("GET", "/records?since=0", token)).data;
-            const put = {
-              [recordId(`${device}/${part}`)]: blob(`${device}/${part}`),
-              [recordId("all")]: blob(`${device}`),
-            };
-            const { status } = await send("POST", "/records", token, { baseRev: rev, put, del: [] });
-            expect([200, 409]).toContain(status);
-            if (status === 200) part += 1;
-          }
-        }),
+  test("an account that is full refuses more", async () => {
+    const { token, rev } = await account();
+    const small = await machine({ ACCOUNT_MB: "1" });
+    const put = (name: string) => ({ [recordId(name)]: "A".repeat(600_000) });
+    const first = await small("POST", "/records", token, { baseRev: rev, put: put("1"), del: [] });
+    const second = await small("POST", "/records", token, { baseRev: first.data.rev, put: put("2"), del: [] });
+    expect([first.status, second.status]).toEqual([200, 413]);
+    expect((await fetchSince(token, 0)).data.rev).toBe(first.data.rev);
+  });
+
+  test("a device from another history must link again instead of deleting its data", async () => {
+    const { token, rev } = await account();
+    const { data } = await push(token, rev, { [recordId("a")]: blob("1") });
+    expect((await fetchSince(token, data.rev + 1)).status, "a server restored from a backup").toBe(401);
+
+    expect((await call("DELETE", "/account", token)).status).toBe(200);
+    expect((await fetchSince(token, 0)).status).toBe(401);
+    await call("POST", "/link", "", { token });
+    expect((await fetchSince(token, data.rev)).status, "an account made anew").toBe(401);
+    expect((await fetchSince(token, 0)).data.changes).toEqual({});
+  });
+
+  test("after a restored backup old revisions stay unknown, however much is written", async () => {
+    const { token, rev } = await account();
+    const { data } = await push(token, rev, { [recordId("a")]: blob("1") });
+    await renumberRestored(database, Date.now());
+    const renumbered = (await fetchSince(token, 0)).data;
+    expect(renumbered.changes).toEqual({ [recordId("a")]: blob("1") });
+    await push(token, renumbered.rev, { [recordId("b")]: blob("2") });
+    expect((await fetchSince(token, data.rev)).status).toBe(401);
+    expect((await fetchSince(token, renumbered.rev)).data.changes).toEqual({ [recordId("b")]: blob("2") });
+  });
+
+  test("who missed a forgotten deletion gets everything", async () => {
+    const { token, rev } = await account();
+    const [a, b] = [recordId("a"), recordId("b")];
+    const first = await push(token, rev, { [a]: blob("1"), [b]: blob("2") });
+    const second = await push(token, first.data.rev, {}, [a]);
+    await database.query("UPDATE zelvorn.records SET changed_at = now() - interval '3 days' WHERE blob IS NULL");
+    await forgetExpired(database, 2);
+    expect((await fetchSince(token, first.data.rev)).data).toMatchObject({ full: true, changes: { [b]: blob("2") } });
+    expect((await fetchSince(token, second.data.rev)).data).toMatchObject({ full: false, changes: {} });
+  });
+
+  test("spaces that nobody used go after a day", async () => {
+    const [unused, used] = [newToken(), newToken()];
+    for (const token of [unused, used]) await call("POST", "/link", "", { token });
+    await fetchSince(used, 0);
+    await database.query("UPDATE zelvorn.accounts SET created_at = now() - interval '25 hours'");
+    await forgetExpired(database, 365);
+    expect([(await fetchSince(unused, 0)).status, (await fetchSince(used, 0)).status]).toEqual([401, 200]);
+  });
+
+  test("pairing: the first answer wins, can be read again, and expires", async () => {
+    const { token } = await account();
+    const { status, data } = await call("POST", "/pair", "", {});
+    expect([status, data]).toEqual([201, { id: expect.stringMatching(/^[\w-]{22}$/), expiresIn: 300 }]);
+    const path = `/pair/${data.id}`;
+    expect((await call("GET", path)).status).toBe(202);
+    const answer = { pk: "first", blob: "sealed" };
+    expect((await call("POST", path, newToken(), answer)).status).toBe(401);
+    expect((await call("POST", path, token, answer)).status).toBe(200);
+    expect((await call("POST", path, token, { pk: "second", blob: "" })).status).toBe(409);
+    for (let poll = 0; poll < 2; poll++) expect(await call("GET", path)).toMatchObject({ status: 200, data: answer });
+    await database.query("UPDATE zelvorn.pairings SET expires_at = now()");
+    expect([(await call("GET", path)).status, (await call("POST", path, token, answer)).status]).toEqual([404, 404]);
+  });
+
+  test("passwords cannot be tried out, neither by linking nor by reading", async () => {
+    const { token } = await account();
+    const strict = await machine({ LOGINS_PER_MINUTE: "9", LOGINS_PER_DAY: "3", ADDRESS_HEADER: "X-Forwarded-For" });
+    const from = (address: string) => ({ "X-Forwarded-For": `1.1.1.1, ${address}` });
+    const link = async (address: string) =>
+      (await strict("POST", "/link", "", { token: newToken() }, from(address))).status;
+    const read = async (address: string, which = newToken()) =>
+      (await strict("GET", "/records?since=0", which, undefined, from(address))).status;
+
+    expect([await link("2.2.2.2"), await link("2.2.2.2"), await link("2.2.2.2"), await link("2.2.2.2")]).toEqual([
+      201, 201, 201, 429,
+    ]);
+    expect(await link("3.3.3.3")).toBe(201);
+
+    const forgotten = newToken();
+    for (let time = 0; time < 5; time++) expect(await read("2001:db8:1:2::1", forgotten)).toBe(401);
+    expect([await read("2001:db8:1:2::2"), await read("2001:db8:1:2:9::3")]).toEqual([401, 401]);
+    expect(await read("2001:db8:1:2::4", token), "the right one too").toBe(429);
+    expect(await read("2001:db8:1:3::4", token)).toBe(200);
+  });
+
+  test("only the listed origins may call from a page", async () => {
+    const allowed = async (origin: string) =>
+      (await call("GET", "/records", newToken(), undefined, { Origin: origin })).headers.get(
+        "access-control-allow-origin",
       );
-      expect(Object.keys((await fetchSince(token, 0)).data.changes)).toHaveLength(25);
-    });
-
-    test("a batch that is refused writes nothing", async () => {
-      const { token, rev } = await account();
-      const good = { [recordId("good")]: blob("x") };
-      const cases: [status: number, body: unknown][] = [
-        [409, { baseRev: rev - 1, put: good, del: [] }],
-        [400, { baseRev: rev, put: { ...good, "../short": blob("x") }, del: [] }],
-        [400, { baseRev: rev, put: { ...good, [recordId("bad")]: '","x":"' }, del: [] }],
-        [400, { baseRev: rev, put: good }],
-        [400, [rev]],
-        [413, { baseRev: rev, put: { [recordId("huge")]: "A".repeat(64_000_000) }, del: [] }],
-      ];
-      for (const [status, body] of cases) expect((await call("POST", "/records", token, body)).status).toBe(status);
-      expect((await fetchSince(token, 0)).data).toEqual({ rev, full: true, changes: {} });
-    });
-
-    test("the largest record goes through, and comes back among many pieces", async () => {
-      const { token, rev } = await account();
-      const big = "A".repeat(60_000_000);
-      const many = Object.fromEntries(
-        Array.from({ length: 9 }, (_, n) => [recordId(`${n}`), "B".repeat(900_000 + n * 4)]),
-      );
-      const first = await push(token, rev, { [recordId("big")]: big });
-      await push(token, first.data.rev, many);
-      const { changes } = (await fetchSince(token, 0)).data;
-      expect(Object.keys(changes)).toHaveLength(10);
-      expect(changes[recordId("big")] === big).toBe(true);
-      expect(changes[recordId("8")]).toHaveLength(900_032);
-    });
-
-    test("an account that is full refuses more", async () => {
-      const { token, rev } = await account();
-      const small = await machine({ ACCOUNT_MB: "1" });
-      const put = (name: string) => ({ [recordId(name)]: "A".repeat(600_000) });
-      const first = await small("POST", "/records", token, { baseRev: rev, put: put("1"), del: [] });
-      const second = await small("POST", "/records", token, { baseRev: first.data.rev, put: put("2"), del: [] });
-      expect([first.status, second.status]).toEqual([200, 413]);
-      expect((await fetchSince(token, 0)).data.rev).toBe(first.data.rev);
-    });
-
-    test("a device from another history must link again instead of deleting its data", async () => {
-      const { token, rev } = await account();
-      const { data } = await push(token, rev, { [recordId("a")]: blob("1") });
-      expect((await fetchSince(token, data.rev + 1)).status, "a server restored from a backup").toBe(401);
-
-      expect((await call("DELETE", "/account", token)).status).toBe(200);
-      expect((await fetchSince(token, 0)).status).toBe(401);
-      await call("POST", "/link", "", { token });
-      expect((await fetchSince(token, data.rev)).status, "an account made anew").toBe(401);
-      expect((await fetchSince(token, 0)).data.changes).toEqual({});
-    });
-
-    test("after a restored backup old revisions stay unknown, however much is written", async () => {
-      const { token, rev } = await account();
-      const { data } = await push(token, rev, { [recordId("a")]: blob("1") });
-      await renumberRestored(database, Date.now());
-      const renumbered = (await fetchSince(token, 0)).data;
-      expect(renumbered.changes).toEqual({ [recordId("a")]: blob("1") });
-      await push(token, renumbered.rev, { [recordId("b")]: blob("2") });
-      expect((await fetchSince(token, data.rev)).status).toBe(401);
-      expect((await fetchSince(token, renumbered.rev)).data.changes).toEqual({ [recordId("b")]: blob("2") });
-    });
-
-    test("who missed a forgotten deletion gets everything", async () => {
-      const { token, rev } = await account();
-      const [a, b] = [recordId("a"), recordId("b")];
-      const first = await push(token, rev, { [a]: blob("1"), [b]: blob("2") });
-      const second = await push(token, first.data.rev, {}, [a]);
-      await database.query("UPDATE zelvorn.records SET changed_at = now() - interval '3 days' WHERE blob IS NULL");
-      await forgetExpired(database, 2);
-      expect((await fetchSince(token, first.data.rev)).data).toMatchObject({ full: true, changes: { [b]: blob("2") } });
-      expect((await fetchSince(token, second.data.rev)).data).toMatchObject({ full: false, changes: {} });
-    });
-
-    test("spaces that nobody used go after a day", async () => {
-      const [unused, used] = [newToken(), newToken()];
-      for (const token of [unused, used]) await call("POST", "/link", "", { token });
-      await fetchSince(used, 0);
-      await database.query("UPDATE zelvorn.accounts SET created_at = now() - interval '25 hours'");
-      await forgetExpired(database, 365);
-      expect([(await fetchSince(unused, 0)).status, (await fetchSince(used, 0)).status]).toEqual([401, 200]);
-    });
-
-    test("pairing: the first answer wins, can be read again, and expires", async () => {
-      const { token } = await account();
-      const { status, data } = await call("POST", "/pair", "", {});
-      expect([status, data]).toEqual([201, { id: expect.stringMatching(/^[\w-]{22}$/), expiresIn: 300 }]);
-      const path = `/pair/${data.id}`;
-      expect((await call("GET", path)).status).toBe(202);
-      const answer = { pk: "first", blob: "sealed" };
-      expect((await call("POST", path, newToken(), answer)).status).toBe(401);
-      expect((await call("POST", path, token, answer)).status).toBe(200);
-      expect((await call("POST", path, token, { pk: "second", blob: "" })).status).toBe(409);
-      for (let poll = 0; poll < 2; poll++) expect(await call("GET", path)).toMatchObject({ status: 200, data: answer });
-      await database.query("UPDATE zelvorn.pairings SET expires_at = now()");
-      expect([(await call("GET", path)).status, (await call("POST", path, token, answer)).status]).toEqual([404, 404]);
-    });
-
-    test("passwords cannot be tried out, neither by linking nor by reading", async () => {
-      const { token } = await account();
-      const strict = await machine({ LOGINS_PER_MINUTE: "9", LOGINS_PER_DAY: "3", ADDRESS_HEADER: "X-Forwarded-For" });
-      const from = (address: string) => ({ "X-Forwarded-For": `1.1.1.1, ${address}` });
-      const link = async (address: string) =>
-        (await strict("POST", "/link", "", { token: newToken() }, from(address))).status;
-      const read = async (address: string, which = newToken()) =>
-        (await strict("GET", "/records?since=0", which, undefined, from(address))).status;
-
-      expect([await link("2.2.2.2"), await link("2.2.2.2"), await link("2.2.2.2"), await link("2.2.2.2")]).toEqual([
-        201, 201, 201, 429,
-      ]);
-      expect(await link("3.3.3.3")).toBe(201);
-
-      const forgotten = newToken();
-      for (let time = 0; time < 5; time++) expect(await read("2001:db8:1:2::1", forgotten)).toBe(401);
-      expect([await read("2001:db8:1:2::2"), await read("2001:db8:1:2:9::3")]).toEqual([401, 401]);
-      expect(await read("2001:db8:1:2::4", token), "the right one too").toBe(429);
-      expect(await read("2001:db8:1:3::4", token)).toBe(200);
-    });
-
-    test("only the listed origins may call from a page", async () => {
-      const allowed = async (origin: string) =>
-        (await call("GET", "/records", newToken(), undefined, { Origin: origin })).headers.get(
-          "access-control-allow-origin",
-        );
-      expect(await allowed("http://127.0.0.1:18790")).toBe("http://127.0.0.1:18790");
-      expect(await allowed("http://example.org")).toBeNull();
-    });
+    expect(await allowed("http://127.0.0.1:18790")).toBe("http://127.0.0.1:18790");
+    expect(await allowed("http://example.org")).toBeNull();
   });
 });
 
@@ -249,6 +247,24 @@ test("the files and the words of the server hold no token", async () => {
   expect(JSON.stringify(said)).not.toContain(token);
   remove();
 });
+
+test.runIf(hasPostgres)(
+  "machines may start at once, and a connection may break, without ending the server",
+  async () => {
+    const { choice, remove } = await existing();
+    const [database, other] = await Promise.all([openDatabase(choice), openDatabase(choice)]);
+    const broken = database.transaction(async ({ query }) => {
+      const [self] = await query<{ pid: number }>("SELECT pg_backend_pid() AS pid");
+      await other.query("SELECT pg_terminate_backend($1)", [self?.pid]);
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      await query("SELECT 1");
+    });
+    await expect(broken).rejects.toThrow("connection");
+    expect(await database.query("SELECT 1 AS one")).toEqual([{ one: 1 }]);
+    await Promise.all([database.close(), other.close()]);
+    remove();
+  },
+);
 
 test("a full disk refuses writing and goes on reading", async () => {
   const { choice, remove } = embedded();

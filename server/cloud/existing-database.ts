@@ -16,8 +16,10 @@ export async function existingDatabase(url: string, connections: number): Promis
       getTypeParser: (type, format) => (type === types.builtins.INT8 ? Number : types.getTypeParser(type, format)),
     },
   });
-  // A connection that breaks while idle is replaced at the next query.
+  // A connection that breaks fails the statement that needs it, and the pool replaces it. The events that tell of it
+  // besides would end the process.
   pool.on("error", () => {});
+  pool.on("connect", (client) => client.on("error", () => {}));
   try {
     await pool.query("SELECT 1");
   } catch (error) {

@@ -13,7 +13,9 @@ export async function lockFolder(folder: string): Promise<() => Promise<void>> {
   if (process.platform !== "win32") await rm(path, { force: true });
   const lock = createServer((visitor) => visitor.destroy());
   lock.listen(path);
-  await once(lock, "listening");
+  await once(lock, "listening").catch(({ message }: Error) => {
+    throw new Error(`The data folder ${folder} cannot be written: ${message}`);
+  });
   lock.unref();
   return () => new Promise((done) => lock.close(() => done()));
 }
