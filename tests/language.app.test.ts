@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
+import { entriesOf } from "../tools/dictionaries.ts";
 import { expect, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
 
@@ -16,12 +17,14 @@ async function makeProject(page: Page, name: string, submit: string) {
   await expect(page).toHaveURL(/#editor$/);
 }
 
-/** Every text and translatable attribute of the page, shown or not, but what the app reports by itself. */
+/** The page's texts and translatable attributes, shown or not, but for the user's own and what the app reports by itself. */
 const textsOf = (page: Page) =>
   page.evaluate(() => {
     const texts: string[] = [];
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ALL, (node) =>
-      node instanceof Element && node.role === "status" ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
+      node instanceof Element && node.matches('[role="status"], [translate="no"]')
+        ? NodeFilter.FILTER_REJECT
+        : NodeFilter.FILTER_ACCEPT,
     );
     for (let node: Node | null = walker.currentNode; node; node = walker.nextNode()) {
       if (node instanceof Text) texts.push(node.data);
@@ -43,6 +46,11 @@ test("the page turns English and back without a trace, but for the user's own wo
   await expect(page.locator("#app-nav")).toHaveText(/^\s*Projects\s*Library\s*Settings\s*$/);
   await expect(page.locator("#project-title")).toHaveText("Knihovna");
   await expect(page.locator("#project-search")).toHaveAttribute("placeholder", "Find a project…");
+
+  const known = new Set(entriesOf("i18n-en.json").map((entry) => entry.czech));
+  const english = await textsOf(page);
+  const left = czech.filter((text, i) => text === english[i] && /\p{L}{3}/u.test(text) && !known.has(text.trim()));
+  expect(left, "These need an English text").toEqual([]);
 
   await choose(page, "cs");
   expect(await textsOf(page)).toEqual(czech);

@@ -3,7 +3,7 @@
  * `src/`, best `editor/editor.en.json` beside the feature that shows it, translates it (`*.wiki-en.json` only inside the
  * wiki). `{}` stands for a value put into the text, `{t}` for a part that is translated by itself; `npm test` names what is missing.
  */
-import { byId } from "./elements.ts";
+import { select } from "./elements.ts";
 import { createLookup, type Lookup, type TranslationDictionary } from "./i18n-lookup.ts";
 import { readSetting, writeSetting } from "./key-value.ts";
 import { raise } from "./page-events.ts";
@@ -42,7 +42,7 @@ export function currentLang(): Language {
 export async function setupI18n(): Promise<void> {
   language = currentLang();
   if (language === "en") announce();
-  const choice = byId("setting-language", HTMLSelectElement);
+  const choice = select("setting-language");
   choice.value = language;
   choice.addEventListener("change", () => void setLang(choice.value === "en" ? "en" : "cs"));
   if (language === "en") await translatePage();
