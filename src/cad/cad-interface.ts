@@ -1,0 +1,90 @@
+/** What other rooms may know of exact CAD: types only. The composition root hands them the functions. */
+import type { CadResult, RecipeNode, Vec2, Vec3 } from "../core/model/types.ts";
+
+export type CadStatus = "loading" | "working" | "ready" | "error" | "idle";
+
+export interface AnalyzeOptions {
+  /** Centre the solid on the origin and refuse what doesn't fit a project; the result then fits a part as it is. */
+  readonly normalizeResult?: boolean;
+}
+
+/** Exact solids, computed in a worker that is started by the first request. */
+export interface CadClient {
+  analyze(root: RecipeNode, options?: AnalyzeOptions): Promise<CadResult>;
+  /** The solid as a STEP file. */
+  analyze(root: RecipeNode, options: AnalyzeOptions & { readonly exportStep: true }): Promise<Blob>;
+  /** The volume alone, without meshes and lists. A union of parts that lie apart is measured too. */
+  volume(root: RecipeNode): Promise<number>;
+  /** Ends a running computation; an idle worker stays, with its kernel loaded. */
+  cancel(message?: string): void;
+  /** Ends the worker in any case. */
+  terminate(message?: string): void;
+}
+
+export type CreateCadClient = (options?: { status?: (status: CadStatus) => void }) => CadClient;
+
+export interface StepImportOptions {
+  /** How far a triangle may lie off the true surface, in the file's unit. */
+  readonly tolerance?: number;
+  /** How far two neighbouring triangles of a curved face may turn, in radians. */
+  readonly angularTolerance?: number;
+}
+
+export interface StepPart {
+  /** Nine numbers for each triangle. */
+  readonly positions: Float32Array<ArrayBuffer>;
+  readonly triangles: number;
+  readonly min: Vec3;
+  readonly max: Vec3;
+}
+
+export interface StepImportResult {
+  readonly parts: readonly StepPart[];
+  readonly totalTriangles: number;
+  readonly rawMin: Vec3;
+  readonly rawMax: Vec3;
+  readonly rawSize: Vec3;
+  /** Solids beyond the greatest number of parts, which are left out. */
+  readonly leftOut: number;
+}
+
+/** What the CAD worker is asked. Its answer carries the same `id`. */
+export type CadRequest = { readonly id: number; readonly wasmURL: string } & (
+  | {
+      readonly type: "analyze";
+      readonly root: RecipeNode;
+      readonly options: AnalyzeOptions & { readonly exportStep?: boolean };
+    }
+  | { readonly type: "volume"; readonly root: RecipeNode }
+  | { readonly type: "import-step"; readonly root: ArrayBuffer; readonly options?: StepImportOptions }
+  | { readonly type: "init" }
+);
+
+export type CadReply = { readonly id: number } & ({ readonly result: unknown } | { readonly error: string });
+
+/** What the fast mesh worker is asked: previews of primitives, presets and their unions and cuts. */
+export interface CsgRequest {
+  readonly id: number;
+  readonly root: RecipeNode;
+  readonly options?: AnalyzeOptions;
+}
+
+/** A preview. `root` is the request's own and doesn't hold the move to `origin`, so no part can be made from it. */
+export interface CsgResult {
+  readonly root: RecipeNode;
+  readonly origin: Vec3;
+  readonly size: Vec3;
+  readonly volume: number;
+  readonly solidCount: 1;
+  readonly mesh: { readonly vertices: Float32Array<ArrayBuffer>; readonly triangles: Uint32Array<ArrayBuffer> };
+}
+
+export type CsgReply = { readonly id: number } & ({ readonly result: CsgResult } | { readonly error: string });
+
+/** A text as closed loops in millimetres around its centre, filled by the even-odd rule. */
+export interface TextOutline {
+  readonly text: string;
+  readonly loops: readonly (readonly Vec2[])[];
+  readonly width: number;
+  readonly height: number;
+}

@@ -1,0 +1,86 @@
+/**
+ * Open CASCADE as a WebAssembly file. Its objects live in a heap of their own: whatever it hands out is kept in the
+ * scope of one request and released with it.
+ */
+import init, { type OpenCascadeInstance } from "replicad-opencascadejs";
+
+export type Kernel = OpenCascadeInstance;
+
+/** A fresh kernel from the compiled file costs neither a download nor a compilation. */
+export function startKernel(file: WebAssembly.Module): Promise<Kernel> {
+  const { promise, resolve, reject } = promiseParts<Kernel>();
+  const instantiateWasm = (
+    imports: WebAssembly.Imports,
+    done: (instance: WebAssembly.Instance, file: WebAssembly.Module) => void,
+  ) => {
+    WebAssembly.instantiate(file, imports)
+      .then((instance) => done(instance, file))
+      .catch(reject);
+    return {};
+  };
+  const silent = () => undefined;
+  init({ instantiateWasm, print: silent, printErr: silent }).then(resolve, reject);
+  return promise;
+}
+
+function promiseParts<T>() {
+  let resolve!: (value: T) => void;
+  let reject!: (error: unknown) => void;
+  const promise = new Promise<T>((yes, no) => {
+    resolve = yes;
+    reject = no;
+  });
+  return { promise, resolve, reject };
+}
+
+interface Releasable {
+  delete(): void;
+  Nullify?(): void;
+}
+
+export class KernelScope {
+  readonly oc: Kernel;
+  readonly #kept: Releasable[] = [];
+
+  constructor(oc: Kernel) {
+    this.oc = oc;
+  }
+
+  readonly keep = <T extends Releasable>(item: T): T => {
+    this.#kept.push(item);
+    return item;
+  };
+
+  /** Newest first. One failing release doesn't stop the others. */
+  release(): void {
+    for (let item = this.#kept.pop(); item; item = this.#kept.pop()) {
+      try {
+        // In this build `delete` frees only the reference of a shape, not its geometry.
+        item.Nullify?.();
+        item.delete();
+      } catch {
+        // Gone already.
+      }
+    }
+  }
+}
+
+/** Runs one piece of work on the kernel and leaves nothing of it behind. */
+export function withKernel<T>(oc: Kernel, work: (scope: KernelScope) => T): T {
+  const scope = new KernelScope(oc);
+  try {
+    return work(scope);
+  } catch (thrown) {
+    throw readable(oc, thrown);
+  } finally {
+    scope.release();
+  }
+}
+
+/** The kernel's own exceptions are no errors and have no message: the text must be asked for. */
+function readable(oc: Kernel, thrown: unknown): unknown {
+  if (!(thrown instanceof WebAssembly.Exception)) return thrown;
+  const [type, text] = oc.getExceptionMessage(thrown);
+  oc.decrementExceptionRefcount(thrown);
+  return new Error(`${type}: ${text}`);
+}

@@ -1,0 +1,61 @@
+/** Volume, soundness and extent of a shape. */
+import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
+import type { Vec3 } from "../../core/model/types.ts";
+import type { KernelScope } from "./kernel.ts";
+import { compound, facesOf, surfaceType } from "./topology.ts";
+
+/** Each step of a recipe compares with the volume of the one before, which was measured there already. */
+const measured = new WeakMap<TopoDS_Shape, number>();
+
+export function volumeOf({ oc, keep }: KernelScope, shape: TopoDS_Shape): number {
+  const known = measured.get(shape);
+  if (known !== undefined) return known;
+  const mass = keep(new oc.GProp_GProps());
+  oc.BRepGProp.VolumeProperties(shape, mass, false, false, false);
+  const volume = mass.Mass();
+  measured.set(shape, volume);
+  return volume;
+}
+
+/** The kernel's full check. An impossible rounding often gives a shape that only this check refuses. */
+export function isSound(scope: KernelScope, shape: TopoDS_Shape): boolean {
+  const { oc, keep } = scope;
+  const check = keep(new oc.BRepCheck_Analyzer(shape, true, false, false));
+  const sound = check.IsValid();
+  // The check holds its shape and the findings until it gets another one.
+  check.Init(compound(scope, []), false);
+  return sound;
+}
+
+/** Below this difference the exact box of a face cannot widen the whole. */
+const SLACK = 3e-7;
+
+/** The tight box. The exact method is slow on curved faces, so it runs only for those that can still widen the box. */
+export function boundsOf(scope: KernelScope, shape: TopoDS_Shape): { min: Vec3; max: Vec3 } {
+  let whole: Reach = [-Infinity, -Infinity, -Infinity, -Infinity, -Infinity, -Infinity];
+  const faces = facesOf(scope, shape);
+  const flat = faces.filter((face) => surfaceType(scope, face) === "PLANE");
+  for (const face of new Set([...flat, ...faces])) {
+    if (reachOf(scope, face, false).every((value, side) => value <= whole[side]! + SLACK)) continue;
+    const reach = reachOf(scope, face, true);
+    whole = whole.map((value, side) => Math.max(value, reach[side]!)) as Reach;
+  }
+  const [left, bottom, back, right, top, front] = whole.map(settled) as Reach;
+  return { min: [0 - left, 0 - bottom, 0 - back], max: [right, top, front] };
+}
+
+/** How far a box reaches in −X, −Y, −Z, X, Y and Z. */
+type Reach = [number, number, number, number, number, number];
+
+function reachOf({ oc, keep }: KernelScope, face: TopoDS_Face, exact: boolean): Reach {
+  const box = keep(new oc.Bnd_Box());
+  if (exact) oc.BRepBndLib.AddOptimal(face, box, false, false);
+  else oc.BRepBndLib.Add(face, box, false);
+  return [-box.GetXMin(), -box.GetYMin(), -box.GetZMin(), box.GetXMax(), box.GetYMax(), box.GetZMax()];
+}
+
+/** Curved faces push their side of the box out by a ten-millionth; left in, a centred part would look off its centre. */
+function settled(value: number): number {
+  const round = Math.round(value * 1e6) / 1e6;
+  return Math.abs(value - round) < 1.5e-7 ? round : value;
+}

@@ -1,0 +1,84 @@
+/** What is done to finished solids. The kernel's refusals are thrown as they come. */
+import type { BRepAlgoAPI_BooleanOperation, TopoDS_Edge, TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
+import type { Vec3 } from "../../core/model/types.ts";
+import type { KernelScope } from "./kernel.ts";
+import { direction, point } from "./wires.ts";
+
+/** Faces that lie on one surface and edges on one curve are merged when they differ by less, in radians. */
+const SAME_SURFACE = 1e-3;
+
+export const fused = (scope: KernelScope, a: TopoDS_Shape, b: TopoDS_Shape): TopoDS_Shape =>
+  combined(scope, new scope.oc.BRepAlgoAPI_Fuse(a, b));
+
+export const cut = (scope: KernelScope, from: TopoDS_Shape, tool: TopoDS_Shape): TopoDS_Shape =>
+  combined(scope, new scope.oc.BRepAlgoAPI_Cut(from, tool));
+
+/** Many tools in one pass: one search for intersections instead of one each. */
+export function cutByAll(scope: KernelScope, from: TopoDS_Shape, tools: readonly TopoDS_Shape[]): TopoDS_Shape {
+  const operation = new scope.oc.BRepAlgoAPI_Cut();
+  operation.SetArguments(list(scope, [from]));
+  operation.SetTools(list(scope, tools));
+  operation.Build();
+  return combined(scope, operation);
+}
+
+function combined({ keep }: KernelScope, operation: BRepAlgoAPI_BooleanOperation): TopoDS_Shape {
+  try {
+    if (operation.HasErrors()) throw new Error("The kernel could not combine the solids.");
+    operation.SimplifyResult(true, true, SAME_SURFACE);
+    return keep(operation.Shape());
+  } finally {
+    // Without it every operation leaves its working data in the heap for good.
+    operation.Clear();
+    operation.delete();
+  }
+}
+
+export function filleted(scope: KernelScope, shape: TopoDS_Shape, edges: readonly TopoDS_Edge[], radius: number) {
+  const { oc, keep } = scope;
+  const maker = keep(new oc.BRepFilletAPI_MakeFillet(shape, oc.ChFi3d_FilletShape.ChFi3d_Rational));
+  for (const edge of edges) maker.Add(radius, edge);
+  return keep(maker.Shape());
+}
+
+export function chamfered(scope: KernelScope, shape: TopoDS_Shape, edges: readonly TopoDS_Edge[], distance: number) {
+  const { oc, keep } = scope;
+  const maker = keep(new oc.BRepFilletAPI_MakeChamfer(shape));
+  for (const edge of edges) maker.Add(distance, edge);
+  return keep(maker.Shape());
+}
+
+/** A wall of the given thickness inside the solid's outer faces; the `open` ones get none. */
+export function hollowed(scope: KernelScope, shape: TopoDS_Shape, open: readonly TopoDS_Face[], wall: number) {
+  const { oc, keep } = scope;
+  const { BRepOffset_Skin } = oc.BRepOffset_Mode;
+  const { GeomAbs_Arc } = oc.GeomAbs_JoinType;
+  const maker = keep(new oc.BRepOffsetAPI_MakeThickSolid());
+  maker.MakeThickSolidByJoin(shape, list(scope, open), -wall, 1e-3, BRepOffset_Skin, false, false, GeomAbs_Arc, false);
+  return keep(maker.Shape());
+}
+
+/** The faces tilted about the line where they meet the plane through `origin` across `pull`. */
+export function drafted(
+  scope: KernelScope,
+  shape: TopoDS_Shape,
+  faces: readonly TopoDS_Face[],
+  degrees: number,
+  { origin, pull }: { origin: Vec3; pull: Vec3 },
+): TopoDS_Shape {
+  const { oc, keep } = scope;
+  const maker = keep(new oc.BRepOffsetAPI_DraftAngle(shape));
+  const neutral = keep(new oc.gp_Pln(point(scope, origin), direction(scope, pull)));
+  for (const face of faces) {
+    maker.Add(face, direction(scope, pull), (degrees * Math.PI) / 180, neutral, false);
+    if (!maker.AddDone()) throw new Error("The kernel cannot tilt this face.");
+  }
+  maker.Build();
+  return keep(maker.Shape());
+}
+
+function list({ oc, keep }: KernelScope, shapes: readonly TopoDS_Shape[]) {
+  const all = keep(new oc.NCollection_List_TopoDS_Shape());
+  for (const shape of shapes) all.Append(shape);
+  return all;
+}

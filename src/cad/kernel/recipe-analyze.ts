@@ -1,0 +1,115 @@
+/** What the app learns of a recipe's solid: its size, volume, faces, edges and a mesh to show, or a STEP file. */
+import type { TopoDS_Shape } from "replicad-opencascadejs";
+import { ORIGIN } from "../../core/geometry/vectors.ts";
+import { validRecipe } from "../../core/model/cad-schema.ts";
+import type { CadEdge, CadFace, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
+import type { AnalyzeOptions } from "../cad-interface.ts";
+import { faceBasis } from "../recipe-frames.ts";
+import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
+import { boundsOf, isSound, volumeOf } from "./measures.ts";
+import { edgeMeshOf, meshOf } from "./mesh-extract.ts";
+import { fused } from "./operations.ts";
+import { buildShape } from "./recipe-build.ts";
+import { moved } from "./solids.ts";
+import { edgeDescriptor, edgesOf, faceCentre, faceNormal, facesOf, hashOf, solidsOf, surfaceType } from "./topology.ts";
+
+const DISPLAY = { tolerance: 0.025, angle: 0.15 };
+
+export function analyzeRecipe(oc: Kernel, root: RecipeNode, options: AnalyzeOptions = {}): CadResult {
+  return withKernel(oc, (scope) => {
+    const { shape, ...solid } = placedSolid(scope, root, options);
+    return {
+      ...solid,
+      mesh: meshOf(scope, shape, DISPLAY),
+      edgeMesh: edgeMeshOf(scope, shape, DISPLAY),
+      faces: describedFaces(scope, shape),
+      edges: describedEdges(scope, shape),
+    };
+  });
+}
+
+export function stepFile(oc: Kernel, root: RecipeNode, options: AnalyzeOptions = {}): Blob {
+  return withKernel(oc, (scope) => writtenStep(scope, placedSolid(scope, root, options).shape));
+}
+
+/** Two parts that lie apart make no part, but they have a volume together: overlaps are measured by it. */
+export function recipeVolume(oc: Kernel, root: RecipeNode): number {
+  refuseInvalid(root, INVALID);
+  return withKernel(oc, (scope) => {
+    const isUnion = root.kind === "boolean" && root.op === "union";
+    const shape = isUnion
+      ? fused(scope, buildShape(scope, root.left), buildShape(scope, root.right))
+      : buildShape(scope, root);
+    return checkedSolid(scope, shape).volume;
+  });
+}
+
+const INVALID = "Neplatná nebo příliš složitá CAD operace.";
+
+function refuseInvalid(root: RecipeNode, message: string): void {
+  if (!validRecipe(root)) throw new Error(message);
+}
+
+function checkedSolid(scope: KernelScope, shape: TopoDS_Shape): { volume: number; solidCount: number } {
+  if (!isSound(scope, shape)) throw new Error("Operace nevytvořila platné uzavřené těleso.");
+  const solidCount = solidsOf(scope, shape).length;
+  const volume = volumeOf(scope, shape);
+  if (!solidCount || !Number.isFinite(volume) || volume < 1e-6) throw new Error("Operace by odstranila celé těleso.");
+  return { volume, solidCount };
+}
+
+/** The solid, and with `normalizeResult` its move to the origin, which the recipe then holds as a last step. */
+function placedSolid(scope: KernelScope, root: RecipeNode, { normalizeResult = false }: AnalyzeOptions) {
+  refuseInvalid(root, INVALID);
+  const shape = buildShape(scope, root);
+  const checked = checkedSolid(scope, shape);
+  const { min, max } = boundsOf(scope, shape);
+  const size = max.map((end, axis) => end - min[axis]!) as unknown as Vec3;
+  const inPlace = { ...checked, shape, size, root, origin: ORIGIN };
+  if (!normalizeResult) return inPlace;
+
+  const centre = max.map((end, axis) => (end + min[axis]!) / 2) as unknown as Vec3;
+  if (size.some((length) => length < 0.001 || length > 1000.000001) || centre.some((at) => Math.abs(at) > 5000)) {
+    throw new Error("Výsledek překračuje rozměry pracovního prostoru (1 000 mm na těleso).");
+  }
+  const origin = centre.map((at) => Math.round(at * 1e9) / 1e9 + 0) as unknown as Vec3;
+  if (origin.every((at) => Math.abs(at) <= 1e-9)) return { ...inPlace, origin };
+  const back = origin.map((at) => 0 - at) as unknown as Vec3;
+  const centred: RecipeNode = { kind: "transform", source: root, pos: back, rot: [0, 0, 0] };
+  refuseInvalid(centred, "Historie operací je příliš dlouhá pro tento díl.");
+  return { ...inPlace, shape: moved(scope, shape, back), root: centred, origin };
+}
+
+function describedFaces(scope: KernelScope, shape: TopoDS_Shape): CadFace[] {
+  return facesOf(scope, shape).map((face, index) => {
+    const type = surfaceType(scope, face);
+    const described = { index, id: hashOf(scope, face), type, center: faceCentre(scope, face) };
+    if (type !== "PLANE") return described;
+    const normal = faceNormal(scope, face);
+    return { ...described, normal, ...faceBasis(normal) };
+  });
+}
+
+function describedEdges(scope: KernelScope, shape: TopoDS_Shape): CadEdge[] {
+  return edgesOf(scope, shape).map((edge, index) => ({
+    index,
+    id: hashOf(scope, edge),
+    ...edgeDescriptor(scope, edge),
+  }));
+}
+
+function writtenStep({ oc, keep }: KernelScope, shape: TopoDS_Shape): Blob {
+  // The writer registers the settings when it is made.
+  const writer = keep(new oc.STEPControl_Writer());
+  oc.Interface_Static.SetIVal("write.step.schema", 5);
+  const { STEPControl_AsIs } = oc.STEPControl_StepModelType;
+  writer.Transfer(shape, STEPControl_AsIs, true, keep(new oc.Message_ProgressRange()));
+  const file = "part.step";
+  if (writer.Write(file) !== oc.IFSelect_ReturnStatus.IFSelect_RetDone)
+    throw new Error("The STEP file was not written.");
+  try {
+    return new Blob([oc.FS.readFile(`/${file}`) as Uint8Array<ArrayBuffer>], { type: "application/STEP" });
+  } finally {
+    oc.FS.unlink(`/${file}`);
+  }
+}
