@@ -1,6 +1,5 @@
 /** What the app learns of a recipe's solid: its size, volume, faces, edges and a mesh to show, or a STEP file. */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
-import { ORIGIN } from "../../core/geometry/vectors.ts";
 import { validRecipe } from "../../core/model/cad-schema.ts";
 import type { CadEdge, CadFace, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import type { AnalyzeOptions } from "../cad-interface.ts";
@@ -12,6 +11,7 @@ import { fused } from "./operations.ts";
 import { buildShape } from "./recipe-build.ts";
 import { moved } from "./solids.ts";
 import { edgeDescriptor, edgesOf, faceCentre, faceNormal, facesOf, hashOf, solidsOf, surfaceType } from "./topology.ts";
+import { ORIGIN } from "./wires.ts";
 
 const DISPLAY = { tolerance: 0.025, angle: 0.15 };
 

@@ -1,6 +1,6 @@
 /** Follows a recipe from its leaves up and gives the kernel's solid. Every refusal is a sentence for the user. */
 import type { TopoDS_Face, TopoDS_Shape, TopoDS_Wire } from "replicad-opencascadejs";
-import { add, dot, ORIGIN, scaled } from "../../core/geometry/vectors.ts";
+import { add, dot, scaled } from "../../core/geometry/vectors.ts";
 import { profileCommands } from "../../core/model/preset-schema.ts";
 import type {
   FaceReference,
@@ -41,7 +41,7 @@ import {
   solidsOf,
   surfaceType,
 } from "./topology.ts";
-import { ellipse, face, grown, type Plane, wire } from "./wires.ts";
+import { ellipse, face, grown, ORIGIN, type Plane, wire } from "./wires.ts";
 
 type Kind = RecipeNode["kind"];
 type NodeOf<K extends Kind> = Extract<RecipeNode, { readonly kind: K }>;

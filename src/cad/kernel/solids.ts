@@ -1,10 +1,10 @@
 /** Solids made from nothing, from outlines, and moved. */
 import type { gp_Trsf, TopoDS_Shape, TopoDS_Wire } from "replicad-opencascadejs";
-import { ORIGIN, scaled } from "../../core/geometry/vectors.ts";
+import { scaled } from "../../core/geometry/vectors.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { faceBasis } from "../recipe-frames.ts";
 import type { KernelScope } from "./kernel.ts";
-import { axes, direction, type Plane, point, vector } from "./wires.ts";
+import { axes, direction, ORIGIN, type Plane, point, vector } from "./wires.ts";
 
 const RADIAN = Math.PI / 180;
 const UP: Vec3 = [0, 1, 0];

@@ -5,6 +5,8 @@ import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
 import { circleOf, type Side } from "./outline.ts";
 
+export const ORIGIN: Vec3 = [0, 0, 0];
+
 /** A point (s, t) of an outline lies at `origin` + s · `x` + t · (`normal` × `x`). */
 export interface Plane {
   readonly origin: Vec3;
