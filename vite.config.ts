@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import { dictionaries } from "./tools/dictionaries.ts";
+import { kernelLoader } from "./tools/kernel-loader.ts";
 import { licenceNotices } from "./tools/licences.ts";
 import { releaseManifest } from "./tools/release-manifest.ts";
 
@@ -32,7 +33,7 @@ export default defineConfig({
   root: source,
   publicDir: join(source, "assets/public"),
   plugins: [includes(), dictionaries(), licenceNotices(), releaseManifest()],
-  worker: { format: "es" },
+  worker: { format: "es", plugins: () => [kernelLoader()] },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },
   build: {

@@ -26,11 +26,21 @@ function installBrowser() {
   return "/usr/bin/chromium";
 }
 
+/** The app, and beside it a module with its engines, which a test can import at /engines.js. */
+const withEngines = {
+  // Joins the pages that the configuration names.
+  input: [join(import.meta.dirname, "engines.ts")],
+  preserveEntrySignatures: "exports-only" as const,
+  output: {
+    entryFileNames: ({ name }: { name: string }) => (name === "engines" ? "engines.js" : "assets/[name]-[hash].js"),
+  },
+};
+
 /** Builds the app into a folder of its own and serves it, with a cloud API of its own, while the whole-app tests run. */
 export default async function serve(project: TestProject) {
   project.provide("browser", findBrowser() ?? installBrowser());
   const outDir = mkdtempSync(join(tmpdir(), "zelvorn-test-"));
-  await build({ logLevel: "error", build: { outDir } });
+  await build({ logLevel: "error", build: { outDir, rolldownOptions: withEngines } });
   const server = await startTrialServer(outDir);
   project.provide("app", server.address);
   return async () => {

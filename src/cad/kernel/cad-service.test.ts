@@ -45,3 +45,15 @@ test("a kernel that failed to load is loaded again by the next request", async (
   expect(await handleCadRequest(request(3, { type: "init" }))).toEqual({ id: 3, result: true });
   expect(compile).toHaveBeenCalledTimes(2);
 });
+
+test("a kernel whose heap has grown too large is exchanged, without loading the file again", async () => {
+  const compile = vi.fn(() => compileKernel());
+  const started = vi.spyOn(WebAssembly, "instantiate");
+  const { handleCadRequest } = createCadService(compile, 1);
+  for (const id of [1, 2, 3]) {
+    const reply = await handleCadRequest(request(id, { type: "volume", root: box(10, 10, 10) }));
+    expect(reply).toEqual({ id, result: expect.closeTo(1000, 6) });
+  }
+  expect(started).toHaveBeenCalledTimes(3);
+  expect(compile).toHaveBeenCalledTimes(1);
+});

@@ -13,7 +13,7 @@ const REFUSED = "CAD jádro operaci odmítlo. Zmenši poloměr nebo uprav geomet
  */
 const LARGEST_HEAP = 256 * 2 ** 20;
 
-export function createCadService(compile: (url: string) => Promise<WebAssembly.Module>) {
+export function createCadService(compile: (url: string) => Promise<WebAssembly.Module>, largestHeap = LARGEST_HEAP) {
   let file: Promise<WebAssembly.Module> | undefined;
   let kernel: Promise<Kernel> | undefined;
   let queue: Promise<unknown> = Promise.resolve();
@@ -35,7 +35,7 @@ export function createCadService(compile: (url: string) => Promise<WebAssembly.M
     try {
       const oc = await loaded(request.wasmURL);
       const result = resultOf(oc, request);
-      if (oc.wasmMemory.buffer.byteLength > LARGEST_HEAP) kernel = undefined;
+      if (oc.wasmMemory.buffer.byteLength > largestHeap) kernel = undefined;
       return { id, result };
     } catch (error) {
       // After a crash inside the kernel nothing in its heap can be trusted.
@@ -71,5 +71,7 @@ function resultOf(oc: Kernel, request: CadRequest): unknown {
 /** The app's own refusals are Czech; what the kernel and the browser say is not for the user. */
 function sentence(error: unknown): string {
   const text = error instanceof Error ? error.message : String(error);
-  return /[áčďéěíňóřšťúůýž]/i.test(text) ? text : REFUSED;
+  if (/[áčďéěíňóřšťúůýž]/i.test(text)) return text;
+  console.warn("The CAD kernel refused:", text);
+  return REFUSED;
 }

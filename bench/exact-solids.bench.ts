@@ -1,0 +1,63 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import openLibrary from "manifold-3d";
+import { bench } from "vitest";
+import { KernelScope } from "../src/cad/kernel/kernel.ts";
+import { analyzeRecipe } from "../src/cad/kernel/recipe-analyze.ts";
+import { loadKernel } from "../src/cad/kernel/sample-kernel.ts";
+import { box as solidBox } from "../src/cad/kernel/solids.ts";
+import { compound, edgesOf, facesOf } from "../src/cad/kernel/topology.ts";
+import { previewMesh } from "../src/cad/mesh-csg.ts";
+import { box, cut, drilledPlate, faceTowards, rod } from "../src/cad/recipe-samples.ts";
+import { openFont, textLoops } from "../src/cad/text-outline.ts";
+import type { RecipeNode } from "../src/core/model/types.ts";
+
+/** Slow enough that a few runs tell the time. */
+const FEW = { time: 0, iterations: 5, warmupTime: 0, warmupIterations: 1 };
+
+const oc = await loadKernel();
+const drilledBox = cut(box(40, 40, 40), rod(10, 50));
+const { edges } = analyzeRecipe(oc, drilledBox);
+const upright = edges.filter(({ type, mid }) => type === "LINE" && mid[1] === 0 && Math.abs(mid[0]) === 20);
+const rounded: RecipeNode = { kind: "fillet", source: drilledBox, radius: 3, edges: upright };
+
+bench("round four edges of a drilled box", () => void analyzeRecipe(oc, rounded), FEW);
+
+const scope = new KernelScope(await loadKernel());
+const manyEdges = compound(
+  scope,
+  Array.from({ length: 834 }, () => solidBox(scope, [1, 1, 1])),
+);
+bench(
+  "list the faces and edges of a part with 10,000 edges",
+  () => {
+    facesOf(scope, manyEdges);
+    edgesOf(scope, manyEdges);
+  },
+  FEW,
+);
+
+const fontFile = createRequire(import.meta.url).resolve("@expo-google-fonts/open-sans/700Bold/OpenSans_700Bold.ttf");
+const text = "Příliš žluťoučký kůň úpěl ďábel";
+const { loops, width, height } = textLoops(await openFont(readFileSync(fontFile)), text, 8);
+const plate = box(250, 5, 30);
+const engraved: RecipeNode = {
+  kind: "feature",
+  source: plate,
+  face: faceTowards(analyzeRecipe(oc, plate), [0, 1, 0]),
+  mode: "cut",
+  profile: "text",
+  text,
+  loops,
+  width,
+  depth: height,
+  height: 1,
+  u: 0,
+  v: 0,
+};
+bench("engrave 30 letters", () => void analyzeRecipe(oc, engraved), FEW);
+
+const library = await openLibrary();
+library.setup();
+const drilled = drilledPlate(200);
+bench("preview a plate with 200 holes", () => void previewMesh(library, drilled), FEW);

@@ -1,0 +1,185 @@
+/**
+ * Quick previews of simple recipes on closed triangle meshes. They lie where the exact solids do, but round shapes have
+ * flat sides, and nothing is checked: only recipes that the app's own templates build may come here.
+ */
+import type { Manifold, ManifoldToplevel } from "manifold-3d";
+import { signedArea } from "../core/model/photo-outline.ts";
+import { profileCommands } from "../core/model/preset-schema.ts";
+import type { Hole, PresetParams, RecipeNode, Vec2, Vec3 } from "../core/model/types.ts";
+import type { AnalyzeOptions, CsgResult } from "./cad-interface.ts";
+
+/** The library and everything that one request made with it. Its objects are never collected by themselves. */
+interface Workshop {
+  readonly lib: ManifoldToplevel;
+  keep<T extends { delete(): void }>(item: T): T;
+}
+
+export function previewMesh(lib: ManifoldToplevel, root: RecipeNode, options: AnalyzeOptions = {}): CsgResult {
+  const kept: { delete(): void }[] = [];
+  const keep: Workshop["keep"] = (item) => {
+    kept.push(item);
+    return item;
+  };
+  try {
+    const solid = evalNode({ lib, keep }, root);
+    const volume = solid.volume();
+    if (!(volume >= 0.001 && volume < Infinity)) throw new Error("Operace nevytvořila platné těleso.");
+    const { min, max } = solid.boundingBox();
+    const eachAxis = (value: (axis: 0 | 1 | 2) => number): Vec3 => [value(0), value(1), value(2)];
+    const origin = eachAxis((axis) => (options.normalizeResult ? (min[axis] + max[axis]) / 2 : 0));
+    const placed = options.normalizeResult ? keep(solid.translate(eachAxis((axis) => -origin[axis]))) : solid;
+    return {
+      root,
+      origin,
+      size: eachAxis((axis) => max[axis] - min[axis]),
+      volume,
+      solidCount: 1,
+      mesh: plainMesh(placed),
+    };
+  } finally {
+    for (const item of kept.reverse()) item.delete();
+  }
+}
+
+function plainMesh(solid: Manifold): CsgResult["mesh"] {
+  const { numProp, vertProperties, triVerts } = solid.getMesh();
+  const vertices = new Float32Array((vertProperties.length / numProp) * 3);
+  for (let vertex = 0; vertex * numProp < vertProperties.length; vertex++) {
+    vertices.set(vertProperties.subarray(vertex * numProp, vertex * numProp + 3), vertex * 3);
+  }
+  return { vertices, triangles: new Uint32Array(triVerts) };
+}
+
+function evalNode(shop: Workshop, node: RecipeNode): Manifold {
+  if (node.kind === "primitive") {
+    const { type, size, profile, holes } = node;
+    return drilled(shop, primitive(shop, type, size, profile), holes, size[1]);
+  }
+  if (node.kind === "preset") return preset(shop, node.shape, node.size, node.params ?? {});
+  if (node.kind === "transform") return transformed(shop, node);
+  if (node.kind === "boolean" && node.op === "union") {
+    return shop.keep(shop.lib.Manifold.union(unionParts(node).map((part) => evalNode(shop, part))));
+  }
+  if (node.kind === "boolean" && node.op === "cut") {
+    return shop.keep(shop.lib.Manifold.difference(cutParts(node).map((part) => evalNode(shop, part))));
+  }
+  throw new Error(`UNSUPPORTED_NODE:${node.kind}`);
+}
+
+/** A chain of unions is one operation on all its parts, which takes a fraction of the time. */
+function unionParts(node: RecipeNode): RecipeNode[] {
+  const isUnion = node.kind === "boolean" && node.op === "union";
+  return isUnion ? [...unionParts(node.left), ...unionParts(node.right)] : [node];
+}
+
+/** The base of a chain of cuts, followed by its tools in the order in which they were applied. */
+function cutParts(node: RecipeNode): RecipeNode[] {
+  const tools: RecipeNode[] = [];
+  let base = node;
+  while (base.kind === "boolean" && base.op === "cut") {
+    tools.push(base.right);
+    base = base.left;
+  }
+  return [base, ...tools.reverse()];
+}
+
+function transformed(shop: Workshop, { source, pos, rot }: Extract<RecipeNode, { kind: "transform" }>): Manifold {
+  const [x, y, z] = rot ?? [0, 0, 0];
+  let solid = evalNode(shop, source);
+  for (const turn of [[0, 0, z] as const, [0, y, 0] as const, [x, 0, 0] as const]) {
+    if (turn.some((angle) => angle !== 0)) solid = shop.keep(solid.rotate(turn));
+  }
+  return pos?.some((move) => move !== 0) ? shop.keep(solid.translate(pos)) : solid;
+}
+
+/** The library's solids of revolution and extrusion stand along Z; parts stand along Y. */
+const standing = ({ keep }: Workshop, solid: Manifold): Manifold => keep(solid.rotate([-90, 0, 0]));
+
+/** A round solid, 1 mm wide and deep, to be stretched. */
+function unitRod(shop: Workshop, height: number, topRadius: number, segments: number): Manifold {
+  return standing(shop, shop.keep(shop.lib.Manifold.cylinder(height, 0.5, topRadius, segments, true)));
+}
+
+function primitive(shop: Workshop, type: string, size: Vec3, profile: string | undefined): Manifold {
+  const { lib, keep } = shop;
+  const [width, height, depth] = size;
+  if (type === "box" || (type === "extrusion" && profile === "rectangle")) return keep(lib.Manifold.cube(size, true));
+  if (type === "sphere") return keep(keep(lib.Manifold.sphere(0.5, 24)).scale(size));
+  return keep(unitRod(shop, height, type === "cone" ? 0.0005 : 0.5, 32).scale([width, 1, depth]));
+}
+
+function drilled(shop: Workshop, solid: Manifold, holes: readonly Hole[] | undefined, height: number): Manifold {
+  if (!holes?.length) return solid;
+  const { lib, keep } = shop;
+  const tools = holes.map(({ x, z, diameter }) => {
+    const drill = standing(shop, keep(lib.Manifold.cylinder(height + 2, diameter / 2, diameter / 2, 24, true)));
+    return keep(drill.translate([x, 0, z]));
+  });
+  return keep(lib.Manifold.difference([solid, ...tools]));
+}
+
+function preset(shop: Workshop, shape: string, size: Vec3, params: PresetParams): Manifold {
+  const { lib, keep } = shop;
+  const [width, height, depth] = size;
+  if (shape === "rounded") return roundedBox(shop, size, params.radius || 2);
+  if (shape === "wedge") {
+    const [x, y] = [width / 2, height / 2];
+    const triangle: Vec2[] = [
+      [-x, -y],
+      [x, -y],
+      [-x, y],
+    ];
+    return extruded(shop, triangle, depth);
+  }
+  if (shape === "tube") {
+    const wall = Math.max(0.1, params.wall || 2);
+    const outer = keep(unitRod(shop, height, 0.5, 36).scale([width, 1, depth]));
+    const inside: Vec3 = [Math.max(0.2, width - 2 * wall), 1, Math.max(0.2, depth - 2 * wall)];
+    return keep(lib.Manifold.difference(outer, keep(unitRod(shop, height + 2, 0.5, 36).scale(inside))));
+  }
+  if (shape === "torus") {
+    const tube = Math.max(1, params.tube || 4);
+    const radius = Math.max(tube / 2 + 0.2, (width - tube) / 2);
+    const section = keep(keep(lib.CrossSection.circle(tube / 2, 20)).translate([radius, 0]));
+    return standing(shop, keep(section.revolve(36)));
+  }
+  const outline = flatOutline(shape, params).map(([x, y]): Vec2 => [x * width, -y * depth]);
+  return standing(shop, extruded(shop, signedArea(outline) < 0 ? outline.reverse() : outline, height));
+}
+
+/** Centred along Z. A clockwise outline would give nothing. */
+function extruded({ lib, keep }: Workshop, outline: readonly Vec2[], height: number): Manifold {
+  const section = keep(new lib.CrossSection([outline.map(([x, y]): [number, number] => [x, y])]));
+  return keep(section.extrude(height, 0, 0, [1, 1], true));
+}
+
+function roundedBox({ lib, keep }: Workshop, size: Vec3, wanted: number): Manifold {
+  const radius = Math.max(0.15, Math.min(wanted, 0.48 * Math.min(...size)));
+  const ball = keep(lib.Manifold.sphere(radius, 12));
+  const [x, y, z] = size.map((length) => Math.max(0.01, length / 2 - radius)) as [number, number, number];
+  const corners = [-x, x].flatMap((cx) =>
+    [-y, y].flatMap((cy) => [-z, z].map((cz) => keep(ball.translate([cx, cy, cz])))),
+  );
+  return keep(lib.Manifold.hull(corners));
+}
+
+const CURVE_PIECES = 10;
+
+function flatOutline(shape: string, params: PresetParams): Vec2[] {
+  const points: Vec2[] = [];
+  for (const command of profileCommands(shape, params)) {
+    if (command[0] !== "C") {
+      points.push([command[1], command[2]]);
+      continue;
+    }
+    const [, x1, y1, x2, y2, x, y] = command;
+    const [x0, y0] = points.at(-1)!;
+    for (let piece = 1; piece <= CURVE_PIECES; piece++) {
+      const t = piece / CURVE_PIECES;
+      const along = (a: number, b: number, c: number, d: number) =>
+        (1 - t) ** 3 * a + 3 * (1 - t) ** 2 * t * b + 3 * (1 - t) * t ** 2 * c + t ** 3 * d;
+      points.push([along(x0, x1, x2, x), along(y0, y1, y2, y)]);
+    }
+  }
+  return points;
+}
