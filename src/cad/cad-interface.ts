@@ -10,9 +10,9 @@ export interface AnalyzeOptions {
 
 /** Exact solids, computed in a worker that is started by the first request. */
 export interface CadClient {
-  analyze(root: RecipeNode, options?: AnalyzeOptions): Promise<CadResult>;
   /** The solid as a STEP file. */
   analyze(root: RecipeNode, options: AnalyzeOptions & { readonly exportStep: true }): Promise<Blob>;
+  analyze(root: RecipeNode, options?: AnalyzeOptions): Promise<CadResult>;
   /** The volume alone, without meshes and lists. A union of parts that lie apart is measured too. */
   volume(root: RecipeNode): Promise<number>;
   /** Ends a running computation; an idle worker stays, with its kernel loaded. */

@@ -8,29 +8,15 @@ export type Kernel = OpenCascadeInstance;
 
 /** A fresh kernel from the compiled file costs neither a download nor a compilation. */
 export function startKernel(file: WebAssembly.Module): Promise<Kernel> {
-  const { promise, resolve, reject } = promiseParts<Kernel>();
-  const instantiateWasm = (
-    imports: WebAssembly.Imports,
-    done: (instance: WebAssembly.Instance, file: WebAssembly.Module) => void,
-  ) => {
-    WebAssembly.instantiate(file, imports)
-      .then((instance) => done(instance, file))
-      .catch(reject);
-    return {};
-  };
-  const silent = () => undefined;
-  init({ instantiateWasm, print: silent, printErr: silent }).then(resolve, reject);
-  return promise;
-}
-
-function promiseParts<T>() {
-  let resolve!: (value: T) => void;
-  let reject!: (error: unknown) => void;
-  const promise = new Promise<T>((yes, no) => {
-    resolve = yes;
-    reject = no;
+  return new Promise((resolve, reject) => {
+    // The loader itself would wait for ever when this fails.
+    const instantiateWasm = (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) => {
+      WebAssembly.instantiate(file, imports).then(done).catch(reject);
+      return {};
+    };
+    const silent = () => undefined;
+    init({ instantiateWasm, print: silent, printErr: silent }).then(resolve, reject);
   });
-  return { promise, resolve, reject };
 }
 
 interface Releasable {
