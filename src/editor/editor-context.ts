@@ -33,8 +33,11 @@ export interface EditorContext {
    * do". It refuses by throwing an error with the Czech message to show; then nothing has changed.
    */
   edit(change: (bodies: Bodies) => Bodies, after?: After): boolean;
-  /** Selects one body; ignored while the exact kernel computes. */
-  choose(id: string): void;
+  /**
+   * What a press on a body does: selects it alone or, with `add` and in multi-selection mode, adds it to the selected ones
+   * or takes it out. Ignored while the exact kernel computes.
+   */
+  choose(id: string, add?: boolean): void;
   /** Runs what a button does; a refusal becomes a toast, and answers false. */
   attempt(act: () => void): boolean;
   /** Brings the scene and the panels in line with the state. */

@@ -10,6 +10,8 @@
  * Tools know `EditorContext` and never one another; what one needs of another is handed over here.
  */
 import "./editor.css";
+import "./panels/transform-tools.css";
+import "./pointer/pointer.css";
 import { cloneDocument } from "../core/model/clone-document.ts";
 import type { Bodies } from "../core/model/types.ts";
 import { byId, onPress } from "../core/platform/elements.ts";
@@ -22,7 +24,9 @@ import { setupHistoryButtons } from "./panels/history-buttons.ts";
 import { showOverhangLegend } from "./panels/overhang-legend.ts";
 import { setupPartBasics } from "./panels/part-basics.ts";
 import { setupSelectionChip } from "./panels/selection-chip.ts";
+import { setupTransformTools } from "./panels/transform-tools.ts";
 import { setupViewMenu } from "./panels/view-menu.ts";
+import { setupPointerTools } from "./pointer/pointer-tools.ts";
 import { createBodyMeshes } from "./scene/body-meshes.ts";
 import { around, looseBox } from "./scene/bounds.ts";
 import { createCameras } from "./scene/cameras.ts";
@@ -95,12 +99,14 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
       if (openPanel) showPanel();
       return true;
     },
-    choose(id) {
+    choose(id, add = store.multiMode()) {
       if (exact.isBusy()) return;
-      store.select(id);
+      pointer.end();
+      if (add) store.toggle(id);
+      else store.select(id);
       exact.bodySelected();
       refresh();
-      showPanel();
+      if (!add) showPanel();
     },
     attempt(act) {
       try {
@@ -123,6 +129,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
   const bodyList = setupBodyList(ctx);
   const partBasics = setupPartBasics(ctx);
   const selectionChip = setupSelectionChip(ctx);
+  const transformTools = setupTransformTools(ctx);
   setupAddButtons(ctx);
   const viewMenu = setupViewMenu(ctx, { view, cameras, stage, fit: fitView, resize });
 
@@ -150,12 +157,20 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     is3DShown: () => !viewport.hidden,
     isModelShown: () => !preview.isShown(),
   });
+  const pointer = setupPointerTools(ctx, {
+    scene: stage.scene,
+    canvas: stage.canvas,
+    cameras,
+    toScreen: readings.toScreen,
+    isModelShown: () => !viewport.hidden && !preview.isShown(),
+  });
   on("trelmo:screenshot", (request) => {
     if (request && !viewport.hidden) request.image = stage.photograph(cameras.active());
   });
 
   /** What every change of the model is followed by. */
   function afterEdit() {
+    pointer.edited();
     exact.bodySelected();
     refresh();
     onChange(store.bodies());
@@ -170,8 +185,10 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     history.refresh();
     selectionChip.refresh();
     partBasics.refresh();
+    transformTools.refresh();
     editHistory?.render();
     exact.refresh();
+    pointer.refresh();
     frames.redraw();
   }
 
@@ -179,7 +196,11 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
   function drawFrame(changed: boolean): boolean {
     if (viewport.hidden) return false;
     const moved = cameras.glide();
-    if (changed || moved) stage.render(cameras.active());
+    if (changed || moved) {
+      pointer.beforeFrame(cameras.active());
+      stage.render(cameras.active());
+      pointer.afterFrame();
+    }
     return moved;
   }
 
@@ -207,6 +228,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     view.symmetry = symmetryAxis;
     view.surface = shading;
     cameras.setOrtho(ortho);
+    pointer.applyPreferences(getSettings());
     viewMenu.apply();
   }
 
@@ -240,6 +262,8 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     ...(sculpting && { openSculpt: (tool: SculptTool) => sculpting.open(tool === "starter", tool) }),
     load(bodies: Bodies) {
       patterns?.close();
+      pointer.leave();
+      pointer.end();
       exact.reset();
       store.load(bodies);
       refresh();
@@ -250,7 +274,10 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     },
     setVisible(visible) {
       frames.setVisible(visible);
-      if (!visible) return;
+      if (!visible) {
+        pointer.leave();
+        return;
+      }
       resize();
       if (owesFrame) frameModel();
       owesFrame = false;

@@ -9,3 +9,11 @@ export function czechNumber(value: number, decimals = 2): string {
   }
   return format.format(value);
 }
+
+export function rounded(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(value * scale) / scale;
+}
+
+/** The nearest multiple of a step; without a step the value itself. */
+export const toStep = (value: number, step: number): number => (step > 0 ? Math.round(value / step) * step : value);

@@ -9,3 +9,6 @@ export function followPcLayout(): void {
   touch.addEventListener("change", apply);
   apply();
 }
+
+/** Whether the PC workspace is set up: its own tools are on the screen then, and a mouse works on the model. */
+export const isPcShell = (): boolean => document.body.classList.contains("pc-shell");

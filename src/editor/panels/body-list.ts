@@ -12,16 +12,6 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
   const solo = button("outliner-solo");
   const showAll = button("outliner-show-all");
 
-  function press(id: string) {
-    if (ctx.exact().isBusy()) return;
-    if (!store.multiMode()) {
-      ctx.choose(id);
-      return;
-    }
-    store.tick(id, !store.isTicked(id));
-    store.select(id);
-    ctx.refresh();
-  }
   function toggle(id: string, flag: "hidden" | "locked") {
     const body = store.find(id);
     if (!body) return;
@@ -30,7 +20,7 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
   }
   function rowOf(id: string): Row {
     const row =
-      rows.get(id) ?? createRow({ press: () => press(id), toggle: (flag) => ctx.attempt(() => toggle(id, flag)) });
+      rows.get(id) ?? createRow({ press: () => ctx.choose(id), toggle: (flag) => ctx.attempt(() => toggle(id, flag)) });
     rows.set(id, row);
     return row;
   }
@@ -68,7 +58,8 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
       const selected = store.current()?.id;
       const shown = bodies.map((body) => {
         const row = rowOf(body.id);
-        row.show(body, store.multiMode() ? (store.isTicked(body.id) ? "ticked" : "unticked") : body.id === selected);
+        const isTicked = store.isTicked(body.id);
+        row.show(body, store.multiMode() ? (isTicked ? "ticked" : "unticked") : isTicked || body.id === selected);
         return row.element;
       });
       if (shown.length !== list.children.length || shown.some((row, i) => row !== list.children[i])) {
@@ -82,7 +73,7 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
       solo.ariaPressed = String(store.soloMode());
       solo.disabled = !selected;
       showAll.disabled = !store.soloMode() && !bodies.some((body) => body.hidden);
-      byId("multi-actions-bar").hidden = !store.multiMode() || store.tickedCount() < 2;
+      byId("multi-actions-bar").hidden = store.tickedCount() < 2;
       byId("multi-count").textContent = `Vybráno: ${store.tickedCount()}`;
     },
   };

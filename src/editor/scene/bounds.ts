@@ -1,8 +1,9 @@
-import { Box3, Vector3 } from "three";
+import { Box3, type Mesh, Vector3 } from "three";
+import type { WorldBox } from "../state/transform-rules.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 
 /** The smallest box of the world around every corner of the mesh. */
-export function preciseBox(mesh: BodyMesh): Box3 {
+export function preciseBox(mesh: Mesh): Box3 {
   const position = mesh.geometry.getAttribute("position");
   const box = new Box3();
   const point = new Vector3();
@@ -17,6 +18,8 @@ export function looseBox(mesh: BodyMesh): Box3 {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
   return new Box3().copy(geometry.boundingBox as Box3).applyMatrix4(mesh.matrixWorld);
 }
+
+export const asWorldBox = ({ min, max }: Box3): WorldBox => ({ min: min.toArray(), max: max.toArray() });
 
 export const around = (boxes: readonly Box3[]): Box3 => boxes.reduce((all, box) => all.union(box), new Box3());
 

@@ -194,3 +194,17 @@ export function place(mesh: Object3D, { pos, rot, size }: Placement, exact: bool
   else mesh.scale.set(...size);
   mesh.updateMatrixWorld();
 }
+
+/** Shows a body, with its mirror image, elsewhere than its record says. Nothing is built, so a hand can drag it. */
+export function pose(meshes: readonly BodyMesh[], id: string, changes: Partial<Placement> = {}): void {
+  for (const mesh of meshes) {
+    const { body, mirroredTwin, result } = mesh.userData;
+    if (body.id !== id) continue;
+    const { pos, rot, size } = { ...body, ...changes };
+    const placement = { pos, rot, size };
+    place(mesh, mirroredTwin ? mirrored(placement) : placement, !!result);
+    if (!result) continue;
+    mesh.scale.set(size[0] / body.size[0], size[1] / body.size[1], size[2] / body.size[2]);
+    mesh.updateMatrixWorld();
+  }
+}

@@ -1,10 +1,11 @@
-import { type Box3, type Camera, type Matrix4, Raycaster, Vector2, Vector3 } from "three";
+import { type Box3, type Camera, type Matrix4, Vector3 } from "three";
 import { valid } from "../../core/model/model.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { DrawingSegment, InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
 import type { BodyMesh } from "./displayed-part.ts";
+import { hitsOf, rayThrough } from "./rays.ts";
 import { sharpEdges } from "./surface-topology.ts";
 
 const MAX_SEGMENTS = 80_000;
@@ -37,10 +38,8 @@ export function createModelReadings(source: ReadingsSource): ModelReadings & { i
     drawingEdges: (scope) => drawingEdges(output(scope)),
     pickPoint(clientX, clientY) {
       if (!source.isModelShown()) return undefined;
-      const ray = new Raycaster();
-      ray.setFromCamera(onCanvas(source.canvas, clientX, clientY), source.camera());
-      const shown = source.meshes().filter(({ userData }) => !userData.pending);
-      const [hit] = ray.intersectObjects(shown, false);
+      const ray = rayThrough(source.canvas, { clientX, clientY }, source.camera());
+      const [hit] = hitsOf(ray, source.meshes());
       return hit && (hit.point.toArray().map((value) => Math.round(value * 100) / 100) as unknown as Vec3);
     },
     toScreen(point) {
@@ -53,12 +52,6 @@ export function createModelReadings(source: ReadingsSource): ModelReadings & { i
       };
     },
   };
-}
-
-/** A point of the window in the canvas's own coordinates, −1 to 1 from left to right and from bottom to top. */
-export function onCanvas(canvas: HTMLElement, clientX: number, clientY: number): Vector2 {
-  const { left, top, width, height } = canvas.getBoundingClientRect();
-  return new Vector2(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2);
 }
 
 function inspect(meshes: readonly BodyMesh[], { store, isBusy }: ReadingsSource): InspectReport {

@@ -1,7 +1,8 @@
+import { rounded } from "../../core/model/numbers.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyPoses, ModelInserts } from "../editor-interface.ts";
-import { place } from "../scene/displayed-part.ts";
+import { pose } from "../scene/displayed-part.ts";
 import { withBody } from "../state/body-edits.ts";
 import { MAX_BODIES, TOO_MANY_BODIES } from "../state/new-bodies.ts";
 
@@ -37,23 +38,19 @@ export function createInserts(ctx: EditorContext): ModelInserts {
 
 /** Trying out where a body could stand, and putting it there. */
 export function createPoses(ctx: EditorContext): BodyPoses {
-  const rounded = (values: readonly number[]) =>
-    values.map((value) => Math.round(value * 1000) / 1000) as unknown as Body["pos"];
-  function show(id: string, pose?: Pick<Body, "pos" | "rot">) {
-    const mesh = ctx.meshOf(id);
-    if (!mesh) return;
-    const { body, result } = mesh.userData;
-    place(mesh, { ...body, ...pose }, !!result);
+  const whole = (values: readonly number[]) => values.map((value) => rounded(value, 3)) as unknown as Body["pos"];
+  function show(id: string, changes?: Pick<Body, "pos" | "rot">) {
+    pose(ctx.meshes(), id, changes);
     ctx.redraw();
   }
   return {
     previewPose: (id, pos, rot) => show(id, { pos, rot }),
     endPreview: (id) => show(id),
     setPose(id, pos, rot) {
-      const pose = { pos: rounded(pos), rot: rounded(rot) };
+      const placement = { pos: whole(pos), rot: whole(rot) };
       ctx.edit((bodies) => {
         const body = ctx.store.find(id);
-        return body ? withBody(bodies, { ...body, ...pose }) : bodies;
+        return body ? withBody(bodies, { ...body, ...placement }) : bodies;
       });
     },
   };

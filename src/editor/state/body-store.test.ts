@@ -63,13 +63,28 @@ test("the multi-selection counts from two parts on, and forgets parts of another
   const [a, b, c] = store.bodies() as [Body, Body, Body];
   store.setMultiMode(true);
   expect(store.selectedBodies()).toEqual([c]);
-  store.tick(a.id);
+  store.toggle(a.id);
   expect(store.selectedBodies()).toEqual([a, c]);
   store.setSoloMode(true);
   expect(store.shownBodies()).toEqual([a, c]);
   store.load([b]);
   expect(store.selectedBodies()).toEqual([b]);
   expect(store.tickedCount()).toBe(0);
+});
+
+test("with a key held, parts join the selection and leave it", () => {
+  const store = storeWith(3);
+  const [a, b, c] = store.bodies() as [Body, Body, Body];
+  store.toggle(a.id);
+  store.toggle(b.id);
+  expect(store.selectedBodies()).toEqual([a, b, c]);
+  store.toggle(b.id);
+  expect(store.selectedBodies()).toEqual([a, c]);
+  store.toggle(a.id);
+  expect(store.selectedBodies()).toEqual([c]);
+  store.toggle(a.id);
+  store.select(b.id);
+  expect(store.selectedBodies()).toEqual([b]);
 });
 
 test("a slow tool finds its part again while only its look has changed", () => {

@@ -21,7 +21,10 @@ export interface BodyStore {
   shownBodies(): Bodies;
   /** The newest record of a body that a slow tool started with, unless it was deselected, moved or reshaped meanwhile. */
   stillCurrent(started: Body): Body | undefined;
+  /** Selects one body. Ticks stay only while several are wanted. */
   select(id: string | undefined): void;
+  /** Ticks one more body or takes its tick off. */
+  toggle(id: string): void;
 
   /** One undo step. `change` answers the next list, the same one for "nothing to do", or throws the message to show. */
   edit(change: (bodies: Bodies) => Bodies, select?: Choice, invalid?: string): boolean;
@@ -31,11 +34,10 @@ export interface BodyStore {
   canRedo(): boolean;
   load(bodies: Bodies): void;
 
-  /** Several bodies can be ticked in the list. */
+  /** Every press on a body ticks it; without this mode it takes a key to tick several. */
   multiMode(): boolean;
   setMultiMode(on: boolean): void;
   isTicked(id: string): boolean;
-  tick(id: string, on?: boolean): void;
   clearTicks(): void;
   tickedCount(): number;
   soloMode(): boolean;
@@ -53,6 +55,11 @@ export function createBodyStore(): BodyStore {
 
   const find = (id: string | undefined) => bodies.find((body) => body.id === id);
   const current = () => find(selected);
+
+  function select(id: string | undefined) {
+    selected = id;
+    if (!multiMode) ticked.clear();
+  }
 
   /** Ticks of bodies that are gone, which may come back by an undo, count no more. */
   function forgetGone() {
@@ -72,7 +79,7 @@ export function createBodyStore(): BodyStore {
     to.push(bodies);
     trim(to);
     bodies = next;
-    selected = bodies.at(-1)?.id;
+    select(bodies.at(-1)?.id);
     return true;
   }
 
@@ -89,18 +96,23 @@ export function createBodyStore(): BodyStore {
       const now = started.id === selected ? current() : undefined;
       return now && IN_PLACE.every((field) => now[field] === started[field]) ? now : undefined;
     },
-    select(id) {
-      selected = id;
+    select,
+    toggle(id) {
+      if (!multiMode && !ticked.size && selected) ticked.add(selected);
+      const isNew = !ticked.delete(id);
+      if (isNew) ticked.add(id);
+      // Who takes a part out with a key goes on with the others.
+      selected = isNew || multiMode ? id : ([...ticked].at(-1) ?? id);
     },
 
-    edit(change, select, invalid = INVALID) {
+    edit(change, choice, invalid = INVALID) {
       const next = change(bodies);
       if (next === bodies) return false;
       if (!valid(next)) throw new Error(invalid);
       past.push(bodies);
       trim(past);
       future.length = 0;
-      if (select) selected = chosen(select, next, bodies);
+      if (choice) select(chosen(choice, next, bodies));
       bodies = next;
       return true;
     },
@@ -110,7 +122,7 @@ export function createBodyStore(): BodyStore {
     canRedo: () => future.length > 0,
     load(next) {
       bodies = next;
-      selected = next[0]?.id;
+      select(next[0]?.id);
       past.length = future.length = 0;
     },
 
@@ -121,10 +133,6 @@ export function createBodyStore(): BodyStore {
       if (on && current()) ticked.add(selected as string);
     },
     isTicked: (id) => ticked.has(id),
-    tick(id, on = true) {
-      if (on) ticked.add(id);
-      else ticked.delete(id);
-    },
     clearTicks: () => ticked.clear(),
     tickedCount() {
       forgetGone();

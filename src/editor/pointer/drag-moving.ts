@@ -1,0 +1,148 @@
+import { MathUtils, Plane, Vector3 } from "three";
+import { rounded } from "../../core/model/numbers.ts";
+import type { Vec3 } from "../../core/model/types.ts";
+import { button, byId } from "../../core/platform/elements.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
+import { isPcShell } from "../../core/platform/pc-layout.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { asWorldBox, looseBox } from "../scene/bounds.ts";
+import { type BodyMesh, pose } from "../scene/displayed-part.ts";
+import { rayThrough } from "../scene/rays.ts";
+import { withTransforms } from "../state/transform-rules.ts";
+import { dragReadout, restingPlace } from "./magnet.ts";
+import type { Gesture } from "./press-order.ts";
+
+export interface DragMovingHost {
+  readonly canvas: HTMLElement;
+  /** On a PC, the mouse may take the selected part itself. */
+  isMouseFree(): boolean;
+  /** Millimetres that the mouse moves a part by; 0 is off. */
+  step(): number;
+  /** The gizmo gives way to the move mode. */
+  modeChanged(): void;
+}
+
+/** Takes hold of the selected part itself: by mouse along the bed, by finger in the plane of the screen. */
+export interface DragMoving {
+  press(event: PointerEvent): Gesture | undefined;
+  /** On a phone a finger moves the part only while this mode is on; else it turns the view. */
+  isOn(): boolean;
+  setMove(on: boolean): void;
+}
+
+/** From this slope of the view on, a hand can follow the bed. */
+const SLOPE = 0.25;
+const FARTHEST = 5000;
+
+export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragMoving {
+  const { canvas } = host;
+  const toggle = button("viewport-move");
+  const readout = byId("pc-drag-readout");
+  let isOn = false;
+  let drop: (() => void) | undefined;
+
+  function setMove(next: boolean): void {
+    drop?.();
+    isOn = next;
+    toggle.ariaPressed = String(next);
+    byId("viewport-move-hint").hidden = !next;
+    byId("viewport").classList.toggle("moving-part", next);
+    host.modeChanged();
+  }
+
+  /** The selected part, when the press is on its surface. */
+  function grabbed(event: PointerEvent): { mesh: BodyMesh; point: Vector3 } | undefined {
+    const mesh = ctx.meshOf(ctx.store.current()?.id ?? "");
+    if (!mesh || mesh.userData.pending) return undefined;
+    const [hit] = rayThrough(canvas, event, ctx.camera()).intersectObject(mesh, false);
+    return hit && { mesh, point: hit.point };
+  }
+
+  function press(event: PointerEvent): Gesture | undefined {
+    const byMouse = !isOn && isPcShell() && !event.shiftKey && host.isMouseFree();
+    if (!(isOn || byMouse) || event.button !== 0 || ctx.exact().isBusy()) return undefined;
+    if (document.querySelector("dialog[open]")) return undefined;
+    const grab = grabbed(event);
+    return grab && drag(grab.mesh, grab.point, byMouse);
+  }
+
+  function drag(mesh: BodyMesh, start: Vector3, byMouse: boolean): Gesture {
+    const { id, body } = mesh.userData;
+    const view = ctx.camera().getWorldDirection(new Vector3());
+    const alongBed = byMouse && Math.abs(view.y) > SLOPE;
+    const plane = new Plane().setFromNormalAndCoplanarPoint(alongBed ? new Vector3(0, 1, 0) : view, start);
+    const boxOf = (part: BodyMesh) => asWorldBox(looseBox(part));
+    const own = boxOf(mesh);
+    const others = ctx
+      .meshes()
+      .filter(({ userData }) => userData.id !== id && !userData.mirroredTwin)
+      .map(boxOf);
+    let pos = body.pos;
+
+    const putBack = () => {
+      pose(ctx.meshes(), id);
+      readout.hidden = true;
+      drop = undefined;
+      ctx.redraw();
+    };
+    drop = putBack;
+
+    return {
+      move(event) {
+        const point = rayThrough(canvas, event, ctx.camera()).ray.intersectPlane(plane, new Vector3());
+        if (!point || drop !== putBack) return;
+        let offset = point.sub(start).toArray() as Vec3;
+        if (byMouse) {
+          const rest = restingPlace(offset, host.step(), own, event.altKey ? [] : others);
+          offset = rest.offset;
+          showReadout(event, dragReadout(rest));
+        }
+        const place = (value: number, axis: number) =>
+          rounded(MathUtils.clamp(value + offset[axis]!, -FARTHEST, FARTHEST), 3);
+        pos = body.pos.map(place) as unknown as Vec3;
+        pose(ctx.meshes(), id, { pos });
+        ctx.redraw();
+      },
+      end(finished) {
+        if (drop !== putBack) return;
+        // A part that was deselected meanwhile stays where it was.
+        if (finished && ctx.store.current()?.id === id) {
+          ctx.attempt(() => void ctx.edit((bodies) => withTransforms(bodies, "pos", new Map([[id, pos]]))));
+        }
+        putBack();
+      },
+    };
+  }
+
+  function showReadout(event: PointerEvent, text: string): void {
+    const { left, top } = canvas.getBoundingClientRect();
+    readout.textContent = text;
+    readout.hidden = false;
+    readout.style.translate = `${event.clientX - left + 18}px ${event.clientY - top + 18}px`;
+  }
+
+  toggle.onclick = () => {
+    if (!ctx.store.current() || ctx.exact().isBusy()) return;
+    setMove(!isOn);
+    if (!isOn) return;
+    // Only whole parts can be dragged.
+    document.querySelector<HTMLButtonElement>('[data-pick-mode="body"]')?.click();
+    raise("trelmo:mobile-panel", { panel: "edit", open: false });
+  };
+  on("trelmo:selection", ({ body, busy, mode }) => {
+    toggle.disabled = !body || busy;
+    if (isOn && (toggle.disabled || mode !== "body")) setMove(false);
+  });
+  // Ahead of the workspace, which would close one of its layers with the same key.
+  document.addEventListener(
+    "keydown",
+    (event) => {
+      if (event.key !== "Escape" || !isOn || document.querySelector("dialog[open]")) return;
+      event.stopImmediatePropagation();
+      setMove(false);
+    },
+    { capture: true },
+  );
+
+  return { press, isOn: () => isOn, setMove };
+}

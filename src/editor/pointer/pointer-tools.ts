@@ -1,0 +1,95 @@
+/** Everything that a hand can do on the model, in the order in which a press is offered. */
+import type { Camera, Scene } from "three";
+import type { Preferences } from "../../core/model/preferences.ts";
+import type { EditorContext } from "../editor-context.ts";
+import type { ModelReadings } from "../editor-interface.ts";
+import { looseBox } from "../scene/bounds.ts";
+import type { Cameras } from "../scene/cameras.ts";
+import { createSurfaceMode } from "../state/surface-mode.ts";
+import { setupChoiceList } from "./choice-list.ts";
+import { setupDragMoving } from "./drag-moving.ts";
+import { setupGizmo } from "./gizmo.ts";
+import { setupMeasuring } from "./measuring.ts";
+import { type Picking, setupPicking } from "./picking.ts";
+import { setupPressOrder } from "./press-order.ts";
+
+export interface PointerHost {
+  readonly scene: Scene;
+  readonly canvas: HTMLElement;
+  readonly cameras: Cameras;
+  readonly toScreen: ModelReadings["toScreen"];
+  /** The 3D view shows the model, and not a preview in its place. */
+  isModelShown(): boolean;
+}
+
+export interface PointerTools {
+  /** Another view of the model picks, too. */
+  readonly bindPicking: Picking["bind"];
+  /** Follows every edit: what was measured or offered is no longer true. */
+  edited(): void;
+  /** Ends whatever uses the taps, since another part or project is worked on now. */
+  end(): void;
+  /** Lets go of the model, which is about to disappear. */
+  leave(): void;
+  refresh(): void;
+  beforeFrame(camera: Camera): void;
+  afterFrame(): void;
+  applyPreferences(preferences: Preferences): void;
+}
+
+export function setupPointerTools(ctx: EditorContext, host: PointerHost): PointerTools {
+  const { scene, canvas, cameras } = host;
+  const surfaceMode = createSurfaceMode();
+  const choices = setupChoiceList();
+  const gizmo = setupGizmo(ctx, {
+    scene,
+    canvas,
+    isBlocked: () => dragMoving.isOn() || !!surfaceMode.active() || ctx.exact().isBusy() || !host.isModelShown(),
+  });
+  const dragMoving = setupDragMoving(ctx, {
+    canvas,
+    isMouseFree: () => gizmo.isMoving() && !surfaceMode.active() && ctx.exact().mode() === "body",
+    step: gizmo.positionStep,
+    modeChanged: gizmo.sync,
+  });
+  const measuring = setupMeasuring(ctx, {
+    scene,
+    surfaceMode,
+    toScreen: host.toScreen,
+    viewDistance: cameras.distance,
+    begins: () => dragMoving.setMove(false),
+  });
+  const picking = setupPicking(ctx, {
+    choices,
+    surfaceMode,
+    surfaceTaps: { measure: measuring.tap },
+    focus: (mesh) => cameras.focus(looseBox(mesh)),
+  });
+  // The handles lie over the part, so they come before it; what neither takes turns the camera or is a tap.
+  setupPressOrder(canvas, cameras.controls, [gizmo.press, dragMoving.press]);
+  picking.bindView(canvas);
+
+  function end(): void {
+    choices.hide();
+    surfaceMode.end();
+    measuring.clear();
+  }
+
+  return {
+    bindPicking: picking.bind,
+    edited() {
+      choices.hide();
+      surfaceMode.endUnlessOn(ctx.store.current()?.id);
+      measuring.clear();
+    },
+    end,
+    leave: () => dragMoving.setMove(false),
+    refresh() {
+      measuring.refresh();
+      gizmo.sync();
+    },
+    beforeFrame: gizmo.keepSize,
+    afterFrame: measuring.follow,
+    applyPreferences: gizmo.applyPreferences,
+  };
+}

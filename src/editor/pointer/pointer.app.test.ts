@@ -1,0 +1,163 @@
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { expect, makeProject, test } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
+
+type Place = readonly [x: number, y: number];
+
+/** Places on the 3D view, in pixels from its middle. */
+async function viewOf(page: Page) {
+  const box = await page.locator("#viewport canvas").boundingBox();
+  if (!box) throw new Error("The 3D view is not shown.");
+  return ([right, down]: Place) => ({ x: box.x + box.width / 2 + right, y: box.y + box.height / 2 + down });
+}
+
+async function drag(page: Page, from: Place, to: Place) {
+  const at = await viewOf(page);
+  await page.mouse.move(at(from).x, at(from).y);
+  await page.mouse.down();
+  await page.mouse.move(at(to).x, at(to).y, { steps: 4 });
+  await page.mouse.up();
+}
+async function click(page: Page, place: Place) {
+  const { x, y } = (await viewOf(page))(place);
+  await page.mouse.click(x, y);
+}
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+
+/** Adds a box and a cylinder 50 mm right of it, and looks at them from above. */
+async function twoParts(page: Page) {
+  await press(page, "Kvádr");
+  await press(page, "Válec");
+  await page.locator("#transform-value").fill("50");
+  await press(page, "Použít");
+  await page.locator("#view-menu").click();
+  await page.locator("#top").click();
+  await page.keyboard.press("f");
+}
+const BOX: Place = [-150, 100];
+const CYLINDER: Place = [210, 75];
+
+test("an arrow moves a part in whole steps and one undo step; touching it does nothing", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await press(page, "Kvádr");
+  const undo = page.locator("#undo");
+  const x = page.locator("#transform-value");
+  const arrow: Place = [130, 62];
+
+  await drag(page, arrow, [190, 90]);
+  await expect(x).toHaveValue(/^[1-9]\d*$/);
+  await undo.click();
+  await expect(x).toHaveValue("0");
+  await click(page, arrow);
+  await expect(page.locator("#redo"), "a touch is no edit").toBeEnabled();
+
+  // A size that is typed but not yet applied must not come back over a drag.
+  await x.fill("7");
+  await drag(page, arrow, [190, 90]);
+  await expect(x).not.toHaveValue("7");
+});
+
+test("a click selects what it hits, and asks when several parts lie under it", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await twoParts(page);
+  const selected = page.locator("#objects .active .name");
+  await click(page, BOX);
+  await expect(selected).toHaveText("Kvádr 1");
+  await click(page, [0, -300]);
+  await expect(selected, "beside the model").toHaveText("Kvádr 1");
+
+  // Other rooms pick by a press and release of their own.
+  const { x, y } = (await viewOf(page))(CYLINDER);
+  await page.locator("#viewport canvas").evaluate(
+    (canvas, at) => {
+      for (const type of ["pointerdown", "pointerup"])
+        canvas.dispatchEvent(
+          new PointerEvent(type, { clientX: at.x, clientY: at.y, pointerId: 1, isPrimary: true, bubbles: true }),
+        );
+    },
+    { x, y },
+  );
+  await expect(selected).toHaveText("Válec 2");
+
+  await page.keyboard.down("Shift");
+  await click(page, BOX);
+  await expect(selected).toHaveText(["Kvádr 1", "Válec 2"]);
+  await click(page, CYLINDER);
+  await page.keyboard.up("Shift");
+  await expect(selected).toHaveText(["Kvádr 1"]);
+
+  await page.locator("#side").dispatchEvent("click");
+  await click(page, [0, 100]);
+  const choices = page.locator("#selection-choice button");
+  await expect(choices).toHaveText(["Válec 2", "Kvádr 1"]);
+  await choices.first().click();
+  await expect(selected).toHaveText("Válec 2");
+  await drag(page, [0, 100], [80, 90]);
+  await expect(page.locator("#selection-choice"), "a turn of the view is no tap").toBeHidden();
+});
+
+test("on a PC the mouse takes the part itself, and neighbours attract it", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await twoParts(page);
+  await page.evaluate(() => document.body.classList.add("pc-shell"));
+  const readout = page.locator("#pc-drag-readout");
+  const at = await viewOf(page);
+  const [from, to] = [at(CYLINDER), at([147, 75])];
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(to.x, to.y, { steps: 5 });
+  await expect(readout).toHaveText("X −10 mm · ⟂ zarovnáno X Z");
+  await page.mouse.up();
+  await expect(readout).toBeHidden();
+  await expect(page.locator("#transform-value")).toHaveValue("40");
+});
+
+test("fingers move a part, and step back with a quick tap of two", async ({ openDevice }) => {
+  const page = await openDevice({
+    storageState: await linkedDevice(inject("app")),
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+  });
+  const hand = await page.context().newCDPSession(page);
+  await makeProject(page, "Krabička");
+  await press(page, "Přidat");
+  await press(page, "Kvádr");
+  const at = await viewOf(page);
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...fingers: Place[]) =>
+    hand.send("Input.dispatchTouchEvent", { type, touchPoints: fingers.map((place, id) => ({ ...at(place), id })) });
+  const x = page.locator("#transform-value");
+
+  await page.locator("#viewport-move").tap();
+  await expect(page.locator("#gizmo-bar")).toBeHidden();
+  await touch("touchStart", [0, 60]);
+  await touch("touchMove", [40, 60]);
+  await touch("touchEnd");
+  await expect(x).not.toHaveValue("0");
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#gizmo-bar")).toBeVisible();
+
+  await touch("touchStart", [-60, 200]);
+  await touch("touchStart", [-60, 200], [60, 210]);
+  await touch("touchEnd");
+  await expect(page.locator("#toast")).toHaveText("↶ Zpět (2 prsty)");
+  await expect(x).toHaveValue("0");
+});
+
+test("two points are measured, from corner to corner when wanted", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await twoParts(page);
+  await page.locator("#measure-snap").check();
+  await press(page, "Změřit dva body");
+  await expect(page.locator("#gizmo-bar")).toBeHidden();
+  await click(page, [-245, -118]);
+  await click(page, [-245, 118]);
+  const tag = page.locator("#model-measurement-tag");
+  await expect(tag).toHaveText("40 mm");
+  await expect(page.locator("#measure-result")).toHaveText(
+    "Vzdálenost 40 mm · Rozdíly po osách v mm: X 0 · Y 0 · Z 40",
+  );
+  await page.locator("#objects .object").first().click();
+  await expect(tag, "another part ends the measuring").toBeHidden();
+  await expect(page.locator("#measure-mode")).toHaveText("Změřit dva body");
+});

@@ -1,0 +1,65 @@
+import type { OrbitControls } from "three/addons/controls/OrbitControls.js";
+
+/** What a pointer does from the press that was claimed until it is lifted. */
+export interface Gesture {
+  move(event: PointerEvent): void;
+  /** `finished` is false when the system took the pointer away: then nothing must have happened. */
+  end(finished: boolean): void;
+}
+
+/** Answers a gesture when the press is its own. */
+export type Claimant = (press: PointerEvent) => Gesture | undefined;
+
+/**
+ * Offers every press on the canvas to the claimants in their order. What nobody claims goes on to the camera and to
+ * picking; a claimed pointer is seen by its claimant alone until it is lifted, and fingers that join it by nobody.
+ */
+export function setupPressOrder(canvas: HTMLElement, controls: OrbitControls, claimants: readonly Claimant[]): void {
+  let held: { pointer: number; gesture: Gesture } | undefined;
+
+  function press(event: PointerEvent): void {
+    // What was typed counts before the hand goes on from it.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (!held) {
+      // A second finger belongs to what the first one does with the camera.
+      const gesture = event.isPrimary ? firstAnswer(claimants, event) : undefined;
+      if (!gesture) return;
+      held = { pointer: event.pointerId, gesture };
+      controls.enabled = false;
+      try {
+        canvas.setPointerCapture(event.pointerId);
+      } catch {
+        // A pointer made by a script cannot be captured, and its events arrive here all the same.
+      }
+    }
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+
+  function follow(event: PointerEvent): void {
+    if (event.pointerId !== held?.pointer) return;
+    event.stopPropagation();
+    const { gesture } = held;
+    if (event.type === "pointermove") {
+      gesture.move(event);
+      return;
+    }
+    held = undefined;
+    controls.enabled = true;
+    gesture.end(event.type === "pointerup");
+  }
+
+  canvas.addEventListener("pointerdown", press, { capture: true });
+  // The camera listens on the document, so its events are stopped before they get there.
+  for (const type of ["pointermove", "pointerup", "pointercancel", "lostpointercapture"] as const) {
+    window.addEventListener(type, follow, { capture: true });
+  }
+}
+
+function firstAnswer(claimants: readonly Claimant[], event: PointerEvent): Gesture | undefined {
+  for (const claim of claimants) {
+    const gesture = claim(event);
+    if (gesture) return gesture;
+  }
+  return undefined;
+}

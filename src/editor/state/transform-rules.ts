@@ -1,0 +1,121 @@
+/** Where a part stands, how it is turned and how large it is: every way to change one of the three passes here. */
+import { holeError, valid } from "../../core/model/model.ts";
+import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
+import { changed } from "./body-edits.ts";
+
+export type Transform = "pos" | "rot" | "size";
+export type Axis = 0 | 1 | 2;
+export const AXES: readonly Axis[] = [0, 1, 2];
+export const AXIS_NAMES = ["X", "Y", "Z"] as const;
+
+/** Positions and lengths are kept to a millionth of a millimetre. */
+const DECIMALS = 6;
+export const exactly = (value: number): number => rounded(value, DECIMALS);
+
+export const sameVector = (a: Vec3, b: Vec3): boolean => a.every((value, axis) => value === b[axis]);
+export const sameTransform = (a: Body, b: Body): boolean =>
+  sameVector(a.pos, b.pos) && sameVector(a.rot, b.rot) && sameVector(a.size, b.size);
+
+export function withValue(vector: Vec3, axis: Axis, value: number): Vec3 {
+  return vector.map((old, i) => (i === axis ? value : old)) as unknown as Vec3;
+}
+
+/** An angle within a full turn either way. */
+export const withinTurn = (angle: number): number => (Math.abs(angle) > 360 ? angle % 360 : angle);
+
+/** The body with another position, rotation or size. Refuses a size that its holes don't fit into. */
+export function withTransform(body: Body, what: Transform, vector: Vec3): Body {
+  if (sameVector(body[what], vector)) return body;
+  if (what !== "size") return { ...body, [what]: vector };
+  // The faces of another shape are not the painted ones.
+  const next = changed(body, { size: vector, faceColors: undefined });
+  refuse(holeError(next));
+  return next;
+}
+
+/** The list after a drag: these bodies with their new vectors. One that has gone meanwhile stays away. */
+export function withTransforms(bodies: Bodies, what: Transform, vectors: ReadonlyMap<string, Vec3>): Bodies {
+  const next = bodies.map((body) => withTransform(body, what, vectors.get(body.id) ?? body[what]));
+  return next.some((body, i) => body !== bodies[i]) ? next : bodies;
+}
+
+/** What each value may be; `Body` itself allows a little more. */
+export function limits(body: Body, what: Transform): readonly [min: number, max: number] {
+  if (what === "pos") return [-5000, 5000];
+  if (what === "rot") return [-360, 360];
+  return [body.type === "mesh" ? 0.001 : 1, 1000];
+}
+
+export interface Change {
+  readonly mode: Transform;
+  readonly axis: Axis;
+  /** Millimetres or degrees. */
+  readonly value: number;
+  /** A mesh keeps its proportions. */
+  readonly proportional?: boolean;
+}
+
+/** The body with one typed value changed, or an error with the reason why not. */
+export function transformedBody(body: Body | undefined, change: Change): Body {
+  const { mode, axis, value, proportional = false } = change;
+  const isKnown = ["pos", "rot", "size"].includes(mode) && AXES.includes(axis) && Number.isFinite(value);
+  if (!body || !isKnown) throw new Error("Zadej platnou hodnotu a vyber osu.");
+  if (mode === "size" && body.type === "preset") throw new Error("Rozměry tohoto tvaru změň v jeho parametrech.");
+  if (mode === "size" && body.type === "cad") throw new Error("Rozměry CAD dílu měň modelovací operací.");
+
+  let vector = withValue(body[mode], axis, exactly(value));
+  if (mode === "size" && body.type === "mesh" && proportional) {
+    vector = body.size.map((length) => exactly(length * (value / body.size[axis]))) as unknown as Vec3;
+  }
+  const [min, max] = limits(body, mode);
+  if (vector.some((entry) => entry < min || entry > max)) throw new Error(outOfRange(mode, min));
+  const next = withTransform(body, mode, vector);
+  if (!valid([next])) throw new Error("Tato změna by vytvořila neplatné těleso.");
+  return next;
+}
+
+function outOfRange(mode: Transform, min: number): string {
+  if (mode === "pos") return "Pozice musí být od −5 000 do 5 000 mm.";
+  if (mode === "rot") return "Úhel musí být od −360 do 360°.";
+  return `Rozměry musí být od ${czechNumber(min, 3)} do 1 000 mm.`;
+}
+
+function refuse(reason: string): void {
+  if (reason) throw new Error(reason);
+}
+
+/** A box of the world, in millimetres. */
+export interface WorldBox {
+  readonly min: Vec3;
+  readonly max: Vec3;
+}
+
+export type Anchor = "center" | "min" | "max" | "touch-max" | "touch-min";
+
+const SHIFT: Record<Anchor, (own: WorldBox, target: WorldBox, axis: Axis) => number> = {
+  center: (own, target, axis) => middle(target, axis) - middle(own, axis),
+  min: (own, target, axis) => target.min[axis] - own.min[axis],
+  max: (own, target, axis) => target.max[axis] - own.max[axis],
+  // Side by side, on the far or the near side of the target.
+  "touch-max": (own, target, axis) => target.max[axis] - own.min[axis],
+  "touch-min": (own, target, axis) => target.min[axis] - own.max[axis],
+};
+const middle = ({ min, max }: WorldBox, axis: Axis) => (min[axis] + max[axis]) / 2;
+
+/** The body moved along these axes until its box stands to the target's as the anchor says. */
+export function alignedBody(body: Body, own: WorldBox, target: WorldBox, anchor: Anchor, axes: readonly Axis[]): Body {
+  const shift = ([0, 1, 2] as const).map((axis) => (axes.includes(axis) ? SHIFT[anchor](own, target, axis) : 0));
+  return shifted(body, shift, "Zarovnání přesahuje povolený rozsah polohy.");
+}
+
+/** The body with the middle of its box above the middle of the bed. */
+export const centredBody = (body: Body, own: WorldBox): Body =>
+  shifted(body, [-middle(own, 0), 0, -middle(own, 2)], "Pozice přesahuje povolený rozsah.");
+
+function shifted(body: Body, shift: readonly number[], refusal: string): Body {
+  const pos = body.pos.map((value, axis) => (shift[axis] ? exactly(value + shift[axis]) : value)) as unknown as Vec3;
+  const next = withTransform(body, "pos", pos);
+  if (!valid([next])) throw new Error(refusal);
+  return next;
+}
