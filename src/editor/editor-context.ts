@@ -3,7 +3,9 @@ import type { Camera } from "three";
 import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies } from "../core/model/types.ts";
 import type { BodyMesh } from "./scene/displayed-part.ts";
+import type { SurfaceHit } from "./scene/rays.ts";
 import type { BodyStore, Choice } from "./state/body-store.ts";
+import type { SurfaceMode } from "./state/surface-mode.ts";
 import type { ExactGeometry } from "./tools-interface.ts";
 
 /** How a command ends once the body list has changed. */
@@ -20,6 +22,8 @@ export interface After {
 
 export interface EditorContext {
   readonly store: BodyStore;
+  /** Who gets the taps on the model, when they don't select. */
+  readonly surfaceMode: SurfaceMode<SurfaceHit>;
   /** The exact kernel; one that knows nothing until it is set up. */
   exact(): ExactGeometry;
   /** What is displayed: every shown body, each followed by its mirrored twin. */

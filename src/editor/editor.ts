@@ -40,6 +40,7 @@ import { createInserts, createPoses } from "./services/insert-bodies.ts";
 import { reducedEditor } from "./services/reduced-editor.ts";
 import { meshEditHost, sculptHost } from "./services/surface-tools.ts";
 import { createBodyStore } from "./state/body-store.ts";
+import { createSurfaceMode } from "./state/surface-mode.ts";
 import { createViewSettings } from "./state/view-options.ts";
 import { withoutExactGeometry } from "./state/without-exact-geometry.ts";
 import type { SculptTool } from "./tools-interface.ts";
@@ -87,6 +88,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
 
   const ctx: EditorContext = {
     store,
+    surfaceMode: createSurfaceMode(),
     exact: () => exact,
     meshes: bodyMeshes.all,
     meshOf: bodyMeshes.of,

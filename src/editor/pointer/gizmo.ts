@@ -54,7 +54,6 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
   const bar = setupGizmoBar(ctx.toast, () => {
     shapes.show(bar.what());
     sync();
-    ctx.redraw();
   });
 
   function anchor(): Anchor | undefined {
@@ -73,6 +72,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
     const at = isOn && !isBlocked() ? anchor() : undefined;
     group.visible = !!at;
     bar.show(!!at);
+    ctx.redraw();
     if (!at) return;
     group.position.copy(at.centre);
     group.quaternion.copy(at.turn);
@@ -161,7 +161,6 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
         // Whatever came of it, the parts stand where their records say.
         for (const { id } of bodies) pose(ctx.meshes(), id);
         sync();
-        ctx.redraw();
       },
     };
   }
@@ -170,7 +169,6 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
     isOn = on;
     toggle.ariaPressed = String(on);
     sync();
-    ctx.redraw();
   }
   toggle.onclick = () => turnOn(!isOn);
   shapes.show(bar.what());

@@ -15,7 +15,6 @@ import { raise } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { ModelReadings } from "../editor-interface.ts";
 import type { SurfaceHit } from "../scene/rays.ts";
-import type { SurfaceMode } from "../state/surface-mode.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
@@ -26,7 +25,6 @@ declare module "../../core/platform/page-events.ts" {
 
 export interface MeasuringHost {
   readonly scene: Scene;
-  readonly surfaceMode: SurfaceMode;
   readonly toScreen: ModelReadings["toScreen"];
   viewDistance(): number;
   /** Ends what else uses the pointer. */
@@ -34,10 +32,7 @@ export interface MeasuringHost {
 }
 
 export interface Measuring {
-  tap(hit: SurfaceHit): void;
   clear(): void;
-  /** The distance between two points is shown. */
-  isShown(): boolean;
   refresh(): void;
   /** Keeps the distance at its line while the view turns. */
   follow(): void;
@@ -47,7 +42,7 @@ const COLOR = "#c75c30";
 
 /** The straight distance between two points of the model's surface; nothing of it is stored. */
 export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuring {
-  const { surfaceMode } = host;
+  const { surfaceMode } = ctx;
   const tag = byId("model-measurement-tag");
   const toggle = button("measure-mode");
   const drawing = new Group();
@@ -55,7 +50,7 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
   const marks = new MeshBasicMaterial({ color: COLOR, depthTest: false, transparent: true });
   const line = new LineBasicMaterial({ color: COLOR, depthTest: false, transparent: true });
   let points: Vector3[] = [];
-  const isOn = () => surfaceMode.active() === "measure";
+  const isOn = () => surfaceMode.active() === tool;
 
   function say(text: string, short: string): void {
     byId("measure-result").textContent = text;
@@ -95,11 +90,13 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
     ctx.redraw();
   }
 
+  const tool = { tap };
+
   toggle.onclick = () => {
     if (isOn()) surfaceMode.end();
     else {
       host.begins();
-      surfaceMode.begin("measure", ctx.store.current()?.id);
+      surfaceMode.begin(tool, ctx.store.current()?.id);
     }
     ctx.exact().bodySelected();
     clear();
@@ -109,9 +106,7 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
   button("measure-clear").onclick = clear;
 
   return {
-    tap,
     clear,
-    isShown: () => points.length === 2,
     refresh() {
       toggle.textContent = isOn() ? "Ukončit měření" : "Změřit dva body";
       toggle.ariaPressed = String(isOn());

@@ -5,12 +5,11 @@ import type { EditorContext } from "../editor-context.ts";
 import type { ModelReadings } from "../editor-interface.ts";
 import { looseBox } from "../scene/bounds.ts";
 import type { Cameras } from "../scene/cameras.ts";
-import { createSurfaceMode } from "../state/surface-mode.ts";
 import { setupChoiceList } from "./choice-list.ts";
 import { setupDragMoving } from "./drag-moving.ts";
 import { setupGizmo } from "./gizmo.ts";
 import { setupMeasuring } from "./measuring.ts";
-import { type Picking, setupPicking } from "./picking.ts";
+import { type Picking, type PickingHost, setupPicking } from "./picking.ts";
 import { setupPressOrder } from "./press-order.ts";
 
 export interface PointerHost {
@@ -18,6 +17,7 @@ export interface PointerHost {
   readonly canvas: HTMLElement;
   readonly cameras: Cameras;
   readonly toScreen: ModelReadings["toScreen"];
+  readonly dimensions?: PickingHost["dimensions"];
   /** The 3D view shows the model, and not a preview in its place. */
   isModelShown(): boolean;
 }
@@ -39,7 +39,7 @@ export interface PointerTools {
 
 export function setupPointerTools(ctx: EditorContext, host: PointerHost): PointerTools {
   const { scene, canvas, cameras } = host;
-  const surfaceMode = createSurfaceMode();
+  const { surfaceMode } = ctx;
   const choices = setupChoiceList();
   const gizmo = setupGizmo(ctx, {
     scene,
@@ -54,15 +54,13 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
   });
   const measuring = setupMeasuring(ctx, {
     scene,
-    surfaceMode,
     toScreen: host.toScreen,
     viewDistance: cameras.distance,
     begins: () => dragMoving.setMove(false),
   });
   const picking = setupPicking(ctx, {
     choices,
-    surfaceMode,
-    surfaceTaps: { measure: measuring.tap },
+    dimensions: host.dimensions,
     focus: (mesh) => cameras.focus(looseBox(mesh)),
   });
   // The handles lie over the part, so they come before it; what neither takes turns the camera or is a tap.

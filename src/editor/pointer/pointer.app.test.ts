@@ -137,8 +137,9 @@ test("fingers move a part, and step back with a quick tap of two", async ({ open
   await page.keyboard.press("Escape");
   await expect(page.locator("#gizmo-bar")).toBeVisible();
 
-  await touch("touchStart", [-60, 200]);
-  await touch("touchStart", [-60, 200], [60, 210]);
+  // One of them lands on an arrow.
+  await touch("touchStart", [0, -60]);
+  await touch("touchStart", [0, -60], [60, 200]);
   await touch("touchEnd");
   await expect(page.locator("#toast")).toHaveText("↶ Zpět (2 prsty)");
   await expect(x).toHaveValue("0");

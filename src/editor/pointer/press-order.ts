@@ -10,21 +10,29 @@ export interface Gesture {
 /** Answers a gesture when the press is its own. */
 export type Claimant = (press: PointerEvent) => Gesture | undefined;
 
+/** A finger that comes this soon after the first one belongs to it: two fingers turn, zoom or tap. */
+const TOGETHER_MS = 250;
+
 /**
  * Offers every press on the canvas to the claimants in their order. What nobody claims goes on to the camera and to
- * picking; a claimed pointer is seen by its claimant alone until it is lifted, and fingers that join it by nobody.
+ * picking; a claimed pointer is seen by its claimant alone until it is lifted, and fingers that join it later by nobody.
  */
 export function setupPressOrder(canvas: HTMLElement, controls: OrbitControls, claimants: readonly Claimant[]): void {
-  let held: { pointer: number; gesture: Gesture } | undefined;
+  let held: { press: PointerEvent; gesture: Gesture } | undefined;
+  let passedOn: PointerEvent | undefined;
 
   function press(event: PointerEvent): void {
+    if (event === passedOn) return;
     // What was typed counts before the hand goes on from it.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (held && event.pointerType === "touch" && event.timeStamp - held.press.timeStamp < TOGETHER_MS) {
+      passOn(held.press);
+      return;
+    }
     if (!held) {
-      // A second finger belongs to what the first one does with the camera.
       const gesture = event.isPrimary ? firstAnswer(claimants, event) : undefined;
       if (!gesture) return;
-      held = { pointer: event.pointerId, gesture };
+      held = { press: event, gesture };
       controls.enabled = false;
       try {
         canvas.setPointerCapture(event.pointerId);
@@ -36,17 +44,25 @@ export function setupPressOrder(canvas: HTMLElement, controls: OrbitControls, cl
     event.stopImmediatePropagation();
   }
 
-  function follow(event: PointerEvent): void {
-    if (event.pointerId !== held?.pointer) return;
-    event.stopPropagation();
-    const { gesture } = held;
-    if (event.type === "pointermove") {
-      gesture.move(event);
-      return;
-    }
+  /** The first finger only happened to land on a handle: the camera and picking get its press after all. */
+  function passOn(first: PointerEvent): void {
+    letGo(false);
+    passedOn = new PointerEvent(first.type, first);
+    canvas.dispatchEvent(passedOn);
+  }
+
+  function letGo(finished: boolean): void {
+    const gesture = held?.gesture;
     held = undefined;
     controls.enabled = true;
-    gesture.end(event.type === "pointerup");
+    gesture?.end(finished);
+  }
+
+  function follow(event: PointerEvent): void {
+    if (event.pointerId !== held?.press.pointerId) return;
+    event.stopPropagation();
+    if (event.type === "pointermove") held.gesture.move(event);
+    else letGo(event.type === "pointerup");
   }
 
   canvas.addEventListener("pointerdown", press, { capture: true });

@@ -1,9 +1,8 @@
-import { type Box3, BoxGeometry, Vector3 } from "three";
+import { type Box3, Vector3 } from "three";
 import { expect, test } from "vitest";
-import type { CadResult } from "../../core/model/types.ts";
 import { preciseBox } from "./bounds.ts";
 import { eachTriangle } from "./model-readings.ts";
-import { centimetre as box, createSampleScene } from "./sample-scene.ts";
+import { centimetre as box, createSampleScene, exactCube } from "./sample-scene.ts";
 
 const numbers = ({ min, max }: Box3) =>
   [...min.toArray(), ...max.toArray()].map((value) => Math.round(value * 1e4) / 1e4);
@@ -46,22 +45,6 @@ test("a live mirror shows the exact mirror image, and its faces look outward", (
   });
   expect(volume).toBeCloseTo((20 * 5 * 8) / 2, 1);
 });
-
-const exactCube = (): CadResult => {
-  const cube = new BoxGeometry(10, 10, 10);
-  const mesh = {
-    vertices: cube.getAttribute("position").array as Float32Array,
-    normals: cube.getAttribute("normal").array as Float32Array,
-    triangles: Uint32Array.from(cube.index?.array ?? []),
-    faceGroups: [],
-  };
-  return {
-    mesh,
-    edgeMesh: { lines: new Float32Array(), edgeGroups: [] },
-    faces: [],
-    edges: [],
-  } as unknown as CadResult;
-};
 
 test("an exact result never hides a taper, and comes back when that is gone", () => {
   const { meshes, exact, show, change } = createSampleScene();

@@ -1,6 +1,6 @@
-import { Group } from "three";
+import { BoxGeometry, Group } from "three";
 import { sampleBody } from "../../core/model/body-samples.ts";
-import type { Body, CadResult } from "../../core/model/types.ts";
+import type { Body, CadEdge, CadResult, Vec3 } from "../../core/model/types.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 import { createBodyStore } from "../state/body-store.ts";
 import { DEFAULT_VIEW } from "../state/view-options.ts";
@@ -37,3 +37,43 @@ export function createSampleScene({ overhang = false } = {}) {
 /** A box of 1 cm on the bed, but for what the test is about. */
 export const centimetre = (id: string, changes: Partial<Body> = {}): Body =>
   sampleBody({ id, size: [10, 10, 10], pos: [0, 5, 0], ...changes });
+
+/** The exact result of a centimetre: twelve edges, first four along each axis, and six faces. */
+export function exactCube(): CadResult {
+  const cube = new BoxGeometry(10, 10, 10);
+  const ends = [0, 1, 2].flatMap((axis) =>
+    [0, 1, 2, 3].map((corner) => {
+      const start = [corner & 1 ? 5 : -5, corner & 2 ? 5 : -5];
+      start.splice(axis, 0, -5);
+      return { start, end: start.with(axis, 5) };
+    }),
+  );
+  const edge = ({ start, end }: (typeof ends)[number], index: number): CadEdge => ({
+    index,
+    id: 100 + index,
+    type: "LINE",
+    start: start as unknown as Vec3,
+    end: end as unknown as Vec3,
+    mid: start.map((value, axis) => (value + end[axis]!) / 2) as unknown as Vec3,
+    length: 10,
+  });
+  return {
+    root: { kind: "primitive", type: "box", size: [10, 10, 10] },
+    origin: [0, 0, 0],
+    size: [10, 10, 10],
+    volume: 1000,
+    solidCount: 1,
+    mesh: {
+      vertices: cube.getAttribute("position").array as Float32Array,
+      normals: cube.getAttribute("normal").array as Float32Array,
+      triangles: Uint32Array.from(cube.index?.array ?? []),
+      faceGroups: [0, 1, 2, 3, 4, 5].map((face) => ({ start: face * 6, count: 6, faceId: 200 + face })),
+    },
+    edgeMesh: {
+      lines: Float32Array.from(ends.flatMap(({ start, end }) => [...start, ...end])),
+      edgeGroups: ends.map((_, index) => ({ start: index * 2, count: 2, edgeId: 100 + index })),
+    },
+    faces: [],
+    edges: ends.map(edge),
+  };
+}

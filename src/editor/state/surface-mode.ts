@@ -1,17 +1,19 @@
-/** A tool that takes over the taps on the model until it is ended. */
-export type SurfaceTool = "measure";
+/** A tool that takes over the taps on the model until it is ended, such as measuring. */
+export interface SurfaceTool<Hit> {
+  tap(hit: Hit): void;
+}
 
-/** Which tool has the taps; it belongs to the body that was selected when it began. */
-export interface SurfaceMode {
-  active(): SurfaceTool | undefined;
-  begin(tool: SurfaceTool, bodyId: string | undefined): void;
+/** Which tool has the taps, one at a time; it belongs to the body that was selected when it began. */
+export interface SurfaceMode<Hit> {
+  active(): SurfaceTool<Hit> | undefined;
+  begin(tool: SurfaceTool<Hit>, bodyId: string | undefined): void;
   end(): void;
-  /** Another body is worked on now. */
+  /** Another body may be worked on now. */
   endUnlessOn(bodyId: string | undefined): void;
 }
 
-export function createSurfaceMode(): SurfaceMode {
-  let mode: { tool: SurfaceTool; bodyId: string | undefined } | undefined;
+export function createSurfaceMode<Hit>(): SurfaceMode<Hit> {
+  let mode: { tool: SurfaceTool<Hit>; bodyId: string | undefined } | undefined;
   const end = () => {
     mode = undefined;
   };
