@@ -1,5 +1,6 @@
 /** The app's one session: the open project, the preferences, the work queue and the shown screen. */
 import type { Preferences } from "../model/preferences.ts";
+import { validDocument } from "../model/project-document.ts";
 import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { toast } from "../platform/toast.ts";
@@ -26,7 +27,10 @@ export type Session = ReturnType<typeof createSession>;
 
 export function createSession({ repository, preferences, isLoggedIn, showDocument, switched }: SessionOptions) {
   let settings = preferences;
-  const loop = createSaveLoop(repository, { changed: header, failed: (error) => toast((error as Error).message) });
+  const loop = createSaveLoop(
+    { ...repository, get: readProject },
+    { changed: header, failed: (error) => toast((error as Error).message) },
+  );
   const screens = createScreens({
     flush: loop.flush,
     isLoggedIn,
@@ -35,6 +39,13 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
       header();
     },
   });
+
+  /** A damaged document is refused before any tool sees it, and so never replaces the one that is open. */
+  async function readProject(id: string) {
+    const project = await repository.get(id);
+    if (project) refuseDamaged(project);
+    return project;
+  }
 
   function header() {
     showSaveStatus(loop, screens.current);
@@ -62,8 +73,9 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
     const id = readSetting(ACTIVE_PROJECT);
     const project = id ? await repository.get(id) : undefined;
     if (!project) return;
-    loop.replace(project);
     try {
+      refuseDamaged(project);
+      loop.replace(project);
       await showProjectDocument();
     } catch (error) {
       loop.replace(undefined);
@@ -142,4 +154,8 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
     onShow: screens.onShow,
     refresh: screens.refresh,
   };
+}
+
+function refuseDamaged({ document }: ProjectRecord) {
+  if (!validDocument(document)) throw new Error("Model obsahuje neplatné údaje.");
 }
