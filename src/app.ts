@@ -8,11 +8,13 @@ import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
+import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
 import { collectLocal } from "./cloud/local-record-set.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
+import type { Bodies } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
@@ -84,6 +86,18 @@ async function start() {
   editor.setSettings();
   setupMobileEditor();
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
+  if (editor.available) {
+    const { insertParts } = editor;
+    /** For parts that take a while to make: they belong to the project that was open when that began. */
+    const startInsert = () => {
+      const project = session.getProject()?.id;
+      return (parts: Bodies) => {
+        if (session.getProject()?.id !== project) throw new Error("Projekt, pro který vznikal, už není otevřený.");
+        insertParts(parts);
+      };
+    };
+    setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert });
+  }
 
   const pictures = createCardPictures(repository, undefined);
   const names = setupNameDialog(session, repository);

@@ -1,0 +1,74 @@
+import type { Page } from "@playwright/test";
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+/** Positions in the drawing, which is 640 units wide and 420 high. */
+async function place(page: Page, x: number, y: number) {
+  const box = await page.locator("#poly-canvas").boundingBox();
+  if (!box) throw new Error("No drawing");
+  await page.mouse.move(box.x + (x * box.width) / 640, box.y + (y * box.height) / 420);
+}
+
+async function click(page: Page, ...points: [number, number][]) {
+  for (const [x, y] of points) {
+    await place(page, x, y);
+    await page.mouse.down();
+    await page.mouse.up();
+  }
+}
+
+test("an outline is drawn, given its length, pulled at a corner and made a part", async ({ page }) => {
+  await makeProject(page, "Držák");
+  await page.locator("#poly-sketch-open").click();
+  const info = page.locator("#poly-info");
+  const create = page.locator("#poly-create");
+  await click(page, [320, 210], [480, 210], [480, 306], [320, 306]);
+  await expect(info).toHaveText("Bodů: 4. Uzavři tvar klikem na první (oranžový) bod.");
+  await expect(create).toBeDisabled();
+  await click(page, [320, 210]);
+  await expect(info).toContainText("Tvar je uzavřený.");
+
+  await click(page, [400, 210]);
+  await page.keyboard.type("60");
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#poly-side")).toBeHidden();
+  await expect(page.locator("#poly-sketch-dialog")).toBeVisible();
+  await click(page, [400, 210]);
+  await expect(page.locator("#poly-length")).toHaveValue("50");
+  await page.keyboard.type("60");
+  await page.keyboard.press("Enter");
+
+  // From 30 mm to 40 mm; the locked side keeps its length.
+  await place(page, 512, 306);
+  await page.mouse.down();
+  await place(page, 512, 320);
+  await place(page, 512, 338);
+  await page.mouse.up();
+
+  await page.locator("#poly-height").fill("12");
+  await page.locator("#poly-name").fill("Patka");
+  await create.click();
+  await expect(page.locator("#toast")).toContainText("Díl vytvořen.");
+  await expect(page.locator("#poly-sketch-dialog")).toBeHidden();
+  await expect(page.locator("#objects .name")).toHaveText(["Patka"]);
+  await page.getByRole("button", { name: "Rozměr", exact: true }).click();
+  const size = [];
+  for (const axis of ["0", "1", "2"]) {
+    await page.locator(`[data-transform-axis="${axis}"]`).click();
+    size.push(await page.locator("#transform-value").inputValue());
+  }
+  expect(size).toEqual(["60", "12", "40"]);
+});
+
+test("what the kernel refuses leaves the drawing as it was", async ({ page }) => {
+  await makeProject(page, "Váza");
+  await page.locator("#revolve-open").click();
+  await click(page, [160, 100], [260, 100], [260, 300], [160, 300], [160, 100]);
+  // No corner of this size fits between the sides.
+  await click(page, [260, 100]);
+  await page.keyboard.type("150");
+  await page.keyboard.press("Enter");
+  await page.locator("#poly-create").click();
+  await expect(page.locator("#toast")).toContainText("Díl nejde vytvořit: ");
+  await expect(page.locator("#poly-create")).toBeEnabled();
+  await expect(page.locator("#poly-info")).toContainText("Tvar je uzavřený.");
+});
