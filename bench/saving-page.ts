@@ -1,8 +1,8 @@
 /** The part of the saving benchmark that runs in the browser. */
 import { sampleBody } from "../src/core/model/body-samples.ts";
 import { CAD_ENGINE } from "../src/core/model/cad-schema.ts";
-import type { Body, ProjectDocument, RecipeNode } from "../src/core/model/types.ts";
-import { openRepository, type WrittenProject } from "../src/core/store/projects.ts";
+import type { Body, ListedProject, ProjectDocument, RecipeNode } from "../src/core/model/types.ts";
+import { openRepository } from "../src/core/store/projects.ts";
 import { openProjectsDb } from "../src/core/store/projects-db.ts";
 
 const PROJECTS = 100;
@@ -10,7 +10,7 @@ const VERSIONS = 8;
 const PARTS = 30;
 
 const store = openRepository();
-let project: WrittenProject;
+let project: ListedProject;
 
 /** A box with a rounded edge and a hole, as the CAD tools leave it. */
 function exactPart(index: number): Body {
@@ -38,7 +38,8 @@ export async function fill(): Promise<void> {
     const document = model(0);
     project = await store.create({ name: `Projekt ${number}`, document });
     const recovery = Array.from({ length: VERSIONS }, (_, version) => ({ savedAt, document: model(version + 1) }));
-    await db.put("projects", { ...project, document, recovery });
+    const { bodyCount, ...record } = project;
+    await db.put("projects", { ...record, document, recovery });
   }
 }
 

@@ -306,3 +306,8 @@ export interface LibraryItem {
   readonly savedAt: string;
   readonly updatedAt?: string;
 }
+
+/** An entry of a list. The model itself, maybe megabytes of it, is read when it is needed. */
+type Listed<Entry> = Omit<Entry, "document"> & { readonly bodyCount: number };
+export type ListedProject = Listed<ProjectRecord>;
+export type ListedItem = Listed<LibraryItem>;

@@ -1,5 +1,4 @@
 /** Android may close the app while its camera is open. The photo survives and is handed to the field that asked for it. */
-
 import { readSetting, writeSetting } from "./key-value.ts";
 import { nativeHost } from "./native-host.ts";
 import { toast } from "./toast.ts";

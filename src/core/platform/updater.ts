@@ -47,7 +47,7 @@ export function setupUpdater({ toast }: { toast(message: string): void }) {
     banner.hidden = !result.update;
     if (result.data) {
       const { version, apkUrl, pageUrl } = result.data;
-      latestUrl = safeAddress(apkUrl ?? pageUrl);
+      latestUrl = [apkUrl, pageUrl].find(isWebAddress) ?? DOWNLOAD_PAGE_URL;
       byId("update-banner-text").textContent = BANNER[place](String(version));
       status.textContent = `⬆ K dispozici je verze ${version} (aktuální ${APP_VERSION}).`;
     } else {
@@ -113,10 +113,8 @@ async function askSite(): Promise<UpdateResult> {
 }
 
 /** What the site names is opened outside the app, so it must be a web address and nothing that starts another app. */
-const safeAddress = (address: unknown): string =>
-  typeof address === "string" && URL.canParse(address) && new URL(address).protocol === "https:"
-    ? address
-    : DOWNLOAD_PAGE_URL;
+const isWebAddress = (address: unknown): address is string =>
+  typeof address === "string" && URL.canParse(address) && new URL(address).protocol === "https:";
 
 function openExternal(address: string): void {
   const host = nativeHost();

@@ -1,8 +1,8 @@
 /** Draws the missing pictures of cards, one at a time, when a card comes near the window. */
-import type { Bodies, LibraryItem, ProjectRecord } from "../model/types.ts";
+import type { Bodies, ListedItem, ListedProject } from "../model/types.ts";
 import type { ProjectRepository } from "../store/projects.ts";
 
-export type CardEntry = ProjectRecord | LibraryItem;
+export type CardEntry = ListedProject | ListedItem;
 
 /** What draws a model. There is none where the device cannot show 3D. */
 export interface PictureRenderer {
@@ -37,7 +37,8 @@ export function createCardPictures(repository: ProjectRepository, renderer: Pict
 
   async function draw(card: Element, entry: CardEntry) {
     if (!renderer || !card.checkVisibility()) return;
-    const picture = await renderer.render(entry.document.bodies);
+    const stored = await ("savedAt" in entry ? repository.getLibraryItem(entry.id) : repository.get(entry.id));
+    const picture = stored && (await renderer.render(stored.document.bodies));
     if (!picture || !(await repository.cacheThumbnail(entry, picture, renderer.version))) return;
     card.firstElementChild?.replaceWith(image(picture));
   }
@@ -45,7 +46,7 @@ export function createCardPictures(repository: ProjectRepository, renderer: Pict
   return {
     /** The picture of an entry as far as there is one; the card is drawn later when it needs a new one. */
     pictureFor(card: Element, entry: CardEntry): Element {
-      const hasModel = bodiesOf(entry).length > 0;
+      const hasModel = entry.bodyCount > 0;
       const isCurrent = !renderer || entry.thumbnailVersion === renderer.version;
       if (entry.thumbnail && isCurrent) return image(entry.thumbnail);
       if (renderer && hasModel) {
@@ -60,9 +61,6 @@ export function createCardPictures(repository: ProjectRepository, renderer: Pict
     },
   };
 }
-
-/** A damaged record must not keep the whole list from showing. */
-export const bodiesOf = (entry: CardEntry): Bodies => entry.document?.bodies ?? [];
 
 function image(source: string): HTMLImageElement {
   const picture = document.createElement("img");

@@ -1,5 +1,5 @@
 /** Saves chosen parts of the open project into the library, or changes the name and tags of an item. */
-import type { Body, LibraryItem } from "../model/types.ts";
+import type { Body, ListedItem } from "../model/types.ts";
 import { button, byId, dialog, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
 import type { ProjectRepository } from "../store/projects.ts";
@@ -9,7 +9,7 @@ export function setupLibraryDialog(
   repository: ProjectRepository,
   editor: { selectedId(): string | undefined } | undefined,
 ) {
-  let edited: LibraryItem | undefined;
+  let edited: ListedItem | undefined;
 
   function open(title: string, name: string, tags: readonly string[], parts: readonly Body[]) {
     byId("library-edit-title").textContent = title;
@@ -49,7 +49,7 @@ export function setupLibraryDialog(
     return session.getProject()?.document.bodies.filter(({ id }) => ids.has(id)) ?? [];
   }
 
-  async function store(item: LibraryItem | undefined, name: string, tags: string[], bodies: Body[]) {
+  async function store(item: ListedItem | undefined, name: string, tags: string[], bodies: Body[]) {
     const save = button("library-save");
     save.disabled = true;
     await session.run(async () => {
@@ -65,7 +65,7 @@ export function setupLibraryDialog(
   byId("library-form").addEventListener("submit", submit);
 
   return {
-    edit(item: LibraryItem) {
+    edit(item: ListedItem) {
       edited = item;
       open("Upravit položku", item.name, item.tags, []);
     },

@@ -1,6 +1,6 @@
 /** The parts library: copies of whole projects and of chosen parts, found by name and tags. */
 import { matchesQuery } from "../model/text-search.ts";
-import type { Bodies, LibraryItem } from "../model/types.ts";
+import type { Bodies, LibraryItem, ListedItem } from "../model/types.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
 import { byId, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
@@ -25,7 +25,7 @@ export interface LibraryScreenOptions {
 
 export function setupLibraryScreen({ session, repository, pictures, editor }: LibraryScreenOptions): void {
   const dialog = setupLibraryDialog(session, repository, editor);
-  let entries: { item: LibraryItem; card: HTMLElement }[] = [];
+  let entries: { item: ListedItem; card: HTMLElement }[] = [];
   const chosenTags = new Set<string>();
 
   async function refreshLibrary() {
@@ -72,7 +72,7 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
     byId("library-no-match").hidden = entries.length === 0 || entries.some(({ card }) => !card.hidden);
   }
 
-  function libraryCard(item: LibraryItem): HTMLElement {
+  function libraryCard(item: ListedItem): HTMLElement {
     const card = projectCard(item, pictures, `Otevřít kopii projektu ${item.name}`, () => openCopy(item));
     card.append(
       cardMenu(`Akce položky ${item.name}`, () => [
@@ -84,7 +84,7 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
     return card;
   }
 
-  function insertAction(item: LibraryItem): MenuAction[] {
+  function insertAction(item: ListedItem): MenuAction[] {
     const project = session.getProject();
     if (!project || !editor) return [];
     const insert = async () => {
@@ -95,21 +95,21 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
     return [{ label: `Vložit do projektu ${project.name}`, act: () => void session.run(insert) }];
   }
 
-  async function openCopy(item: LibraryItem) {
+  async function openCopy(item: ListedItem) {
     await session.flush();
     const { name, document, thumbnail = null, thumbnailVersion = 0 } = await storedItem(item);
     await session.openNew({ name, document, thumbnail, thumbnailVersion });
   }
 
   /** Another device may have removed the item; its card then goes too. */
-  async function storedItem({ id }: LibraryItem): Promise<LibraryItem> {
+  async function storedItem({ id }: ListedItem): Promise<LibraryItem> {
     const item = await repository.getLibraryItem(id);
     if (item) return item;
     await refreshLibrary();
     throw new Error("Položka už v Knihovně není.");
   }
 
-  function askToRemove({ id, name }: LibraryItem) {
+  function askToRemove({ id, name }: ListedItem) {
     const remove = async () => {
       await repository.removeFromLibrary(id);
       await refreshLibrary();

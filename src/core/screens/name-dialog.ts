@@ -13,6 +13,8 @@ interface Naming {
 
 export type NameDialog = ReturnType<typeof setupNameDialog>;
 
+type NamedProject = Pick<ProjectRecord, "id" | "name">;
+
 export function setupNameDialog(session: Session, repository: ProjectRepository) {
   let naming: Naming | undefined;
 
@@ -57,7 +59,7 @@ export function setupNameDialog(session: Session, repository: ProjectRepository)
         act: (name) => create(name, null, screen),
       });
     },
-    newSubProject(root: ProjectRecord, index: number) {
+    newSubProject(root: NamedProject, index: number) {
       ask({
         title: `Nový podprojekt (${root.name})`,
         name: `Plate ${index}`,
@@ -65,7 +67,7 @@ export function setupNameDialog(session: Session, repository: ProjectRepository)
         act: (name) => create(name, root.id, "editor"),
       });
     },
-    rename({ id, name }: ProjectRecord) {
+    rename({ id, name }: NamedProject) {
       ask({
         title: "Přejmenovat projekt",
         name,

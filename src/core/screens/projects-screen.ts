@@ -1,12 +1,12 @@
 /** The home of the app: every project as a card, with its sub-projects beside it. */
 import { matchesQuery } from "../model/text-search.ts";
-import type { ProjectRecord } from "../model/types.ts";
+import type { ListedProject } from "../model/types.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
 import { byId, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
 import type { ProjectRepository } from "../store/projects.ts";
 import { cardMenu, type MenuAction } from "./card-menu.ts";
-import { bodiesOf, type CardPictures } from "./card-pictures.ts";
+import type { CardPictures } from "./card-pictures.ts";
 import { type NameDialog, storedProject } from "./name-dialog.ts";
 import { projectCard } from "./project-card.ts";
 
@@ -19,9 +19,9 @@ export interface ProjectsScreenOptions {
 
 /** A root project with its sub-projects, and what shows them. */
 interface Group {
-  root: ProjectRecord;
+  root: ListedProject;
   element: HTMLElement;
-  subProjects: { record: ProjectRecord; row: HTMLElement }[];
+  subProjects: { record: ListedProject; row: HTMLElement }[];
 }
 
 export function setupProjectsScreen({ session, repository, pictures, names }: ProjectsScreenOptions): void {
@@ -55,7 +55,7 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     byId("project-search-row").hidden = records < 2 && !query;
   }
 
-  function group([root, children]: [ProjectRecord, ProjectRecord[]]): Group {
+  function group([root, children]: [ListedProject, ListedProject[]]): Group {
     const element = document.createElement("div");
     element.className = "project-group";
     const card = projectCard(root, pictures, `Otevřít ${root.name}`, () => session.openProject(root.id));
@@ -70,7 +70,7 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     return { root, element, subProjects };
   }
 
-  function strip(root: ProjectRecord, subProjects: Group["subProjects"]): HTMLElement {
+  function strip(root: ListedProject, subProjects: Group["subProjects"]): HTMLElement {
     const add = document.createElement("button");
     add.type = "button";
     add.textContent = "＋ Podprojekt";
@@ -86,12 +86,12 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     return element;
   }
 
-  function subProjectRow(record: ProjectRecord): HTMLElement {
+  function subProjectRow(record: ListedProject): HTMLElement {
     const name = document.createElement("b");
     name.translate = false;
     name.textContent = record.name;
     const details = document.createElement("small");
-    details.textContent = `${bodiesOf(record).length} dílů · ${new Date(record.updatedAt).toLocaleDateString("cs-CZ")}`;
+    details.textContent = `${record.bodyCount} dílů · ${new Date(record.updatedAt).toLocaleDateString("cs-CZ")}`;
     const open = document.createElement("button");
     open.type = "button";
     open.className = "sub-open";
@@ -103,7 +103,7 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     return row;
   }
 
-  function projectMenu(record: ProjectRecord, children: number): HTMLElement {
+  function projectMenu(record: ListedProject, children: number): HTMLElement {
     const addSubProject: MenuAction = {
       label: "＋ Podprojekt",
       act: () => names.newSubProject(record, children + 1),
@@ -117,7 +117,7 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     ]);
   }
 
-  async function copy({ id }: ProjectRecord) {
+  async function copy({ id }: ListedProject) {
     await session.flush();
     const { name, parentId, document, thumbnail, thumbnailVersion } = await storedProject(repository, id);
     const made = await repository.create({ name, parentId, document, thumbnail, thumbnailVersion });
@@ -125,13 +125,13 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     session.toast(`Vytvořena kopie: ${made.name}`);
   }
 
-  async function saveToLibrary({ id }: ProjectRecord) {
+  async function saveToLibrary({ id }: ListedProject) {
     await session.flush();
     await repository.saveToLibrary(id);
     session.toast("Kopie projektu uložena do Knihovny");
   }
 
-  function askToRemove({ id, name }: ProjectRecord, children: number) {
+  function askToRemove({ id, name }: ListedProject, children: number) {
     const what = children
       ? `Smaže se tento projekt včetně jeho ${children} podprojektů a uložených verzí. Stažené zálohy zůstanou zachované.`
       : "Smaže se tento projekt včetně jeho uložených verzí. Stažené zálohy zůstanou zachované.";
@@ -150,9 +150,9 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
 }
 
 /** Roots in the order of the list, each with its children. A child whose root is gone stands for itself. */
-function families(records: readonly ProjectRecord[]): [ProjectRecord, ProjectRecord[]][] {
-  const children = new Map(records.map(({ id }) => [id, [] as ProjectRecord[]]));
-  const familyOf = ({ parentId }: ProjectRecord) => (parentId ? children.get(parentId) : undefined);
+function families(records: readonly ListedProject[]): [ListedProject, ListedProject[]][] {
+  const children = new Map(records.map(({ id }) => [id, [] as ListedProject[]]));
+  const familyOf = ({ parentId }: ListedProject) => (parentId ? children.get(parentId) : undefined);
   for (const record of records) familyOf(record)?.push(record);
   return records.filter((record) => !familyOf(record)).map((root) => [root, children.get(root.id) ?? []]);
 }

@@ -2,14 +2,14 @@
 import { validDocument } from "../model/project-document.ts";
 import type { Bodies, LibraryItem, ProjectDocument } from "../model/types.ts";
 import type { Thumbnail } from "./projects.ts";
-import { libraryKey, libraryKeys, newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
+import { libraryKey, libraryKeys, listed, newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
 
 export const libraryOperations = (db: ProjectsDb) => ({
   async listLibrary() {
     const items = await transact(db, ["settings"], "readonly", (tx) =>
       tx.objectStore("settings").getAll(libraryKeys()),
     );
-    return newestFirst(items as LibraryItem[], "savedAt");
+    return newestFirst((items as LibraryItem[]).map(listed), "savedAt");
   },
 
   getLibraryItem: (id: string) =>
@@ -45,10 +45,10 @@ export const libraryOperations = (db: ProjectsDb) => ({
 
 export const cacheItemThumbnail = (
   db: ProjectsDb,
-  listed: Pick<LibraryItem, "id" | "savedAt">,
+  state: Pick<LibraryItem, "id" | "savedAt">,
   picture: Thumbnail,
 ): Promise<boolean> =>
-  changeItem(db, listed.id, (item) => (item?.savedAt === listed.savedAt ? { ...item, ...picture } : undefined));
+  changeItem(db, state.id, (item) => (item?.savedAt === state.savedAt ? { ...item, ...picture } : undefined));
 
 /** Writes what `change` makes of the stored item; true when it made something. */
 const changeItem = (db: ProjectsDb, id: string, change: (item: LibraryItem | undefined) => LibraryItem | undefined) =>

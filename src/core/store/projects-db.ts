@@ -1,5 +1,5 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type StoreNames } from "idb";
-import type { StoredProject } from "../model/types.ts";
+import type { ProjectDocument, StoredProject } from "../model/types.ts";
 
 /**
  * `settings` holds the preferences, one flag of the move from the first version, and the parts library under two-part
@@ -82,3 +82,9 @@ export const newestFirst = <Time extends string, Entry extends Record<Time, stri
   entries: readonly Entry[],
   time: Time,
 ): Entry[] => entries.toSorted((a, b) => (a[time] < b[time] ? 1 : a[time] > b[time] ? -1 : 0));
+
+/** An entry as lists show it; a damaged one too, or it could never be deleted. */
+export const listed = <Entry extends { document: ProjectDocument }>({ document, ...entry }: Entry) => ({
+  ...entry,
+  bodyCount: document?.bodies?.length ?? 0,
+});

@@ -3,30 +3,35 @@
  * half a second to read and write, and the person goes on drawing meanwhile.
  */
 import type { Preferences } from "../model/preferences.ts";
-import type { Bodies, LibraryItem, ProjectRecord, RecoverySnapshot } from "../model/types.ts";
+import type {
+  Bodies,
+  LibraryItem,
+  ListedItem,
+  ListedProject,
+  ProjectRecord,
+  RecoverySnapshot,
+} from "../model/types.ts";
 import { createWorkerClient } from "../platform/worker-requests.ts";
 
 export type Thumbnail = Pick<ProjectRecord, "thumbnail" | "thumbnailVersion">;
 export type NewProject = Partial<Pick<ProjectRecord, "name" | "parentId" | "document"> & Thumbnail>;
 export type ProjectPatch = Partial<Omit<ProjectRecord, "id" | "revision" | "updatedAt">>;
-/** What a write makes of a project; the caller has the document already. */
-export type WrittenProject = Omit<ProjectRecord, "document">;
 
 /** Each operation is one transaction and answers only after its commit. */
 export interface ProjectRepository {
   /** Roots and sub-projects together, the last changed first. */
-  list(): Promise<ProjectRecord[]>;
+  list(): Promise<ListedProject[]>;
   get(id: string): Promise<ProjectRecord | undefined>;
   /** The earlier states of a project, the newest first. */
   savedVersions(id: string): Promise<readonly RecoverySnapshot[]>;
-  create(project: NewProject): Promise<WrittenProject>;
+  create(project: NewProject): Promise<ListedProject>;
   /** Refuses when the project was changed since the caller read it at `revision`. */
-  save(id: string, revision: number, patch: ProjectPatch): Promise<WrittenProject>;
+  save(id: string, revision: number, patch: ProjectPatch): Promise<ListedProject>;
   /** Keeps a picture of the entry as it was listed; false when the entry has changed since. */
-  cacheThumbnail(entry: Listed, thumbnail: string | null, thumbnailVersion: number): Promise<boolean>;
+  cacheThumbnail(entry: ListedState, thumbnail: string | null, thumbnailVersion: number): Promise<boolean>;
   /** Removes a project with its sub-projects. */
   remove(id: string): Promise<void>;
-  listLibrary(): Promise<LibraryItem[]>;
+  listLibrary(): Promise<ListedItem[]>;
   saveToLibrary(projectId: string): Promise<void>;
   storeLibraryParts(parts: { name: string; tags: readonly string[]; bodies: Bodies }): Promise<void>;
   editLibraryItem(id: string, name: string, tags: readonly string[]): Promise<void>;
@@ -39,7 +44,7 @@ export interface ProjectRepository {
 }
 
 /** What tells the listed state of a project or a library item from later ones. */
-export type Listed = Pick<ProjectRecord, "id" | "revision"> | Pick<LibraryItem, "id" | "savedAt">;
+export type ListedState = Pick<ProjectRecord, "id" | "revision"> | Pick<LibraryItem, "id" | "savedAt">;
 
 export interface StoreRequest {
   operation: keyof ProjectRepository;
@@ -54,13 +59,13 @@ export function openRepository(): ProjectRepository {
   );
   const ask = <Name extends keyof ProjectRepository>(operation: Name) =>
     ((...given: unknown[]) => worker.ask({ operation, given })) as ProjectRepository[Name];
-  const cacheThumbnail = ask("cacheThumbnail");
   return {
     list: ask("list"),
     get: ask("get"),
     savedVersions: ask("savedVersions"),
     create: ask("create"),
     save: ask("save"),
+    cacheThumbnail: ask("cacheThumbnail"),
     remove: ask("remove"),
     listLibrary: ask("listLibrary"),
     saveToLibrary: ask("saveToLibrary"),
@@ -71,10 +76,5 @@ export function openRepository(): ProjectRepository {
     settings: ask("settings"),
     saveSettings: ask("saveSettings"),
     migrate: ask("migrate"),
-    // The whole entry would be copied to the worker for two of its fields.
-    cacheThumbnail: (entry, ...picture) => cacheThumbnail(withoutModel(entry), ...picture),
   };
 }
-
-const withoutModel = (entry: Listed): Listed =>
-  "savedAt" in entry ? { id: entry.id, savedAt: entry.savedAt } : { id: entry.id, revision: entry.revision };

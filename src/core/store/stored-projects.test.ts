@@ -121,7 +121,8 @@ test("a project saved to the library again keeps its item and the tags", async (
 test("the model of the first version becomes a project once", async () => {
   expect(await store.migrate(JSON.stringify([body("old")]))).toBe(true);
   expect(await store.migrate("[]")).toBe(false);
-  expect(await store.list()).toMatchObject([{ id: "legacy-v1", name: "Můj původní model", document: model("old") }]);
+  expect(await store.list()).toMatchObject([{ id: "legacy-v1", name: "Můj původní model", bodyCount: 1 }]);
+  expect((await store.get("legacy-v1"))?.document).toEqual(model("old"));
 });
 
 test("an error of the database is a sentence that says what to do", async () => {

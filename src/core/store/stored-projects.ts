@@ -3,12 +3,12 @@ import { cloneDocument } from "../model/clone-document.ts";
 import { cleanSettings } from "../model/preferences.ts";
 import { validDocument } from "../model/project-document.ts";
 import { sameDocument } from "../model/same-document.ts";
-import type { ProjectDocument, ProjectRecord, RecoverySnapshot, StoredProject } from "../model/types.ts";
+import type { ListedProject, ProjectDocument, ProjectRecord, RecoverySnapshot, StoredProject } from "../model/types.ts";
 import { rootNames, subProjects } from "./families.ts";
 import { takeOverFirstModel } from "./first-model.ts";
 import { cacheItemThumbnail, libraryOperations } from "./library.ts";
-import type { NewProject, ProjectPatch, ProjectRepository, Thumbnail, WrittenProject } from "./projects.ts";
-import { newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
+import type { NewProject, ProjectPatch, ProjectRepository, Thumbnail } from "./projects.ts";
+import { listed, newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
 import { cleanName, uniqueRootName } from "./root-names.ts";
 
 const STALE = "Projekt byl změněn v jiné kartě. Stáhni své změny jako zálohu a znovu jej otevři.";
@@ -18,10 +18,10 @@ export const createRepository = (db: ProjectsDb): ProjectRepository => ({
   ...projectOperations(db),
   ...libraryOperations(db),
 
-  cacheThumbnail: (listed, thumbnail, thumbnailVersion) =>
-    "savedAt" in listed
-      ? cacheItemThumbnail(db, listed, { thumbnail, thumbnailVersion })
-      : cacheProjectThumbnail(db, listed, { thumbnail, thumbnailVersion }),
+  cacheThumbnail: (state, thumbnail, thumbnailVersion) =>
+    "savedAt" in state
+      ? cacheItemThumbnail(db, state, { thumbnail, thumbnailVersion })
+      : cacheProjectThumbnail(db, state, { thumbnail, thumbnailVersion }),
 
   settings: () =>
     transact(db, ["settings"], "readonly", async (tx) =>
@@ -41,7 +41,7 @@ export const createRepository = (db: ProjectsDb): ProjectRepository => ({
 const projectOperations = (db: ProjectsDb) => ({
   async list() {
     const records = await transact(db, ["projects"], "readonly", (tx) => tx.objectStore("projects").getAll());
-    return newestFirst(records.map(withoutVersions), "updatedAt");
+    return newestFirst(records.map(listedProject), "updatedAt");
   },
 
   async get(id: string) {
@@ -69,7 +69,7 @@ const projectOperations = (db: ProjectsDb) => ({
         recovery: [],
       };
       await projects.add(record);
-      return withoutModel(record);
+      return listedProject(record);
     });
   },
 
@@ -83,7 +83,7 @@ const projectOperations = (db: ProjectsDb) => ({
         record.name = uniqueRootName(cleanName(patch.name, stored.name), await rootNames(projects, id));
       }
       await projects.put(record);
-      return withoutModel(record);
+      return listedProject(record);
     }),
 
   remove: (id: string) =>
@@ -98,7 +98,7 @@ const storedProject = (db: ProjectsDb, id: string) =>
   transact(db, ["projects"], "readonly", (tx) => tx.objectStore("projects").get(id));
 
 const withoutVersions = ({ recovery, ...project }: StoredProject): ProjectRecord => project;
-const withoutModel = ({ recovery, document, ...project }: StoredProject): WrittenProject => project;
+const listedProject = (stored: StoredProject): ListedProject => listed(withoutVersions(stored));
 
 const EMPTY: ProjectDocument = { bodies: [], photoDraft: null };
 
@@ -122,11 +122,11 @@ function changedRecord(stored: StoredProject, patch: ProjectPatch): StoredProjec
   return record;
 }
 
-const cacheProjectThumbnail = (db: ProjectsDb, listed: Pick<ProjectRecord, "id" | "revision">, picture: Thumbnail) =>
+const cacheProjectThumbnail = (db: ProjectsDb, state: Pick<ProjectRecord, "id" | "revision">, picture: Thumbnail) =>
   transact(db, ["projects"], "readwrite", async (tx) => {
     const projects = tx.objectStore("projects");
-    const stored = await projects.get(listed.id);
-    if (stored?.revision !== listed.revision) return false;
+    const stored = await projects.get(state.id);
+    if (stored?.revision !== state.revision) return false;
     await projects.put({ ...stored, ...picture });
     return true;
   });

@@ -1,0 +1,24 @@
+import { expect, test, vi } from "vitest";
+import { createWorkQueue } from "./work-queue.ts";
+
+test("tasks run one after the other, whatever becomes of those before them", async () => {
+  const report = vi.fn();
+  const { run, join } = createWorkQueue(report);
+  const steps: string[] = [];
+  const task = (name: string, failure?: Error) => async () => {
+    steps.push(`${name} begins`);
+    await null;
+    steps.push(`${name} ends`);
+    if (failure) throw failure;
+    return name;
+  };
+  const answers = [
+    run(task("a", new Error("Projekt už neexistuje."))),
+    run(task("b", new Error())),
+    join(task("c", new Error("shown by its caller"))).catch(({ message }) => message),
+    run(task("d")),
+  ];
+  expect(await Promise.all(answers)).toEqual([undefined, undefined, "shown by its caller", "d"]);
+  expect(steps).toEqual([..."abcd"].flatMap((name) => [`${name} begins`, `${name} ends`]));
+  expect(report.mock.calls).toEqual([["Projekt už neexistuje."], ["Operace se nezdařila."]]);
+});
