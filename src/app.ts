@@ -8,6 +8,7 @@ import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
+import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
@@ -82,7 +83,12 @@ async function start() {
     },
   });
   const { getSettings, toast } = session;
-  const editor = setupEditor({ getSettings, toast, onChange: (bodies) => session.edit({ bodies }) });
+  const editor = setupEditor({
+    getSettings,
+    toast,
+    onChange: (bodies) => session.edit({ bodies }),
+    tools: { setupPatternTools },
+  });
   editor.setSettings();
   setupMobileEditor();
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
