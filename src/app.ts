@@ -15,7 +15,6 @@ import { mountDevicesPanel } from "./cloud/devices.ts";
 import { collectLocal } from "./cloud/local-record-set.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
-import type { Bodies } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
@@ -37,6 +36,7 @@ import { setupNameDialog } from "./core/screens/name-dialog.ts";
 import { setupNavigation } from "./core/screens/navigation.ts";
 import { setupProjectsScreen } from "./core/screens/projects-screen.ts";
 import { setupSettingsScreen } from "./core/screens/settings-screen.ts";
+import { createHandOffs } from "./core/session/hand-offs.ts";
 import { guardLeaving } from "./core/session/leaving.ts";
 import { setupBackupImport } from "./core/session/project-backups.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
@@ -92,18 +92,8 @@ async function start() {
   editor.setSettings();
   setupMobileEditor();
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
-  if (editor.available) {
-    const { insertParts } = editor;
-    /** For parts that take a while to make: they belong to the project that was open when that began. */
-    const startInsert = () => {
-      const project = session.getProject()?.id;
-      return (parts: Bodies) => {
-        if (session.getProject()?.id !== project) throw new Error("Projekt, pro který vznikal, už není otevřený.");
-        insertParts(parts);
-      };
-    };
-    setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert });
-  }
+  const { startInsert } = createHandOffs(session, editor);
+  if (editor.available) setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert });
 
   const pictures = createCardPictures(repository, undefined);
   const names = setupNameDialog(session, repository);

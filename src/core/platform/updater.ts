@@ -9,7 +9,7 @@ const DOWNLOAD_PAGE_URL = `${SITE_URL}/`;
 
 /** The PC installation on Linux is a folder that updates itself with one command. */
 const PC_FOLDER = "~/zelvorn";
-const PC_UPDATE_HINT = "git pull && npm start";
+const PC_UPDATE_HINT = "git pull && npm run companion";
 
 const FIRST_CHECK_MS = 2500;
 const TIMEOUT_MS = 5000;

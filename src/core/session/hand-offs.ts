@@ -4,6 +4,15 @@ import type { Bodies, Body } from "../model/types.ts";
 import type { Session } from "./session.ts";
 
 export const createHandOffs = (session: Session, editor: Editor) => ({
+  /** For parts that take a while to make: they belong to the project that was open when that began. */
+  startInsert() {
+    const project = session.getProject()?.id;
+    return (parts: Bodies): void => {
+      if (session.getProject()?.id !== project) throw new Error("Projekt, pro který vznikal, už není otevřený.");
+      if (editor.available) editor.insertParts(parts);
+    };
+  },
+
   /** Imported parts go into a new project or into the one that was open when the import began. */
   insert: (parts: Body | Bodies, destination: string): Promise<void> =>
     session.join(async () => {
