@@ -9,6 +9,7 @@ import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
+import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
@@ -87,7 +88,7 @@ async function start() {
     getSettings,
     toast,
     onChange: (bodies) => session.edit({ bodies }),
-    tools: { setupPatternTools },
+    tools: { setupPatternTools, setupSketch },
   });
   editor.setSettings();
   setupMobileEditor();

@@ -7,7 +7,7 @@ import { entriesOf } from "./dictionaries.ts";
 const root = join(import.meta.dirname, "../src");
 
 /** UNFINISHED: these rooms are still being built, and their missing English texts are not reported. Empty this list. */
-const UNFINISHED = ["cad/", "mesh/"];
+const UNFINISHED = ["mesh/"];
 
 const general = entriesOf("i18n-en.json");
 const wiki = entriesOf("i18n-wiki-en.json");

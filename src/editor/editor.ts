@@ -38,6 +38,7 @@ import { createUnderlayPlane } from "./scene/underlay-plane.ts";
 import { exactHost, followKernelStatus, historyHost, patternHost } from "./services/exact-tools.ts";
 import { createInserts, createPoses } from "./services/insert-bodies.ts";
 import { reducedEditor } from "./services/reduced-editor.ts";
+import { sketchHost } from "./services/sketch-tools.ts";
 import { meshEditHost, sculptHost } from "./services/surface-tools.ts";
 import { createBodyStore } from "./state/body-store.ts";
 import { createSurfaceMode } from "./state/surface-mode.ts";
@@ -142,6 +143,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
   }
   const editHistory = tools.setupHistory?.(historyHost(ctx));
   const patterns = tools.setupPatternTools?.(patternHost(ctx));
+  tools.setupSketch?.(sketchHost(ctx, tools.cutMeshHole));
   const sculpting = tools.setupSculpt?.(sculptHost(ctx));
   const meshEditing = tools.setupMeshEdit?.(meshEditHost(ctx));
   if (meshEditing) {

@@ -95,6 +95,23 @@ export interface QuickSketch {
   readonly z: number;
 }
 
+/** The uppermost material on a vertical line through a body, in the body's own frame. */
+export interface HoleSection {
+  readonly top: number;
+  readonly thickness: number;
+}
+
+export interface SketchHost extends ToolHost {
+  getSettings(): Preferences;
+  /** False when the sketch was refused; the person has been told why. */
+  create(sketch: QuickSketch): boolean;
+  /** False when the body is no longer the selected one, or the kernel is busy. */
+  cut(hole: HoleRequest, body: Body): Promise<boolean>;
+  /** The body seen from above, in its own millimetres; nothing while its surface is being computed. */
+  holeOutline(body: Body): Path2D | undefined;
+  sectionAt(body: Body, x: number, z: number): HoleSection | undefined;
+}
+
 export interface PatternHost extends ToolHost {
   getBodies(): Bodies;
   isBusy(): boolean;
@@ -138,6 +155,9 @@ export interface ModellingTools {
   setupCADTools?(host: ExactHost): ExactGeometry;
   setupHistory?(host: HistoryHost): { render(): void };
   setupPatternTools?(host: PatternHost): { close(): void };
+  setupSketch?(host: SketchHost): void;
+  /** The mesh part with the hole cut into it. */
+  cutMeshHole?(body: Body, hole: HoleRequest): Promise<Body>;
   /** `starter` begins a new part whatever is selected. */
   setupSculpt?(host: SculptHost): { open(starter: boolean, tool: SculptTool): void };
   setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };

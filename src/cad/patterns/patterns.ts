@@ -5,7 +5,7 @@ import { isWithin } from "../../core/model/checks.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
-import { button, byId, dialog, input, onPress, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, onPress, select, showFields } from "../../core/platform/elements.ts";
 import type { PatternHost } from "../../editor/tools-interface.ts";
 import { type PatternOptions, planPattern, radiusAbout } from "./pattern-plan.ts";
 
@@ -178,11 +178,6 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
 }
 
 const moved = (point: Vec3, axis: number, by: number): Vec3 => point.with(axis, point[axis]! + by) as unknown as Vec3;
-
-function showFields(id: string, shown: boolean) {
-  const fields = byId(id, HTMLFieldSetElement);
-  fields.hidden = fields.disabled = !shown;
-}
 
 /** The centres of the parts, as large as the drawing allows; the first one is the source. */
 function previewDots(parts: Bodies, plane: readonly [number, number]): SVGElement[] {

@@ -7,6 +7,7 @@ import { button, byId, dialog, input, onPress, select } from "../../core/platfor
 import { on } from "../../core/platform/page-events.ts";
 import { createCADClient } from "../cad-client.ts";
 import type { CadClient } from "../cad-interface.ts";
+import { drawingPoint, oncePerFrame } from "../drawing-canvas.ts";
 import { setupSideEditor } from "./side-editor.ts";
 import {
   closed,
@@ -162,10 +163,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   }
 
   // Drawing
-  function position({ clientX, clientY }: PointerEvent): Vec2 {
-    const { left, top, width, height } = canvas.getBoundingClientRect();
-    return [((clientX - left) * WIDTH) / width, ((clientY - top) * HEIGHT) / height];
-  }
+  const position = (event: PointerEvent) => drawingPoint(canvas, event, WIDTH, HEIGHT);
   const reachOf = ({ pointerType }: PointerEvent) => (pointerType === "mouse" ? 1 : TOUCH_REACH);
   const placed = (event: PointerEvent) =>
     nextPoint(sketch, toMillimetres(view(), position(event)), {
@@ -344,27 +342,4 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
 function openStatus({ points }: Sketch): string {
   if (!points.length) return "Klikni do mřížky a začni kreslit.";
   return `Bodů: ${points.length}. Uzavři tvar klikem na první (oranžový) bod.`;
-}
-
-/** A pointer reports more moves than there are frames; only the newest of each frame is worth an answer. */
-function oncePerFrame(act: (event: PointerEvent) => void) {
-  let newest: PointerEvent | undefined;
-  let frame = 0;
-  function finish() {
-    const event = newest;
-    drop();
-    if (event) act(event);
-  }
-  function drop() {
-    cancelAnimationFrame(frame);
-    newest = undefined;
-  }
-  return {
-    add(event: PointerEvent) {
-      if (!newest) frame = requestAnimationFrame(finish);
-      newest = event;
-    },
-    finish,
-    drop,
-  };
 }

@@ -1,6 +1,7 @@
 /** Draws the sketch: grid, axis, outline, points and lengths. */
 import type { Vec2 } from "../../core/model/types.ts";
 import { translateText } from "../../core/platform/i18n.ts";
+import { type Drawing, startDrawing, strokeLine } from "../drawing-canvas.ts";
 import { distance, oneDecimal, type Sketch } from "./sketch-edits.ts";
 import { outline } from "./sketch-profile.ts";
 import { HEIGHT, type SketchView, segLabels, toDrawing, WIDTH } from "./sketch-view.ts";
@@ -17,14 +18,12 @@ export interface Painting {
 const GRID_STEPS = [1, 2, 5, 10, 20, 50, 100];
 
 export function paintSketch(canvas: HTMLCanvasElement, painting: Painting): void {
-  const pen = canvas.getContext("2d");
-  if (!pen) return;
-  fitToScreen(canvas, pen);
-  const styles = getComputedStyle(canvas);
-  const color = (token: string) => styles.getPropertyValue(`--${token}`);
+  const drawing = startDrawing(canvas, WIDTH, HEIGHT);
+  if (!drawing) return;
+  const { pen, font, color } = drawing;
   const { sketch, view, cursor } = painting;
   const { markScale } = view;
-  pen.font = `${12 * markScale}px ${styles.fontFamily}`;
+  pen.font = `${12 * markScale}px ${font}`;
   pen.textBaseline = "middle";
 
   paintGrid(pen, view, color);
@@ -45,18 +44,7 @@ export function paintSketch(canvas: HTMLCanvasElement, painting: Painting): void
 /** The page translates its own texts, but not those of a drawing. */
 const inLanguage = (text: string): string => translateText(text) || text;
 
-type Color = (token: string) => string;
-
-/** As many pixels as the screen has, and drawing units whatever the size. */
-function fitToScreen(canvas: HTMLCanvasElement, pen: CanvasRenderingContext2D) {
-  const width = Math.round(canvas.clientWidth * devicePixelRatio) || WIDTH;
-  if (canvas.width !== width) {
-    canvas.width = width;
-    canvas.height = Math.round((width * HEIGHT) / WIDTH);
-  }
-  pen.setTransform(width / WIDTH, 0, 0, width / WIDTH, 0, 0);
-  pen.clearRect(0, 0, WIDTH, HEIGHT);
-}
+type Color = Drawing["color"];
 
 function paintGrid(pen: CanvasRenderingContext2D, view: SketchView, color: Color) {
   const { span, markScale } = view;
@@ -65,8 +53,8 @@ function paintGrid(pen: CanvasRenderingContext2D, view: SketchView, color: Color
     const [x, y] = toDrawing(view, [i * step, i * step]);
     pen.strokeStyle = color(i === 0 ? "edge" : i % 5 === 0 ? "control-hover" : "card");
     pen.lineWidth = 1;
-    line(pen, [x, 0], [x, HEIGHT]);
-    line(pen, [0, y], [WIDTH, y]);
+    strokeLine(pen, [x, 0], [x, HEIGHT]);
+    strokeLine(pen, [0, y], [WIDTH, y]);
   }
   pen.fillStyle = color("text-3");
   pen.textAlign = "left";
@@ -80,17 +68,10 @@ function paintAxis(pen: CanvasRenderingContext2D, view: SketchView) {
   pen.strokeStyle = pen.fillStyle = AXIS;
   pen.lineWidth = 2;
   pen.setLineDash([6, 5]);
-  line(pen, [x, 0], [x, HEIGHT]);
+  strokeLine(pen, [x, 0], [x, HEIGHT]);
   pen.setLineDash([]);
   pen.textAlign = "left";
   pen.fillText(inLanguage("osa otáčení"), x + 8, 14 * view.markScale);
-}
-
-function line(pen: CanvasRenderingContext2D, from: Vec2, to: Vec2) {
-  pen.beginPath();
-  pen.moveTo(...from);
-  pen.lineTo(...to);
-  pen.stroke();
 }
 
 function paintOutline(pen: CanvasRenderingContext2D, { sketch, view, cursor }: Painting, color: Color) {

@@ -14,6 +14,12 @@ export const input = (id: string): HTMLInputElement => byId(id, HTMLInputElement
 export const select = (id: string): HTMLSelectElement => byId(id, HTMLSelectElement);
 export const dialog = (id: string): HTMLDialogElement => byId(id, HTMLDialogElement);
 
+/** Shows a group of fields, or hides it; a hidden one takes no part in its form. */
+export function showFields(id: string, shown: boolean): void {
+  const fields = byId(id, HTMLFieldSetElement);
+  fields.hidden = fields.disabled = !shown;
+}
+
 /**
  * What a button does; while that lasts it cannot be pressed again. A button that another module makes may be missing:
  * without that module there is nothing to press.

@@ -2,8 +2,7 @@ import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { EditPreview } from "../scene/edit-preview.ts";
-import { withSketch } from "../state/new-bodies.ts";
-import type { ExactHost, HistoryHost, PatternHost, QuickSketch } from "../tools-interface.ts";
+import type { ExactHost, HistoryHost, PatternHost } from "../tools-interface.ts";
 
 export const exactHost = (ctx: EditorContext, preview: EditPreview): ExactHost => ({
   current: ctx.store.current,
@@ -38,14 +37,6 @@ export const historyHost = (ctx: EditorContext): HistoryHost => ({
     throw new Error("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
   },
 });
-
-/** Raises a sketch from the bed; false when the project is full, so that its dialog stays open. */
-export function createFromSketch(ctx: EditorContext, sketch: QuickSketch): boolean {
-  const end = { select: "added", frame: "fit", openPanel: true } as const;
-  const done = ctx.attempt(() => void ctx.edit((bodies) => withSketch(bodies, sketch), end));
-  if (done) ctx.toast("Skica vytažena do 3D");
-  return done;
-}
 
 /** Shows over the model what the exact kernel is doing, as its panel may be out of sight. */
 export function followKernelStatus(): void {

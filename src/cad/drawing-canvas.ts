@@ -1,0 +1,61 @@
+/** What every drawing on a canvas needs: sharp lines in units of its own, the page's colours, and one answer a frame. */
+import type { Vec2 } from "../core/model/types.ts";
+
+export interface Drawing {
+  readonly pen: CanvasRenderingContext2D;
+  readonly font: string;
+  /** A colour token of the style sheets, without the leading dashes. */
+  color(token: string): string;
+}
+
+/** Clears the canvas and answers a pen for `width` × `height` units, whatever the size it is shown at. */
+export function startDrawing(canvas: HTMLCanvasElement, width: number, height: number): Drawing | undefined {
+  const pen = canvas.getContext("2d");
+  if (!pen) return undefined;
+  const pixels = Math.round(canvas.clientWidth * devicePixelRatio) || width;
+  if (canvas.width !== pixels) {
+    canvas.width = pixels;
+    canvas.height = Math.round((pixels * height) / width);
+  }
+  pen.setTransform(pixels / width, 0, 0, pixels / width, 0, 0);
+  pen.clearRect(0, 0, width, height);
+  const styles = getComputedStyle(canvas);
+  return { pen, font: styles.fontFamily, color: (token) => styles.getPropertyValue(`--${token}`) };
+}
+
+/** Where a pointer stands, in the units of a drawing. */
+export function drawingPoint(canvas: HTMLElement, pointer: PointerEvent, width: number, height: number): Vec2 {
+  const box = canvas.getBoundingClientRect();
+  return [((pointer.clientX - box.left) * width) / box.width, ((pointer.clientY - box.top) * height) / box.height];
+}
+
+export function strokeLine(pen: CanvasRenderingContext2D, from: Vec2, to: Vec2): void {
+  pen.beginPath();
+  pen.moveTo(...from);
+  pen.lineTo(...to);
+  pen.stroke();
+}
+
+/** A pointer reports more moves than there are frames; only the newest of each frame is worth an answer. */
+export function oncePerFrame(act: (event: PointerEvent) => void) {
+  let newest: PointerEvent | undefined;
+  let frame = 0;
+  function drop() {
+    cancelAnimationFrame(frame);
+    newest = undefined;
+  }
+  function finish() {
+    const event = newest;
+    drop();
+    if (event) act(event);
+  }
+  return {
+    add(event: PointerEvent) {
+      if (!newest) frame = requestAnimationFrame(finish);
+      newest = event;
+    },
+    /** Answers a waiting move at once: the pointer is about to be lifted. */
+    finish,
+    drop,
+  };
+}

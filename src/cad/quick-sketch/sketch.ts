@@ -1,0 +1,273 @@
+/**
+ * One dialog for two quick tools: a rectangle or circle that is drawn on the bed and pulled up, and a round hole that is
+ * placed on a part. It collects and checks the numbers; the editor acts.
+ */
+import "./sketch.css";
+import { holeError, profileOf } from "../../core/model/model.ts";
+import { rounded, toStep } from "../../core/model/numbers.ts";
+import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
+import { button, byId, dialog, input, onPress, select, showFields } from "../../core/platform/elements.ts";
+import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
+import { drawingPoint, oncePerFrame } from "../drawing-canvas.ts";
+import { depthError, dragged, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
+import { gridStep, HEIGHT, paintSection, paintTopView, WIDTH } from "./top-view.ts";
+
+const TEXTS = {
+  sketch: { step: "SKICA → VYTAŽENÍ", title: "Nakresli svůj první profil" },
+  hole: { step: "ÚPRAVA TĚLESA → DÍRA", title: "Kruhová díra" },
+};
+
+export function setupSketch({ current, toast, getSettings, create, cut, holeOutline, sectionAt }: SketchHost): void {
+  const box = dialog("sketch-dialog");
+  const canvas = byId("sketch-canvas", HTMLCanvasElement);
+  const fields = {
+    width: input("sketch-width"),
+    depth: input("sketch-depth"),
+    height: input("sketch-height"),
+    holeDepth: input("hole-depth"),
+    diameter: input("hole-diameter"),
+    x: input("hole-x"),
+    z: input("hole-z"),
+  };
+  const holeKind = select("hole-mode");
+  let profile: FlatProfile = "rectangle";
+  let center: Vec2 = [0, 0];
+  let span = 200;
+  let press: { readonly pointer: number; readonly at: Vec2 } | undefined;
+  let busy = false;
+  /** The part that is drilled; without one the dialog draws a sketch. */
+  let target: Body | undefined;
+  let footprint: Path2D | undefined;
+
+  const isBlind = () => holeKind.value === "blind";
+  const hole = (): Hole => ({
+    x: fields.x.valueAsNumber,
+    z: fields.z.valueAsNumber,
+    diameter: fields.diameter.valueAsNumber,
+  });
+  const shape = () => ({ center, width: fields.width.valueAsNumber, depth: fields.depth.valueAsNumber });
+  const sectionUnder = ({ x, z }: Hole) => (target && isBlind() ? sectionAt(target, x, z) : undefined);
+
+  function open(body?: Body) {
+    target = body;
+    press = undefined;
+    footprint = body && !profileOf(body) ? holeOutline(body) : undefined;
+    const texts = TEXTS[body ? "hole" : "sketch"];
+    byId("sketch-step").textContent = texts.step;
+    byId("sketch-title").textContent = texts.title;
+    byId("sketch-instruction").textContent = body
+      ? "Klepni do pohledu shora pro umístění středu. Zadej průměr v mm."
+      : `${hasMouse() ? "Táhni myší" : "Táhni prstem"} po mřížce. Přichycení ${getSettings().snap} mm.`;
+    byId("profile-tools").hidden = Boolean(body);
+    showFields("sketch-fields", !body);
+    showFields("hole-fields", Boolean(body));
+    showFields("hole-mode-panel", Boolean(body));
+    if (body) {
+      holeKind.value = "through";
+      fields.holeDepth.value = String(body.size[1] / 2);
+      write(fields.diameter, firstDiameter(body));
+      write(fields.x, 0);
+      write(fields.z, 0);
+      span = spanOfBody(body);
+    } else fitSketch();
+    box.showModal();
+    draw();
+  }
+
+  function fitSketch() {
+    const { width, depth } = shape();
+    span = spanOfSketch({ center, width: width || 0, depth: depth || 0 });
+  }
+
+  function draw() {
+    const section = sectionUnder(hole());
+    paintTopView(canvas, {
+      span,
+      ...(target
+        ? {
+            drilled: { body: target, footprint, profile: profileOf(target), holes: [...(target.holes ?? []), hole()] },
+          }
+        : { sketch: { ...shape(), profile } }),
+    });
+    if (target) showFields("hole-depth-panel", isBlind());
+    paintSection(
+      byId("hole-section", HTMLCanvasElement),
+      section && fields.holeDepth.valueAsNumber / section.thickness,
+    );
+    const error = errorNow(section);
+    showSummary(error || summary(section), Boolean(error));
+    byId("sketch-caption").textContent = `Pohled shora · X → · Z ↓ · dílek ${gridStep(span)} mm`;
+    const submit = button("sketch-submit");
+    submit.textContent = submitText();
+    submit.disabled = busy || Boolean(error);
+  }
+
+  function submitText(): string {
+    if (!target) return "Vytáhnout do 3D";
+    return isBlind() ? "Vytvořit díru do hloubky" : "Vytvořit díru skrz těleso";
+  }
+
+  function errorNow(section: HoleSection | undefined): string {
+    if (!target) {
+      const { width, depth, height } = fields;
+      const sizes = profile === "circle" ? [width, height] : [width, depth, height];
+      const areGood = sizes.every(({ valueAsNumber }) => valueAsNumber >= 1 && valueAsNumber <= 1000);
+      return areGood ? "" : "Zadej rozměry od 1 do 1 000 mm.";
+    }
+    if (![fields.diameter, fields.x, fields.z].every((field) => field.validity.valid)) {
+      return "Zadej střed a průměr od 1 do 1 000 mm.";
+    }
+    const depthFault = isBlind() ? depthError(fields.holeDepth.valueAsNumber, section) : "";
+    return depthFault || (profileOf(target) ? holeError(target, [...(target.holes ?? []), hole()]) : "");
+  }
+
+  function summary(section: HoleSection | undefined): string {
+    if (!target) {
+      const { width, depth } = shape();
+      return `${width} × ${depth} mm → výška ${fields.height.valueAsNumber} mm`;
+    }
+    if (!section) return `Ø ${hole().diameter} mm · skrz celou výšku ${target.size[1]} mm`;
+    const depth = fields.holeDepth.valueAsNumber;
+    return `Hloubka ${depth} mm · pod středem zbývá ${rounded(section.thickness - depth, 3)} mm`;
+  }
+
+  function showSummary(text: string, isError = false) {
+    const line = byId("sketch-summary");
+    line.textContent = text;
+    line.classList.toggle("invalid", isError);
+  }
+
+  // Drawing
+  function place(event: PointerEvent): Vec2 {
+    const [x, y] = drawingPoint(canvas, event, WIDTH, HEIGHT);
+    const scale = span / WIDTH;
+    return [(x - WIDTH / 2) * scale, (y - HEIGHT / 2) * scale].map((value) =>
+      Math.min(5000, Math.max(-5000, rounded(toStep(value, getSettings().snap), 3))),
+    ) as [number, number];
+  }
+
+  function drawTo(event: PointerEvent) {
+    if (!press) return;
+    const at = place(event);
+    if (target) {
+      write(fields.x, at[0]);
+      write(fields.z, at[1]);
+    } else {
+      const drawn = dragged(profile, press.at, at, getSettings().snap);
+      center = drawn.center;
+      write(fields.width, drawn.width);
+      write(fields.depth, drawn.depth);
+    }
+    draw();
+  }
+
+  const moves = oncePerFrame(drawTo);
+  canvas.onpointerdown = (event) => {
+    if (busy || press || !event.isPrimary || event.button !== 0) return;
+    canvas.setPointerCapture(event.pointerId);
+    press = { pointer: event.pointerId, at: place(event) };
+    if (target) drawTo(event);
+  };
+  canvas.onpointermove = (event) => {
+    if (event.pointerId === press?.pointer) moves.add(event);
+  };
+  canvas.onpointerup = canvas.onpointercancel = (event) => {
+    if (event.pointerId !== press?.pointer) return;
+    moves.finish();
+    press = undefined;
+  };
+
+  // The other controls
+  const profiles = [...byId("profile-tools").querySelectorAll<HTMLButtonElement>("[data-profile]")];
+  for (const choice of profiles) {
+    choice.onclick = () => {
+      profile = choice.dataset.profile as FlatProfile;
+      for (const each of profiles) each.ariaPressed = String(each === choice);
+      fields.depth.disabled = profile === "circle";
+      followTyping();
+    };
+  }
+  for (const share of box.querySelectorAll<HTMLButtonElement>("[data-share]")) {
+    share.onclick = () => {
+      const section = sectionUnder(hole());
+      if (section) fields.holeDepth.value = String(rounded(section.thickness * Number(share.dataset.share), 6));
+      draw();
+    };
+  }
+  function followTyping() {
+    if (!target) {
+      if (profile === "circle") fields.depth.value = fields.width.value;
+      fitSketch();
+    }
+    draw();
+  }
+
+  async function submit() {
+    if (busy) return;
+    const section = sectionUnder(hole());
+    const error = errorNow(section);
+    if (error) toast(error);
+    else if (target) await drill(target, section);
+    else {
+      const { width, depth } = shape();
+      const height = fields.height.valueAsNumber;
+      if (create({ profile, width, depth, height, x: center[0], z: center[1] })) box.close();
+    }
+  }
+
+  async function drill(body: Body, section: HoleSection | undefined) {
+    setBusy(true);
+    showSummary("Vytvářím díru…");
+    let refusal = "";
+    try {
+      const blind = section && { depth: fields.holeDepth.valueAsNumber, top: section.top };
+      if (await cut({ ...hole(), ...blind }, body)) box.close();
+    } catch (error) {
+      refusal = (error as Error).message;
+    }
+    setBusy(false);
+    draw();
+    if (refusal) showSummary(refusal, true);
+  }
+
+  function setBusy(now: boolean) {
+    busy = now;
+    button("sketch-close").disabled = button("sketch-submit").disabled = now;
+    // Escape doesn't close it either.
+    box.setAttribute("closedby", now ? "none" : "closerequest");
+  }
+
+  const form = byId("sketch-form", HTMLFormElement);
+  form.oninput = followTyping;
+  form.onsubmit = (event) => {
+    event.preventDefault();
+    void submit();
+  };
+  form.onkeydown = (event) => {
+    // The browser itself does nothing while the button is disabled, and the person would not learn why.
+    if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    void submit();
+  };
+  box.oncancel = (event) => {
+    if (busy) event.preventDefault();
+  };
+  box.onclose = () => {
+    moves.drop();
+    press = undefined;
+  };
+  button("sketch-close").onclick = () => box.close();
+  new ResizeObserver(() => box.open && draw()).observe(canvas);
+  onPress("sketch-new", () => open());
+  onPress("hole-add", () => {
+    const body = current();
+    if (body) open(body);
+    else toast("Nejdřív vyber těleso");
+  });
+}
+
+const hasMouse = () => document.documentElement.classList.contains("pc");
+
+function write(field: HTMLInputElement, value: number) {
+  field.value = String(rounded(value, 1));
+}
