@@ -6,7 +6,7 @@ import "./sketch.css";
 import { holeError, profileOf } from "../../core/model/model.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
-import { button, byId, dialog, input, onPress, select, showFields } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, onPress, select, showFields, showText } from "../../core/platform/elements.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
 import { drawingPoint, oncePerFrame } from "../drawing-canvas.ts";
 import { depthError, dragged, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
@@ -96,10 +96,9 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     );
     const error = errorNow(section);
     showSummary(error || summary(section), Boolean(error));
-    byId("sketch-caption").textContent = `Pohled shora · X → · Z ↓ · dílek ${gridStep(span)} mm`;
-    const submit = button("sketch-submit");
-    submit.textContent = submitText();
-    submit.disabled = busy || Boolean(error);
+    showText("sketch-caption", `Pohled shora · X → · Z ↓ · dílek ${gridStep(span)} mm`);
+    showText("sketch-submit", submitText());
+    button("sketch-submit").disabled = busy || Boolean(error);
   }
 
   function submitText(): string {
@@ -132,9 +131,8 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   }
 
   function showSummary(text: string, isError = false) {
-    const line = byId("sketch-summary");
-    line.textContent = text;
-    line.classList.toggle("invalid", isError);
+    showText("sketch-summary", text);
+    byId("sketch-summary").classList.toggle("invalid", isError);
   }
 
   // Drawing

@@ -1,27 +1,17 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
-import { toStep } from "../../core/model/numbers.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
-import { button, byId, dialog, input, onPress, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, onPress, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { createCADClient } from "../cad-client.ts";
 import type { CadClient } from "../cad-interface.ts";
-import { drawingPoint, oncePerFrame } from "../drawing-canvas.ts";
 import { setupSideEditor } from "./side-editor.ts";
-import {
-  closed,
-  EMPTY,
-  fromPoints,
-  nextPoint,
-  type Sketch,
-  stepBack,
-  withCornerAt,
-  withPoint,
-} from "./sketch-edits.ts";
+import { closed, EMPTY, fromPoints, type Sketch, stepBack } from "./sketch-edits.ts";
+import { setupSketchHand } from "./sketch-hand.ts";
 import { paintSketch } from "./sketch-painter.ts";
 import { problem, recipe, type SketchUse } from "./sketch-profile.ts";
-import { closesAt, HEIGHT, pressed, type SketchView, toDrawing, toMillimetres, WIDTH } from "./sketch-view.ts";
+import { type SketchView, WIDTH } from "./sketch-view.ts";
 
 export interface PolySketchOptions {
   toast(text: string): void;
@@ -73,33 +63,28 @@ const DEFAULT_NAME = "Nakreslený díl";
 const COLOR = "#4d8ada";
 const SMALLEST_SPAN = 20;
 const LARGEST_SPAN = 1200;
-/** A finger misses by more than a mouse. */
-const TOUCH_REACH = 1.5;
-/** A corner that moved less was only pressed. */
-const DRAG_START = 4;
-
-interface Drag {
-  readonly corner: number;
-  readonly press: Vec2;
-  /** Every move starts from here, so that the solver's small errors don't add up. */
-  readonly from: Sketch;
-  moved: boolean;
-}
-
 export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolySketchOptions) {
   const box = dialog("poly-sketch-dialog");
   const canvas = byId("poly-canvas", HTMLCanvasElement);
   const mode = select("poly-mode");
   let sketch = EMPTY;
-  let cursor: Vec2 | undefined;
   let span = 200;
-  let drag: Drag | undefined;
   let busy = false;
   let cad: CadClient | undefined;
   /** Counts the openings: a part that is ready late must not close a dialog that was opened anew. */
   let visit = 0;
 
-  const editor = setupSideEditor({ sketch: () => sketch, edit, redraw: draw });
+  const editor = setupSideEditor({ sketch: () => sketch, edit, redraw: paint });
+  const hand = setupSketchHand({
+    canvas,
+    editor,
+    sketch: () => sketch,
+    view,
+    snap: () => getSnap() || 1,
+    isBusy: () => busy,
+    edit,
+    paint,
+  });
 
   const use = (): SketchUse => ({
     mode: mode.value as SketchUse["mode"],
@@ -107,11 +92,10 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     taper: input("poly-taper").valueAsNumber,
     angle: input("poly-angle").valueAsNumber,
   });
-  const view = (): SketchView => ({
-    span,
-    revolve: mode.value === "revolve",
-    markScale: Math.max(1, WIDTH / (canvas.clientWidth || WIDTH)),
-  });
+  function view(): SketchView {
+    const markScale = Math.max(1, WIDTH / (canvas.clientWidth || WIDTH));
+    return { span, revolve: mode.value === "revolve", markScale };
+  }
 
   function edit(change: () => Sketch): boolean {
     try {
@@ -126,12 +110,16 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     return true;
   }
 
+  function paint() {
+    paintSketch(canvas, { sketch, view: view(), cursor: hand.cursor(), side: editor.side() });
+  }
+
   function draw() {
+    paint();
     const purpose = use();
     const fault = sketch.closed ? problem(sketch, purpose) : "";
-    paintSketch(canvas, { sketch, view: view(), cursor, side: editor.side() });
-    byId("poly-hint").textContent = HINTS[purpose.mode];
-    byId("poly-info").textContent = sketch.closed ? fault || CLOSED : openStatus(sketch);
+    showText("poly-hint", HINTS[purpose.mode]);
+    showText("poly-info", sketch.closed ? fault || CLOSED : openStatus(sketch));
     byId("poly-info").classList.toggle("invalid", Boolean(fault));
     for (const field of box.querySelectorAll<HTMLElement>("[data-poly-mode]")) {
       field.hidden = field.dataset.polyMode !== purpose.mode;
@@ -141,13 +129,13 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     const create = button("poly-create");
     create.disabled = busy || !sketch.closed || Boolean(fault);
     create.ariaBusy = String(busy);
-    create.textContent = busy ? "Počítám…" : CREATE[purpose.mode];
+    showText("poly-create", busy ? "Počítám…" : CREATE[purpose.mode]);
   }
 
   function open({ outline, mode: wanted }: PolySketchStart = {}) {
     editor.close();
     visit++;
-    cursor = drag = undefined;
+    hand.reset();
     sketch = EMPTY;
     if (wanted) mode.value = wanted;
     if (outline && outline.length >= 3) {
@@ -162,84 +150,6 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     span = Math.min(LARGEST_SPAN, Math.max(SMALLEST_SPAN, width));
   }
 
-  // Drawing
-  const position = (event: PointerEvent) => drawingPoint(canvas, event, WIDTH, HEIGHT);
-  const reachOf = ({ pointerType }: PointerEvent) => (pointerType === "mouse" ? 1 : TOUCH_REACH);
-  const placed = (event: PointerEvent) =>
-    nextPoint(sketch, toMillimetres(view(), position(event)), {
-      snap: getSnap() || 1,
-      free: event.shiftKey,
-      revolve: mode.value === "revolve",
-    });
-
-  function close() {
-    cursor = undefined;
-    edit(() => closed(sketch));
-  }
-
-  function press(event: PointerEvent) {
-    if (busy || drag || !event.isPrimary || event.button !== 0) return;
-    if (editor.isOpen()) {
-      editor.close();
-      return;
-    }
-    const at = position(event);
-    const target = pressed(sketch, view(), at, reachOf(event));
-    switch (target.what) {
-      case "close":
-        return close();
-      case "plane":
-        return addPoint(event);
-      case "side":
-      case "corner":
-        return editor.open(target.what, target.i, at);
-      case "hold":
-        canvas.setPointerCapture(event.pointerId);
-        drag = { corner: target.i, press: at, from: sketch, moved: false };
-    }
-  }
-
-  function addPoint(event: PointerEvent) {
-    const point = placed(event);
-    if (closesAt(sketch, view(), toDrawing(view(), point))) close();
-    else edit(() => withPoint(sketch, point));
-  }
-
-  function move(event: PointerEvent) {
-    if (drag) dragCorner(drag, event);
-    else if (!sketch.closed && !editor.isOpen() && !busy) {
-      cursor = placed(event);
-      draw();
-    }
-  }
-
-  function dragCorner(held: Drag, event: PointerEvent) {
-    const at = position(event);
-    held.moved ||= Math.hypot(at[0] - held.press[0], at[1] - held.press[1]) >= DRAG_START;
-    if (!held.moved) return;
-    const step = event.shiftKey ? 0 : getSnap() || 1;
-    const [x, z] = toMillimetres(view(), at);
-    const next = withCornerAt(held.from, held.corner, [toStep(x, step), toStep(z, step)]);
-    if (!next) return;
-    sketch = next;
-    draw();
-  }
-
-  const moves = oncePerFrame(move);
-  function release() {
-    moves.finish();
-    const held = drag;
-    drag = undefined;
-    if (held && !held.moved) editor.open("corner", held.corner, held.press);
-  }
-  function cancel() {
-    moves.drop();
-    if (drag) sketch = drag.from;
-    drag = undefined;
-    draw();
-  }
-
-  // Creating the part
   async function create() {
     const purpose = use();
     const fault = problem(sketch, purpose);
@@ -282,19 +192,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     }
   }
 
-  canvas.onpointerdown = press;
-  canvas.onpointermove = moves.add;
-  canvas.onpointerup = release;
-  canvas.onpointercancel = cancel;
-  canvas.onpointerleave = () => {
-    if (drag) return;
-    moves.drop();
-    cursor = undefined;
-    draw();
-  };
-  // Else the press would take the focus from the field that it has just opened.
-  canvas.onmousedown = (event) => event.preventDefault();
-  new ResizeObserver(() => box.open && draw()).observe(canvas);
+  new ResizeObserver(() => box.open && paint()).observe(canvas);
 
   box.addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || !editor.isOpen()) return;
@@ -310,14 +208,14 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     editor.close();
     edit(() => EMPTY);
   };
-  button("poly-close").onclick = close;
+  button("poly-close").onclick = () => edit(() => closed(sketch));
   button("poly-zoom-in").onclick = () => {
     zoomTo(span / 1.5);
-    draw();
+    paint();
   };
   button("poly-zoom-out").onclick = () => {
     zoomTo(span * 1.5);
-    draw();
+    paint();
   };
   button("poly-create").onclick = create;
   onPress("poly-sketch-open", () => open());

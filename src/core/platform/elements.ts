@@ -14,6 +14,16 @@ export const input = (id: string): HTMLInputElement => byId(id, HTMLInputElement
 export const select = (id: string): HTMLSelectElement => byId(id, HTMLSelectElement);
 export const dialog = (id: string): HTMLDialogElement => byId(id, HTMLDialogElement);
 
+const shownTexts = new WeakMap<HTMLElement, string>();
+
+/** For texts that a moving hand writes anew in every frame: the same text stays, or its translation would flicker. */
+export function showText(id: string, text: string): void {
+  const element = byId(id);
+  if (shownTexts.get(element) === text) return;
+  shownTexts.set(element, text);
+  element.textContent = text;
+}
+
 /** Shows a group of fields, or hides it; a hidden one takes no part in its form. */
 export function showFields(id: string, shown: boolean): void {
   const fields = byId(id, HTMLFieldSetElement);
