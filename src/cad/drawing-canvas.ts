@@ -1,4 +1,5 @@
 /** What every drawing on a canvas needs: sharp lines in units of its own, the page's colours, and one answer a frame. */
+import "./drawing-canvas.css";
 import type { Vec2 } from "../core/model/types.ts";
 
 export interface Drawing {

@@ -1,19 +1,12 @@
 import { expect, test } from "vitest";
 import { length, subtract, turned } from "../../core/geometry/vectors.ts";
+import { sampleBody } from "../../core/model/body-samples.ts";
 import { CAD_ENGINE } from "../../core/model/cad-schema.ts";
 import { encodePositions } from "../../core/model/mesh-data.ts";
 import type { Bodies, Body, RecipeNode, Vec2, Vec3 } from "../../core/model/types.ts";
 import { type PatternOptions, patternCopies, planPattern } from "./pattern-plan.ts";
 
-const box: Body = {
-  id: "a",
-  type: "box",
-  name: "Nožka",
-  size: [20, 20, 20],
-  pos: [40, 10, 0],
-  rot: [0, 0, 0],
-  color: "#63b5a0",
-};
+const box = sampleBody({ name: "Nožka", size: [20, 20, 20], pos: [40, 10, 0] });
 const row: PatternOptions = {
   mode: "linear",
   count: 4,

@@ -106,11 +106,7 @@ export function residuals(at: Coordinates, constraints: readonly AnyConstraint[]
 
 function residual(at: Coordinates, constraint: AnyConstraint): number | readonly number[] {
   if (constraint.type === "fix") {
-    const {
-      point,
-      at: [x, z],
-    } = constraint;
-    return [at[2 * point]! - x, at[2 * point + 1]! - z];
+    return constraint.at.map((wanted, axis) => at[2 * constraint.point + axis]! - wanted);
   }
   const [dx, dz] = side(at, constraint.seg);
   switch (constraint.type) {

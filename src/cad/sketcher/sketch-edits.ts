@@ -30,6 +30,8 @@ export const EMPTY: Sketch = { points: [], bulges: [], radii: [], constraints: [
 const MAX_POINTS = 200;
 /** The radians within which a side is taken for a level, upright or diagonal one. */
 const CATCH = 0.12;
+/** A shorter side has collapsed. */
+const SHORTEST = 0.01;
 /** The first point stays where it is when the others follow a constraint. */
 const HELD_AT_START = [1000];
 
@@ -152,9 +154,25 @@ function sideConstraints(
 }
 
 function withConstraints(sketch: Sketch, constraints: readonly SketchConstraint[]): Sketch {
-  const { points, ok } = solve(sketch.points, constraints, { weights: HELD_AT_START });
-  if (!ok) throw new Error("Tyhle vazby si odporují (nejde splnit všechny najednou). Nic jsem nezměnil.");
-  return { ...sketch, points, constraints };
+  const solved = held(sketch, constraints);
+  if (!solved) throw new Error("Tyhle vazby si odporují (nejde splnit všechny najednou). Nic jsem nezměnil.");
+  return { ...solved, constraints };
+}
+
+/** The outline with its points where the constraints want them, or nothing when there is no such place. */
+function held(
+  sketch: Sketch,
+  constraints: readonly (SketchConstraint | FixedPoint)[],
+  iterations?: number,
+): Sketch | undefined {
+  const { points, ok } = solve(sketch.points, constraints, {
+    weights: HELD_AT_START,
+    ...(iterations && { iterations }),
+  });
+  const solved = { ...sketch, points };
+  // A side without length is parallel and upright to everything, but no answer.
+  const hasCollapsed = points.some((_, i) => sideLength(solved, i) < SHORTEST && sideLength(sketch, i) >= SHORTEST);
+  return ok && !hasCollapsed ? solved : undefined;
 }
 
 /** The points of an open outline with another length of one side; what comes after it moves along. */
@@ -177,12 +195,7 @@ export function withRounding(sketch: Sketch, corner: number, radius: number): Sk
 
 /** The outline with one corner pulled to `at` and all constraints kept; nothing when they don't allow that. */
 export function withCornerAt(sketch: Sketch, point: number, at: Vec2): Sketch | undefined {
-  const held: FixedPoint = { type: "fix", point, at };
-  const { points, ok } = solve(sketch.points, [...sketch.constraints, held], {
-    weights: HELD_AT_START,
-    iterations: 30,
-  });
-  return ok ? { ...sketch, points } : undefined;
+  return held(sketch, [...sketch.constraints, { type: "fix", point, at }], 30);
 }
 
 /** A length as the drawing shows it: 12,3 or 12. */

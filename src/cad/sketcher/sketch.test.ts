@@ -63,6 +63,7 @@ test.each<[Partial<SideValues>, string]>([
   [{ v: true }, "vodorovná i svislá"],
   [{ relation: { type: "par", other: 3 } }, "Sousední strany"],
   [{ relation: { type: "perp", other: 2 } }, "si odporují"],
+  [{ relation: { type: "perp", other: 2 }, locked: false }, "si odporují"],
 ])("a side refuses %j", (values, message) => {
   expect(() => withSide(rectangle, 0, { ...plain, locked: true, ...values })).toThrow(message);
 });

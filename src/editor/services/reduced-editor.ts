@@ -5,6 +5,8 @@ const NEEDS_3D = [
   "#editor-screen [data-add]",
   "[data-workshop-view]",
   "#sketch-new",
+  "#poly-sketch-open",
+  "#revolve-open",
   "#hole-add",
   "#duplicate",
   "#remove",
