@@ -1,14 +1,23 @@
 /** What the browser runs for `editor.bench.ts`: the editor alone, with the heaviest project that is allowed. */
 import "../src/core/look/look.css";
+import { createCADClient } from "../src/cad/cad-client.ts";
 import { encodePositions } from "../src/core/model/mesh-data.ts";
 import { defaults } from "../src/core/model/preferences.ts";
 import type { Body } from "../src/core/model/types.ts";
 import { byId, input } from "../src/core/platform/elements.ts";
 import { raise } from "../src/core/platform/page-events.ts";
 import { setupEditor } from "../src/editor/editor.ts";
+import { export3MF } from "../src/exchange/color-3mf-client.ts";
+import { exportMeshesToGLB } from "../src/exchange/glb.ts";
 
 // It is never made visible: drawing without a graphics card would cost more than everything that is measured.
-const editor = setupEditor({ toast() {}, getSettings: () => defaults, onChange() {} });
+const editor = setupEditor({
+  toast() {},
+  getSettings: () => defaults,
+  onChange() {},
+  createCADClient,
+  writers: { export3MF, exportMeshesToGLB },
+});
 for (const id of ["app", "editor-screen", "editor-content"]) byId(id).hidden = false;
 for (const id of ["boot", "editor-no-project"]) byId(id).hidden = true;
 

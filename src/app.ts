@@ -8,6 +8,7 @@ import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
+import { createCADClient } from "./cad/cad-client.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
@@ -39,13 +40,16 @@ import { setupProjectsScreen } from "./core/screens/projects-screen.ts";
 import { setupSettingsScreen } from "./core/screens/settings-screen.ts";
 import { createHandOffs } from "./core/session/hand-offs.ts";
 import { guardLeaving } from "./core/session/leaving.ts";
-import { setupBackupImport } from "./core/session/project-backups.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
 import { syncHooks } from "./core/session/sync-hooks.ts";
 import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupEditor } from "./editor/editor.ts";
+import { thumbnailVersion } from "./editor/services/project-thumbnails.ts";
+import { export3MF } from "./exchange/color-3mf-client.ts";
+import { exportMeshesToGLB } from "./exchange/glb.ts";
+import { setupProjectFiles } from "./exchange/project-files.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 
 followPcLayout();
@@ -89,6 +93,8 @@ async function start() {
     toast,
     onChange: (bodies) => session.edit({ bodies }),
     tools: { setupPatternTools, setupSketch },
+    createCADClient,
+    writers: { export3MF, exportMeshesToGLB },
   });
   editor.setSettings();
   setupMobileEditor();
@@ -96,7 +102,10 @@ async function start() {
   const { startInsert } = createHandOffs(session, editor);
   if (editor.available) setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert });
 
-  const pictures = createCardPictures(repository, undefined);
+  const pictures = createCardPictures(
+    repository,
+    editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined,
+  );
   const names = setupNameDialog(session, repository);
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupUpdater({ toast });
@@ -123,7 +132,7 @@ async function start() {
   void restoreCameraPhoto();
   followCloseButtons();
   setupSavingButtons(session);
-  setupBackupImport(session);
+  setupProjectFiles({ ...session, editor });
   setupEditorShortcuts(session);
 }
 

@@ -1,6 +1,8 @@
 /** What the editor offers to the rest of the app: types only, so that any room may read them. */
+import type { CreateCadClient } from "../cad/cad-interface.ts";
 import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies, Body, RecipeNode, Underlay, Vec3 } from "../core/model/types.ts";
+import type { FileWriters, GlbOptions } from "../exchange/exchange-interface.ts";
 import type { ModellingTools, SculptTool } from "./tools-interface.ts";
 
 export interface EditorOptions {
@@ -8,6 +10,8 @@ export interface EditorOptions {
   onChange(bodies: Bodies): void;
   toast(text: string): void;
   getSettings(): Preferences;
+  readonly createCADClient: CreateCadClient;
+  readonly writers: FileWriters;
   /** The modelling tools of the other rooms; one that is not given has no button either. */
   tools?: ModellingTools;
 }
@@ -33,8 +37,10 @@ export interface ReducedEditor extends EditorBase {
   exportSTL(scope?: Scope): undefined;
 }
 
-export interface FullEditor extends EditorBase, ModelReadings, ModelInserts, BodyPoses, ExactOperations {
+export interface FullEditor extends EditorBase, ModelReadings, ModelExports, ModelInserts, BodyPoses, ExactOperations {
   readonly available: true;
+  /** A small picture of the bodies as a JPEG data URL; none of an empty list. */
+  thumbnail(bodies: Bodies): Promise<string | null>;
   /** An exact computation runs, or the dialog of an edge operation is open. */
   isBusy(): boolean;
   selectedId(): string | undefined;
@@ -54,6 +60,20 @@ export interface ModelReadings {
   pickPoint(clientX: number, clientY: number): Vec3 | undefined;
   /** Where a point of the world stands on the 3D canvas, in pixels from its top left corner. */
   toScreen(point: Vec3): ScreenPoint;
+}
+
+export type SpriteMode = "top" | "sheet360";
+
+/** The displayed model as data. Each refuses, with the message to show, while an exact surface is being computed. */
+export interface ModelExports {
+  /** `name` is the model's name within the file. */
+  export3MF(name: string, scope?: Scope): Promise<Uint8Array<ArrayBuffer>>;
+  exportSTL(scope?: Scope): Uint8Array<ArrayBuffer>;
+  exportGLB(scope?: Scope, options?: GlbOptions): Uint8Array<ArrayBuffer>;
+  /** A transparent PNG: one picture, or a sheet of the model from 32 sides. */
+  exportGameSprite(options?: { mode?: SpriteMode; id?: Scope }): Promise<Uint8Array<ArrayBuffer>>;
+  /** Nine numbers for each triangle, in world millimetres with Y up. */
+  printTriangles(scope?: Scope): Float32Array<ArrayBuffer>;
 }
 
 /** One undo step each; a refusal is an error with the message to show, and changes nothing. */

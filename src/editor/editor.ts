@@ -13,19 +13,22 @@ import "./editor.css";
 import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
 import { cloneDocument } from "../core/model/clone-document.ts";
-import type { Bodies } from "../core/model/types.ts";
-import { byId, onPress } from "../core/platform/elements.ts";
+import type { Bodies, Vec3 } from "../core/model/types.ts";
+import { button, byId, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import type { EditorContext } from "./editor-context.ts";
 import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
 import { setupAddButtons } from "./panels/add-buttons.ts";
 import { setupBodyList } from "./panels/body-list.ts";
 import { setupHistoryButtons } from "./panels/history-buttons.ts";
+import { setupModelDimensions } from "./panels/model-dimensions.ts";
 import { showOverhangLegend } from "./panels/overhang-legend.ts";
 import { setupPartBasics } from "./panels/part-basics.ts";
 import { setupSelectionChip } from "./panels/selection-chip.ts";
 import { setupTransformTools } from "./panels/transform-tools.ts";
+import { setupViewCube } from "./panels/view-cube.ts";
 import { setupViewMenu } from "./panels/view-menu.ts";
+import { setupWorkshopViews } from "./panels/workshop-views.ts";
 import { setupPointerTools } from "./pointer/pointer-tools.ts";
 import { createBodyMeshes } from "./scene/body-meshes.ts";
 import { around, looseBox } from "./scene/bounds.ts";
@@ -37,11 +40,14 @@ import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
 import { createUnderlayPlane } from "./scene/underlay-plane.ts";
 import { exactHost, followKernelStatus, historyHost, patternHost } from "./services/exact-tools.ts";
 import { createInserts, createPoses } from "./services/insert-bodies.ts";
+import { createModelExports } from "./services/model-exports.ts";
+import { setupProjectThumbnails } from "./services/project-thumbnails.ts";
 import { reducedEditor } from "./services/reduced-editor.ts";
 import { sketchHost } from "./services/sketch-tools.ts";
 import { meshEditHost, sculptHost } from "./services/surface-tools.ts";
 import { createBodyStore } from "./state/body-store.ts";
 import { createSurfaceMode } from "./state/surface-mode.ts";
+import type { Axis } from "./state/transform-rules.ts";
 import { createViewSettings } from "./state/view-options.ts";
 import { withoutExactGeometry } from "./state/without-exact-geometry.ts";
 import type { SculptTool } from "./tools-interface.ts";
@@ -56,7 +62,8 @@ export function setupEditor(options: EditorOptions): Editor {
   return fullEditor(stage, options);
 }
 
-function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: EditorOptions): FullEditor {
+function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
+  const { toast, getSettings, onChange, tools = {} } = options;
   const viewport = byId("viewport");
   viewport.prepend(stage.canvas);
   byId("loading").remove();
@@ -83,7 +90,10 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     current: store.current,
     meshOf: bodyMeshes.of,
     exact: () => exact,
-    resize,
+    resize() {
+      show3D();
+      resize();
+    },
     redraw: frames.redraw,
   });
 
@@ -134,7 +144,10 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
   const selectionChip = setupSelectionChip(ctx);
   const transformTools = setupTransformTools(ctx);
   setupAddButtons(ctx);
-  const viewMenu = setupViewMenu(ctx, { view, cameras, stage, fit: fitView, resize });
+  const dimensions = setupModelDimensions(ctx, editDimension);
+  button("model-dimensions-toggle").addEventListener("click", () => dimensions.isEnabled() && show3D());
+  const viewCube = setupViewCube(lookFrom);
+  const viewMenu = setupViewMenu(ctx, { view, cameras, stage, lookFrom, fit: fitView, resize });
 
   // Modelling tools of the other rooms, as far as they are there
   if (tools.setupCADTools) {
@@ -166,7 +179,16 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     canvas: stage.canvas,
     cameras,
     toScreen: readings.toScreen,
+    dimensions: { isShown: dimensions.isEnabled, edit: editDimension },
     isModelShown: () => !viewport.hidden && !preview.isShown(),
+  });
+  const views = setupWorkshopViews({
+    scene: stage.scene,
+    only3D: [pointer.handles],
+    meshes: bodyMeshes.all,
+    bindPicking: pointer.bindPicking,
+    invalidate: frames.redraw,
+    toast,
   });
   on("trelmo:screenshot", (request) => {
     if (request && !viewport.hidden) request.image = stage.photograph(cameras.active());
@@ -190,25 +212,46 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     selectionChip.refresh();
     partBasics.refresh();
     transformTools.refresh();
+    dimensions.refresh();
     editHistory?.render();
     exact.refresh();
     pointer.refresh();
     frames.redraw();
   }
 
-  /** Answers whether the camera still glides. */
+  /** Answers whether a camera still glides. */
   function drawFrame(changed: boolean): boolean {
-    if (viewport.hidden) return false;
+    const planMoves = views.redraw(changed);
+    if (viewport.hidden) return planMoves;
     const moved = cameras.glide();
     if (changed || moved) {
-      pointer.beforeFrame(cameras.active());
-      stage.render(cameras.active());
+      const camera = cameras.active();
+      pointer.beforeFrame(camera);
+      viewCube.sync(camera);
+      stage.render(camera);
       pointer.afterFrame();
+      dimensions.redraw(preview.isShown() || exact.isBusy() || pointer.isMeasuring());
     }
-    return moved;
+    return moved || planMoves;
+  }
+
+  function show3D() {
+    if (viewport.hidden) views.show("3d");
+  }
+  function lookFrom(direction: Vec3) {
+    show3D();
+    cameras.lookFrom(direction);
+  }
+  /** Leads to where the selected part's size along an axis is changed. */
+  function editDimension(axis: Axis) {
+    if (exact.isBusy()) return;
+    const shapeDialog = document.getElementById("shape-edit");
+    if (store.current()?.type === "preset" && shapeDialog) shapeDialog.click();
+    else raise("trelmo:edit-dimension", axis);
   }
 
   function frameModel(keepDirection = false) {
+    views.fit();
     cameras.frame(around(bodyMeshes.all().map(looseBox)), keepDirection);
   }
   function fitView() {
@@ -227,11 +270,12 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
   }
 
   function applySettings() {
-    const { grid, symmetryAxis, ortho, shading } = getSettings();
+    const { grid, symmetryAxis, ortho, shading, viewCube: showsCube } = getSettings();
     view.grid = grid;
     view.symmetry = symmetryAxis;
     view.surface = shading;
     cameras.setOrtho(ortho);
+    viewCube.setVisible(showsCube);
     pointer.applyPreferences(getSettings());
     viewMenu.apply();
   }
@@ -255,6 +299,12 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
     ...readings,
     ...createInserts(ctx),
     ...createPoses(ctx),
+    ...createModelExports(ctx, options.writers, stage.renderer),
+    thumbnail: setupProjectThumbnails({
+      renderer: stage.renderer,
+      getExact: (body) => exact.dataFor(body),
+      createCADClient: options.createCADClient,
+    }),
     setUnderlay,
     isBusy: () => exact.isBusy(),
     selectedId: () => store.current()?.id,
@@ -268,6 +318,7 @@ function fullEditor(stage: Stage, { toast, getSettings, onChange, tools = {} }: 
       patterns?.close();
       pointer.leave();
       pointer.end();
+      dimensions.setEnabled(false);
       exact.reset();
       store.load(bodies);
       refresh();

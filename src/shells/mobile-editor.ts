@@ -105,6 +105,7 @@ export function setupMobileEditor(): void {
     else if (isPanel(wanted)) show(wanted, open !== false);
     else if (open !== undefined) show(panel, open);
   });
+  on("trelmo:edit-dimension", () => show("edit"));
   on("trelmo:selection", ({ body }) => {
     if (!body || isOpen.rail || railHasOpened || !compact.matches) return;
     isOpen.rail = railHasOpened = true;

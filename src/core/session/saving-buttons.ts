@@ -1,6 +1,5 @@
 import { confirmDialog } from "../platform/dialogs.ts";
 import { onPress } from "../platform/elements.ts";
-import { downloadBackup } from "./project-backups.ts";
 import { openSavedVersions } from "./saved-versions.ts";
 import type { Session } from "./session.ts";
 
@@ -13,8 +12,6 @@ export function setupSavingButtons(session: Session): void {
       toast("Projekt je uložen v zařízení");
     }),
   );
-  onPress("save", () => downloadBackup(session));
-  onPress("error-backup", () => downloadBackup(session));
   onPress("save-retry", () => run(flush));
   onPress("save-reload", () =>
     confirmDialog(

@@ -1,6 +1,7 @@
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { boundsOf, displayedBounds } from "../scene/world-bounds.ts";
 import { withBody } from "../state/body-edits.ts";
@@ -177,13 +178,25 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     feedback.textContent = "";
     refresh(true);
   }
+  on("trelmo:edit-dimension", (along) => {
+    turnTo("size", along);
+    // Under a finger the keyboard would cover the part.
+    if (!matchMedia("(pointer: fine)").matches) return;
+    value.focus();
+    value.select();
+  });
   for (const choice of modes) choice.onclick = () => turnTo(choice.dataset.transformMode as Transform, axis);
   for (const choice of axes) choice.onclick = () => turnTo(mode, Number(choice.dataset.transformAxis) as Axis);
   button("transform-apply").onclick = applyTyped;
   button("transform-minus").onclick = () => stepBy(-1);
   button("transform-plus").onclick = () => stepBy(1);
-  value.onkeydown = ({ key }) => key === "Enter" && applyTyped();
-  step.onkeydown = ({ key }) => key === "Enter" && readStep() && refresh(true);
+  // A handler that answered false would swallow the key.
+  value.onkeydown = ({ key }) => {
+    if (key === "Enter") applyTyped();
+  };
+  step.onkeydown = ({ key }) => {
+    if (key === "Enter" && readStep()) refresh(true);
+  };
   presets.forEach((preset, i) => {
     preset.onclick = () => {
       steps[kind()] = (presetSteps()[i] ?? 1) * factor();

@@ -12,6 +12,8 @@ export interface ViewMenuHost {
   readonly view: ViewSettings;
   readonly cameras: Cameras;
   readonly stage: Stage;
+  /** Shows the 3D view from this side. */
+  lookFrom(direction: Vec3): void;
   /** Frames the whole model, or what a preview shows of it, from where the camera is. */
   fit(): void;
   resize(): void;
@@ -115,7 +117,7 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
   }
 
   for (const [id, from] of DIRECTIONS) {
-    button(id).onclick = () => cameras.lookFrom(from);
+    button(id).onclick = () => host.lookFrom(from);
   }
   button("fit").onclick = host.fit;
   for (const item of switches) {

@@ -1,4 +1,4 @@
-import { type Camera, OrthographicCamera, Quaternion, type Ray, type Scene, Vector3 } from "three";
+import { type Camera, type Object3D, OrthographicCamera, Quaternion, type Ray, type Scene, Vector3 } from "three";
 import type { Preferences } from "../../core/model/preferences.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import { button, byId } from "../../core/platform/elements.ts";
@@ -23,6 +23,7 @@ export interface GizmoHost {
 
 /** Handles at the selected parts: arrows move them, rings turn them, grips resize one. */
 export interface Gizmo {
+  readonly handles: Object3D;
   /** Claims a press on one of the handles. */
   press(event: PointerEvent): Gesture | undefined;
   /** Puts the handles where the selected parts are now, or away. */
@@ -174,6 +175,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
   shapes.show(bar.what());
 
   return {
+    handles: group,
     press,
     sync,
     keepSize,

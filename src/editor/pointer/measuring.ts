@@ -32,6 +32,7 @@ export interface MeasuringHost {
 }
 
 export interface Measuring {
+  isOn(): boolean;
   clear(): void;
   refresh(): void;
   /** Keeps the distance at its line while the view turns. */
@@ -106,6 +107,7 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
   button("measure-clear").onclick = clear;
 
   return {
+    isOn,
     clear,
     refresh() {
       toggle.textContent = isOn() ? "Ukončit měření" : "Změřit dva body";

@@ -13,7 +13,7 @@ import { createTapRules } from "./pick-rules.ts";
 export interface PickingHost {
   readonly choices: ChoiceList;
   /** The sizes that are written at the selected part; a tap on a side of it leads to the size across that side. */
-  readonly dimensions: { isShown(): boolean; edit(axis: Axis): void } | undefined;
+  readonly dimensions: { isShown(): boolean; edit(axis: Axis): void };
   /** Turns the camera to one part. */
   focus(mesh: BodyMesh): void;
 }
@@ -79,7 +79,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
 
   /** What a tap on the selected part means for the side that it touches, if anything. */
   function pickSide(hit: SurfaceHit, body: Body, result: CadResult | undefined, isMainView: boolean): boolean {
-    const dimensions = isMainView && host.dimensions?.isShown() ? host.dimensions : undefined;
+    const dimensions = isMainView && host.dimensions.isShown() ? host.dimensions : undefined;
     if (result && (ctx.exact().mode() === "face" || (dimensions && body.type === "cad"))) {
       pickFace(hit, body, result);
       return true;

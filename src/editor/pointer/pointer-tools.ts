@@ -1,5 +1,5 @@
 /** Everything that a hand can do on the model, in the order in which a press is offered. */
-import type { Camera, Scene } from "three";
+import type { Camera, Object3D, Scene } from "three";
 import type { Preferences } from "../../core/model/preferences.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { ModelReadings } from "../editor-interface.ts";
@@ -17,7 +17,7 @@ export interface PointerHost {
   readonly canvas: HTMLElement;
   readonly cameras: Cameras;
   readonly toScreen: ModelReadings["toScreen"];
-  readonly dimensions?: PickingHost["dimensions"];
+  readonly dimensions: PickingHost["dimensions"];
   /** The 3D view shows the model, and not a preview in its place. */
   isModelShown(): boolean;
 }
@@ -25,6 +25,9 @@ export interface PointerHost {
 export interface PointerTools {
   /** Another view of the model picks, too. */
   readonly bindPicking: Picking["bind"];
+  /** What a hand takes hold of beside the part itself. */
+  readonly handles: Object3D;
+  isMeasuring(): boolean;
   /** Follows every edit: what was measured or offered is no longer true. */
   edited(): void;
   /** Ends whatever uses the taps, since another part or project is worked on now. */
@@ -75,6 +78,8 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
 
   return {
     bindPicking: picking.bind,
+    handles: gizmo.handles,
+    isMeasuring: measuring.isOn,
     edited() {
       choices.hide();
       surfaceMode.endUnlessOn(ctx.store.current()?.id);

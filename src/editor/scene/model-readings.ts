@@ -73,21 +73,22 @@ function inspect(meshes: readonly BodyMesh[], { store, isBusy }: ReadingsSource)
       "Obálky některých těles se překrývají. Zkontroluj spojení ve sliceru; tělesa se automaticky nesjednocují.",
     );
   }
-  const triangles = meshes.reduce((sum, mesh) => sum + cornerCount(mesh) / 3, 0);
+  const triangles = meshes.reduce((sum, mesh) => sum + triangleCount(mesh), 0);
   return { count: meshes.length, errors, warnings, dimensions: [size.x, size.y, size.z], triangles };
 }
 
 const anyOverlap = (boxes: readonly Box3[]) =>
   boxes.some((box, i) => boxes.slice(0, i).some((other) => overlap(box, other, MAX_OVERLAP)));
 
-const cornerCount = ({ geometry }: BodyMesh) => geometry.index?.count ?? geometry.getAttribute("position").count;
+export const triangleCount = ({ geometry }: BodyMesh): number =>
+  (geometry.index?.count ?? geometry.getAttribute("position").count) / 3;
 
 /** Calls `take` with the corners of every triangle, in the world. The vectors are the same ones every time. */
 export function eachTriangle(mesh: BodyMesh, take: (a: Vector3, b: Vector3, c: Vector3) => void): void {
   const position = mesh.geometry.getAttribute("position");
   const index = mesh.geometry.index?.array;
   const corners = [new Vector3(), new Vector3(), new Vector3()] as const;
-  for (let i = 0; i < cornerCount(mesh); i += 3) {
+  for (let i = 0; i < triangleCount(mesh) * 3; i += 3) {
     corners.forEach((corner, n) => {
       corner.fromBufferAttribute(position, index ? index[i + n]! : i + n).applyMatrix4(mesh.matrixWorld);
     });

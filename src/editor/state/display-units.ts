@@ -1,4 +1,4 @@
-import { rounded } from "../../core/model/numbers.ts";
+import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import type { Preferences } from "../../core/model/preferences.ts";
 
 /** Millimetres in the unit that lengths are shown in. */
@@ -6,3 +6,9 @@ export const unitFactor = (unit: Preferences["unit"]): number => ({ mm: 1, cm: 1
 
 /** A number as it stands in a field: six decimals at most, a decimal point and no zeros at the end. */
 export const fieldText = (value: number): string => String(rounded(value, 6) + 0);
+
+/** A length as it is read beside the model. Below one unit it gets more decimals, or it might read as nothing. */
+export function lengthText(length: number, { unit, precision }: Pick<Preferences, "unit" | "precision">): string {
+  const value = length / unitFactor(unit);
+  return `${czechNumber(value, value < 1 ? Math.max(precision, 5) : precision)} ${unit}`;
+}

@@ -1,0 +1,88 @@
+import "./model-dimensions.css";
+import { button, byId } from "../../core/platform/elements.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { dimensionLine } from "../scene/dimension-lines.ts";
+import type { BodyMesh } from "../scene/displayed-part.ts";
+import { lengthText } from "../state/display-units.ts";
+import { AXES, type Axis } from "../state/transform-rules.ts";
+
+export interface ModelDimensions {
+  isEnabled(): boolean;
+  setEnabled(enabled: boolean): void;
+  /** Follows the selection; called whenever the scene has changed. */
+  refresh(): void;
+  /** Lays the lines out for the camera. `suspended` while something else is written over the model. */
+  redraw(suspended: boolean): void;
+}
+
+const SPOKEN = [
+  (size: string) => `Šířka ${size}`,
+  (size: string) => `Výška ${size}`,
+  (size: string) => `Hloubka ${size}`,
+] as const;
+const SMALLEST_VIEW = { width: 100, height: 75 };
+/** Half of a tag, with a little air: it stays whole at the edge of the view. */
+const TAG = { width: 46, height: 24 };
+
+/** Three lines along the selected part that say its size; a press on one leads to changing it. */
+export function setupModelDimensions(ctx: EditorContext, edit: (axis: Axis) => void): ModelDimensions {
+  const viewport = byId("viewport");
+  const layer = byId("model-dimensions");
+  /** Lies over the left edge of the view while it is open. */
+  const rail = byId("workshop-left-tools");
+  const toggle = button("model-dimensions-toggle");
+  const paths = [...layer.querySelectorAll("path")];
+  const tags = [...layer.querySelectorAll("button")];
+  const written: string[] = [];
+  let enabled = false;
+
+  function setEnabled(next: boolean): void {
+    enabled = next;
+    toggle.ariaPressed = String(enabled);
+    ctx.redraw();
+  }
+  toggle.onclick = () => setEnabled(!enabled);
+  for (const axis of AXES) tags[axis]!.onclick = () => edit(axis);
+
+  function write(axis: Axis, text: string): void {
+    if (written[axis] === text) return;
+    written[axis] = text;
+    tags[axis]!.textContent = text;
+    tags[axis]!.ariaLabel = SPOKEN[axis](text);
+  }
+
+  function layOut(mesh: BodyMesh): void {
+    const { clientWidth: width, clientHeight: height } = viewport;
+    const left = rail.offsetWidth + TAG.width;
+    layer.hidden = width < SMALLEST_VIEW.width || height < SMALLEST_VIEW.height;
+    if (layer.hidden) return;
+    const { body } = mesh.userData;
+    for (const axis of AXES) {
+      const line = dimensionLine(axis, mesh, ctx.camera(), { width, height });
+      const tag = tags[axis]!;
+      paths[axis]?.setAttribute("d", line?.path ?? "");
+      tag.hidden = !line;
+      if (!line) continue;
+      write(axis, lengthText(body.size[axis], ctx.settings()));
+      tag.disabled = body.type === "cad";
+      const x = within(line.middle[0], left, width - TAG.width);
+      const y = within(line.middle[1], TAG.height, height - TAG.height);
+      tag.style.translate = `${x}px ${y}px`;
+    }
+  }
+
+  return {
+    isEnabled: () => enabled,
+    setEnabled,
+    refresh() {
+      toggle.disabled = !ctx.store.current();
+    },
+    redraw(suspended) {
+      const mesh = enabled && !suspended ? ctx.meshOf(ctx.store.current()?.id ?? "") : undefined;
+      if (mesh && !mesh.userData.pending) layOut(mesh);
+      else layer.hidden = true;
+    },
+  };
+}
+
+const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);

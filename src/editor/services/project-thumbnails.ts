@@ -1,0 +1,136 @@
+/** The small pictures of models on the cards of projects and of the parts library. */
+import {
+  type BufferGeometry,
+  Color,
+  DirectionalLight,
+  Group,
+  HemisphereLight,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  OrthographicCamera,
+  Scene,
+  Vector3,
+  type WebGLRenderer,
+} from "three";
+import type { CadClient, CreateCadClient } from "../../cad/cad-interface.ts";
+import { geometry } from "../../core/geometry/display-geometry.ts";
+import { localRecipe } from "../../core/model/cad-schema.ts";
+import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
+import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
+import { around, preciseBox } from "../scene/bounds.ts";
+import { exactSurface, place } from "../scene/displayed-part.ts";
+import { colorGeometry, faceKeys } from "../scene/face-regions.ts";
+import { createSnapshots } from "../scene/snapshots.ts";
+
+/** Rises when the pictures look different from now on. */
+export const thumbnailVersion = 2;
+
+const WIDTH = 240;
+const HEIGHT = 200;
+const RATIO = WIDTH / HEIGHT;
+/** Half of the picture, with a little air around the model. */
+const HALF_FRAME = 0.58;
+const SEEN_FROM = new Vector3(1, 0.78, 1.12);
+/** A screenful of cards starts the exact kernel once. */
+const IDLE_MS = 12_000;
+
+export interface ThumbnailHost {
+  readonly renderer: WebGLRenderer;
+  /** The exact result that the editor already has of a body. */
+  getExact(body: Body): CadResult | undefined;
+  readonly createCADClient: CreateCadClient;
+}
+
+type Part = Mesh<BufferGeometry, MeshStandardMaterial>;
+
+export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) => Promise<string | null> {
+  const { renderer } = host;
+  const snapshots = createSnapshots(renderer, WIDTH, HEIGHT, 2);
+  const canvas = document.createElement("canvas");
+  [canvas.width, canvas.height] = [WIDTH, HEIGHT];
+
+  // The camera looks straight ahead, and the model is turned with its light: its box is then what the camera sees.
+  const scene = new Scene();
+  scene.background = new Color("#162132");
+  const turned = new Group();
+  turned.quaternion
+    .setFromRotationMatrix(new Matrix4().lookAt(SEEN_FROM, new Vector3(), new Vector3(0, 1, 0)))
+    .invert();
+  const light = new DirectionalLight("#ffffff", 2);
+  light.position.set(2, 4, 3);
+  const parts = new Group();
+  turned.add(new HemisphereLight("#ffffff", "#738096", 2), light, parts);
+  scene.add(turned);
+
+  let client: CadClient | undefined;
+  let idle: ReturnType<typeof setTimeout> | undefined;
+  let last: Promise<unknown> = Promise.resolve();
+
+  async function exactResult(body: Body): Promise<CadResult | undefined> {
+    const known = isReshaped(body) ? undefined : host.getExact(body);
+    if (known || !needsExactSurface(body)) return known;
+    client ??= host.createCADClient();
+    return client.analyze(localRecipe(body));
+  }
+
+  async function addPart(body: Body): Promise<void> {
+    const result = await exactResult(body);
+    const surface = result ? exactSurface(result) : geometry(body);
+    const painted = Object.keys(body.faceColors ?? {}).length > 0;
+    const material = new MeshStandardMaterial({
+      color: painted ? "#ffffff" : body.color,
+      vertexColors: painted,
+      roughness: 0.42,
+      metalness: 0.07,
+      transparent: !!body.reference,
+      opacity: body.reference ? 0.3 : 1,
+    });
+    const part: Part = new Mesh(painted ? colorGeometry(surface, body, faceKeys(surface, result)) : surface, material);
+    parts.add(part);
+    place(part, body, !!result);
+  }
+
+  function picture(): string | null {
+    scene.updateMatrixWorld();
+    const box = around((parts.children as Part[]).map(preciseBox));
+    if (box.isEmpty()) return null;
+    const size = box.getSize(new Vector3());
+    const halfHeight = Math.max(size.y, size.x / RATIO, 0.001) * HALF_FRAME;
+    const distance = Math.max(1, 2 * size.length());
+    const halfWidth = halfHeight * RATIO;
+    const camera = new OrthographicCamera(-halfWidth, halfWidth, halfHeight, -halfHeight, 0.01, 3 * distance);
+    camera.position.copy(box.getCenter(new Vector3()));
+    camera.position.z += distance;
+    canvas.getContext("2d")?.putImageData(snapshots.take(scene, camera), 0, 0);
+    return canvas.toDataURL("image/jpeg", 0.87);
+  }
+
+  async function draw(bodies: Bodies): Promise<string | null> {
+    if (!bodies.length || renderer.getContext().isContextLost()) return null;
+    clearTimeout(idle);
+    try {
+      for (const body of bodies) await addPart(body);
+      return picture();
+    } finally {
+      for (const part of parts.children as Part[]) {
+        part.geometry.dispose();
+        part.material.dispose();
+      }
+      parts.clear();
+      if (client) idle = setTimeout(closeClient, IDLE_MS);
+    }
+  }
+
+  function closeClient(): void {
+    client?.terminate();
+    client = undefined;
+  }
+
+  /** There is one scene: whoever asks while a picture is being made waits for it. */
+  return (bodies) => {
+    const turn = last.then(() => draw(bodies));
+    last = turn.catch(() => {});
+    return turn;
+  };
+}

@@ -1,0 +1,93 @@
+import { expect, makeProject, test } from "../../tests/app.ts";
+import { sampleBody } from "../core/model/body-samples.ts";
+import { CAD_ENGINE } from "../core/model/cad-schema.ts";
+import { serializeProject } from "../core/model/project-document.ts";
+
+/** Runs in the page. */
+const pixelsOf = (picture: string) =>
+  fetch(picture)
+    .then((answer) => answer.blob())
+    .then(createImageBitmap)
+    .then((bitmap) => {
+      const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+      const drawing = canvas.getContext("2d");
+      drawing?.drawImage(bitmap, 0, 0);
+      const at = (x: number, y: number) => [...(drawing?.getImageData(x, y, 1, 1).data ?? [])];
+      return { size: [bitmap.width, bitmap.height], corner: at(2, 2), middle: at(120, 100) };
+    });
+
+test("the cube turns the camera, and the sizes at the part follow it and lead to changing them", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await page.locator("#view-menu").click();
+  await page.locator("#model-dimensions-toggle").click();
+  await page.locator("#view-ortho").click();
+  await page.locator("#view-menu summary").click();
+  const tags = page.locator("button.model-dimension-tag:visible");
+  await expect(tags).toHaveText(["40 mm", "40 mm", "40 mm"]);
+
+  await page.locator(".vc-front").click();
+  await expect(tags, "the depth is a point from here").toHaveCount(2);
+  await page.getByRole("button", { name: "Výška 40 mm" }).click();
+  await expect(page.locator("#transform-description")).toHaveText("Výška dílu ve směru jeho vlastní osy Y.");
+  await page.keyboard.type("25");
+  await page.keyboard.press("Enter");
+  await expect(tags).toHaveText(["40 mm", "25 mm"]);
+});
+
+test("the plan shows and picks the parts from above, alone or beside the 3D view", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  await press("Kvádr");
+  await press("Válec");
+  await page.locator("#transform-value").fill("60");
+  await press("Použít");
+  await page.getByText("Oba").click();
+  const plan = page.getByLabel("Model shora");
+  await expect(plan).toBeVisible();
+
+  const divider = page.getByRole("separator");
+  await divider.press("ArrowUp");
+  await expect(divider).toHaveAttribute("aria-valuenow", "45");
+  await divider.press("End");
+  await expect(divider).toHaveAttribute("aria-valuenow", "75");
+
+  await page.getByText("2D", { exact: true }).click();
+  await expect(page.locator("#viewport")).toBeHidden();
+  const box = await plan.boundingBox();
+  if (!box) throw new Error("The plan is not shown.");
+  // 100 mm lie side by side; half of the plan's height is 65 mm.
+  await page.mouse.click(box.x + box.width / 2 - (30 / 65) * (box.height / 2), box.y + box.height / 2);
+  await expect(page.locator("#objects .active .name")).toHaveText("Kvádr 1");
+
+  await page.locator("#view-menu").click();
+  await page.locator("#front").click();
+  await expect(page.locator("#viewport")).toBeVisible();
+  await expect(page.getByLabel("3D", { exact: true })).toBeChecked();
+});
+
+test("a card shows the model, also a part that only the exact kernel can draw", async ({ page }) => {
+  const root = { kind: "primitive", type: "box", size: [40, 40, 40] } as const;
+  const part = sampleBody({
+    type: "cad",
+    size: root.size,
+    cad: { version: 1, engine: CAD_ENGINE, root },
+    color: "#63b5a0",
+  });
+  const backup = serializeProject({ name: "Kostka", document: { bodies: [part], photoDraft: null } });
+  await expect(page.locator('[data-screen="projects"]:not([aria-busy])')).toBeVisible();
+  await page.locator("#file").setInputFiles({
+    name: "Kostka.zelvorn.json",
+    mimeType: "application/json",
+    buffer: Buffer.from(backup),
+  });
+  await expect(page.locator("#project-title")).toHaveText("Kostka");
+  await page.getByRole("button", { name: "← Projekty" }).click();
+  const picture = page.locator(".project-card img");
+  await expect(picture).toBeVisible({ timeout: 30_000 });
+  const { size, corner, middle } = await page.evaluate(pixelsOf, (await picture.getAttribute("src")) ?? "");
+  expect(size).toEqual([240, 200]);
+  const [red = 0, green = 0, blue = 0] = corner;
+  expect(Math.hypot(red - 22, green - 33, blue - 50), "the colour of the card").toBeLessThan(5);
+  expect(middle[1], "a green part").toBeGreaterThan(middle[0]! + 20);
+});

@@ -1,0 +1,140 @@
+/** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
+import "./export-dialog.css";
+import { czechNumber } from "../core/model/numbers.ts";
+import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
+import { download, type FileContent, filename, share } from "../core/platform/files.ts";
+import type { FullEditor } from "../editor/editor-interface.ts";
+import type { ProjectFilesHost } from "./project-files.ts";
+
+export interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "run" | "toast"> {
+  readonly editor: FullEditor;
+}
+
+interface ExportKind {
+  /** What is said before a file that takes a while. */
+  readonly begins?: string;
+  make(editor: FullEditor, scope: string, name: string): FileContent | Promise<FileContent>;
+  /** What follows the name of the part or project. */
+  readonly ending: string;
+  readonly type: string;
+  readonly send: typeof download | typeof share;
+  done?(): string;
+}
+
+const isForGame = () => input("export-glb-game").checked;
+
+const COLOR_3MF = {
+  make: (editor, scope, name) => editor.export3MF(name, scope),
+  ending: ".3mf",
+  type: "model/3mf",
+} satisfies Partial<ExportKind>;
+const SPRITE_SHEET = {
+  make: (editor, id) => editor.exportGameSprite({ mode: "sheet360", id }),
+  ending: "-sheet-32.png",
+  type: "image/png",
+} satisfies Partial<ExportKind>;
+
+/** By the id of their button. */
+const KINDS: Readonly<Record<string, ExportKind>> = {
+  export: {
+    make: (editor, scope) => editor.exportSTL(scope),
+    ending: "-mm.stl",
+    type: "model/stl",
+    send: download,
+    done: () => "STL připraveno · při importu zvol mm",
+  },
+  "export-3mf": {
+    ...COLOR_3MF,
+    begins: "Připravuji barevný 3MF…",
+    send: download,
+    done: () => "3MF připraveno. V Anycubic Slicer Next přiřaď barvy ke svým filamentům.",
+  },
+  "export-share-3mf": { ...COLOR_3MF, begins: "Připravuji 3MF ke sdílení…", send: share },
+  "export-sprite-top": {
+    begins: "Vykresluji 2.5D PNG sprite…",
+    make: (editor, id) => editor.exportGameSprite({ mode: "top", id }),
+    ending: "-sprite.png",
+    type: "image/png",
+    send: download,
+    done: () => "2.5D PNG sprite (512×512) stažen.",
+  },
+  "export-spritesheet": {
+    ...SPRITE_SHEET,
+    begins: "Vykresluji 360° sprite sheet (32 směrů)…",
+    send: download,
+    done: () => "360° sprite sheet (8×4, průhledné PNG) stažen pro Orvantis.",
+  },
+  "export-share-sprite": { ...SPRITE_SHEET, begins: "Připravuji 360° sprite sheet ke sdílení…", send: share },
+  "export-glb": {
+    make: (editor, scope) => editor.exportGLB(scope, { game: isForGame() }),
+    ending: ".glb",
+    type: "model/gltf-binary",
+    send: download,
+    done: () =>
+      isForGame()
+        ? "Herní model .glb stažen (délka 1, počátek dole uprostřed)."
+        : "Model .glb stažen (100 mm = 1 jednotka).",
+  },
+};
+
+export function setupExportDialog({ editor, getProject, run, toast }: ExportHost): void {
+  const box = dialog("export-dialog");
+  const scope = select("export-scope");
+  const buttons = Object.keys(KINDS).map(button);
+
+  function open(): void {
+    const project = getProject();
+    if (!project) return;
+    const parts = project.document.bodies.filter(({ reference }) => !reference);
+    const names = parts.map(({ name, id }) => {
+      const option = new Option(name, id);
+      option.translate = false;
+      return option;
+    });
+    scope.replaceChildren(new Option("Celá sestava", ""), ...names);
+    check();
+    box.showModal();
+  }
+
+  function check(): void {
+    const { count = 0, triangles, dimensions, errors, warnings } = editor.inspect(scope.value);
+    byId("export-summary").textContent = `${count} těles · ${czechNumber(triangles, 0)} trojúhelníků`;
+    byId("export-dimensions").textContent = `${dimensions.map((size) => size.toFixed(1)).join(" × ")} mm`;
+    const rows = [...errors.map((text) => row(text, "bad")), ...warnings.map((text) => row(text, "warn"))];
+    if (!rows.length) rows.push(row("Rozměry a definice těles jsou v pořádku.", "ok"));
+    byId("export-checks").replaceChildren(...rows);
+    for (const control of buttons) control.disabled = errors.length > 0;
+  }
+
+  async function write({ begins, make, ending, type, send, done }: ExportKind): Promise<void> {
+    const project = getProject();
+    if (!project) return;
+    // The model may have changed since the dialog was opened.
+    const [error] = editor.inspect(scope.value).errors;
+    if (error) throw new Error(error);
+    if (begins) toast(begins);
+    const part = project.document.bodies.find(({ id }) => id === scope.value);
+    const name = part?.name ?? project.name;
+    const file = await make(editor, scope.value, name);
+    await send(file, `${filename(name)}${ending}`, type);
+    box.close();
+    if (done) toast(done());
+  }
+
+  button("header-export").onclick = open;
+  scope.onchange = check;
+  for (const [id, kind] of Object.entries(KINDS)) {
+    button(id).onclick = async () => {
+      for (const control of buttons) control.disabled = true;
+      await run(() => write(kind));
+      check();
+    };
+  }
+}
+
+function row(text: string, level: "ok" | "warn" | "bad"): HTMLLIElement {
+  const item = document.createElement("li");
+  item.className = level;
+  item.textContent = text;
+  return item;
+}

@@ -1,0 +1,45 @@
+/** The open project as files: the backup that comes back as a new project, and what the export dialog makes of the model. */
+import { MAX_PROJECT_BYTES } from "../core/model/mesh-data.ts";
+import { parseProject, serializeProject } from "../core/model/project-document.ts";
+import { button, input, onPress } from "../core/platform/elements.ts";
+import { download, filename, readProjectFile } from "../core/platform/files.ts";
+import { on } from "../core/platform/page-events.ts";
+import type { Session } from "../core/session/session.ts";
+import type { Editor } from "../editor/editor-interface.ts";
+import { setupExportDialog } from "./export-dialog.ts";
+
+export interface ProjectFilesHost extends Pick<Session, "getProject" | "importProject" | "run" | "toast"> {
+  readonly editor: Editor;
+}
+
+export function setupProjectFiles(host: ProjectFilesHost): void {
+  onPress("save", () => downloadBackup(host));
+  onPress("error-backup", () => downloadBackup(host));
+  setupBackupImport(host);
+  if (host.editor.available) setupExportDialog({ ...host, editor: host.editor });
+}
+
+/** Downloads the open project as it is in memory: this must help exactly when saving fails. */
+function downloadBackup({ getProject, toast }: ProjectFilesHost): void {
+  const project = getProject();
+  if (!project) return;
+  const file = new Blob([serializeProject(project)]);
+  download(file, `${filename(project.name)}.zelvorn.json`, "application/json");
+  toast(
+    file.size > MAX_PROJECT_BYTES
+      ? "Záloha má přes 32 MB a nepůjde načíst zpět. Rozděl projekt na menší."
+      : "Záloha projektu připravena ke stažení",
+  );
+}
+
+function setupBackupImport({ run, importProject }: ProjectFilesHost): void {
+  const importFile = (file: File) => void run(() => importProject(() => readProjectFile(file, parseProject)));
+  const picker = input("file");
+  button("import-project").addEventListener("click", () => picker.click());
+  picker.addEventListener("change", () => {
+    const [file] = picker.files ?? [];
+    if (file) importFile(file);
+    picker.value = "";
+  });
+  on("trelmo:import-backup", ({ file }) => importFile(file));
+}
