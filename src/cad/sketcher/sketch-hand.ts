@@ -127,8 +127,10 @@ export function setupSketchHand({
     cursor = undefined;
     paint();
   };
-  // Else the press would take the focus from the field that it has just opened.
-  canvas.onmousedown = (event) => event.preventDefault();
+  // Else the press would take the focus from the field that it has just opened, and a finger would press on what lies there.
+  for (const follower of ["mousedown", "touchend"]) {
+    canvas.addEventListener(follower, (event) => event.preventDefault());
+  }
 
   return {
     cursor: () => cursor,
