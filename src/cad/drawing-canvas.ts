@@ -1,4 +1,4 @@
-/** What every drawing on a canvas needs: sharp lines in units of its own, the page's colours, and one answer a frame. */
+/** What every drawing on a canvas needs: sharp lines in units of its own, and the page's colours. */
 import "./drawing-canvas.css";
 import type { Vec2 } from "../core/model/types.ts";
 
@@ -35,28 +35,4 @@ export function strokeLine(pen: CanvasRenderingContext2D, from: Vec2, to: Vec2):
   pen.moveTo(...from);
   pen.lineTo(...to);
   pen.stroke();
-}
-
-/** A pointer reports more moves than there are frames; only the newest of each frame is worth an answer. */
-export function oncePerFrame(act: (event: PointerEvent) => void) {
-  let newest: PointerEvent | undefined;
-  let frame = 0;
-  function drop() {
-    cancelAnimationFrame(frame);
-    newest = undefined;
-  }
-  function finish() {
-    const event = newest;
-    drop();
-    if (event) act(event);
-  }
-  return {
-    add(event: PointerEvent) {
-      if (!newest) frame = requestAnimationFrame(finish);
-      newest = event;
-    },
-    /** Answers a waiting move at once: the pointer is about to be lifted. */
-    finish,
-    drop,
-  };
 }

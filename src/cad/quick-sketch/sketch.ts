@@ -7,8 +7,9 @@ import { holeError, profileOf } from "../../core/model/model.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showFields, showText } from "../../core/platform/elements.ts";
+import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
-import { drawingPoint, oncePerFrame } from "../drawing-canvas.ts";
+import { drawingPoint } from "../drawing-canvas.ts";
 import { depthError, dragged, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
 import { gridStep, HEIGHT, paintSection, paintTopView, WIDTH } from "./top-view.ts";
 
