@@ -1,0 +1,48 @@
+import { BoxGeometry, type BufferGeometry, SphereGeometry } from "three";
+import { expect, test } from "vitest";
+import { buildMesh, csArea, polyArea, polyLen, scanLengths, sliceMesh } from "./mesh-slicing.ts";
+
+const soupOf = (geometry: BufferGeometry): number[] => [...geometry.toNonIndexed().getAttribute("position").array];
+const box = (size: number, x = 0, y = 0): number[] => soupOf(new BoxGeometry(size, size, size).translate(x, y, 0));
+const insideOut = (soup: readonly number[]): number[] => {
+  const corners = Array.from({ length: soup.length / 3 }, (_, i) => soup.slice(i * 3, i * 3 + 3));
+  return corners.flatMap((_, i) => corners[[0, 2, 1][i % 3]! + i - (i % 3)]!);
+};
+const cut = (soup: readonly number[], y = 0) => sliceMesh(buildMesh(soup), y);
+
+test.each([
+  ["a cube", box(10), [100]],
+  ["a hollow cube", [...box(10), ...insideOut(box(8))], [100, -64]],
+  ["cubes that overlap", [...box(10), ...box(10, 5)], [100, 100]],
+  ["a cube with one side missing", box(10).slice(18), [100]],
+  ["a cube with one triangle turned inside out", [...insideOut(box(10).slice(0, 9)), ...box(10).slice(9)], [100]],
+  ["a cube that begins in the plane", box(10, 0, 5), []],
+  ["a cube that ends in the plane", box(10, 0, -5), [100]],
+  ["no triangle", [], []],
+])("outlines of %s", (_, soup, areas) => {
+  expect(cut(soup).map((loop) => Math.round(polyArea(loop)))).toEqual(areas);
+});
+
+test("bodies that share a side enclose both areas, however their outlines are joined", () => {
+  const loops = cut([...box(10), ...box(10, 10), ...box(10, 20)]);
+  expect(csArea(loops)).toBeCloseTo(300);
+});
+
+test("an outline has the length of its sides, a fine ball that of its circle", () => {
+  expect(polyLen(cut(box(10))[0]!)).toBeCloseTo(40);
+  const [circle, ...more] = cut(soupOf(new SphereGeometry(10, 96, 48)), 0.01);
+  expect(more).toEqual([]);
+  expect(polyLen(circle!)).toBeCloseTo(2 * Math.PI * 10, 1);
+});
+
+test("lines fill an area at their spacing, at any angle, and leave its holes out", () => {
+  const loops = cut([...box(10), ...insideOut(box(4))]);
+  expect(scanLengths(cut(box(10)), 1, 0)).toEqual(Array(10).fill(10));
+  const straight = scanLengths(loops, 1, 0);
+  expect(straight).toHaveLength(14);
+  for (const angle of [0, Math.PI / 4, 1]) {
+    const covered = scanLengths(loops, 0.1, angle).reduce((sum, length) => sum + length, 0) * 0.1;
+    expect(covered).toBeCloseTo(84, 0);
+  }
+  expect(scanLengths([], 1, 0)).toEqual([]);
+});

@@ -1,0 +1,209 @@
+/** Horizontal cuts through a model as closed outlines: what both the estimate and the slicer lay their lines into. */
+import { distinctRows, edgesOfTriangles, nextSide } from "../core/geometry/distinct-rows.ts";
+import { signedArea } from "../core/model/photo-outline.ts";
+import type { Vec2 } from "../core/model/types.ts";
+
+/** A closed outline in the plane of X and Z; the last point isn't a copy of the first. */
+export type Loop = Vec2[];
+
+/** Triangles that know their neighbours. */
+export interface IndexedMesh {
+  /** Three coordinates for each vertex. */
+  readonly vertices: Float64Array;
+  /** Three vertices for each face; the faces are sorted by their lowest point. */
+  readonly corners: Uint32Array;
+  /** The number of the edge between each corner and the next one. */
+  readonly edges: Uint32Array;
+  readonly lowest: Float64Array;
+  readonly highest: Float64Array;
+}
+
+/** Makes whole numbers of the coordinates' fractions, without rounding: the search for equal corners needs them. */
+const EXACT_SCALE = 2 ** 20;
+
+/** Takes nine numbers for each triangle, in millimetres with Y up. Only corners in the very same place are joined. */
+export function buildMesh(triangles: ArrayLike<number>): IndexedMesh {
+  const { numberOf, firstRow } = distinctRows(
+    Float64Array.from(triangles, (value) => value * EXACT_SCALE),
+    3,
+  );
+  const vertices = new Float64Array(firstRow.length * 3);
+  for (const [vertex, corner] of firstRow.entries()) {
+    for (let axis = 0; axis < 3; axis++) vertices[vertex * 3 + axis] = triangles[corner * 3 + axis]!;
+  }
+  const height = (corner: number) => vertices[numberOf[corner]! * 3 + 1]!;
+  const faces: { first: number; low: number }[] = [];
+  for (let first = 0; first < numberOf.length; first += 3) {
+    const [a, b, c] = [numberOf[first], numberOf[first + 1], numberOf[first + 2]];
+    if (a === b || b === c || c === a) continue;
+    faces.push({ first, low: Math.min(height(first), height(first + 1), height(first + 2)) });
+  }
+  faces.sort((a, b) => a.low - b.low);
+  const corners = new Uint32Array(faces.length * 3);
+  for (const [face, { first }] of faces.entries()) corners.set(numberOf.subarray(first, first + 3), face * 3);
+  return {
+    vertices,
+    corners,
+    edges: edgesOfTriangles(corners).numberOf,
+    lowest: Float64Array.from(faces, ({ low }) => low),
+    highest: Float64Array.from(faces, ({ first }) => Math.max(height(first), height(first + 1), height(first + 2))),
+  };
+}
+
+/**
+ * The outlines where the plane at height `y` cuts the mesh: outer ones run counter-clockwise seen from X to Z, holes
+ * clockwise, so that bodies which overlap add up under a non-zero fill rule. A gap in the mesh is closed by a straight line.
+ */
+export function sliceMesh({ vertices, corners, edges, lowest, highest }: IndexedMesh, y: number): Loop[] {
+  const points: Vec2[] = [];
+  const crossingOf = new Map<number, number>();
+
+  /** Where a side crosses the plane. Faces with a common edge get the very same point, so outlines close exactly. */
+  function crossing(side: number): number {
+    const known = crossingOf.get(edges[side]!);
+    if (known !== undefined) return known;
+    const a = corners[side]! * 3;
+    const b = corners[nextSide(side)]! * 3;
+    const share = (y - vertices[a + 1]!) / (vertices[b + 1]! - vertices[a + 1]!);
+    const at = (axis: number) => vertices[a + axis]! + share * (vertices[b + axis]! - vertices[a + axis]!);
+    crossingOf.set(edges[side]!, points.length);
+    return points.push([at(0), at(2)]) - 1;
+  }
+
+  const pieces: Pieces = { from: [], to: [] };
+  for (let face = 0; face < lowest.length && lowest[face]! <= y; face++) {
+    if (highest[face]! < y) continue;
+    let rising = -1;
+    let falling = -1;
+    for (let side = face * 3; side < face * 3 + 3; side++) {
+      const starts = vertices[corners[side]! * 3 + 1]! >= y;
+      const ends = vertices[corners[nextSide(side)]! * 3 + 1]! >= y;
+      if (!starts && ends) rising = side;
+      if (starts && !ends) falling = side;
+    }
+    if (rising < 0) continue;
+    // This way round the material lies at the left.
+    pieces.from.push(crossing(rising));
+    pieces.to.push(crossing(falling));
+  }
+  return joined(pieces, points.length).map((way) => way.map((number) => points[number]!));
+}
+
+/** The straight pieces of outlines, each from one crossing to another. */
+interface Pieces {
+  readonly from: number[];
+  readonly to: number[];
+}
+
+/**
+ * Joins pieces into outlines. Where bodies share an edge, more than two pieces meet; any pairing of them encloses the same
+ * area as long as each is followed in its own direction. Only where faces are turned inside out, one is followed against it.
+ */
+function joined({ from, to }: Pieces, crossings: number): number[][] {
+  const leaving: number[][] = Array.from({ length: crossings }, () => []);
+  const arriving: number[][] = Array.from({ length: crossings }, () => []);
+  for (let piece = 0; piece < from.length; piece++) {
+    leaving[from[piece]!]!.push(piece);
+    arriving[to[piece]!]!.push(piece);
+  }
+  const used = new Uint8Array(from.length);
+  function take(pieces: number[]): number | undefined {
+    let piece = pieces.pop();
+    while (piece !== undefined && used[piece]) piece = pieces.pop();
+    if (piece !== undefined) used[piece] = 1;
+    return piece;
+  }
+
+  const outlines: number[][] = [];
+  function follow(start: number): void {
+    const way: number[] = [];
+    let forward = 0;
+    let here = start;
+    do {
+      way.push(here);
+      const ahead = take(leaving[here]!);
+      const against = ahead === undefined ? take(arriving[here]!) : undefined;
+      if (ahead !== undefined) here = to[ahead]!;
+      else if (against !== undefined) here = from[against]!;
+      else break;
+      forward += ahead === undefined ? -1 : 1;
+    } while (here !== start);
+    if (way.length > 2) outlines.push(forward < 0 ? way.reverse() : way);
+  }
+
+  // An outline with a gap is whole only when it is followed from its end.
+  const isEnd = (crossing: number) => leaving[crossing]!.length + arriving[crossing]!.length === 1;
+  const ends = Array.from(leaving.keys()).filter(isEnd);
+  for (const end of ends.filter((crossing) => leaving[crossing]!.length)) follow(end);
+  for (const end of ends) if (!used[(leaving[end]![0] ?? arriving[end]![0])!]) follow(end);
+  for (let piece = 0; piece < from.length; piece++) while (!used[piece]) follow(from[piece]!);
+  return outlines;
+}
+
+/**
+ * Calls `act` with every piece that lies inside the outlines of parallel lines with the given spacing, turned by `angle`
+ * (radians): where it begins and ends along its line, and where the line lies across.
+ */
+export function scanLines(
+  loops: readonly Loop[],
+  spacing: number,
+  angle: number,
+  act: (from: number, to: number, across: number) => void,
+): void {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const turned = loops.map((loop) => loop.map(([x, y]): Vec2 => [x * cos + y * sin, y * cos - x * sin]));
+  let [low, high] = [Infinity, -Infinity];
+  for (const loop of turned) {
+    for (const [, across] of loop) {
+      low = Math.min(low, across);
+      high = Math.max(high, across);
+    }
+  }
+  const lineAt = (line: number) => low + (line + 0.5) * spacing;
+  const count = Math.max(0, Math.ceil((high - low) / spacing - 0.5));
+  if (!Number.isFinite(count)) return;
+  const crossings: number[][] = Array.from({ length: count }, () => []);
+  for (const loop of turned) {
+    let [x1, y1] = loop.at(-1)!;
+    for (const [x2, y2] of loop) {
+      const top = Math.max(y1, y2);
+      let line = Math.max(0, Math.floor((Math.min(y1, y2) - low) / spacing - 0.5));
+      while (line < count && lineAt(line) < Math.min(y1, y2)) line++;
+      for (; line < count && lineAt(line) < top; line++) {
+        crossings[line]!.push(x1 + ((lineAt(line) - y1) / (y2 - y1)) * (x2 - x1));
+      }
+      [x1, y1] = [x2, y2];
+    }
+  }
+  for (const [line, places] of crossings.entries()) {
+    places.sort((a, b) => a - b);
+    for (let i = 1; i < places.length; i += 2) act(places[i - 1]!, places[i]!, lineAt(line));
+  }
+}
+
+const SHORTEST_LINE = 0.05;
+
+/** The lengths of the lines that fill the outlines. */
+export function scanLengths(loops: readonly Loop[], spacing: number, angle: number): number[] {
+  const lengths: number[] = [];
+  scanLines(loops, spacing, angle, (from, to) => {
+    if (to - from > SHORTEST_LINE) lengths.push(to - from);
+  });
+  return lengths;
+}
+
+/** Positive when the loop runs counter-clockwise. */
+export const polyArea: (loop: Loop) => number = signedArea;
+
+/** Holes take away what outer loops give. */
+export const csArea = (loops: readonly Loop[]): number => loops.reduce((sum, loop) => sum + polyArea(loop), 0);
+
+export function polyLen(loop: Loop): number {
+  let [x, y] = loop.at(-1)!;
+  let length = 0;
+  for (const point of loop) {
+    length += Math.hypot(point[0] - x, point[1] - y);
+    [x, y] = point;
+  }
+  return length;
+}
