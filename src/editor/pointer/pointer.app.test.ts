@@ -129,13 +129,13 @@ test("fingers move a part, and step back with a quick tap of two", async ({ open
   const x = page.locator("#transform-value");
 
   await page.locator("#viewport-move").tap();
-  await expect(page.locator("#gizmo-bar")).toBeHidden();
+  await expect(page.locator("#gizmo-bar-toggle")).toBeHidden();
   await touch("touchStart", [0, 60]);
   await touch("touchMove", [40, 60]);
   await touch("touchEnd");
   await expect(x).not.toHaveValue("0");
   await page.keyboard.press("Escape");
-  await expect(page.locator("#gizmo-bar")).toBeVisible();
+  await expect(page.locator("#gizmo-bar-toggle")).toBeVisible();
 
   // One of them lands on an arrow.
   await touch("touchStart", [0, -60]);

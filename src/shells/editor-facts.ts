@@ -1,0 +1,111 @@
+/** What the editor shows right now, read in one place; every surface of the shells is drawn from this record alone. */
+import { byId } from "../core/platform/elements.ts";
+import { on } from "../core/platform/page-events.ts";
+import type { ViewState } from "../editor/editor-interface.ts";
+import type { SelectionState } from "../editor/tools-interface.ts";
+
+export type GizmoTool = "select" | "translate" | "rotate" | "scale";
+
+export interface EditorFacts extends SelectionState {
+  /** What the mouse does with the selected part. */
+  readonly tool: GizmoTool;
+  readonly isMeasuring: boolean;
+  readonly isPainting: boolean;
+  /** What the measurement says; empty while nobody measures. */
+  readonly measured: string;
+  readonly name: string;
+  readonly sizes: string;
+  readonly partCount: string;
+  readonly saved: string;
+  /** Empty until the editor has announced its view. */
+  readonly view: Partial<ViewState>;
+}
+
+const NOTHING: SelectionState = {
+  mode: "body",
+  edges: 0,
+  face: false,
+  body: false,
+  busy: false,
+  mesh: false,
+  params: false,
+  parametric: false,
+  exact: false,
+  resizable: false,
+};
+
+/** Calls `draw` with the first facts when asked, and then whenever one of them has changed. */
+export function followEditor(draw: (facts: EditorFacts) => void) {
+  let selection = NOTHING;
+  let view: Partial<ViewState> = {};
+  let measured = "";
+  let drawn: EditorFacts | undefined;
+
+  const read = (): EditorFacts => ({
+    ...selection,
+    tool: gizmoTool(),
+    isMeasuring: isPressed("measure-mode"),
+    isPainting: isPressed("paint-mode"),
+    measured,
+    name: field("body-name"),
+    sizes: sizes(),
+    partCount: textOf("count"),
+    saved: textOf("saved"),
+    view,
+  });
+  function redraw(): void {
+    drawn = read();
+    draw(drawn);
+  }
+  function update(): void {
+    const next = read();
+    const keys = Object.keys(next) as (keyof EditorFacts)[];
+    if (drawn && keys.every((key) => next[key] === drawn?.[key])) return;
+    drawn = next;
+    draw(next);
+  }
+
+  on("trelmo:selection", (next) => {
+    selection = { ...selection, ...next };
+    update();
+  });
+  on("trelmo:view-state", (next) => {
+    view = next ?? {};
+    update();
+  });
+  on("trelmo:measure-status", (text) => {
+    measured = text;
+    update();
+  });
+  // One call for everything that changed in a turn.
+  const changes = new MutationObserver((records) => {
+    const properties = byId("properties");
+    if (records.some(({ target }) => target === properties)) selection = { ...selection, body: !properties.hidden };
+    update();
+  });
+  changes.observe(byId("properties"), { attributeFilter: ["hidden"] });
+  for (const id of ["gizmo-bar", "view-gizmo", "measure-mode", "paint-mode"]) {
+    const control = document.getElementById(id);
+    if (control) changes.observe(control, { attributeFilter: ["aria-pressed"], subtree: true });
+  }
+  for (const id of ["count", "saved"])
+    changes.observe(byId(id), { childList: true, characterData: true, subtree: true });
+  byId("properties").addEventListener("input", update);
+
+  return { current: read, redraw };
+}
+
+const isPressed = (id: string) => document.getElementById(id)?.ariaPressed === "true";
+const textOf = (id: string) => document.getElementById(id)?.textContent?.trim() ?? "";
+const field = (id: string) => (document.getElementById(id) as HTMLInputElement | null)?.value ?? "";
+
+function gizmoTool(): GizmoTool {
+  if (document.getElementById("view-gizmo")?.ariaPressed === "false") return "select";
+  const mode = document.querySelector<HTMLElement>('#gizmo-bar [data-gizmo-mode][aria-pressed="true"]');
+  return (mode?.dataset.gizmoMode as GizmoTool | undefined) ?? "translate";
+}
+
+function sizes(): string {
+  const values = [...document.querySelectorAll<HTMLInputElement>("#dimensions input")].map(({ value }) => value);
+  return values.length === 3 && values.every(Boolean) ? `${values.join(" × ")} mm` : "";
+}

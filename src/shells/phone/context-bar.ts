@@ -1,0 +1,54 @@
+/** The bar above the toolbar: what is picked, and what can be done with a picked face or edge. */
+import { button, byId } from "../../core/platform/elements.ts";
+import { raise } from "../../core/platform/page-events.ts";
+import { press } from "../commands.ts";
+import type { EditorFacts } from "../editor-facts.ts";
+import type { Panels } from "./panels.ts";
+import type { PropertyTasks } from "./property-tasks.ts";
+
+const MADE = ["context-face-shell", "context-face-draft", "context-face-color", "context-edge-select"];
+
+export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: EditorFacts) => void {
+  const rows = [...byId("context-actions").querySelectorAll<HTMLElement>("[data-context-mode]")];
+
+  button("add-first-part").onclick = () => panels.show("create");
+  button("context-face-shell").onclick = () => raise("trelmo:shell");
+  button("context-face-draft").onclick = () => raise("trelmo:draft");
+  button("context-face-color").onclick = () => tasks.edit("color");
+  button("context-edge-select").onclick = () => panels.show("select");
+  button("mesh-selection-body").onclick = () => press("[data-pick-mode=body]");
+
+  return (facts) => {
+    const mode = facts.body ? facts.mode : "none";
+    document.body.dataset.selectionMode = mode;
+    for (const row of rows) row.hidden = row.dataset.contextMode !== mode;
+    for (const id of MADE) button(id).disabled = facts.busy || !facts.body;
+
+    const status = statusText(facts);
+    byId("selection-strip").hidden = !facts.busy && (mode === "none" || !status);
+    byId("selection-status").textContent = status;
+
+    byId("selection-empty").hidden = facts.body;
+    byId("mesh-selection").hidden = !facts.body || !facts.mesh;
+    byId("mobile-empty-edit").hidden = facts.body;
+    const help = document.getElementById("selection-help");
+    if (help) help.textContent = helpText(facts);
+  };
+}
+
+function statusText({ busy, mode, edges, face, measured }: EditorFacts): string {
+  if (busy) return "Počítám geometrii…";
+  if (mode === "edge") return edges ? `Vybráno hran: ${edges} · zvol úpravu` : "Klepni na hranu modelu";
+  if (mode === "face") return face ? "Plocha vybraná · zvol úpravu" : "Klepni na plochu modelu";
+  return measured;
+}
+
+function helpText({ mesh, params, mode }: EditorFacts): string {
+  if (mesh && params) {
+    return "U dílu lodi vybíráš celé těleso. Tvar měníš v Tvar a díry → Upravit parametry tvaru.";
+  }
+  if (mesh) return "U sítě STL lze vybírat celé těleso.";
+  if (mode === "edge") return "Klepni na jednu nebo více hran. Potom dole zvol Srazit nebo Zaoblit.";
+  if (mode === "face") return "Klepni na plochu. Potom dole zvol, co s ní chceš udělat.";
+  return "Klepnutím vyber celý díl.";
+}
