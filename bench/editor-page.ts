@@ -76,4 +76,17 @@ function recolor(times: number) {
     color.dispatchEvent(new Event("change"));
   }
 }
-Object.assign(window, { load, select, recolor });
+/** Pictures for the cards of as many projects, with 20 parts each. */
+async function thumbnails(count: number) {
+  if (!editor.available) return;
+  for (let i = 0; i < count; i++)
+    await editor.thumbnail(Array.from({ length: 20 }, (_, part) => primitive(_, part + i)));
+}
+/** What leaves the editor; the files are written elsewhere. */
+const exported = {
+  stl: () => editor.available && editor.exportSTL(),
+  triangles: () => editor.available && editor.printTriangles(),
+  glb: () => editor.available && editor.exportGLB(),
+  color3mf: () => editor.available && editor.export3MF("Model"),
+};
+Object.assign(window, { load, select, recolor, thumbnails, exported });

@@ -44,4 +44,14 @@ describe("the heaviest project: 200 parts and 300,000 mesh triangles", () => {
     ...runs,
     setup: inPage("load(true, true)"),
   });
+  for (const form of ["stl", "triangles", "glb", "color3mf"]) {
+    bench(`export: ${form}`, inPage(`exported.${form}().then?.(() => 0)`), {
+      ...runs,
+      setup: inPage("load(true, false)"),
+    });
+  }
+});
+
+describe("cards", () => {
+  bench("30 pictures of 20 parts each", inPage("thumbnails(30)"), runs);
 });

@@ -21,17 +21,9 @@ export const exportMeshesToGLB: FileWriters["exportMeshesToGLB"] = (
     game,
   );
   const drawn = shaped.filter(({ mesh }) => cornerCount(mesh.geometry) > 0);
-  const corners = drawn.reduce((sum, { mesh }) => sum + cornerCount(mesh.geometry), 0);
-  const buffer = new Float32Array(corners * 6);
-  let used = 0;
-  const views = drawn.map(({ mesh }) => {
-    const length = cornerCount(mesh.geometry) * 3;
-    const [positions, normals] = [0, length].map((start) => buffer.subarray(used + start, used + start + length));
-    const at = { positions: used * 4, normals: (used + length) * 4, length: length * 4 };
-    used += length * 2;
-    return { ...at, box: writeMesh(mesh, placement, positions as Float32Array, normals as Float32Array) };
-  });
-  return packed(description(drawn, views, buffer.byteLength), new Uint8Array(buffer.buffer));
+  const shapes = drawn.map(({ mesh }) => shapeOf(mesh, placement));
+  const buffer = shapes.flatMap(({ positions, normals }) => [positions, normals]);
+  return packed(description(drawn, shapes, buffer), buffer);
 };
 
 interface Placement {
@@ -45,9 +37,9 @@ function placementOf(meshes: readonly Mesh[], scale: number, game: boolean): Pla
   for (const mesh of meshes) {
     mesh.updateWorldMatrix(true, false);
     const position = mesh.geometry.getAttribute("position");
-    eachCorner(mesh, (corner) => {
-      box.expandByPoint(point.fromBufferAttribute(position, corner).applyMatrix4(mesh.matrixWorld));
-    });
+    for (let i = 0; i < position.count; i++) {
+      box.expandByPoint(point.fromBufferAttribute(position, i).applyMatrix4(mesh.matrixWorld));
+    }
   }
   const origin = box.getCenter(new Vector3());
   if (!game) return { origin, scale };
@@ -57,32 +49,51 @@ function placementOf(meshes: readonly Mesh[], scale: number, game: boolean): Pla
 
 const cornerCount = ({ index, attributes }: BufferGeometry): number => index?.count ?? attributes.position?.count ?? 0;
 
-/** Calls `take` with the vertex of every corner, triangle by triangle; a mirrored mesh is turned to face outwards again. */
-function eachCorner({ geometry, matrixWorld }: Mesh, take: (vertex: number) => void): void {
-  const { index } = geometry;
-  const order = matrixWorld.determinant() < 0 ? [0, 2, 1] : [0, 1, 2];
-  for (let first = 0; first < cornerCount(geometry); first += 3) {
-    for (const step of order) take(index ? index.getX(first + step) : first + step);
+/** The vertex of every corner, triangle by triangle; a mirrored mesh is turned to face outwards again. */
+function cornersOf({ geometry, matrixWorld }: Mesh): Uint32Array {
+  const corners = Uint32Array.from(
+    geometry.index?.array ?? { length: cornerCount(geometry) },
+    (vertex, i) => vertex ?? i,
+  );
+  if (matrixWorld.determinant() < 0) {
+    for (let i = 0; i < corners.length; i += 3) corners.subarray(i + 1, i + 3).reverse();
   }
+  return corners;
 }
 
-/** Fills in a mesh as it stands in the world, and answers the box of its corners. */
-function writeMesh(mesh: Mesh, { origin, scale }: Placement, positions: Float32Array, normals: Float32Array): Box3 {
+/** A mesh as it stands in the world: three corners for each triangle. */
+interface Shape {
+  readonly positions: Float32Array;
+  readonly normals: Float32Array;
+  readonly box: Box3;
+}
+
+function shapeOf(mesh: Mesh, { origin, scale }: Placement): Shape {
   const position = mesh.geometry.getAttribute("position");
   const normal = mesh.geometry.hasAttribute("normal") ? mesh.geometry.getAttribute("normal") : undefined;
   const turn = new Matrix3().getNormalMatrix(mesh.matrixWorld);
+  const corners = cornersOf(mesh);
+  const positions = new Float32Array(corners.length * 3);
+  const normals = new Float32Array(corners.length * 3);
   const box = new Box3();
   const vector = new Vector3();
   let at = 0;
-  eachCorner(mesh, (vertex) => {
+  for (const vertex of corners) {
     vector.fromBufferAttribute(position, vertex).applyMatrix4(mesh.matrixWorld).sub(origin).multiplyScalar(scale);
     box.expandByPoint(vector);
-    vector.toArray(positions, at);
-    if (normal) vector.fromBufferAttribute(normal, vertex).applyMatrix3(turn).normalize().toArray(normals, at);
+    put(vector, positions, at);
+    if (normal) put(vector.fromBufferAttribute(normal, vertex).applyMatrix3(turn).normalize(), normals, at);
     at += 3;
-  });
+  }
   if (!normal) writeFaceNormals(positions, normals);
-  return box;
+  return { positions, normals, box };
+}
+
+/** The vector's own `toArray` serves lists of every kind, and makes the whole export take more than twice as long. */
+function put({ x, y, z }: Vector3, list: Float32Array, at: number): void {
+  list[at] = x;
+  list[at + 1] = y;
+  list[at + 2] = z;
 }
 
 function writeFaceNormals(positions: Float32Array, normals: Float32Array): void {
@@ -92,25 +103,18 @@ function writeFaceNormals(positions: Float32Array, normals: Float32Array): void 
     b.fromArray(positions, at + 3).sub(a);
     c.fromArray(positions, at + 6).sub(a);
     b.cross(c).normalize();
-    for (let corner = 0; corner < 9; corner += 3) b.toArray(normals, at + corner);
+    for (let corner = 0; corner < 9; corner += 3) put(b, normals, at + corner);
   }
 }
 
-interface MeshViews {
-  readonly positions: number;
-  readonly normals: number;
-  readonly length: number;
-  readonly box: Box3;
-}
-
 /** The file's JSON part. Every mesh has a node, a material, and two views of the buffer. */
-function description(entries: readonly GlbEntry[], views: readonly MeshViews[], byteLength: number): object {
+function description(entries: readonly GlbEntry[], shapes: readonly Shape[], buffer: readonly Float32Array[]): object {
   const names = entries.map(({ name }) => name || "Dil");
-  const view = (byteOffset: number, length: number) => ({
-    buffer: 0,
-    byteOffset,
-    byteLength: length,
-    target: VERTEX_ATTRIBUTES,
+  let byteLength = 0;
+  const bufferViews = buffer.map((list) => {
+    const view = { buffer: 0, byteOffset: byteLength, byteLength: list.byteLength, target: VERTEX_ATTRIBUTES };
+    byteLength += list.byteLength;
+    return view;
   });
   return {
     asset: { version: "2.0", generator: "Zelvorn Orvantis Ship Studio" },
@@ -122,15 +126,15 @@ function description(entries: readonly GlbEntry[], views: readonly MeshViews[], 
       primitives: [{ attributes: { POSITION: 2 * i, NORMAL: 2 * i + 1 }, material: i, mode: TRIANGLES }],
     })),
     materials: entries.map((entry, i) => ({ name: names[i], ...surfaceOf(entry) })),
-    accessors: views.flatMap(({ length, box }, i) => {
-      const vectors = { componentType: FLOAT, count: length / 12, type: "VEC3" };
+    accessors: shapes.flatMap(({ positions, box }, i) => {
+      const vectors = { componentType: FLOAT, count: positions.length / 3, type: "VEC3" };
       const range = { min: box.min.toArray(), max: box.max.toArray() };
       return [
         { bufferView: 2 * i, ...vectors, ...range },
         { bufferView: 2 * i + 1, ...vectors },
       ];
     }),
-    bufferViews: views.flatMap(({ positions, normals, length }) => [view(positions, length), view(normals, length)]),
+    bufferViews,
     buffers: [{ byteLength }],
   };
 }
@@ -152,10 +156,11 @@ function surfaceOf({ color, material }: GlbEntry) {
 const padded = (length: number) => Math.ceil(length / 4) * 4;
 
 /** Header, description and buffer in one file; its parts begin at multiples of four bytes. */
-function packed(json: object, buffer: Uint8Array): Uint8Array<ArrayBuffer> {
+function packed(json: object, buffer: readonly Float32Array[]): Uint8Array<ArrayBuffer> {
   const text = new TextEncoder().encode(JSON.stringify(json));
   const bufferStart = 28 + padded(text.length);
-  const file = new Uint8Array(bufferStart + padded(buffer.length));
+  const bufferLength = buffer.reduce((sum, { byteLength }) => sum + byteLength, 0);
+  const file = new Uint8Array(bufferStart + bufferLength);
   const words = new DataView(file.buffer);
   const write = (offset: number, ...values: number[]) => {
     values.forEach((value, i) => {
@@ -165,7 +170,12 @@ function packed(json: object, buffer: Uint8Array): Uint8Array<ArrayBuffer> {
   write(0, 0x46546c67, 2, file.length, padded(text.length), 0x4e4f534a);
   file.fill(0x20, 20, 20 + padded(text.length));
   file.set(text, 20);
-  write(bufferStart - 8, padded(buffer.length), 0x004e4942);
-  file.set(buffer, bufferStart);
+  write(bufferStart - 8, bufferLength, 0x004e4942);
+  const floats = new Float32Array(file.buffer, bufferStart);
+  let used = 0;
+  for (const list of buffer) {
+    floats.set(list, used);
+    used += list.length;
+  }
   return file;
 }

@@ -102,8 +102,11 @@ export function createPlan({ scene, only3D, meshes, invalidate }: PlanHost): Pla
       camera.bottom = -camera.top;
       camera.updateProjectionMatrix();
       controls.update();
-      if (width !== size.width || height !== size.height) renderer.setSize(width, height);
+      if (width === size.width && height === size.height) return;
       size = { width, height };
+      renderer.setSize(width, height);
+      // The canvas is empty now; waiting for the next frame would flicker.
+      draw();
     },
     redraw(changed) {
       const before = camera.position.clone();
