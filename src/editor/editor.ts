@@ -10,6 +10,7 @@
  * Tools know `EditorContext` and never one another; what one needs of another is handed over here.
  */
 import "./editor.css";
+import "./panels/properties.css";
 import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
 import { cloneDocument } from "../core/model/clone-document.ts";
@@ -19,13 +20,16 @@ import { on, raise } from "../core/platform/page-events.ts";
 import type { EditorContext } from "./editor-context.ts";
 import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
 import { setupAddButtons } from "./panels/add-buttons.ts";
+import { setupBodyCommands } from "./panels/body-commands.ts";
 import { setupBodyList } from "./panels/body-list.ts";
 import { setupHistoryButtons } from "./panels/history-buttons.ts";
+import { setupHoleList } from "./panels/hole-list.ts";
 import { setupModelDimensions } from "./panels/model-dimensions.ts";
 import { showOverhangLegend } from "./panels/overhang-legend.ts";
 import { setupPartBasics } from "./panels/part-basics.ts";
 import { setupSelectionChip } from "./panels/selection-chip.ts";
 import { setupTransformTools } from "./panels/transform-tools.ts";
+import { setupVectorFields } from "./panels/vector-fields.ts";
 import { setupViewCube } from "./panels/view-cube.ts";
 import { setupViewMenu } from "./panels/view-menu.ts";
 import { setupWorkshopViews } from "./panels/workshop-views.ts";
@@ -140,10 +144,12 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   // Panels
   const history = setupHistoryButtons(ctx, afterEdit);
   const bodyList = setupBodyList(ctx);
-  const partBasics = setupPartBasics(ctx);
   const selectionChip = setupSelectionChip(ctx);
-  const transformTools = setupTransformTools(ctx);
+  const properties = [setupPartBasics, setupTransformTools, setupVectorFields, setupHoleList].map((setup) =>
+    setup(ctx),
+  );
   setupAddButtons(ctx);
+  setupBodyCommands(ctx);
   const dimensions = setupModelDimensions(ctx, editDimension);
   button("model-dimensions-toggle").addEventListener("click", () => dimensions.isEnabled() && show3D());
   const viewCube = setupViewCube(lookFrom);
@@ -210,8 +216,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     bodyList.render();
     history.refresh();
     selectionChip.refresh();
-    partBasics.refresh();
-    transformTools.refresh();
+    for (const panel of properties) panel.refresh();
     dimensions.refresh();
     editHistory?.render();
     exact.refresh();

@@ -161,4 +161,11 @@ export interface ModellingTools {
   /** `starter` begins a new part whatever is selected. */
   setupSculpt?(host: SculptHost): { open(starter: boolean, tool: SculptTool): void };
   setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };
+  /** A hollow part in the place of the body. The surface is in the unit frame, as the body's `size` scales it. */
+  buildShellMeshBody?(body: Body, surface: BufferGeometry, options: { wall: number; openTop: boolean }): Body;
+  /** A tube along a smooth curve through the points, lying on the bed; without a `wall` it is a solid rod. */
+  buildTubeMeshBody?(
+    points: readonly { x: number; y: number; z: number }[],
+    options: { name: string; radius: number; wall: number; closed: boolean },
+  ): Body;
 }

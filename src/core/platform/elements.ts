@@ -14,6 +14,19 @@ export const input = (id: string): HTMLInputElement => byId(id, HTMLInputElement
 export const select = (id: string): HTMLSelectElement => byId(id, HTMLSelectElement);
 export const dialog = (id: string): HTMLDialogElement => byId(id, HTMLDialogElement);
 
+/** A new element for a list that is built from data; a button submits nothing unless it is told to. */
+export function make<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  className = "",
+  text = "",
+): HTMLElementTagNameMap[Tag] {
+  const element = document.createElement(tag);
+  element.className = className;
+  element.textContent = text;
+  if (element instanceof HTMLButtonElement) element.type = "button";
+  return element;
+}
+
 const shownTexts = new WeakMap<HTMLElement, string>();
 
 /** For texts that a moving hand writes anew in every frame: the same text stays, or its translation would flicker. */

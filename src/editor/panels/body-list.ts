@@ -1,5 +1,5 @@
 import type { Body } from "../../core/model/types.ts";
-import { button, byId } from "../../core/platform/elements.ts";
+import { button, byId, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody, without } from "../state/body-edits.ts";
 
@@ -135,11 +135,4 @@ function showSwitch(control: HTMLButtonElement, set: boolean, [symbol, title]: [
   control.classList.toggle("set", set);
   control.textContent = symbol;
   control.title = control.ariaLabel = title;
-}
-
-function make<Tag extends "div" | "span" | "button" | "small">(tag: Tag, className = ""): HTMLElementTagNameMap[Tag] {
-  const element = document.createElement(tag);
-  element.className = className;
-  if (element instanceof HTMLButtonElement) element.type = "button";
-  return element;
 }

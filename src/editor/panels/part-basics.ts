@@ -1,3 +1,4 @@
+import { czechNumber } from "../../core/model/numbers.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -58,6 +59,10 @@ export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
     liveMirror.checked = !!body.mirrorX;
     byId("mesh-tools").hidden = body.type !== "mesh";
     smooth.checked = !!body.smooth;
+    const triangles = czechNumber(body.mesh?.triangles ?? 0);
+    byId("mesh-info").textContent = body.sculpted
+      ? `Tvarovaná síť · ${triangles} trojúhelníků`
+      : `STL síť · ${triangles} trojúhelníků`;
   }
   return { refresh };
 }

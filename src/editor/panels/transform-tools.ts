@@ -4,7 +4,7 @@ import { button, byId, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { boundsOf, displayedBounds } from "../scene/world-bounds.ts";
-import { withBody } from "../state/body-edits.ts";
+import { BUSY, withBody } from "../state/body-edits.ts";
 import { fieldText, unitFactor } from "../state/display-units.ts";
 import {
   type Anchor,
@@ -23,7 +23,6 @@ import {
 } from "../state/transform-rules.ts";
 import { showValue } from "./show-value.ts";
 
-const BUSY = "Počkej na dokončení CAD výpočtu.";
 const DONE: Record<Transform, (axis: string, value: string) => string> = {
   pos: (axis, value) => `Pozice ${axis}: ${value}`,
   rot: (axis, value) => `Otočení ${axis}: ${value}`,
@@ -156,6 +155,8 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
       return `Otočeno o +90° kolem osy ${AXIS_NAMES[axis]} (${angle}°).`;
     });
 
+  button("transform-mirror-x").onclick = () => button("mirror-x").click();
+
   button("align-apply").onclick = () => {
     const body = store.current();
     const other = store.find(target.value);
@@ -256,7 +257,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
 
     const entry = ["apply", "minus", "plus"].map((id) => button(`transform-${id}`));
     for (const control of [value, step, ...entry, ...presets]) control.disabled = busy || isFixed;
-    const fixtures = FIXTURES.map((id) => button(`transform-${id}`));
+    const fixtures = [...FIXTURES, "mirror-x"].map((id) => button(`transform-${id}`));
     for (const control of [...modes, ...axes, ...fixtures, button("align-apply")]) control.disabled = busy;
   }
   return { refresh };

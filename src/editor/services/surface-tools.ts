@@ -2,11 +2,10 @@ import { SphereGeometry } from "three";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { around, looseBox } from "../scene/bounds.ts";
-import { LOCKED, withBody } from "../state/body-edits.ts";
+import { BUSY, LOCKED, withBody } from "../state/body-edits.ts";
 import { checkRoom } from "../state/new-bodies.ts";
 import type { MeshEditHost, SculptHost, SurfaceSource } from "../tools-interface.ts";
 
-const BUSY = "Počkej na dokončení CAD výpočtu.";
 const RESULT = { frame: "keep-direction", openPanel: true } as const;
 
 export function sculptHost(ctx: EditorContext): SculptHost {

@@ -16,6 +16,7 @@ export function changed(body: Body, changes: Changes): Body {
   return next as unknown as Body;
 }
 
+export const BUSY = "Počkej na dokončení CAD výpočtu.";
 export const LOCKED = "Díl je zamčený — nejprve ho odemkni v záložce Díly.";
 
 /** The list without these bodies. */

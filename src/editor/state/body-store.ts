@@ -1,8 +1,11 @@
 import { valid } from "../../core/model/model.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 
-/** The body to select after an edit: the first new one, the last of the list, or this one. */
-export type Choice = "added" | "last" | Pick<Body, "id">;
+/**
+ * The body to select after an edit: the first new one, the last of the list, or this one. With "tick-added" the new ones
+ * are ticked beside those that are already.
+ */
+export type Choice = "added" | "last" | "tick-added" | Pick<Body, "id">;
 
 const MAX_STEPS = 50;
 /** Characters of JSON text that one stack may stand for. */
@@ -112,7 +115,8 @@ export function createBodyStore(): BodyStore {
       past.push(bodies);
       trim(past);
       future.length = 0;
-      if (choice) select(chosen(choice, next, bodies));
+      if (choice === "tick-added") for (const { id } of added(next, bodies)) ticked.add(id);
+      else if (choice) select(chosen(choice, next, bodies));
       bodies = next;
       return true;
     },
@@ -148,11 +152,14 @@ export function createBodyStore(): BodyStore {
 /** Whoever changes one of these makes a running computation on the body worthless. */
 const IN_PLACE = ["type", "size", "pos", "rot", "profile", "holes", "preset", "mesh", "cad", "taper", "mods"] as const;
 
-function chosen(select: Choice, next: Bodies, before: Bodies): string | undefined {
+function chosen(select: Exclude<Choice, "tick-added">, next: Bodies, before: Bodies): string | undefined {
   if (select === "last") return next.at(-1)?.id;
-  if (select !== "added") return select.id;
+  return select === "added" ? added(next, before)[0]?.id : select.id;
+}
+
+function added(next: Bodies, before: Bodies): Bodies {
   const old = new Set(before.map((body) => body.id));
-  return next.find((body) => !old.has(body.id))?.id;
+  return next.filter((body) => !old.has(body.id));
 }
 
 const textLengths = new WeakMap<Body, number>();

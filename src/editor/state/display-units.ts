@@ -7,6 +7,12 @@ export const unitFactor = (unit: Preferences["unit"]): number => ({ mm: 1, cm: 1
 /** A number as it stands in a field: six decimals at most, a decimal point and no zeros at the end. */
 export const fieldText = (value: number): string => String(rounded(value, 6) + 0);
 
+/** A stored number in a field that shows few decimals. What is there must not read as nothing. */
+export function entryText(value: number, precision: number): string {
+  const shown = rounded(value, precision) || Number(value.toPrecision(3));
+  return String(shown + 0);
+}
+
 /** A length as it is read beside the model. Below one unit it gets more decimals, or it might read as nothing. */
 export function lengthText(length: number, { unit, precision }: Pick<Preferences, "unit" | "precision">): string {
   const value = length / unitFactor(unit);

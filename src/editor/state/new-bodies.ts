@@ -1,6 +1,9 @@
 import { names } from "../../core/model/model.ts";
-import type { Bodies, Body, BodyType } from "../../core/model/types.ts";
+import { PRESETS, presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
+import type { Bodies, Body, BodyType, Vec3 } from "../../core/model/types.ts";
 import type { QuickSketch } from "../tools-interface.ts";
+import { changed, withBody } from "./body-edits.ts";
+import type { WorldBox } from "./transform-rules.ts";
 
 export type PrimitiveType = Extract<BodyType, "box" | "cylinder" | "sphere" | "cone">;
 
@@ -30,6 +33,39 @@ export function withPrimitive(bodies: Bodies, type: PrimitiveType): Bodies {
     color: nextColor(bodies),
   };
   return [...bodies, body];
+}
+
+/** A shape of the catalogue as it stands there, without asking for its parameters. */
+export function withPreset(bodies: Bodies, id: string): Bodies {
+  const shape = PRESETS.find((preset) => preset.id === id);
+  if (!shape) return bodies;
+  checkRoom(bodies);
+  const body = presetBody(id, shape.size, presetDefaults(id), `${shape.name} ${bodies.length + 1}`);
+  return [...bodies, { ...body, color: nextColor(bodies) }];
+}
+
+/**
+ * A box beside a part, as large as the part's own envelope and `allowance` more on every side. The part itself becomes the
+ * reference that the box is shaped by.
+ */
+export function withEnvelopeBox(bodies: Bodies, body: Body, { min, max }: WorldBox, allowance: number): Bodies {
+  checkRoom(bodies);
+  if (!(allowance >= 0 && allowance <= 100)) throw new Error("Přídavek musí být od 0 do 100 mm.");
+  const size = max.map((end, axis) => end - min[axis]! + 2 * allowance) as unknown as Vec3;
+  const x = max[0] + 5 + size[0] / 2;
+  if (size.some((length) => length < 1 || length > 1000) || x > 5000) {
+    throw new Error("Rozměry nového boxu musí být od 1 do 1 000 mm.");
+  }
+  const box: Body = {
+    id: crypto.randomUUID(),
+    type: "box",
+    name: `Základ podle ${body.name}`.slice(0, 100),
+    size,
+    pos: [x, size[1] / 2, (min[2] + max[2]) / 2],
+    rot: [0, 0, 0],
+    color: COLORS[1],
+  };
+  return [...withBody(bodies, changed(body, { reference: true })), box];
 }
 
 /** A quick sketch pulled up from the bed. */

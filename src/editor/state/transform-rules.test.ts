@@ -2,11 +2,13 @@ import { expect, test } from "vitest";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import { encodePositions } from "../../core/model/mesh-data.ts";
 import type { Body } from "../../core/model/types.ts";
+import { entryText } from "./display-units.ts";
 import {
   type Anchor,
   alignedBody,
   type Change,
   centredBody,
+  enteredBody,
   transformedBody,
   withTransforms,
 } from "./transform-rules.ts";
@@ -66,4 +68,21 @@ test("parts are aligned by their boxes, along the chosen axes only", () => {
   expect(centredBody({ ...box, pos: [7, 20, 0] }, { min: [0, 0, 0], max: [20, 9, 4] }).pos).toEqual([-3, 20, -2]);
   const far = { min: [4990, 0, 0], max: [5000, 1, 1] } as const;
   expect(() => alignedBody(box, own, far, "touch-max", [0])).toThrow("Zarovnání přesahuje povolený rozsah polohy.");
+});
+
+test("a field takes a value in its own unit, and names its range there", () => {
+  const width = (value: number) => ({ mode: "size", axis: 0, value }) as const;
+  expect(enteredBody(box, width(1000.0000004), 25.4).size).toEqual([1000, 30, 20]);
+  expect(enteredBody(box, width(40), 1)).toBe(box);
+  expect(() => enteredBody(box, width(0.5), 10)).toThrow("Hodnota musí být v rozsahu 0.1 až 100");
+  expect(() => enteredBody(box, width(Number.NaN), 1)).toThrow("Hodnota musí být v rozsahu 1 až 1000");
+  expect(() => enteredBody({ ...mesh, size: [10, 500, 30] }, { ...width(30), proportional: true }, 1)).toThrow(
+    "Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.",
+  );
+  expect([entryText(4, 1), entryText(33.333, 1), entryText(0.0012, 1), entryText(0, 1)]).toEqual([
+    "4",
+    "33.3",
+    "0.0012",
+    "0",
+  ]);
 });

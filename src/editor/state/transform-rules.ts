@@ -58,21 +58,40 @@ export interface Change {
 
 /** The body with one typed value changed, or an error with the reason why not. */
 export function transformedBody(body: Body | undefined, change: Change): Body {
-  const { mode, axis, value, proportional = false } = change;
+  const { mode, axis, value } = change;
   const isKnown = ["pos", "rot", "size"].includes(mode) && AXES.includes(axis) && Number.isFinite(value);
   if (!body || !isKnown) throw new Error("Zadej platnou hodnotu a vyber osu.");
   if (mode === "size" && body.type === "preset") throw new Error("Rozměry tohoto tvaru změň v jeho parametrech.");
   if (mode === "size" && body.type === "cad") throw new Error("Rozměry CAD dílu měň modelovací operací.");
 
-  let vector = withValue(body[mode], axis, exactly(value));
-  if (mode === "size" && body.type === "mesh" && proportional) {
-    vector = body.size.map((length) => exactly(length * (value / body.size[axis]))) as unknown as Vec3;
-  }
+  const vector = vectorAfter(body, change);
   const [min, max] = limits(body, mode);
   if (vector.some((entry) => entry < min || entry > max)) throw new Error(outOfRange(mode, min));
   const next = withTransform(body, mode, vector);
   if (!valid([next])) throw new Error("Tato změna by vytvořila neplatné těleso.");
   return next;
+}
+
+function vectorAfter(body: Body, { mode, axis, value, proportional = false }: Change): Vec3 {
+  if (mode !== "size" || body.type !== "mesh" || !proportional) return withValue(body[mode], axis, exactly(value));
+  return body.size.map((length) => exactly(length * (value / body.size[axis]))) as unknown as Vec3;
+}
+
+/** What a field may lie outside its range: lengths in inches are never quite exact. */
+const TOLERANCE = 0.000001;
+
+/** The same for a plain field, whose refusal names the range as it stands there: in units of `factor` millimetres. */
+export function enteredBody(body: Body, change: Change, factor: number): Body {
+  const [min, max] = limits(body, change.mode);
+  const value = exactly(change.value);
+  if (!(value >= min - TOLERANCE && value <= max + TOLERANCE)) {
+    throw new Error(`Hodnota musí být v rozsahu ${min / factor} až ${max / factor}`);
+  }
+  const vector = vectorAfter(body, { ...change, value: Math.min(max, Math.max(min, value)) });
+  if (vector.some((entry) => entry < min || entry > max)) {
+    throw new Error("Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.");
+  }
+  return withTransform(body, change.mode, vector);
 }
 
 function outOfRange(mode: Transform, min: number): string {

@@ -1,0 +1,39 @@
+import { profileOf } from "../../core/model/model.ts";
+import type { Body, Hole } from "../../core/model/types.ts";
+import { button, byId, make } from "../../core/platform/elements.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { changed, withBody } from "../state/body-edits.ts";
+
+/** The through holes of the selected part, each with a way to fill it again. */
+export function setupHoleList(ctx: EditorContext): { refresh(): void } {
+  const list = byId("holes");
+
+  function fill(body: Body, hole: Hole): void {
+    const holes = body.holes?.filter((other) => other !== hole);
+    // The numbers of the painted faces mean others now.
+    ctx.attempt(() => void ctx.edit((bodies) => withBody(bodies, changed(body, { holes, faceColors: undefined }))));
+  }
+  function row(body: Body, hole: Hole, index: number): HTMLElement {
+    const { diameter, x, z } = hole;
+    const element = make("div", "hole-row");
+    const remove = make("button", "icon quiet", "×");
+    remove.ariaLabel = `Odstranit díru ${index + 1}`;
+    remove.disabled = ctx.exact().isBusy();
+    remove.onclick = () => fill(body, hole);
+    element.append(make("span", "", `Ø ${diameter} mm · X ${x} · Z ${z}`), remove);
+    return element;
+  }
+
+  return {
+    refresh() {
+      const body = ctx.store.current();
+      if (!body) return;
+      byId("legacy-holes").hidden = body.type === "mesh" || body.type === "cad";
+      button("hole-add").disabled = ctx.exact().isBusy();
+      byId("hole-help").textContent = profileOf(body)
+        ? "Novou díru přidáš přes pravé + → Díra (místní osa Y, střed X/Z vůči dílu)."
+        : "Novou díru přidáš přes pravé + → Díra.";
+      list.replaceChildren(...(body.holes ?? []).map((hole, index) => row(body, hole, index)));
+    },
+  };
+}

@@ -1,0 +1,61 @@
+import type { Body } from "../../core/model/types.ts";
+import { byId, input } from "../../core/platform/elements.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { withBody } from "../state/body-edits.ts";
+import { entryText, unitFactor } from "../state/display-units.ts";
+import { type Axis, enteredBody, limits, type Transform } from "../state/transform-rules.ts";
+import { showValue } from "./show-value.ts";
+
+const VECTORS: readonly (readonly [id: string, what: Transform])[] = [
+  ["dimensions", "size"],
+  ["position", "pos"],
+  ["rotation", "rot"],
+];
+
+/**
+ * The selected part's size, position and rotation as nine numbers. The fields stay and take new values: were they built
+ * anew after each edit, the next one would lose the focus.
+ */
+export function setupVectorFields(ctx: EditorContext): { refresh(): void } {
+  const { store } = ctx;
+  const fields = VECTORS.flatMap(([id, what]) =>
+    [...byId(id).querySelectorAll("input")].map((field, axis) => ({ field, what, axis: axis as Axis })),
+  );
+
+  /** Millimetres or degrees in one unit of the field. */
+  const factorOf = (what: Transform) => (what === "rot" ? 1 : unitFactor(ctx.settings().unit));
+  const textOf = (body: Body, what: Transform, axis: Axis) =>
+    entryText(body[what][axis] / factorOf(what), ctx.settings().precision);
+
+  function enter({ field, what, axis }: (typeof fields)[number]): void {
+    const body = store.current();
+    if (!body) return;
+    ctx.attempt(() => {
+      const proportional = input("mesh-proportional").checked;
+      const value = field.valueAsNumber * factorOf(what);
+      const next = enteredBody(body, { mode: what, axis, value, proportional }, factorOf(what));
+      if (next !== body) ctx.edit((bodies) => withBody(bodies, next));
+    });
+    const now = store.current();
+    if (now) showValue(field, textOf(now, what, axis), true);
+  }
+  for (const entry of fields) entry.field.onchange = () => enter(entry);
+
+  return {
+    refresh() {
+      const body = store.current();
+      if (!body) return;
+      const busy = ctx.exact().isBusy();
+      const isShaped = body.type === "cad" || body.type === "preset";
+      for (const { field, what, axis } of fields) {
+        const [min, max] = limits(body, what).map((limit) => String(limit / factorOf(what)));
+        field.min = min ?? "";
+        field.max = max ?? "";
+        field.disabled = busy || (what === "size" && isShaped);
+        showValue(field, textOf(body, what, axis));
+      }
+      for (const unit of document.querySelectorAll("[data-display-unit]")) unit.textContent = ctx.settings().unit;
+      byId("cad-dimension-note").hidden = body.type !== "cad";
+    },
+  };
+}

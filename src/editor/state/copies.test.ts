@@ -1,0 +1,70 @@
+import { expect, test } from "vitest";
+import { sampleBody } from "../../core/model/body-samples.ts";
+import { valid } from "../../core/model/model.ts";
+import type { Body } from "../../core/model/types.ts";
+import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored, withSplitMirror } from "./copies.ts";
+import { withEnvelopeBox, withPreset } from "./new-bodies.ts";
+import { shipKit } from "./ship-kits.ts";
+
+const wing = sampleBody({ name: "Levé křídlo", pos: [-34, 9, 14], rot: [90, 0, 180] });
+
+test.each([
+  ["Levé křídlo", "Pravé křídlo"],
+  ["Pravý motor", "Levý motor"],
+  ["Díl LEVÁ 2", "Díl PravÁ 2"],
+  // The letters stand inside a longer word.
+  ["Úlevéčko", "Úlevéčko (zrcadlo)"],
+  ["Levéč", "Levéč (zrcadlo)"],
+])("the mirrored copy of %s is called %s", (name, mirrored) => {
+  expect(nameOfMirrored({ ...wing, name })).toBe(mirrored);
+});
+
+test("a copy stands mirrored, or beside a part that stands in the middle", () => {
+  expect(mirroredCopy(wing)).toMatchObject({ pos: [34, 9, 14], rot: [90, 0, -180] });
+  expect(mirroredCopy(sampleBody({ size: [20, 1, 1], pos: [0, 1, 0] })).pos).toEqual([26, 1, 0]);
+  expect(copyBeside(sampleBody({ size: [40, 1, 1], pos: [0, 1, 0] })).pos).toEqual([45, 1, 0]);
+  expect(copyBeside(sampleBody({ name: "x".repeat(100) })).name).toBe(`${"x".repeat(94)} kopie`);
+});
+
+test("copies of meshes have to fit into the project", () => {
+  const mesh = (id: string, triangles: number) =>
+    ({ ...wing, id, type: "mesh", mesh: { encoding: "float32-le", triangles, positions: "" } }) as Body;
+  const bodies = [mesh("a", 200_000), mesh("b", 50_000)];
+  expect(() => checkCopies(bodies, bodies.slice(1))).not.toThrow();
+  expect(() => checkCopies(bodies, bodies.slice(0, 1))).toThrow("nejvýše 300 000 importovaných trojúhelníků");
+});
+
+test("a split mirror leaves two parts without a live one, also in the middle", () => {
+  const [own, other] = withSplitMirror([{ ...wing, pos: [0, 9, 14], mirrorX: true }], {
+    ...wing,
+    pos: [0, 9, 14],
+    mirrorX: true,
+  });
+  expect(own).toEqual({ ...wing, pos: [0, 9, 14] });
+  expect(other).toMatchObject({ name: "Levé křídlo (zrcadlo)", pos: [0, 9, 14], rot: [90, 0, -180] });
+  expect(other).not.toHaveProperty("mirrorX");
+});
+
+test("a box is made from a part's envelope, and the part becomes its reference", () => {
+  const part = sampleBody({ size: [40, 40, 40], pos: [0, 20, 0] });
+  const envelope = { min: [-20, 0, -20], max: [20, 40, 20] } as const;
+  const [reference, box] = withEnvelopeBox([part], part, envelope, 0.3);
+  expect(reference?.reference).toBe(true);
+  for (const [axis, length] of [45.3, 20.3, 0].entries()) expect(box?.pos[axis]).toBeCloseTo(length, 9);
+  for (const length of box?.size ?? []) expect(length).toBeCloseTo(40.6, 9);
+  for (const allowance of [101, -1, Number.NaN]) {
+    expect(() => withEnvelopeBox([part], part, envelope, allowance)).toThrow("Přídavek musí být od 0 do 100 mm.");
+  }
+});
+
+test("shapes of the catalogue and of the kits are valid parts", () => {
+  const kits = ["hull", "wings", "engines", "cockpit", "cannons", "reactor", "fin"].map(shipKit);
+  expect(kits.map((kit) => kit.length)).toEqual([2, 2, 4, 1, 4, 2, 1]);
+  expect(valid(kits.flat())).toBe(true);
+  expect(shipKit("constructor")).toEqual([]);
+  const twice = withPreset(withPreset([], "rounded"), "rounded");
+  expect(twice.map(({ name, color }) => [name, color])).toEqual([
+    ["Zaoblený box 1", "#63b5a0"],
+    ["Zaoblený box 2", "#deb979"],
+  ]);
+});

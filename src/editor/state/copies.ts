@@ -1,0 +1,64 @@
+/** Copies of parts: beside the original, or mirrored to the other side of the plane X = 0. */
+import { MAX_PROJECT_TRIANGLES, projectTriangleCount } from "../../core/model/mesh-data.ts";
+import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
+import { changed, withBody } from "./body-edits.ts";
+import { checkRoom } from "./new-bodies.ts";
+
+const FARTHEST = 5000;
+
+/** Refuses when the project has no room for copies of these bodies. */
+export function checkCopies(bodies: Bodies, copied: Bodies): void {
+  checkRoom(bodies, copied.length);
+  if (projectTriangleCount(bodies) + projectTriangleCount(copied) > MAX_PROJECT_TRIANGLES) {
+    throw new Error("Projekt může obsahovat nejvýše 300 000 importovaných trojúhelníků.");
+  }
+}
+
+const named = (body: Body, length: number, ending: string) => `${body.name.slice(0, length)} ${ending}`;
+const atX = ({ pos: [, y, z] }: Body, x: number): Vec3 => [Math.min(FARTHEST, x), y, z];
+
+export function copyBeside(body: Body): Body {
+  const pos = atX(body, body.pos[0] + body.size[0] + 5);
+  return { ...body, id: crypto.randomUUID(), name: named(body, 94, "kopie"), pos };
+}
+
+/** One of several copies, which all move by the same distance. */
+export function copyInGroup(body: Body): Body {
+  return { ...body, id: crypto.randomUUID(), name: named(body, 92, "kopie"), pos: atX(body, body.pos[0] + 15) };
+}
+
+/**
+ * A copy that stands and is turned like the mirror image. Its shape stays: of a part that isn't the same on both sides it
+ * is no true mirror image.
+ */
+function opposite(body: Body, name: string): Body {
+  const [x, y, z] = body.pos;
+  const [a, b, c] = body.rot;
+  return { ...body, id: crypto.randomUUID(), name, pos: [0 - x, y, z], rot: [a, 0 - b, 0 - c] };
+}
+
+/** The same, but a part in the middle gets its copy beside it, as the two would cover each other. */
+export function mirroredCopy(body: Body, name = named(body, 88, "(zrcadlo)")): Body {
+  const copy = opposite(body, name);
+  return Math.abs(body.pos[0]) < 0.01 ? { ...copy, pos: atX(body, body.size[0] + 6) } : copy;
+}
+
+/** A left wing is copied into a right one. */
+export function nameOfMirrored(body: Body): string {
+  for (const [side, other] of SIDES) {
+    if (side.test(body.name)) return body.name.replace(side, (word) => other + word.at(-1)).slice(0, 100);
+  }
+  return named(body, 88, "(zrcadlo)");
+}
+// A word boundary of the language itself would not count ě or ý as letters.
+const SIDES: readonly (readonly [side: RegExp, other: string])[] = [
+  [/(?<![\p{L}\p{N}])lev[éýá](?![\p{L}\p{N}])/iu, "Prav"],
+  [/(?<![\p{L}\p{N}])prav[éýá](?![\p{L}\p{N}])/iu, "Lev"],
+];
+
+/** The live mirror image becomes a part of its own. */
+export function withSplitMirror(bodies: Bodies, body: Body): Bodies {
+  checkCopies(bodies, [body]);
+  const own = changed(body, { mirrorX: undefined });
+  return [...withBody(bodies, own), opposite(own, named(body, 88, "(zrcadlo)"))];
+}
