@@ -3,54 +3,34 @@
  * flat sides, and nothing is checked: only recipes that the app's own templates build may come here.
  */
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
+import { type SolidShop, trianglesOf, withSolids } from "../core/geometry/solids.ts";
 import { signedArea } from "../core/model/photo-outline.ts";
 import { profileCommands } from "../core/model/preset-schema.ts";
 import type { Hole, PresetParams, RecipeNode, Vec2, Vec3 } from "../core/model/types.ts";
 import type { AnalyzeOptions, CsgResult } from "./cad-interface.ts";
 
-/** The library and everything that one request made with it. Its objects are never collected by themselves. */
-interface Workshop {
-  readonly lib: ManifoldToplevel;
-  keep<T extends { delete(): void }>(item: T): T;
-}
-
 export function previewMesh(lib: ManifoldToplevel, root: RecipeNode, options: AnalyzeOptions = {}): CsgResult {
-  const kept: { delete(): void }[] = [];
-  const keep: Workshop["keep"] = (item) => {
-    kept.push(item);
-    return item;
-  };
-  try {
-    const solid = evalNode({ lib, keep }, root);
+  return withSolids(lib, (shop) => {
+    const solid = evalNode(shop, root);
     const volume = solid.volume();
     if (!(volume >= 0.001 && volume < Infinity)) throw new Error("Operace nevytvořila platné těleso.");
     const { min, max } = solid.boundingBox();
     const eachAxis = (value: (axis: 0 | 1 | 2) => number): Vec3 => [value(0), value(1), value(2)];
     const origin = eachAxis((axis) => (options.normalizeResult ? (min[axis] + max[axis]) / 2 : 0));
-    const placed = options.normalizeResult ? keep(solid.translate(eachAxis((axis) => -origin[axis]))) : solid;
+    const placed = options.normalizeResult ? shop.keep(solid.translate(eachAxis((axis) => -origin[axis]))) : solid;
+    const { position, index } = trianglesOf(placed);
     return {
       root,
       origin,
       size: eachAxis((axis) => max[axis] - min[axis]),
       volume,
       solidCount: 1,
-      mesh: plainMesh(placed),
+      mesh: { vertices: position, triangles: index },
     };
-  } finally {
-    for (const item of kept.reverse()) item.delete();
-  }
+  });
 }
 
-function plainMesh(solid: Manifold): CsgResult["mesh"] {
-  const { numProp, vertProperties, triVerts } = solid.getMesh();
-  const vertices = new Float32Array((vertProperties.length / numProp) * 3);
-  for (let vertex = 0; vertex * numProp < vertProperties.length; vertex++) {
-    vertices.set(vertProperties.subarray(vertex * numProp, vertex * numProp + 3), vertex * 3);
-  }
-  return { vertices, triangles: new Uint32Array(triVerts) };
-}
-
-function evalNode(shop: Workshop, node: RecipeNode): Manifold {
+function evalNode(shop: SolidShop, node: RecipeNode): Manifold {
   if (node.kind === "primitive") {
     const { type, size, profile, holes } = node;
     return drilled(shop, primitive(shop, type, size, profile), holes, size[1]);
@@ -83,7 +63,7 @@ function cutParts(node: RecipeNode): RecipeNode[] {
   return [base, ...tools.reverse()];
 }
 
-function transformed(shop: Workshop, { source, pos, rot }: Extract<RecipeNode, { kind: "transform" }>): Manifold {
+function transformed(shop: SolidShop, { source, pos, rot }: Extract<RecipeNode, { kind: "transform" }>): Manifold {
   const [x, y, z] = rot ?? [0, 0, 0];
   let solid = evalNode(shop, source);
   for (const turn of [[0, 0, z] as const, [0, y, 0] as const, [x, 0, 0] as const]) {
@@ -93,14 +73,14 @@ function transformed(shop: Workshop, { source, pos, rot }: Extract<RecipeNode, {
 }
 
 /** The library's solids of revolution and extrusion stand along Z; parts stand along Y. */
-const standing = ({ keep }: Workshop, solid: Manifold): Manifold => keep(solid.rotate([-90, 0, 0]));
+const standing = ({ keep }: SolidShop, solid: Manifold): Manifold => keep(solid.rotate([-90, 0, 0]));
 
 /** A round solid, 1 mm wide and deep, to be stretched. */
-function unitRod(shop: Workshop, height: number, topRadius: number, segments: number): Manifold {
+function unitRod(shop: SolidShop, height: number, topRadius: number, segments: number): Manifold {
   return standing(shop, shop.keep(shop.lib.Manifold.cylinder(height, 0.5, topRadius, segments, true)));
 }
 
-function primitive(shop: Workshop, type: string, size: Vec3, profile: string | undefined): Manifold {
+function primitive(shop: SolidShop, type: string, size: Vec3, profile: string | undefined): Manifold {
   const { lib, keep } = shop;
   const [width, height, depth] = size;
   if (type === "box" || (type === "extrusion" && profile === "rectangle")) return keep(lib.Manifold.cube(size, true));
@@ -108,7 +88,7 @@ function primitive(shop: Workshop, type: string, size: Vec3, profile: string | u
   return keep(unitRod(shop, height, type === "cone" ? 0.0005 : 0.5, 32).scale([width, 1, depth]));
 }
 
-function drilled(shop: Workshop, solid: Manifold, holes: readonly Hole[] | undefined, height: number): Manifold {
+function drilled(shop: SolidShop, solid: Manifold, holes: readonly Hole[] | undefined, height: number): Manifold {
   if (!holes?.length) return solid;
   const { lib, keep } = shop;
   const tools = holes.map(({ x, z, diameter }) => {
@@ -118,7 +98,7 @@ function drilled(shop: Workshop, solid: Manifold, holes: readonly Hole[] | undef
   return keep(lib.Manifold.difference([solid, ...tools]));
 }
 
-function preset(shop: Workshop, shape: string, size: Vec3, params: PresetParams): Manifold {
+function preset(shop: SolidShop, shape: string, size: Vec3, params: PresetParams): Manifold {
   const { lib, keep } = shop;
   const [width, height, depth] = size;
   if (shape === "rounded") return roundedBox(shop, size, params.radius || 2);
@@ -148,12 +128,12 @@ function preset(shop: Workshop, shape: string, size: Vec3, params: PresetParams)
 }
 
 /** Centred along Z. A clockwise outline would give nothing. */
-function extruded({ lib, keep }: Workshop, outline: readonly Vec2[], height: number): Manifold {
+function extruded({ lib, keep }: SolidShop, outline: readonly Vec2[], height: number): Manifold {
   const section = keep(new lib.CrossSection([outline.map(([x, y]): [number, number] => [x, y])]));
   return keep(section.extrude(height, 0, 0, [1, 1], true));
 }
 
-function roundedBox({ lib, keep }: Workshop, size: Vec3, wanted: number): Manifold {
+function roundedBox({ lib, keep }: SolidShop, size: Vec3, wanted: number): Manifold {
   const radius = Math.max(0.15, Math.min(wanted, 0.48 * Math.min(...size)));
   const ball = keep(lib.Manifold.sphere(radius, 12));
   const [x, y, z] = size.map((length) => Math.max(0.01, length / 2 - radius)) as [number, number, number];

@@ -1,0 +1,59 @@
+import { add, turned } from "../../core/geometry/vectors.ts";
+import { encodePositions, MAX_PROJECT_TRIANGLES } from "../../core/model/mesh-data.ts";
+import { rounded } from "../../core/model/numbers.ts";
+import type { Body, Vec3 } from "../../core/model/types.ts";
+
+/** Nine coordinates a triangle, in millimetres; seen from outside, its corners run counter-clockwise. */
+export type Triangles = readonly number[] | Float32Array;
+
+export interface Extent {
+  readonly center: Vec3;
+  readonly size: Vec3;
+  readonly top: number;
+}
+
+export function extentOf(triangles: Triangles): Extent {
+  const min = [Infinity, Infinity, Infinity];
+  const max = [-Infinity, -Infinity, -Infinity];
+  for (let i = 0; i < triangles.length; i++) {
+    const value = triangles[i]!;
+    if (value < min[i % 3]!) min[i % 3] = value;
+    if (value > max[i % 3]!) max[i % 3] = value;
+  }
+  const each = (value: (axis: number) => number): Vec3 => [value(0), value(1), value(2)];
+  return {
+    center: each((axis) => (min[axis]! + max[axis]!) / 2),
+    size: each((axis) => max[axis]! - min[axis]!),
+    top: max[1]!,
+  };
+}
+
+/** Where the triangles were built, and what the part looks like; without a place they lie in the world. */
+export interface MeshPartLook extends Partial<Pick<Body, "pos" | "rot" | "color" | "material" | "mirrorX">> {
+  readonly name: string;
+}
+
+/** A new part from triangles, which stays where they are. */
+export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): Body {
+  if (!triangles.length || triangles.length % 9) throw new Error("Nepodařilo se vytvořit platnou síť.");
+  const count = triangles.length / 9;
+  if (count > MAX_PROJECT_TRIANGLES) throw new Error("Výsledná síť překračuje limit trojúhelníků projektu.");
+
+  const { center, size } = extentOf(triangles);
+  const extents = size.map((extent) => Math.max(0.001, extent));
+  const positions = Float32Array.from(triangles, (value, i) => (value - center[i % 3]!) / extents[i % 3]!);
+  const { name, pos = [0, 0, 0], rot = [0, 0, 0], color = "#63b5a0", material, mirrorX } = look;
+  const whole = (vector: readonly number[]) => vector.map((value) => rounded(value, 3)) as unknown as Vec3;
+  return {
+    id: crypto.randomUUID(),
+    type: "mesh",
+    name,
+    size: whole(extents),
+    pos: center.some((offset) => Math.abs(offset) > 1e-6) ? whole(add(pos, turned(center, rot))) : pos,
+    rot,
+    color,
+    mesh: { encoding: "float32-le", triangles: count, positions: encodePositions(positions) },
+    ...(material && { material }),
+    ...(mirrorX && { mirrorX }),
+  };
+}

@@ -1,0 +1,102 @@
+import openLibrary from "manifold-3d";
+import { expect, test } from "vitest";
+import { geometry } from "../core/geometry/display-geometry.ts";
+import { solidInside, withSolids } from "../core/geometry/solids.ts";
+import { sampleBody } from "../core/model/body-samples.ts";
+import { decodePositions } from "../core/model/mesh-data.ts";
+import type { Body, Vec3 } from "../core/model/types.ts";
+import { finalizeMeshBody } from "./build/mesh-part.ts";
+import { type PlaneCutRequest, splitBody } from "./cut/split-body.ts";
+import { cutMeshHole } from "./hole/mesh-hole.ts";
+
+const library = await openLibrary();
+library.setup();
+
+const looseBox = (size: Vec3) => {
+  const { array } = geometry(sampleBody({ size })).toNonIndexed().getAttribute("position");
+  return Float32Array.from(array, (value, i) => value * size[i % 3]!);
+};
+const cornersOf = ({ mesh, size }: Body) => decodePositions(mesh).map((value, i) => value * size[i % 3]!);
+const volumeOf = (body: Body) => withSolids(library, (shop) => solidInside(shop, cornersOf(body)).volume());
+/** What a rod with this many sides takes away. */
+const rod = (radius: number, length: number, sides: number) =>
+  (sides / 2) * radius ** 2 * Math.sin((2 * Math.PI) / sides) * length;
+
+const block = finalizeMeshBody(looseBox([20, 10, 20]), { name: "Blok", pos: [5, 5, 5], rot: [90, 0, 0] });
+
+test("a hole is drilled through a mesh, or to a depth below its top", () => {
+  const through = cutMeshHole(library, { body: block, hole: { x: 3, z: 0, diameter: 5 } });
+  expect(volumeOf(through)).toBeCloseTo(4000 - rod(2.5, 10, 64), 1);
+  expect(through).toMatchObject({ id: block.id, pos: block.pos, rot: block.rot, size: block.size });
+  expect(through.sculpted).toBeUndefined();
+  const blind = cutMeshHole(library, {
+    body: { ...block, sculpted: true },
+    hole: { x: 0, z: 0, diameter: 5, depth: 3, top: 5 },
+  });
+  expect(volumeOf(blind)).toBeCloseTo(4000 - rod(2.5, 3, 64), 1);
+  expect(blind.sculpted).toBe(true);
+});
+
+test.each([
+  [{ x: 30, z: 0, diameter: 5 }, "Díra nezasahuje do materiálu. Posuň střed nebo zvětši průměr."],
+  [{ x: 0, z: 0, diameter: 60 }, "Díra by odstranila celé těleso. Zmenši průměr."],
+])("a hole that makes no sense is refused", (hole, message) => {
+  expect(() => cutMeshHole(library, { body: block, hole })).toThrow(message);
+});
+
+test("an open surface has no inside to drill or cut", () => {
+  const open = looseBox([20, 10, 20]).slice(9);
+  const body = finalizeMeshBody(open, { name: "Otevřený" });
+  expect(() => cutMeshHole(library, { body, hole: { x: 0, z: 0, diameter: 5 } })).toThrow(
+    "Díra vyžaduje uzavřenou síť.",
+  );
+  expect(() => splitBody(library, { ...request, positions: open })).toThrow("Řez vyžaduje uzavřenou síť.");
+});
+
+const request: PlaneCutRequest = {
+  positions: looseBox([20, 20, 20]),
+  base: { id: "a", name: "Kostka", color: "#63b5a0", pos: [100, 10, 0] },
+  normal: [0, 1, 0],
+  offset: 2,
+  keep: "both",
+  layFlat: false,
+  pins: null,
+};
+const outline = (parts: readonly Body[]) => parts.map(({ name, pos, size }) => ({ name, pos, size }));
+
+test("a plane makes two parts that stand where they were cut", () => {
+  const parts = splitBody(library, request);
+  expect(outline(parts)).toEqual([
+    { name: "Kostka · A", size: [20, 8, 20], pos: [100, 16, 0] },
+    { name: "Kostka · B", size: [20, 12, 20], pos: [100, 6, 0] },
+  ]);
+  expect(parts[0]?.id).toBe("a");
+  expect(splitBody(library, { ...request, keep: "1" })).toMatchObject([{ id: "a", name: "Kostka · B" }]);
+  expect(() => splitBody(library, { ...request, offset: 20 })).toThrow("Rovina musí protínat materiál");
+});
+
+test("parts laid flat rest on their cut faces, side by side", () => {
+  const slanted: Vec3 = [-Math.SQRT1_2, Math.SQRT1_2, 0];
+  const [a, b] = splitBody(library, { ...request, normal: slanted, offset: 0, layFlat: true });
+  for (const part of [a!, b!]) {
+    expect(part.size[1]).toBeCloseTo(Math.SQRT2 * 10, 3);
+    expect(part.pos[1]).toBeCloseTo(part.size[1] / 2, 6);
+    // The cut face, the longest one, lies on the bed.
+    const corners = cornersOf(part);
+    const below = [...corners].filter((_, i) => i % 3 === 0 && corners[i + 1]! < -part.size[1] / 2 + 0.001);
+    expect(Math.max(...below) - Math.min(...below)).toBeCloseTo(Math.SQRT2 * 20, 3);
+  }
+  expect(b!.pos[0] - b!.size[0] / 2 - (a!.pos[0] + a!.size[0] / 2)).toBeCloseTo(3, 3);
+});
+
+test("pins join the parts: holes across the cut, and a loose pin for each", () => {
+  const pins = { count: 2, diameter: 3, length: 8, clearance: 0.2 };
+  const [a, b, first, second] = splitBody(library, { ...request, offset: 0, pins });
+  expect(volumeOf(a!)).toBeCloseTo(4000 - 2 * rod(1.7, 4.5, 32), 0);
+  expect(volumeOf(b!)).toBeCloseTo(volumeOf(a!), 0);
+  expect(first).toMatchObject({ name: "Kostka · kolík 1", size: [3, 8, 3], pos: [115.5, 4, 0] });
+  expect(second?.pos[0]).toBeCloseTo(121.5);
+  expect(() => splitBody(library, { ...request, pins: { ...pins, diameter: 18 } })).toThrow(
+    "Průřez je na kolíky příliš",
+  );
+});
