@@ -48,7 +48,7 @@ import { createModelExports } from "./services/model-exports.ts";
 import { setupProjectThumbnails } from "./services/project-thumbnails.ts";
 import { reducedEditor } from "./services/reduced-editor.ts";
 import { sketchHost } from "./services/sketch-tools.ts";
-import { meshEditHost, sculptHost } from "./services/surface-tools.ts";
+import { meshEditHost, planeCutHost, sculptHost } from "./services/surface-tools.ts";
 import { createBodyStore } from "./state/body-store.ts";
 import { createSurfaceMode } from "./state/surface-mode.ts";
 import type { Axis } from "./state/transform-rules.ts";
@@ -161,6 +161,8 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     followKernelStatus();
   }
   const editHistory = tools.setupHistory?.(historyHost(ctx));
+  const cutPart = tools.setupPlaneCut?.(planeCutHost(ctx));
+  if (cutPart) on("trelmo:cut-plane", () => ctx.attempt(cutPart));
   const patterns = tools.setupPatternTools?.(patternHost(ctx));
   tools.setupSketch?.(sketchHost(ctx, tools.cutMeshHole));
   const sculpting = tools.setupSculpt?.(sculptHost(ctx));

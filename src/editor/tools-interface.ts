@@ -150,6 +150,14 @@ export interface MeshEditHost {
   commit(edited: Body): void;
 }
 
+export interface PlaneCutHost {
+  current(): Body | undefined;
+  /** Nothing while the body is hidden or its surface is still being computed. */
+  sourceMesh(body: Body): SurfaceSource | undefined;
+  /** Puts the parts in the place of the body that was cut. */
+  commit(cut: Body, parts: Bodies): void;
+}
+
 /** Each sets its tool up once. */
 export interface ModellingTools {
   setupCADTools?(host: ExactHost): ExactGeometry;
@@ -158,6 +166,8 @@ export interface ModellingTools {
   setupSketch?(host: SketchHost): void;
   /** The mesh part with the hole cut into it. */
   cutMeshHole?(body: Body, hole: HoleRequest): Promise<Body>;
+  /** Answers what opens the dialog, and refuses without a displayed part. */
+  setupPlaneCut?(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */
   setupSculpt?(host: SculptHost): { open(starter: boolean, tool: SculptTool): void };
   setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };

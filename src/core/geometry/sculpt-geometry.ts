@@ -4,6 +4,7 @@ import type { Vec3 } from "../model/types.ts";
 import { edgesOfTriangles, nextSide, weldTriangles } from "./distinct-rows.ts";
 import { vertexNormals } from "./normals.ts";
 import { MAX_SCULPT_TRIANGLES, SCULPT_CELL } from "./sculpt-limits.ts";
+import { cornersOf } from "./three-surface.ts";
 
 export { MAX_SCULPT_TRIANGLES } from "./sculpt-limits.ts";
 
@@ -31,7 +32,7 @@ export function createSculptGeometry(source: BufferGeometry, scale: Vec3, refine
   if (corners / 3 > MAX_SCULPT_TRIANGLES) {
     throw new Error("Pro tvarování vyber díl s nejvýše 60 000 trojúhelníky.");
   }
-  let triangles = weldedTriangles(cornerPositions(source, corners, scale));
+  let triangles = weldedTriangles(cornersOf(source, scale));
   if (!triangles.index.length) throw new Error("Díl nemá povrch, který by šel tvarovat.");
   while (refine && triangles.index.length / 3 < TARGET_TRIANGLES) triangles = splitTriangles(triangles);
   return indexedGeometry(triangles);
@@ -60,18 +61,6 @@ export function refreshSculptGeometry(geometry: BufferGeometry): void {
 interface IndexedArrays {
   readonly position: Float32Array | Float64Array;
   readonly index: Uint32Array;
-}
-
-function cornerPositions(source: BufferGeometry, corners: number, scale: Vec3): Float64Array {
-  const positions = source.getAttribute("position");
-  const scaled = new Float64Array(corners * 3);
-  for (let corner = 0; corner < corners; corner++) {
-    const vertex = source.index ? source.index.getX(corner) : corner;
-    scaled[3 * corner] = positions.getX(vertex) * scale[0];
-    scaled[3 * corner + 1] = positions.getY(vertex) * scale[1];
-    scaled[3 * corner + 2] = positions.getZ(vertex) * scale[2];
-  }
-  return scaled;
 }
 
 function weldedTriangles(corners: Float64Array): IndexedArrays {

@@ -1,5 +1,6 @@
 /** Between the plain arrays of this room and the renderer's geometries. */
 import { BufferAttribute, BufferGeometry, type Sphere } from "three";
+import type { Vec3 } from "../model/types.ts";
 import { repeated, type Surface } from "./surface.ts";
 
 /** The renderer asks every new geometry for its sphere, which takes longer to find than the triangles to copy. */
@@ -27,4 +28,17 @@ export function surfaceOf({ attributes, index }: BufferGeometry): Surface {
   const positions = attributes.position?.array as Float32Array;
   const normals = attributes.normal?.array as Float32Array;
   return index ? { positions, normals, index: index.array as Uint16Array | Uint32Array } : { positions, normals };
+}
+
+/** The scaled corners of every triangle, nine numbers each, whether the geometry has an index or not. */
+export function cornersOf({ attributes, index }: BufferGeometry, scale: Vec3 = [1, 1, 1]): Float64Array {
+  const position = attributes.position!;
+  const corners = new Float64Array((index ?? position).count * 3);
+  for (let corner = 0; corner < corners.length / 3; corner++) {
+    const vertex = index ? index.getX(corner) : corner;
+    corners[3 * corner] = position.getX(vertex) * scale[0];
+    corners[3 * corner + 1] = position.getY(vertex) * scale[1];
+    corners[3 * corner + 2] = position.getZ(vertex) * scale[2];
+  }
+  return corners;
 }

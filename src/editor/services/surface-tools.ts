@@ -1,10 +1,10 @@
 import { SphereGeometry } from "three";
-import type { Body, Vec3 } from "../../core/model/types.ts";
+import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { around, looseBox } from "../scene/bounds.ts";
 import { BUSY, LOCKED, withBody } from "../state/body-edits.ts";
 import { checkRoom } from "../state/new-bodies.ts";
-import type { MeshEditHost, SculptHost, SurfaceSource } from "../tools-interface.ts";
+import type { MeshEditHost, PlaneCutHost, SculptHost, SurfaceSource } from "../tools-interface.ts";
 
 const RESULT = { frame: "keep-direction", openPanel: true } as const;
 
@@ -51,6 +51,17 @@ export function meshEditHost(ctx: EditorContext): MeshEditHost {
     },
   };
 }
+
+export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
+  current: ctx.store.current,
+  sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? surfaceOf(ctx, body) : undefined),
+  commit(cut, parts) {
+    if (ctx.exact().isBusy() || !ctx.store.stillCurrent(cut)) throw new Error("Výběr dílu se změnil.");
+    const invalid = "Rozříznutím by sestava překročila limity projektu.";
+    const replaced = (bodies: Bodies) => bodies.flatMap((body) => (body.id === cut.id ? parts : body));
+    ctx.edit(replaced, { ...(parts[0] && { select: parts[0] }), frame: "fit", invalid });
+  },
+});
 
 function surfaceOf(ctx: EditorContext, body: Body): SurfaceSource {
   const mesh = ctx.meshOf(body.id);

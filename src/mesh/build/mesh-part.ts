@@ -4,7 +4,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 
 /** Nine coordinates a triangle, in millimetres; seen from outside, its corners run counter-clockwise. */
-export type Triangles = readonly number[] | Float32Array;
+export type Triangles = ArrayLike<number>;
 
 export interface Extent {
   readonly center: Vec3;

@@ -1,5 +1,6 @@
 import type { BufferGeometry } from "three";
 import { distinctRows, snapToGrid } from "../../core/geometry/distinct-rows.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import { type Extent, extentOf, finalizeMeshBody } from "./mesh-part.ts";
@@ -62,19 +63,6 @@ export function buildShellMeshBody(
   });
 }
 
-function cornersOf(surface: BufferGeometry, size: Vec3): Float32Array {
-  const position = surface.getAttribute("position");
-  const index = surface.getIndex();
-  const corners = new Float32Array((index ?? position).count * 3);
-  for (let corner = 0; corner < corners.length / 3; corner++) {
-    const vertex = index ? index.getX(corner) : corner;
-    corners[3 * corner] = position.getX(vertex) * size[0];
-    corners[3 * corner + 1] = position.getY(vertex) * size[1];
-    corners[3 * corner + 2] = position.getZ(vertex) * size[2];
-  }
-  return corners;
-}
-
 const looksUp = ([a, b, c]: Triangle) => unit(cross(subtract(b, a), subtract(c, a)))[1] > FACING_UP;
 
 /** Where a point of the surface lies on the wall of the cavity: shrunk towards the middle, and level with an open rim. */
@@ -94,7 +82,7 @@ function cavityPoint({ center, size, top }: Extent, wall: number, openTop: boole
 }
 
 /** The edge of the removed lid: sides that two of its triangles share run once each way and cancel out. */
-function createRim(corners: Float32Array) {
+function createRim(corners: Float64Array) {
   const { numberOf, firstRow } = distinctRows(snapToGrid(corners, 0.001), 3);
   const edges = new Map<number, readonly [from: number, to: number]>();
   const key = (from: number, to: number) => numberOf[from]! * firstRow.length + numberOf[to]!;

@@ -1,0 +1,32 @@
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+test("a part is cut in two with pins between them, and a half is drilled", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  const names = page.locator("#objects .name");
+  const openCut = () => page.evaluate(() => document.dispatchEvent(new CustomEvent("trelmo:cut-plane")));
+  await openCut();
+  await expect(page.locator("#toast")).toHaveText("Nejdřív vyber načtený díl.");
+
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await openCut();
+  const cut = page.locator("#cut-submit");
+  const offset = page.getByLabel("Posun roviny od středu (mm)");
+  await offset.fill("1000");
+  await expect(cut).toBeDisabled();
+  // Within reach of the plane, but beside the part.
+  await offset.fill("30");
+  await cut.click();
+  await expect(page.locator("#cut-status")).toHaveText("Rovina musí protínat materiál a vytvořit dvě části.");
+  await offset.fill("5");
+  await page.getByText("Spojovací kolíky").click();
+  await cut.click();
+  await expect(page.locator("#cut-dialog")).toBeHidden();
+  await expect(names).toHaveText(["Kvádr 1 · A", "Kvádr 1 · B", "Kvádr 1 · kolík 1", "Kvádr 1 · kolík 2"]);
+
+  await page.getByRole("button", { name: "＋ Kruhová díra" }).click();
+  await page.locator("#sketch-submit").click();
+  await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
+  await page.getByRole("button", { name: "Zpět", exact: true }).click();
+  await page.getByRole("button", { name: "Zpět", exact: true }).click();
+  await expect(names).toHaveText(["Kvádr 1"]);
+});

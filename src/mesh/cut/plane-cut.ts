@@ -1,0 +1,138 @@
+/** The dialog that cuts the selected part in two. */
+import "./plane-cut.css";
+import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
+import { turned } from "../../core/geometry/vectors.ts";
+import type { Body } from "../../core/model/types.ts";
+import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { createWorkerClient } from "../../core/platform/worker-requests.ts";
+import type { ModellingTools, SurfaceSource } from "../../editor/tools-interface.ts";
+import { type CutPreview, createCutPreview } from "./cut-preview.ts";
+import type { PlaneCutRequest } from "./split-body.ts";
+
+const startWorker = () =>
+  createWorkerClient<PlaneCutRequest, Body[]>(
+    () => new Worker(new URL("./plane-cut-worker.ts", import.meta.url), { type: "module", name: "cut" }),
+    "Výpočet řezu se nezdařil.",
+  );
+
+export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ current, sourceMesh, commit }) => {
+  const box = dialog("cut-dialog");
+  const form = byId("cut-form", HTMLFormElement);
+  const submit = button("cut-submit");
+  const worker = startWorker();
+  /** What is being cut, while the dialog is open. */
+  let open: { body: Body; positions: Float32Array; preview: CutPreview } | undefined;
+  let isCutting = false;
+
+  const field = (name: string) => form.elements.namedItem(name) as HTMLInputElement | HTMLSelectElement;
+  const number = (name: string) => Number(field(name).value);
+  const [offset, slide] = [field("offset"), field("slide")] as [HTMLInputElement, HTMLInputElement];
+
+  function say(text: string): void {
+    byId("cut-status").textContent = text;
+  }
+
+  /** Part A lies where the normal points: straight up, as long as the plane isn't tilted. */
+  const cut = (): Pick<PlaneCutRequest, "normal" | "offset" | "keep"> => ({
+    normal: turned([0, 1, 0], [0, number("turn"), number("tilt")]),
+    offset: number("offset"),
+    keep: field("keep").value as PlaneCutRequest["keep"],
+  });
+
+  function update(): void {
+    if (!open || isCutting) return;
+    const { min, max, valueAsNumber } = slide;
+    slide.style.setProperty("--fill", `${(100 * (valueAsNumber - Number(min))) / (Number(max) - Number(min))}%`);
+    submit.disabled = !form.checkValidity();
+    if (submit.disabled) {
+      say("Zadej platný sklon a posun roviny.");
+      return;
+    }
+    const { type, faceColors } = open.body;
+    const loses = type === "cad" || Object.keys(faceColors ?? {}).length > 0;
+    say(loses ? "Řez převede výsledek na uzavřenou síť." : "");
+    open.preview.show(cut());
+  }
+
+  async function split(): Promise<void> {
+    if (!open || isCutting || !form.reportValidity()) return;
+    const { body, positions } = open;
+    const { id, name, color, pos, reference } = body;
+    const isPinned = byId("cut-pins", HTMLDetailsElement).open && number("pins") > 0;
+    isCutting = submit.disabled = true;
+    say("Počítám řez…");
+    try {
+      const parts = await worker.ask({
+        ...cut(),
+        positions,
+        base: { id, name, color, pos, ...(reference !== undefined && { reference }) },
+        layFlat: (field("flat") as HTMLInputElement).checked,
+        pins: isPinned
+          ? {
+              count: number("pins"),
+              diameter: number("pinDiameter"),
+              length: number("pinLength"),
+              clearance: number("pinClearance"),
+            }
+          : null,
+      });
+      commit(body, parts);
+      box.close();
+    } catch (error) {
+      say((error as Error).message);
+    } finally {
+      worker.stop("");
+      isCutting = submit.disabled = false;
+    }
+  }
+
+  offset.oninput = () => {
+    slide.value = offset.value;
+  };
+  slide.oninput = () => {
+    offset.value = slide.value;
+  };
+  form.oninput = update;
+  form.onsubmit = (event) => {
+    event.preventDefault();
+    void split();
+  };
+  box.onclose = () => {
+    worker.stop("");
+    open?.preview.dispose();
+    open = undefined;
+  };
+
+  return () => {
+    if (box.open) return;
+    const body = current();
+    const source = body && sourceMesh(body);
+    if (!body || !source) throw new Error("Nejdřív vyber načtený díl.");
+    form.reset();
+    box.showModal();
+    try {
+      const positions = positionsOf(source);
+      const preview = createCutPreview(byId("cut-preview"), positions);
+      open = { body, positions, preview };
+      const reach = Math.ceil(preview.radius);
+      for (const control of [offset, slide]) {
+        control.min = String(-reach);
+        control.max = String(reach);
+      }
+      slide.value = "0";
+      update();
+    } catch (error) {
+      box.close();
+      throw error;
+    }
+  };
+};
+
+/** The displayed triangles as the part stands in the world, measured from its position. */
+function positionsOf({ body, source, scale }: SurfaceSource): Float32Array {
+  const corners = new BufferAttribute(new Float32Array(cornersOf(source, scale)), 3);
+  const [x, y, z] = body.rot.map(MathUtils.degToRad) as [number, number, number];
+  corners.applyMatrix4(new Matrix4().makeRotationFromEuler(new Euler(x, y, z)));
+  return corners.array as Float32Array;
+}
