@@ -50,6 +50,8 @@ import { thumbnailVersion } from "./editor/services/project-thumbnails.ts";
 import { export3MF } from "./exchange/color-3mf-client.ts";
 import { exportMeshesToGLB } from "./exchange/glb.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
+import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
+import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
 import { setupPlaneCut } from "./mesh/cut/plane-cut.ts";
 import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
@@ -94,7 +96,7 @@ async function start() {
     getSettings,
     toast,
     onChange: (bodies) => session.edit({ bodies }),
-    tools: { setupPatternTools, setupSketch, cutMeshHole, setupPlaneCut },
+    tools: { setupPatternTools, setupSketch, cutMeshHole, setupPlaneCut, buildShellMeshBody, buildTubeMeshBody },
     createCADClient,
     writers: { export3MF, exportMeshesToGLB },
   });
