@@ -8,7 +8,7 @@ import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
-import { createCADClient } from "./cad/cad-client.ts";
+import { createCADClient, kernelURL, startCadWorker } from "./cad/cad-client.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
@@ -48,7 +48,13 @@ import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupEditor } from "./editor/editor.ts";
 import { thumbnailVersion } from "./editor/services/project-thumbnails.ts";
 import { export3MF } from "./exchange/color-3mf-client.ts";
+import { setupDrawing } from "./exchange/drawing/drawing-dialog.ts";
 import { exportMeshesToGLB } from "./exchange/glb.ts";
+import { outlineFromDXF } from "./exchange/import/dxf-outline.ts";
+import { setupSTLImport } from "./exchange/import/import-dialog.ts";
+import { normalizeOutline, simplify } from "./exchange/import/outline.ts";
+import { outlineFromSVG } from "./exchange/import/svg-outline.ts";
+import { setupUnderlay } from "./exchange/photo/underlay.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
 import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
 import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
@@ -103,8 +109,19 @@ async function start() {
   editor.setSettings();
   setupMobileEditor();
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
-  const { startInsert } = createHandOffs(session, editor);
-  if (editor.available) setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert });
+  const { startInsert, insert } = createHandOffs(session, editor);
+  if (editor.available) {
+    const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
+    setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
+    setupDrawing({ ...session, editor });
+  }
+  setupUnderlay({
+    getProject: session.getProject,
+    onChange(underlay) {
+      session.edit({ underlay });
+      editor.setUnderlay(underlay);
+    },
+  });
 
   const pictures = createCardPictures(
     repository,
@@ -137,6 +154,7 @@ async function start() {
   followCloseButtons();
   setupSavingButtons(session);
   setupProjectFiles({ ...session, editor });
+  setupSTLImport({ ...session, insert, startCadWorker, kernelURL });
   setupEditorShortcuts(session);
 }
 

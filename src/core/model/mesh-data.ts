@@ -104,11 +104,17 @@ export interface ImportOptions {
   readonly scale?: number;
 }
 
-const UNITS = new Map<string, number>([
+/** Millimetres in one unit of a file. */
+export const FILE_UNITS: ReadonlyMap<string, number> = new Map([
   ["mm", 1],
   ["cm", 10],
   ["in", 25.4],
 ]);
+
+/** The extents of a file's model in the world, where Y points up. */
+export function importedSize([x, y, z]: Vec3, up: "Y" | "Z", factor: number): Vec3 {
+  return up === "Z" ? [x * factor, z * factor, y * factor] : [x * factor, y * factor, z * factor];
+}
 
 /** A new part from a read file, standing on the print bed at the origin. */
 export function prepareSTLBody(
@@ -118,13 +124,11 @@ export function prepareSTLBody(
   if (!parsed || !validMesh(parsed.mesh) || !isVector(parsed.rawSize, 3, Number.MIN_VALUE, Number.MAX_VALUE)) {
     throw new Error("STL nemá platné prostorové rozměry.");
   }
-  const factor = UNITS.get(unit);
+  const factor = FILE_UNITS.get(unit);
   if (!factor || (up !== "Y" && up !== "Z") || !isWithin(scale, Number.MIN_VALUE, 1000)) {
     throw new Error("Zkontroluj jednotky a měřítko importu.");
   }
-  const [x, y, z] = parsed.rawSize;
-  const extents = up === "Z" ? [x, z, y] : [x, y, z];
-  const size = extents.map((extent) => extent * factor * scale) as [number, number, number];
+  const size = importedSize(parsed.rawSize, up, factor * scale);
   if (!isVector(size, 3, 0.001, 1000)) {
     throw new Error("Rozměry musí být od 0,001 do 1 000 mm. Uprav jednotky nebo měřítko.");
   }

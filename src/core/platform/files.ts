@@ -37,7 +37,8 @@ export async function share(content: FileContent, name: string, type = "applicat
 }
 
 /** The name of a project or a part as the beginning of a file name. */
-export const filename = (name: string): string => name.replace(/[^\p{L}\p{Nd}_-]+/gu, "-").slice(0, 90) || "projekt";
+export const filename = (name: string, longest = 90, unnamed = "projekt"): string =>
+  name.replace(/[^\p{L}\p{Nd}_-]+/gu, "-").slice(0, longest) || unnamed;
 
 /** What `parse` makes of a project file's text; a file that is too large isn't even read. */
 export async function readProjectFile<Project>(file: File, parse: (text: string) => Project): Promise<Project> {

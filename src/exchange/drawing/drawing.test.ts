@@ -1,0 +1,68 @@
+import { expect, test } from "vitest";
+import type { DrawingSegment } from "../../editor/editor-interface.ts";
+import { layoutDrawing } from "./drawing.ts";
+import { drawingDXF } from "./drawing-dxf.ts";
+import { drawingSVG } from "./drawing-svg.ts";
+
+/** The edges of a box, each found on both of its faces. */
+function boxEdges(w: number, h: number, d: number): DrawingSegment[] {
+  const at = (corner: number) => [corner & 1 ? w : 0, corner & 2 ? h : 0, corner & 4 ? d : 0] as const;
+  const pairs = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((from) => [1, 2, 4].map((side) => [from, from ^ side] as const));
+  return pairs.map(([from, to]) => [...at(from), ...at(to)]);
+}
+
+const ring = (count: number, radius: number): DrawingSegment[] =>
+  Array.from({ length: count }, (_, i) => {
+    const at = (corner: number) => {
+      const angle = (2 * Math.PI * (corner % count)) / count;
+      return [radius * Math.cos(angle), 0, radius * Math.sin(angle)] as const;
+    };
+    return i % 2 ? [...at(i), ...at(i + 1)] : [...at(i + 1), ...at(i)];
+  });
+
+test.each([
+  [[50, 30, 20], 1],
+  [[100, 100, 100], 0.25],
+  [[1000, 1000, 1000], 0.02],
+  [[10, 5, 5], 5],
+] as const)("a box of %j mm is drawn at the scale %d", ([w, h, d], scale) => {
+  const layout = layoutDrawing(boxEdges(w, h, d));
+  expect(layout.scale).toBe(scale);
+  expect(layout.dims).toEqual({ w, h, d });
+  expect(layout.views.map(({ lines }) => lines.length)).toEqual([4, 4, 4, 12]);
+});
+
+test("the sheet names the part as it is called, whatever that is", () => {
+  const sheet = drawingSVG(layoutDrawing(boxEdges(12.25, 30, 20)), {
+    title: `<Držák> & "víko" \u0001 ${"x".repeat(40)}`,
+    date: "1. 2. 2030",
+  });
+  expect(sheet).toContain(`>&lt;Držák&gt; &amp; &quot;víko&quot;  ${"x".repeat(21)}</text>`);
+  expect(sheet).toContain(">Rozměry: 12,3 × 30 × 20 mm</text>");
+  expect(sheet).toContain(">Měřítko 1 : 1</text>");
+  expect(sheet).toContain(">Zelvorn · 1. 2. 2030</text>");
+  expect(sheet).not.toMatch(/NaN|Infinity/);
+  expect(drawingSVG(layoutDrawing([[0, 0, 0, 10, 0, 0]]))).not.toMatch(/NaN|Infinity/);
+});
+
+test("a DXF holds the views side by side in true size", () => {
+  const rows = drawingDXF([[0, 0, 0, 10, 0, 0]]).split("\n");
+  const lines = rows.flatMap((row, i) =>
+    row === "LINE" ? [rows.slice(i + 2, i + 13).filter((_, j) => j % 2 === 0)] : [],
+  );
+  expect(lines).toEqual([
+    ["FRONT", "0.0000", "0.0000", "0", "10.0000", "0.0000"],
+    ["TOP", "30.0000", "0.0000", "0", "40.0000", "0.0000"],
+  ]);
+  expect(rows.slice(-4)).toEqual(["0", "ENDSEC", "0", "EOF"]);
+});
+
+test("the smallest hole is drawn, though each of its edges is too short", () => {
+  const { lines = [] } = layoutDrawing(ring(96, 0.5)).views[1] ?? {};
+  expect(lines).toHaveLength(48);
+  const ends = lines.flatMap(([x1, y1, x2, y2]) => [
+    `${x1.toFixed(3)} ${y1.toFixed(3)}`,
+    `${x2.toFixed(3)} ${y2.toFixed(3)}`,
+  ]);
+  expect(new Set(ends).size).toBe(48);
+});

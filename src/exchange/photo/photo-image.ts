@@ -1,0 +1,46 @@
+/** Every photo that a project keeps passes through here, and leaves as a JPEG that fits the document. */
+
+const TYPES = ["image/jpeg", "image/png", "image/webp", "image/heic", "image/heif"];
+const MAX_BYTES = 20_000_000;
+const LONGEST_SIDE = 1400;
+
+const WANTED_LENGTH = 1_900_000;
+const LONGEST = 2_000_000;
+
+export interface PhotoImage {
+  /** A JPEG data URL. */
+  readonly data: string;
+  /** Height divided by width. */
+  readonly ratio: number;
+}
+
+export async function readPhotoImage(file: File): Promise<PhotoImage> {
+  if (!TYPES.includes(file.type)) throw new Error("Vyber JPG, PNG nebo WebP. HEIC závisí na podpoře telefonu.");
+  if (file.size > MAX_BYTES) throw new Error("Fotografie může mít nejvýše 20 MB.");
+  const image = await createImageBitmap(file).catch(() => {
+    throw new Error("Snímek nelze otevřít. Zkus JPG nebo PNG.");
+  });
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(image.width, image.height));
+  const surface = document.createElement("canvas");
+  surface.width = Math.max(1, Math.round(image.width * scale));
+  surface.height = Math.max(1, Math.round(image.height * scale));
+  const painter = surface.getContext("2d") as CanvasRenderingContext2D;
+  painter.fillStyle = "white";
+  painter.fillRect(0, 0, surface.width, surface.height);
+  painter.imageSmoothingQuality = "high";
+  painter.drawImage(image, 0, 0, surface.width, surface.height);
+  image.close();
+  return { data: encodeJpeg(surface), ratio: surface.height / surface.width };
+}
+
+/** The best quality that fits the document. */
+export function encodeJpeg(surface: HTMLCanvasElement): string {
+  let quality = 0.86;
+  let data = surface.toDataURL("image/jpeg", quality);
+  while (data.length > WANTED_LENGTH && quality > 0.35) {
+    quality -= 0.12;
+    data = surface.toDataURL("image/jpeg", quality);
+  }
+  if (data.length > LONGEST) throw new Error("Fotografie je příliš složitá. Zkus menší snímek.");
+  return data;
+}
