@@ -29,7 +29,7 @@ export function setupSTLImport({ getProject, insert, toast, ...kernel }: ImportH
 
   async function open(file: File, preferNew = true): Promise<void> {
     if (inserting) return;
-    stop();
+    forget();
     format = /\.(step|stp)$/i.test(file.name) ? STEP : STL;
     showForm(format, file, destinations(preferNew));
     say({ status: format.opening });
@@ -62,6 +62,11 @@ export function setupSTLImport({ getProject, insert, toast, ...kernel }: ImportH
     reading.abort();
     reading = new AbortController();
     model = undefined;
+  }
+
+  function forget(): void {
+    stop();
+    bytes = undefined;
   }
 
   function destinations(preferNew: boolean): HTMLOptionElement[] {
@@ -107,7 +112,11 @@ export function setupSTLImport({ getProject, insert, toast, ...kernel }: ImportH
     }
   }
 
-  for (const id of ["stl-unit", "stl-axis", "stl-scale"]) byId(id).addEventListener("input", () => model && say({}));
+  for (const id of ["stl-unit", "stl-axis", "stl-scale"]) {
+    byId(id).addEventListener("input", () => {
+      if (model && !inserting) say({});
+    });
+  }
   quality.onchange = () => bytes && void convert(bytes);
   byId("stl-form").addEventListener("submit", (event) => {
     event.preventDefault();
@@ -119,9 +128,7 @@ export function setupSTLImport({ getProject, insert, toast, ...kernel }: ImportH
   };
   box.onclose = () => {
     // The event comes a moment later, when the next file may already be shown.
-    if (box.open) return;
-    stop();
-    bytes = undefined;
+    if (!box.open) forget();
   };
   setupOpeners(open);
   return { open };

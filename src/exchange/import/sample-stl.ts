@@ -1,4 +1,5 @@
 /** STL files as tests and benchmarks need them. */
+import { box, looseTriangles } from "../../core/geometry/mesh-samples.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 
 export type Triangle = readonly [Vec3, Vec3, Vec3];
@@ -27,18 +28,9 @@ export const facet = (triangle: readonly Vec3[]) =>
   ].join("\n");
 
 /** The twelve triangles of a box. */
-export function boxTriangles([x0, y0, z0]: Vec3, [x1, y1, z1]: Vec3): Triangle[] {
-  const at = (corner: number): Vec3 => [corner & 1 ? x1 : x0, corner & 2 ? y1 : y0, corner & 4 ? z1 : z0];
-  const sides = [
-    [0, 2, 3, 1],
-    [4, 5, 7, 6],
-    [0, 1, 5, 4],
-    [2, 6, 7, 3],
-    [0, 4, 6, 2],
-    [1, 3, 7, 5],
-  ] as const;
-  return sides.flatMap(([a, b, c, d]): Triangle[] => [
-    [at(a), at(b), at(c)],
-    [at(a), at(c), at(d)],
-  ]);
+export function boxTriangles(min: Vec3, max: Vec3): Triangle[] {
+  const [x, y, z] = max.map((end, axis) => end - min[axis]!);
+  const numbers = looseTriangles(box(x, y, z)).map((value, i) => value + (min[i % 3]! + max[i % 3]!) / 2);
+  const corner = (from: number) => [...numbers.subarray(from, from + 3)] as unknown as Vec3;
+  return Array.from({ length: 12 }, (_, i) => [corner(i * 9), corner(i * 9 + 3), corner(i * 9 + 6)]);
 }
