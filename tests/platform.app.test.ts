@@ -14,6 +14,8 @@ async function makeProject(page: Page, name: string) {
 const drop = (page: Page, name: string, type: string) =>
   page.evaluate(
     ([name, type]) => {
+      // The tool that got the last file shows its dialog.
+      for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) dialog.close();
       const raised: string[] = [];
       const listen = (event: Event) => {
         const { file, ...detail } = (event as CustomEvent).detail;
