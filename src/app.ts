@@ -12,11 +12,12 @@ import { createCADClient, kernelURL, startCadWorker } from "./cad/cad-client.ts"
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
-import { isLoggedIn } from "./cloud/account-store.ts";
+import { isLoggedIn, syncUser } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
 import { collectLocal } from "./cloud/local-record-set.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
+import type { ModelComment } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
@@ -46,6 +47,7 @@ import { syncHooks } from "./core/session/sync-hooks.ts";
 import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupEditor } from "./editor/editor.ts";
+import { setupComments } from "./editor/panels/comments.ts";
 import { thumbnailVersion } from "./editor/services/project-thumbnails.ts";
 import { export3MF } from "./exchange/color-3mf-client.ts";
 import { setupDrawing } from "./exchange/drawing/drawing-dialog.ts";
@@ -115,6 +117,8 @@ async function start() {
     setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
     setupDrawing({ ...session, editor });
   }
+  const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });
+  setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, toast });
   setupUnderlay({
     getProject: session.getProject,
     onChange(underlay) {

@@ -1,0 +1,44 @@
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+test("a comment is pinned to the model, resolved, and still there after a restart", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  const panel = page.locator("#comment-panel");
+  const pins = page.locator(".comment-pin");
+  const canvas = page.locator("#viewport canvas");
+  await page.locator("#comments-open").click();
+
+  await page.getByRole("button", { name: "+ Přidat" }).click();
+  await canvas.click({ position: { x: 100, y: 400 } });
+  await expect(page.locator("#toast")).toHaveText("Klikni přímo na díl.");
+  await canvas.click();
+  await page.locator("#comment-text").fill(" Tady zesílit stěnu ");
+  await page.locator("#comment-dialog .primary").click();
+  await expect(panel.locator("li p")).toHaveText("Tady zesílit stěnu");
+  const canvasBox = (await canvas.boundingBox())!;
+  const pin = (await pins.boundingBox())!;
+  // Its tip stands where the mouse was.
+  expect(Math.abs(pin.x + pin.width / 2 - canvasBox.x - canvasBox.width / 2)).toBeLessThan(2);
+
+  // Escape ends the placing alone; a dialog that was left adds nothing, though the last one was answered.
+  await page.getByRole("button", { name: "+ Přidat" }).click();
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#comment-add")).toHaveAttribute("aria-pressed", "false");
+  await page.getByRole("button", { name: "+ Přidat" }).click();
+  await canvas.click();
+  await page.locator("#comment-text").fill("Nic");
+  await page.keyboard.press("Escape");
+  await expect(pins).toHaveCount(1);
+
+  await panel.getByTitle("Vyřešeno").click();
+  await expect(pins).toHaveClass("comment-pin done");
+  await page.getByRole("button", { name: "← Projekty" }).click();
+  await expect(panel).toBeHidden();
+  await page.evaluate(() => location.assign("#editor"));
+  await page.reload();
+  await page.locator("#comments-open").click();
+  await expect(panel.locator("li")).toHaveClass("comment-item done");
+  await panel.getByTitle("Smazat").click();
+  await expect(panel).toContainText("Zatím žádné komentáře.");
+  await expect(pins).toHaveCount(0);
+});
