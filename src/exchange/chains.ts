@@ -4,10 +4,10 @@
  */
 export function* chains<Point>(
   lines: readonly (readonly [Point, Point])[],
-  keyOf: (point: Point) => string,
+  keyOf: (point: Point) => string | number,
 ): Generator<Point[]> {
   type Line = (typeof lines)[number];
-  const meetingAt = new Map<string, Line[]>();
+  const meetingAt = new Map<string | number, Line[]>();
   // Backwards, so that the first line stands last in its lists and is taken first.
   for (const line of [...lines].reverse()) {
     for (const end of new Set(line.map(keyOf))) {

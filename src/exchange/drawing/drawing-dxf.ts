@@ -1,18 +1,17 @@
 import type { DrawingSegment } from "../../editor/editor-interface.ts";
-import { joinedCrumbs } from "./crumbs.ts";
-import { bounds2d, type Line, type ViewName, visibleLines } from "./drawing.ts";
+import { bounds2d, project, type ViewName } from "./drawing.ts";
+import { type Line, visibleLines } from "./visible-lines.ts";
 
 const VIEWS: readonly ViewName[] = ["front", "top", "side"];
 const GAP = 20;
 
 /** The three views side by side in their true size, as plain lines: that is what lathes, lasers and other CAD read. */
 export function drawingDXF(segments: readonly DrawingSegment[]): string {
-  const edges = joinedCrumbs(segments);
   const rows = ["0", "SECTION", "2", "HEADER", "9", "$INSUNITS", "70", "4", "0", "ENDSEC"];
   rows.push("0", "SECTION", "2", "ENTITIES");
   let offset = 0;
   for (const view of VIEWS) {
-    const lines = visibleLines(edges, view);
+    const lines = visibleLines(project(segments, view));
     if (!lines.length) continue;
     const { x0, y1, w } = bounds2d(lines);
     const layer = view.toUpperCase();

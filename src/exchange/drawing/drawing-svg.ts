@@ -1,5 +1,6 @@
 import { rounded } from "../../core/model/numbers.ts";
-import { type DrawingLayout, type DrawingView, type Line, SHEET, type ViewName } from "./drawing.ts";
+import { type DrawingLayout, type DrawingView, SHEET, type ViewName } from "./drawing.ts";
+import type { Line } from "./visible-lines.ts";
 
 export interface SheetTexts {
   readonly title?: string;

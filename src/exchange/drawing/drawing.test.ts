@@ -11,14 +11,17 @@ function boxEdges(w: number, h: number, d: number): DrawingSegment[] {
   return pairs.map(([from, to]) => [...at(from), ...at(to)]);
 }
 
-const ring = (count: number, radius: number): DrawingSegment[] =>
-  Array.from({ length: count }, (_, i) => {
-    const at = (corner: number) => {
-      const angle = (2 * Math.PI * (corner % count)) / count;
-      return [radius * Math.cos(angle), 0, radius * Math.sin(angle)] as const;
-    };
-    return i % 2 ? [...at(i), ...at(i + 1)] : [...at(i + 1), ...at(i)];
-  });
+/** The upper and the lower rim of a hole; the pieces come in any direction and each rim begins elsewhere. */
+const rims = (count: number, radius: number) =>
+  [0, 7].flatMap((begin) =>
+    Array.from({ length: count }, (_, i): DrawingSegment => {
+      const at = (corner: number) => {
+        const angle = (2 * Math.PI * ((corner + begin) % count)) / count;
+        return [radius * Math.cos(angle), begin, radius * Math.sin(angle)] as const;
+      };
+      return i % 2 ? [...at(i), ...at(i + 1)] : [...at(i + 1), ...at(i)];
+    }),
+  );
 
 test.each([
   [[50, 30, 20], 1],
@@ -58,7 +61,7 @@ test("a DXF holds the views side by side in true size", () => {
 });
 
 test("the smallest hole is drawn, though each of its edges is too short", () => {
-  const { lines = [] } = layoutDrawing(ring(96, 0.5)).views[1] ?? {};
+  const { lines = [] } = layoutDrawing(rims(96, 0.5)).views[1] ?? {};
   expect(lines).toHaveLength(48);
   const ends = lines.flatMap(([x1, y1, x2, y2]) => [
     `${x1.toFixed(3)} ${y1.toFixed(3)}`,

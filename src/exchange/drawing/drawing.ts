@@ -1,9 +1,7 @@
 /** Edges of the model as the views of a drawing sheet. Model and paper are both measured in millimetres. */
 import type { DrawingSegment } from "../../editor/editor-interface.ts";
-import { joinedCrumbs, SHORTEST } from "./crumbs.ts";
+import { type Line, visibleLines } from "./visible-lines.ts";
 
-/** s1, t1, s2, t2: s grows to the right and t downwards, as on paper. */
-export type Line = readonly [s1: number, t1: number, s2: number, t2: number];
 export type ViewName = "front" | "top" | "side" | "iso";
 
 export interface Bounds {
@@ -64,26 +62,12 @@ const POINTS: Readonly<Record<ViewName, (x: number, y: number, z: number) => rea
 
 export function project(segments: readonly DrawingSegment[], view: ViewName): Line[] {
   const point = POINTS[view];
-  return segments.map(([x1, y1, z1, x2, y2, z2]) => [...point(x1, y1, z1), ...point(x2, y2, z2)]);
-}
-
-/** Every line of a view once: both faces of an edge bring it, and what is seen end-on is no line at all. */
-export function visibleLines(segments: readonly DrawingSegment[], view: ViewName): Line[] {
-  const drawn = new Map<number, number[]>();
-  return project(segments, view).filter(([s1, t1, s2, t2]) => {
-    if (Math.hypot(s2 - s1, t2 - t1) < SHORTEST) return false;
-    const [from, to] = [onGrid(s1, t1), onGrid(s2, t2)];
-    const [first, last] = from < to ? [from, to] : [to, from];
-    const known = drawn.get(first);
-    if (known?.includes(last)) return false;
-    if (known) known.push(last);
-    else drawn.set(first, [last]);
-    return true;
+  return segments.map(([x1, y1, z1, x2, y2, z2]) => {
+    const [s1, t1] = point(x1, y1, z1);
+    const [s2, t2] = point(x2, y2, z2);
+    return [s1, t1, s2, t2];
   });
 }
-
-/** One number for a point on a grid of 0.05 mm. */
-const onGrid = (s: number, t: number) => Math.round(s * 20) * 2 ** 24 + Math.round(t * 20);
 
 export function bounds2d(lines: readonly Line[]): Bounds {
   let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -97,9 +81,8 @@ export function bounds2d(lines: readonly Line[]): Bounds {
 }
 
 export function layoutDrawing(segments: readonly DrawingSegment[]): DrawingLayout {
-  const edges = joinedCrumbs(segments);
   const found = NAMES.map((name) => {
-    const lines = visibleLines(edges, name);
+    const lines = visibleLines(project(segments, name));
     return { name, lines, model: bounds2d(lines) };
   });
   const need = Math.max(1e-9, ...found.flatMap(({ model }) => [model.w / CELL.w, model.h / CELL.h]));

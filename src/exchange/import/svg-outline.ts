@@ -31,12 +31,10 @@ export function outlineFromSVG(text: string): ImportedOutline {
 /** Millimetres in a unit of the drawing, when the file says so. */
 function millimetres(root: Element): number | undefined {
   const width = root.getAttribute("width")?.trim() ?? "";
-  const drawn = Number(
-    root
-      .getAttribute("viewBox")
-      ?.trim()
-      .split(/[\s,]+/)[2],
-  );
+  const [, , drawn = 0] = (root.getAttribute("viewBox") ?? "")
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number);
   const factor = width.endsWith("mm") ? Number.parseFloat(width) / drawn : 0;
   return factor > 0 && factor < Infinity ? factor : undefined;
 }
