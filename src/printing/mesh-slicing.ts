@@ -1,10 +1,9 @@
 /** Horizontal cuts through a model as closed outlines: what both the estimate and the slicer lay their lines into. */
 import { distinctRows, edgesOfTriangles, nextSide } from "../core/geometry/distinct-rows.ts";
 import { signedArea } from "../core/model/photo-outline.ts";
-import type { Vec2 } from "../core/model/types.ts";
 
 /** A closed outline in the plane of X and Z; the last point isn't a copy of the first. */
-export type Loop = Vec2[];
+export type Loop = [x: number, z: number][];
 
 /** Triangles that know their neighbours. */
 export interface IndexedMesh {
@@ -55,7 +54,7 @@ export function buildMesh(triangles: ArrayLike<number>): IndexedMesh {
  * clockwise, so that bodies which overlap add up under a non-zero fill rule. A gap in the mesh is closed by a straight line.
  */
 export function sliceMesh({ vertices, corners, edges, lowest, highest }: IndexedMesh, y: number): Loop[] {
-  const points: Vec2[] = [];
+  const points: Loop = [];
   const crossingOf = new Map<number, number>();
 
   /** Where a side crosses the plane. Faces with a common edge get the very same point, so outlines close exactly. */
@@ -151,7 +150,7 @@ export function scanLines(
   act: (from: number, to: number, across: number) => void,
 ): void {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  const turned = loops.map((loop) => loop.map(([x, y]): Vec2 => [x * cos + y * sin, y * cos - x * sin]));
+  const turned = loops.map((loop) => loop.map(([x, y]): Loop[number] => [x * cos + y * sin, y * cos - x * sin]));
   let [low, high] = [Infinity, -Infinity];
   for (const loop of turned) {
     for (const [, across] of loop) {

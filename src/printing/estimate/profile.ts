@@ -1,0 +1,108 @@
+import type { EstimateProfile, ProfileForPrinter } from "../printing-interface.ts";
+
+/** The profile that all others are scaled from: a 0.4 mm nozzle, 0.2 mm layers, PLA. */
+export const KOBRA3V2_PROFILE: EstimateProfile = {
+  name: "Anycubic Kobra 3 V2 · 0,20 mm Standard",
+  layerHeight: 0.2,
+  firstLayerHeight: 0.2,
+  walls: 2,
+  topLayers: 5,
+  bottomLayers: 3,
+  infill: 0.15,
+  lw: { outer: 0.42, inner: 0.45, sparse: 0.45, solid: 0.42, top: 0.42, first: 0.5 },
+  nozzle: 0.4,
+  speed: {
+    outer: 130,
+    inner: 200,
+    sparse: 300,
+    solid: 130,
+    top: 130,
+    first: 45,
+    firstInfill: 45,
+    bridge: 30,
+    internalBridge: 45,
+    travel: 350,
+  },
+  accel: {
+    outer: 5000,
+    inner: 6000,
+    sparse: 5000,
+    solid: 10_000,
+    top: 2000,
+    first: 500,
+    bridge: 5000,
+    travel: 10_000,
+    default: 10_000,
+  },
+  accelToDecel: 0.5,
+  scv: 9,
+  maxVolumetric: 12,
+  slowLayerTime: 8,
+  minSpeed: 20,
+  retractLen: 1,
+  retractSpeed: 60,
+  zHop: 0.4,
+  zSpeed: 15,
+  flowRatio: 1,
+  density: 1.24,
+  filamentDiameter: 1.75,
+  bridgeFlow: 0.9,
+  startSeconds: 2,
+  layerChangeSeconds: 0.25,
+  travelOverhead: 0,
+  travelDist: 8,
+  bridgeAnchor: 2,
+  sparsePathFactor: 1.18,
+  sparseNarrowFactor: 0.98,
+  narrowBelow: 0.5,
+  zigJunction: 20,
+  solidOpen: 0.6,
+  ibridgeOpen: 1.5,
+  fillRule: "NonZero",
+  timeScale: 1.02,
+  sparseTravelEvery: 100,
+  resolution: 0.0125,
+  firstSliceAt: 0.75,
+};
+
+type MaterialData = Pick<EstimateProfile, "density" | "maxVolumetric" | "slowLayerTime">;
+
+const PLA: MaterialData = { density: 1.24, maxVolumetric: 12, slowLayerTime: 8 };
+const MATERIALS = new Map<string, MaterialData>([
+  ["PLA", PLA],
+  ["PETG", { density: 1.27, maxVolumetric: 10, slowLayerTime: 8 }],
+  ["ABS", { density: 1.04, maxVolumetric: 12, slowLayerTime: 8 }],
+  ["ASA", { density: 1.07, maxVolumetric: 12, slowLayerTime: 8 }],
+  ["TPU", { density: 1.21, maxVolumetric: 3.5, slowLayerTime: 10 }],
+]);
+
+/** Speed of a printer that prints as fast as the base profile. */
+const BASE_SPEED = 200;
+const SLOW_PRINTER_ACCELERATION = 0.3;
+
+/** The profile of any printer: its speeds and accelerations in proportion, everything else as in the base profile. */
+export const profileForPrinter: ProfileForPrinter = (printer = {}, material = "PLA", overrides = {}) => ({
+  ...KOBRA3V2_PROFILE,
+  ...motionOf(Number(printer.speed) || 0, Number(printer.accel) || 0, printer.name ?? ""),
+  ...(MATERIALS.get(material) ?? PLA),
+  ...overrides,
+});
+
+function motionOf(speed: number, accel: number, name: string): Pick<EstimateProfile, "speed" | "accel"> {
+  const base = KOBRA3V2_PROFILE;
+  // The base profile was measured on this very family.
+  if (!(speed > 0) || /kobra 3/i.test(name)) return base;
+  const ratio = Math.min(3, Math.max(0.2, speed / BASE_SPEED));
+  const slow = speed < BASE_SPEED ? SLOW_PRINTER_ACCELERATION : 1;
+  const { first, firstInfill, bridge, internalBridge } = base.speed;
+  return {
+    speed: { ...scaled(base.speed, ratio), first, firstInfill, bridge, internalBridge },
+    accel: scaled(base.accel, accel > 0 ? accel / base.accel.default : slow),
+  };
+}
+
+const scaled = <Key extends string>(values: Readonly<Record<Key, number>>, factor: number): Record<Key, number> =>
+  Object.fromEntries(Object.entries<number>(values).map(([key, value]) => [key, value * factor])) as Record<
+    Key,
+    number
+  >;
