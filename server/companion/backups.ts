@@ -1,27 +1,18 @@
 /** Full backups of the app's data as files on this computer. */
-import { createWriteStream } from "node:fs";
-import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
+import { open, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
-import { pipeline } from "node:stream/promises";
+import { receiveFile } from "./received-file.ts";
 
 const NAME = /^zelvorn-[\d-]+T[\d-]+Z\.json$/;
 /** How the app begins and ends every backup. */
 const BEGINNING = '{"format":"trelmo-full-backup"';
 const END = "}}";
 
-/** Keeps `body` as the newest backup. It gets its name only when it is whole, and only then an old one goes. */
+/** Keeps `body` as the newest backup. Only when it is there, an old one goes. */
 export async function keepBackup(body: Readable, folder: string, kept: number): Promise<boolean> {
-  await mkdir(folder, { recursive: true });
   const name = `zelvorn-${new Date().toISOString().replaceAll(/[:.]/g, "-")}.json`;
-  const unfinished = join(folder, `${name}.part`);
-  try {
-    await pipeline(body, createWriteStream(unfinished, { flush: true }));
-    if (!(await isWhole(unfinished))) return false;
-    await rename(unfinished, join(folder, name));
-  } finally {
-    await rm(unfinished, { force: true });
-  }
+  if (!(await receiveFile(body, join(folder, name), isWhole))) return false;
   const backups = (await readdir(folder)).filter((file) => NAME.test(file)).sort();
   for (const old of backups.slice(0, -kept)) await rm(join(folder, old), { force: true });
   return true;

@@ -1,7 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { type IncomingHttpHeaders, request } from "node:http";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type IncomingHttpHeaders, request } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { RunningServer } from "../listen.ts";
 import { writeTrialApp } from "../trial-app.ts";
@@ -9,12 +11,14 @@ import { serveCompanion } from "./companion.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "zelvorn-companion-"));
 const backupFolder = join(folder, "backups");
+const printFolder = join(folder, "prints");
+const slicer = join(folder, "slicer.mjs");
 let companion: RunningServer;
 let own: { host: string; origin: string };
 
 beforeAll(async () => {
   writeTrialApp(join(folder, "app"));
-  const settings = { port: 0, backupFolder, backupsKept: 2 };
+  const settings = { port: 0, backupFolder, backupsKept: 2, printFolder, slicer };
   companion = await serveCompanion(settings, join(folder, "app"));
   const { host, origin } = new URL(companion.address);
   own = { host, origin };
@@ -25,16 +29,16 @@ afterAll(async () => {
 });
 
 /** As a browser sends it; `fetch` would not let a test choose the host. */
-function send(path: string, headers: IncomingHttpHeaders, body?: string): Promise<number> {
+function ask(path: string, headers: IncomingHttpHeaders, body?: string): Promise<{ status: number; said: string }> {
   return new Promise((resolve, reject) => {
     const call = request(companion.address + path.slice(1), { method: body === undefined ? "GET" : "POST", headers });
-    call.on("error", reject).on("response", (response) => {
-      response.resume();
-      resolve(response.statusCode ?? 0);
+    call.on("error", reject).on("response", async (response) => {
+      resolve({ status: response.statusCode ?? 0, said: await text(response) });
     });
     call.end(body);
   });
 }
+const send = async (...call: Parameters<typeof ask>): Promise<number> => (await ask(...call)).status;
 
 const backup = (mark: string) => `{"format":"trelmo-full-backup","version":1,"records":{"x:mark":"${mark}"}}`;
 const json = { "content-type": "application/json" };
@@ -64,4 +68,72 @@ test("the last backups are kept, and a broken one never pushes out a good one", 
   await expect
     .poll(() => readdirSync(backupFolder).map((file) => readFileSync(join(backupFolder, file), "utf8")))
     .toEqual([backup("2"), backup("3")]);
+});
+
+test("a model opens in the slicer, once, from a folder of its own", async () => {
+  const runSlicer = (script: string) => writeFileSync(slicer, `#!${process.execPath}\n${script}`, { mode: 0o755 });
+  const print = (name: string, body = "model") =>
+    ask("/__quomar/print", { ...own, "content-type": "model/3mf", "x-file-name": encodeURIComponent(name) }, body);
+  const path = join(printFolder, "Držák.3mf");
+
+  runSlicer("process.exit(3)");
+  expect(await print("Držák.3mf")).toEqual({ status: 502, said: expect.stringContaining(path) });
+
+  const opened = join(folder, "opened");
+  // It runs as long as the tests do.
+  runSlicer(`import { appendFileSync, existsSync } from "node:fs";
+    appendFileSync(${JSON.stringify(opened)}, process.argv[2] + "\\n");
+    setInterval(() => existsSync(${JSON.stringify(folder)}) || process.exit(), 200);`);
+  expect(await print("Držák.3mf")).toEqual({ status: 200, said: '{"opened":true}' });
+  expect(JSON.parse((await print("Držák.3mf", "newer")).said)).toEqual({ opened: false, path });
+  expect([readFileSync(opened, "utf8"), readFileSync(path, "utf8")]).toEqual([`${path}\n`, "newer"]);
+
+  for (const name of ["../x.3mf", "x.sh", "a/b.3mf", ".3mf", "x.3mf.exe", "%"])
+    expect((await print(name)).status, name).toBe(400);
+  expect(readdirSync(printFolder)).toEqual(["Držák.3mf"]);
+});
+
+test("G-code is passed on to a printer in the network, and to nothing else", async () => {
+  let answer = 201;
+  const got: { path: string | undefined; key: unknown; form: Record<string, unknown> }[] = [];
+  const printer = createServer(async (request, response) => {
+    const headers = { "content-type": String(request.headers["content-type"]) };
+    const form = await new Response(await text(request), { headers }).formData();
+    const file = form.get("file") as File;
+    const fields = { ...Object.fromEntries(form), file: `${file.name}: ${await file.text()}` };
+    got.push({ path: request.url, key: request.headers["x-api-key"], form: fields });
+    response.writeHead(answer, { location: "/" }).end();
+  });
+  await new Promise<void>((ready) => printer.listen(0, "127.0.0.1", ready));
+  const address = `http://127.0.0.1:${(printer.address() as AddressInfo).port}`;
+  const pass = (kind: string, url: string, start: string, key = "") => {
+    const job = { "x-printer-kind": kind, "x-printer-url": url, "x-printer-start": start, "x-printer-key": key };
+    const file = { "content-type": "text/plain;charset=UTF-8", "x-file-name": "D%C3%ADl.gcode" };
+    return ask("/__quomar/printer-upload", { ...own, ...file, ...job }, "G28");
+  };
+
+  expect((await pass("octoprint", `${address}/octo//?x`, "1", "klic")).status).toBe(204);
+  expect((await pass("moonraker", address, "1")).status).toBe(204);
+  expect((await pass("octoprint", address, "0")).status).toBe(204);
+  const file = "Díl.gcode: G28";
+  expect(got).toEqual([
+    { path: "/octo/api/files/local", key: "klic", form: { file, print: "true", select: "true" } },
+    { path: "/server/files/upload", key: undefined, form: { file, print: "true" } },
+    { path: "/api/files/local", key: undefined, form: { file, print: "false" } },
+  ]);
+
+  answer = 403;
+  expect((await pass("octoprint", address, "1")).said).toContain("Tiskárna odpověděla HTTP 403.");
+  answer = 302;
+  expect((await pass("octoprint", address, "1")).said).toContain("Tiskárna odkazuje na jinou adresu.");
+  for (const [kind, url] of [
+    ["octoprint", "file:///etc"],
+    ["constructor", address],
+    ["", address],
+  ] as const)
+    expect((await pass(kind, url, "1")).status).toBe(400);
+  expect(got).toHaveLength(5);
+  printer.closeAllConnections();
+  await new Promise((closed) => printer.close(closed));
+  expect((await pass("octoprint", address, "1")).said).toContain("Tiskárna neodpovídá.");
 });

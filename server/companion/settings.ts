@@ -6,6 +6,10 @@ export interface CompanionSettings {
   port: number;
   backupFolder: string;
   backupsKept: number;
+  /** Where models lie that were opened in the slicer. */
+  printFolder: string;
+  /** The slicer's program; empty for the one that the system opens 3MF files with. */
+  slicer: string;
 }
 
 export function readCompanionSettings(env: Environment): CompanionSettings {
@@ -15,5 +19,7 @@ export function readCompanionSettings(env: Environment): CompanionSettings {
     port: 18790,
     backupFolder: resolve(text("BACKUP_DIR", join(homedir(), "Zelvorn", "zalohy"))),
     backupsKept: whole("BACKUPS_KEPT", 10, 1, 1000),
+    printFolder: resolve(text("PRINT_DIR", join(homedir(), "Zelvorn", "tisk"))),
+    slicer: text("SLICER", ""),
   };
 }

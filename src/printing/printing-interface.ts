@@ -107,3 +107,19 @@ export type EstimateInWorker = (
   onProgress?: (share: number) => void,
   signal?: AbortSignal,
 ) => Promise<EstimateResult>;
+
+export interface PrinterCatalogEntry {
+  readonly brand: string;
+  readonly model: string;
+  /** Brand and model. */
+  readonly name: string;
+  readonly watts: number;
+  /** Kč */
+  readonly wearPerHour: number;
+  /** Width, depth and height of what can be printed, in mm. */
+  readonly bedX: number;
+  readonly bedY: number;
+  readonly bedZ: number;
+  readonly nozzle: number;
+  readonly note: string;
+}

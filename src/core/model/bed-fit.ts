@@ -1,0 +1,57 @@
+/** Does a model fit the printer? */
+
+/** What every tool may know of the workshop's default printer. Lengths in mm. */
+export interface ActivePrinter {
+  readonly name: string;
+  /** Width and depth of the bed, and the build height. */
+  readonly bedX: number;
+  readonly bedY: number;
+  readonly bedZ: number;
+  /** Typical speed in mm/s. */
+  readonly speed: number;
+  /** Estimated times are multiplied by this. */
+  readonly timeFactor: number;
+  /** mm/s²; 0 means that it follows from the speed. */
+  readonly accel: number;
+  readonly watts: number;
+  /** Kč */
+  readonly wearPerHour: number;
+  readonly nozzle: number;
+}
+
+export interface BedFitResult {
+  /** True also when no printer is known. */
+  readonly fits: boolean;
+  /** The model fits only after a quarter turn. Absent without a printer. */
+  readonly rotated?: boolean;
+  readonly level: "none" | "ok" | "warn";
+  readonly text: string;
+}
+
+type Bed = Pick<ActivePrinter, "name" | "bedX" | "bedY" | "bedZ">;
+
+const TOLERANCE = 0.05;
+
+/** Takes the model's width, height and depth in mm, as the scene has them. */
+export function checkBedFit(widthX: number, heightY: number, depthZ: number, printer?: Partial<Bed>): BedFitResult {
+  if (!printer) {
+    const text = "Nastav tiskárnu v Nastavení → Tiskárny pro kontrolu podložky.";
+    return { fits: true, level: "none", text };
+  }
+  const [x, y, z] = [printer.bedX, printer.bedY, printer.bedZ].map((size) => Number(size) || 0) as [
+    number,
+    number,
+    number,
+  ];
+  const lies = (width: number, depth: number) =>
+    width <= x + TOLERANCE && depth <= y + TOLERANCE && heightY <= z + TOLERANCE;
+  const straight = lies(widthX, depthZ);
+  const fits = straight || lies(depthZ, widthX);
+  const rotated = fits && !straight;
+  const bed = `${printer.name} (${x}×${y}×${z} mm)`;
+  if (!fits) {
+    const text = `⚠ Přesahuje podložku ${bed} — zmenši rozměr nebo rozděl na podprojekty`;
+    return { fits, rotated, level: "warn", text };
+  }
+  return { fits, rotated, level: "ok", text: `✓ Vejde se na ${bed}${rotated ? " · otoč o 90°" : ""}` };
+}

@@ -1,0 +1,32 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { ACTIVE_PRINTER_KEY, loadActivePrinter, saveActivePrinter } from "./active-printer.ts";
+
+let stored: Map<string, string>;
+beforeEach(() => {
+  stored = new Map();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  return () => vi.unstubAllGlobals();
+});
+
+test("the active printer is kept with what its record leaves open, and goes with it", () => {
+  const record = { id: 7, name: "Dílna", bedX: 0, watts: 120, note: "u okna" };
+  saveActivePrinter(record);
+  const sizes = { bedX: 256, bedY: 256, bedZ: 256 };
+  const rest = { speed: 150, timeFactor: 1, accel: 0, watts: 120, wearPerHour: 0, nozzle: 0.4 };
+  expect(loadActivePrinter()).toEqual({ name: "Dílna", ...sizes, ...rest });
+  saveActivePrinter(undefined);
+  expect(stored.size).toBe(0);
+  expect(loadActivePrinter()).toBeUndefined();
+});
+
+test.each(["{", "null", '{"name":"","bedX":1,"bedY":1,"bedZ":1}', '{"name":"A","bedX":1,"bedY":0,"bedZ":1}'])(
+  "%s is no printer",
+  (text) => {
+    stored.set(ACTIVE_PRINTER_KEY, text);
+    expect(loadActivePrinter()).toBeUndefined();
+  },
+);

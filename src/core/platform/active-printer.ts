@@ -1,0 +1,37 @@
+import type { ActivePrinter } from "../model/bed-fit.ts";
+import { readSetting, removeSetting, writeSetting } from "./key-value.ts";
+
+export const ACTIVE_PRINTER_KEY = "trelmo-active-printer";
+
+/** Keeps the workshop's default printer at hand for every tool; nothing means that there is none. */
+export function saveActivePrinter(printer: Partial<ActivePrinter> | undefined): void {
+  if (!printer) {
+    removeSetting(ACTIVE_PRINTER_KEY);
+    return;
+  }
+  const number = (field: Exclude<keyof ActivePrinter, "name">, otherwise: number) =>
+    Number(printer[field]) || otherwise;
+  const active: Partial<ActivePrinter> = {
+    ...(printer.name === undefined ? {} : { name: printer.name }),
+    bedX: number("bedX", 256),
+    bedY: number("bedY", 256),
+    bedZ: number("bedZ", 256),
+    speed: number("speed", 150),
+    timeFactor: number("timeFactor", 1),
+    accel: number("accel", 0),
+    watts: number("watts", 0),
+    wearPerHour: number("wearPerHour", 0),
+    nozzle: number("nozzle", 0.4),
+  };
+  writeSetting(ACTIVE_PRINTER_KEY, JSON.stringify(active));
+}
+
+export function loadActivePrinter(): ActivePrinter | undefined {
+  try {
+    const printer = JSON.parse(readSetting(ACTIVE_PRINTER_KEY) ?? "null") as ActivePrinter | null;
+    const isKnown = printer?.name && [printer.bedX, printer.bedY, printer.bedZ].every((size) => Number(size) > 0);
+    return isKnown ? printer : undefined;
+  } catch {
+    return undefined;
+  }
+}

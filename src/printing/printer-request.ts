@@ -1,0 +1,52 @@
+/** How a printer in the local network takes a file. The page and the desktop companion speak to it the same way. */
+
+export interface NetworkPrinter {
+  readonly kind: PrinterKind;
+  readonly url: string;
+  /** Empty when the printer asks for none. */
+  readonly key: string;
+  /** Printing starts as soon as the file is there. */
+  readonly start: boolean;
+}
+
+export type PrinterKind = "octoprint" | "moonraker";
+
+const UPLOAD_PATHS: Readonly<Record<PrinterKind, string>> = {
+  octoprint: "/api/files/local",
+  moonraker: "/server/files/upload",
+};
+
+export const isPrinterKind = (kind: unknown): kind is PrinterKind =>
+  typeof kind === "string" && Object.hasOwn(UPLOAD_PATHS, kind);
+
+/** The printer's address without what must not precede a path; undefined for anything but a web address. */
+export function printerAddress(typed: string): string | undefined {
+  if (!/^https?:\/\//i.test(typed.trim()) || !URL.canParse(typed)) return undefined;
+  const { origin, pathname } = new URL(typed);
+  return (origin + pathname).replace(/\/+$/, "");
+}
+
+const TIME_LIMIT = 120_000;
+
+/** Fails when no answer comes at all; `refusalOf` tells what an answer means. */
+export function sendToPrinter({ kind, url, key, start }: NetworkPrinter, gcode: BlobPart, name: string) {
+  const form = new FormData();
+  form.append("file", new Blob([gcode], { type: "text/plain" }), name);
+  form.append("print", String(start));
+  if (kind === "octoprint" && start) form.append("select", "true");
+  return fetch(url + UPLOAD_PATHS[kind], {
+    method: "POST",
+    body: form,
+    headers: key ? { "X-Api-Key": key } : {},
+    // Followed, an upload would turn into a harmless question, and its answer would read as success.
+    redirect: "manual",
+    signal: AbortSignal.timeout(TIME_LIMIT),
+  });
+}
+
+export function refusalOf({ ok, status, type }: Response): string | undefined {
+  if (ok) return undefined;
+  return type === "opaqueredirect" || (status >= 300 && status < 400)
+    ? "Tiskárna odkazuje na jinou adresu. Zadej tu, na které opravdu je (třeba s https://)."
+    : `Tiskárna odpověděla HTTP ${status}.`;
+}
