@@ -62,6 +62,7 @@ import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
 import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
 import { setupPlaneCut } from "./mesh/cut/plane-cut.ts";
 import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
+import { setupPrint } from "./printing/print.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 
 followPcLayout();
@@ -119,6 +120,7 @@ async function start() {
   }
   const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });
   setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, toast });
+  if (editor.available) setupPrint({ ...session, editor });
   setupUnderlay({
     getProject: session.getProject,
     onChange(underlay) {

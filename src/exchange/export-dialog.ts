@@ -1,7 +1,7 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
 import "./export-dialog.css";
 import { czechNumber } from "../core/model/numbers.ts";
-import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
+import { button, byId, checkRow, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import type { ProjectFilesHost } from "./project-files.ts";
@@ -100,8 +100,8 @@ export function setupExportDialog({ editor, getProject, run, toast }: ExportHost
     const { count = 0, triangles, dimensions, errors, warnings } = editor.inspect(scope.value);
     byId("export-summary").textContent = `${count} těles · ${czechNumber(triangles, 0)} trojúhelníků`;
     byId("export-dimensions").textContent = `${dimensions.map((size) => size.toFixed(1)).join(" × ")} mm`;
-    const rows = [...errors.map((text) => row(text, "bad")), ...warnings.map((text) => row(text, "warn"))];
-    if (!rows.length) rows.push(row("Rozměry a definice těles jsou v pořádku.", "ok"));
+    const rows = [...errors.map((text) => checkRow(text, "bad")), ...warnings.map((text) => checkRow(text, "warn"))];
+    if (!rows.length) rows.push(checkRow("Rozměry a definice těles jsou v pořádku.", "ok"));
     byId("export-checks").replaceChildren(...rows);
     for (const control of buttons) control.disabled = errors.length > 0;
   }
@@ -130,11 +130,4 @@ export function setupExportDialog({ editor, getProject, run, toast }: ExportHost
       check();
     };
   }
-}
-
-function row(text: string, level: "ok" | "warn" | "bad"): HTMLLIElement {
-  const item = document.createElement("li");
-  item.className = level;
-  item.textContent = text;
-  return item;
 }

@@ -123,3 +123,21 @@ export interface PrinterCatalogEntry {
   readonly nozzle: number;
   readonly note: string;
 }
+
+/** What the offline slicer is asked for; everything has a default. Lengths in mm, speeds in mm/s. */
+export interface SliceOptions {
+  readonly material?: string;
+  readonly layerHeight?: number;
+  readonly walls?: number;
+  /** Density of the infill in per cent. */
+  readonly infillPct?: number;
+  readonly speed?: number;
+  /** mm/s²; 0 lets it follow from the speed. */
+  readonly accel?: number;
+  readonly brim?: boolean;
+  /** Width and depth of the bed, as the scene names its axes. */
+  readonly bedX?: number;
+  readonly bedZ?: number;
+  readonly printerName?: string;
+  readonly modelName?: string;
+}

@@ -53,5 +53,6 @@ export function checkBedFit(widthX: number, heightY: number, depthZ: number, pri
     const text = `⚠ Přesahuje podložku ${bed} — zmenši rozměr nebo rozděl na podprojekty`;
     return { fits, rotated, level: "warn", text };
   }
-  return { fits, rotated, level: "ok", text: `✓ Vejde se na ${bed}${rotated ? " · otoč o 90°" : ""}` };
+  const text = rotated ? `✓ Vejde se na ${bed} · otoč o 90°` : `✓ Vejde se na ${bed}`;
+  return { fits, rotated, level: "ok", text };
 }

@@ -13,6 +13,7 @@ const NEEDS_3D = [
   "#undo",
   "#redo",
   "#header-export",
+  "#header-print",
 ].join();
 
 /** What is left when the browser offers no WebGL: projects can still be kept, saved and shared. */

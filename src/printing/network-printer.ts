@@ -1,0 +1,55 @@
+/** The box of the print dialog for a printer in the local network. */
+import { byId, input, onPress, select } from "../core/platform/elements.ts";
+import type { Session } from "../core/session/session.ts";
+import { readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from "./printer-link.ts";
+import { isPrinterKind, type NetworkPrinter, printerAddress } from "./printer-request.ts";
+import { type SendingHost, sendToNetworkPrinter } from "./sending.ts";
+
+export function setupNetworkPrinter(
+  host: SendingHost & Pick<Session, "run">,
+  material: HTMLSelectElement,
+  done: () => void,
+): void {
+  const box = byId("print-network", HTMLDetailsElement);
+  box.hidden = !host.slice;
+  if (!host.slice) return;
+
+  const kind = select("print-link-kind");
+  const url = input("print-link-url");
+  const key = input("print-link-key");
+  const start = input("print-link-start");
+  const stored = readPrinterLink();
+  kind.value = stored.kind;
+  url.value = stored.url;
+  start.checked = stored.start;
+  box.open = stored.kind !== "";
+  /** Without a store for secrets the key is typed anew each time. */
+  const keyShown = readPrinterKey().then(
+    (secret) => {
+      key.value ||= secret;
+    },
+    () => {},
+  );
+
+  function save(): void {
+    const chosen = isPrinterKind(kind.value) ? kind.value : "";
+    savePrinterLink({ kind: chosen, url: url.value.trim(), start: start.checked });
+  }
+
+  function target(): NetworkPrinter {
+    const address = printerAddress(url.value);
+    if (!isPrinterKind(kind.value) || !address)
+      throw new Error("Vyber typ tiskárny a zadej její adresu (např. http://192.168.1.50).");
+    return { kind: kind.value, url: address, key: key.value.trim(), start: start.checked };
+  }
+
+  for (const field of [kind, url, start]) field.onchange = save;
+  key.onchange = () => void savePrinterKey(key.value.trim()).catch(() => {});
+  onPress("print-send", () =>
+    host.run(async () => {
+      save();
+      await keyShown;
+      await sendToNetworkPrinter(host, target(), material.value, done);
+    }),
+  );
+}

@@ -1,0 +1,67 @@
+/** What the print dialog says about a model before it is printed. */
+import { type ActivePrinter, checkBedFit } from "../core/model/bed-fit.ts";
+import { rounded } from "../core/model/numbers.ts";
+import type { InspectReport, OverhangStats } from "../editor/editor-interface.ts";
+import type { EstimateResult } from "./printing-interface.ts";
+import type { SpoolStock } from "./spool-stock.ts";
+
+export interface CheckRow {
+  readonly level: "ok" | "warn" | "bad";
+  readonly text: string;
+}
+
+export interface ModelChecks {
+  readonly rows: readonly CheckRow[];
+  /** False when the model has errors or doesn't fit the printer. */
+  readonly printable: boolean;
+}
+
+export function modelChecks(
+  { errors, warnings, dimensions: [x, y, z] }: InspectReport,
+  overhangs: OverhangStats | undefined,
+  printer: ActivePrinter | undefined,
+): ModelChecks {
+  const fit = checkBedFit(x, y, z, printer);
+  const [width, height, depth] = [x, y, z].map((size) => String(rounded(size, 1)).replace(".", ","));
+  const level = { none: "warn", ok: "ok", warn: "bad" } as const;
+  return {
+    rows: [
+      ...errors.map((text): CheckRow => ({ level: "bad", text })),
+      { level: level[fit.level], text: `${width} × ${depth} mm, výška ${height} mm · ${fit.text}` },
+      ...(overhangs ? [overhangRow(overhangs)] : []),
+      ...warnings.map((text): CheckRow => ({ level: "warn", text })),
+    ],
+    printable: !errors.length && fit.fits,
+  };
+}
+
+const NEEDS_SUPPORTS = 0.08;
+
+function overhangRow({ over, ratio }: OverhangStats): CheckRow {
+  const share = Math.round(ratio * 100);
+  if (ratio > NEEDS_SUPPORTS) {
+    const text = `Převisy: ${share} % povrchu visí ve vzduchu – zapni ve sliceru podpěry, nebo díl otoč.`;
+    return { level: "warn", text };
+  }
+  if (over > 1) return { level: "ok", text: `Malé převisy (${share} % povrchu) – obvykle bez podpěr.` };
+  return { level: "ok", text: "Bez převisů, podpěry nejsou potřeba." };
+}
+
+/** `timeFactor` is what the printer is slower than estimates say. */
+export function estimateText({ seconds, grams, meters }: EstimateResult, material: string, timeFactor: number): string {
+  const minutes = Math.round((seconds / 60) * timeFactor);
+  const time = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
+  return `Odhad: ${time} · ${rounded(grams, 1)} g ${material} (${meters} m) při vrstvě 0,2 mm a 15 % výplně.`;
+}
+
+/** Nothing for a workshop without any spool. */
+export function stockRow(grams: number, material: string, stock: SpoolStock | undefined): CheckRow | undefined {
+  if (!stock?.any) return undefined;
+  const needed = rounded(grams, 1);
+  const left = Math.round(stock.grams);
+  if (stock.grams >= needed) return { level: "ok", text: `Na skladě je ${left} g ${material} – stačí.` };
+  if (stock.grams > 0) {
+    return { level: "warn", text: `Na skladě je jen ${left} g ${material}, potřeba ~${needed} g.` };
+  }
+  return { level: "bad", text: `Na skladě nemáš žádný ${material}.` };
+}

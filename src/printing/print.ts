@@ -1,0 +1,119 @@
+/** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
+import "./print.css";
+import { loadActivePrinter } from "../core/platform/active-printer.ts";
+import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
+import { isPcCompanion } from "../core/platform/native-host.ts";
+import { isAnswered, on, raise } from "../core/platform/page-events.ts";
+import type { Session } from "../core/session/session.ts";
+import { estimateInWorker } from "./estimate/estimate-client.ts";
+import { profileForPrinter } from "./estimate/profile.ts";
+import { setupNetworkPrinter } from "./network-printer.ts";
+import { estimateText, modelChecks, stockRow } from "./print-checks.ts";
+import { type SendingHost, sendToSlicer } from "./sending.ts";
+import { spoolGrams } from "./spool-stock.ts";
+
+declare module "../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** Opens the print dialog for the open project. */
+    "trelmo:print": undefined;
+  }
+}
+
+export interface PrintHost extends SendingHost, Pick<Session, "run"> {}
+
+const BUSY_POLL_MS = 250;
+const BUSY_POLLS = 240;
+
+export function setupPrint(host: PrintHost): { open(): void } {
+  const { editor, getProject, toast, run } = host;
+  const box = dialog("print-dialog");
+  const material = select("print-material");
+  const list = byId("print-checks");
+  const line = byId("print-estimate");
+  const close = () => box.close();
+  /** Ends the estimate of the check before. */
+  let running = new AbortController();
+
+  function open(): void {
+    if (!getProject()) {
+      toast("Nejdřív otevři projekt.");
+      return;
+    }
+    // A tool that isn't there has no button.
+    button("print-quote-btn").hidden = !isAnswered("trelmo:quote");
+    button("print-slice").hidden = !document.getElementById("export-slice");
+    box.showModal();
+    check();
+  }
+
+  function check(): void {
+    running.abort();
+    running = new AbortController();
+    showChecks();
+    line.textContent = "Počítám čas a spotřebu…";
+    void estimate(running.signal);
+  }
+
+  function showChecks(): void {
+    const { rows, printable } = modelChecks(editor.inspect(), editor.overhangStats(), loadActivePrinter());
+    list.replaceChildren(...rows.map(({ text, level }) => checkRow(text, level)));
+    for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
+  }
+
+  async function estimate(signal: AbortSignal): Promise<void> {
+    const chosen = material.value;
+    const stock = await spoolGrams(chosen);
+    await geometryReady(signal);
+    if (signal.aborted) return;
+    // Its line comes last, so it has its room from the beginning.
+    const place = stock?.any ? list.appendChild(document.createElement("li")) : undefined;
+    const printer = loadActivePrinter();
+    try {
+      const result = await estimateInWorker(
+        editor.printTriangles(),
+        profileForPrinter(printer, chosen),
+        (share) => {
+          if (!signal.aborted) line.textContent = `Počítám čas a spotřebu… ${Math.round(share * 100)} %`;
+        },
+        signal,
+      );
+      if (signal.aborted) return;
+      line.textContent = estimateText(result, chosen, printer?.timeFactor || 1);
+      const row = stockRow(result.grams, chosen, stock);
+      if (row) place?.replaceWith(checkRow(row.text, row.level));
+    } catch (error) {
+      if (signal.aborted) return;
+      line.textContent = `Odhad času se nepovedl: ${error instanceof Error ? error.message : error}`;
+      place?.remove();
+    }
+  }
+
+  /** Waits for the exact kernel. What the checks said of an unfinished model no longer holds then. */
+  async function geometryReady(signal: AbortSignal): Promise<void> {
+    if (!editor.isBusy()) return;
+    for (let polls = 0; polls < BUSY_POLLS && editor.isBusy() && !signal.aborted; polls++) {
+      await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
+    }
+    if (!signal.aborted) showChecks();
+  }
+
+  button("print-open").textContent = isPcCompanion() ? "🖨 Otevřít ve sliceru" : "📤 Poslat do aplikace tiskárny";
+  material.onchange = check;
+  button("header-print").onclick = open;
+  button("export-print-btn").onclick = () => {
+    dialog("export-dialog").close();
+    open();
+  };
+  on("trelmo:print", open);
+  button("print-quote-btn").onclick = () => {
+    close();
+    raise("trelmo:quote");
+  };
+  button("print-slice").onclick = () => {
+    close();
+    for (const id of ["header-export", "export-slice"]) document.getElementById(id)?.click();
+  };
+  onPress("print-open", () => run(() => sendToSlicer(host, close)));
+  setupNetworkPrinter(host, material, close);
+  return { open };
+}

@@ -1,0 +1,45 @@
+/** The printer in the local network that this device sends to. */
+import { readSetting, writeSetting } from "../core/platform/key-value.ts";
+import { readSecret, writeSecret } from "../core/store/secrets.ts";
+import { isPrinterKind, type PrinterKind } from "./printer-request.ts";
+
+export interface PrinterLink {
+  readonly kind: PrinterKind | "";
+  /** As typed. */
+  readonly url: string;
+  readonly start: boolean;
+}
+
+const LINK = "trelmo-printer-link";
+const KEY = "printer-key";
+
+export function readPrinterLink(): PrinterLink {
+  const { kind, url, start } = storedLink();
+  return { kind: isPrinterKind(kind) ? kind : "", url: typeof url === "string" ? url : "", start: start !== false };
+}
+
+/** Earlier versions kept the key beside the address, for everyone to read. It leaves that place once it is safe. */
+export async function readPrinterKey(): Promise<string> {
+  const { key, ...link } = storedLink();
+  if (key === undefined) return readSecret(KEY);
+  await writeSecret(KEY, String(key));
+  writeSetting(LINK, JSON.stringify(link));
+  return String(key);
+}
+
+export const savePrinterKey = (key: string): Promise<void> => writeSecret(KEY, key);
+
+export function savePrinterLink(link: PrinterLink): void {
+  // A key that could not be moved yet stays.
+  const { key } = storedLink();
+  writeSetting(LINK, JSON.stringify({ ...link, key }));
+}
+
+function storedLink(): Readonly<Record<string, unknown>> {
+  try {
+    const link: unknown = JSON.parse(readSetting(LINK) ?? "");
+    return typeof link === "object" && link !== null ? { ...link } : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,109 @@
+/** The two ways from the open model to a printer: through a slicer or a printer's app, or as G-code over the network. */
+import { loadActivePrinter } from "../core/platform/active-printer.ts";
+import { filename, share } from "../core/platform/files.ts";
+import { isPcCompanion } from "../core/platform/native-host.ts";
+import type { Session } from "../core/session/session.ts";
+import type { FullEditor } from "../editor/editor-interface.ts";
+import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
+import type { SliceOptions } from "./printing-interface.ts";
+
+export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
+  readonly editor: FullEditor;
+  /** Turns the whole model into G-code. Without a slicer no printer in the network is offered. */
+  slice?(options: SliceOptions): { gcode: string } | Promise<{ gcode: string }>;
+}
+
+/** `done` is called once the model is on its way. */
+export async function sendToSlicer({ editor, getProject, toast }: SendingHost, done: () => void): Promise<void> {
+  const project = getProject();
+  if (!project) return;
+  const name = `${filename(project.name)}.3mf`;
+  toast("Připravuji 3MF…");
+  const model = await editor.export3MF(project.name);
+  if (!isPcCompanion()) {
+    done();
+    await share(model, name, "model/3mf");
+    return;
+  }
+  const { opened, path } = await askCompanion("print", model, name, { "Content-Type": "model/3mf" });
+  done();
+  if (opened) {
+    toast("Model se otevírá ve sliceru.");
+    return;
+  }
+  await navigator.clipboard.writeText(String(path)).catch(() => {});
+  toast(
+    `Slicer už je otevřený – soubor je připravený. Ve sliceru dej Soubor → Importovat (Ctrl+I) a vlož cestu (je ve schránce): ${path}`,
+  );
+}
+
+export async function sendToNetworkPrinter(
+  { getProject, toast, slice }: SendingHost,
+  target: NetworkPrinter,
+  material: string,
+  done: () => void,
+): Promise<void> {
+  const project = getProject();
+  if (!project || !slice) return;
+  toast("Slicuji a posílám do tiskárny…");
+  const printer = loadActivePrinter();
+  const { gcode } = await slice({
+    material,
+    layerHeight: 0.2,
+    walls: 2,
+    infillPct: 15,
+    speed: printer?.speed || 150,
+    accel: printer?.accel || 0,
+    brim: false,
+    bedX: printer?.bedX || 255,
+    bedZ: printer?.bedY || 255,
+    printerName: printer?.name ?? "tiskárna",
+    modelName: project.name,
+  });
+  const name = `${filename(project.name)}.gcode`;
+  if (isPcCompanion()) {
+    await askCompanion("printer-upload", gcode, name, {
+      "X-Printer-Kind": target.kind,
+      "X-Printer-Url": target.url,
+      "X-Printer-Key": target.key,
+      "X-Printer-Start": target.start ? "1" : "0",
+    });
+  } else {
+    await sendDirectly(target, gcode, name);
+  }
+  done();
+  toast(target.start ? "Odesláno – tisk se spouští." : "G-code nahrán do tiskárny.");
+}
+
+async function sendDirectly(target: NetworkPrinter, gcode: string, name: string): Promise<void> {
+  const answer = await sendToPrinter(target, gcode, name).catch(() => {
+    throw new Error(
+      "Tiskárna neodpovídá, nebo nepovoluje přístup z aplikace (v OctoPrintu zapni CORS, v Moonrakeru cors_domains).",
+    );
+  });
+  const refusal = refusalOf(answer);
+  if (refusal) throw new Error(refusal);
+}
+
+/** The companion gives a printer two minutes of its own. */
+const TIME_LIMIT = 150_000;
+
+async function askCompanion(
+  service: "print" | "printer-upload",
+  body: string | Uint8Array<ArrayBuffer>,
+  name: string,
+  headers: Readonly<Record<string, string>>,
+): Promise<Readonly<Record<string, unknown>>> {
+  const answer = await fetch(`/__quomar/${service}`, {
+    method: "POST",
+    headers: { ...headers, "X-File-Name": encodeURIComponent(name) },
+    body,
+    signal: AbortSignal.timeout(TIME_LIMIT),
+  }).catch(() => {
+    throw new Error("Aplikace v počítači neodpovídá. Zkontroluj, že běží.");
+  });
+  const content: unknown = await answer.json().catch(() => ({}));
+  const fields = (typeof content === "object" && content) || {};
+  if (answer.ok) return { ...fields };
+  throw new Error("error" in fields && fields.error ? String(fields.error) : `HTTP ${answer.status}`);
+}
