@@ -16,7 +16,10 @@ test.each([
 });
 
 test("a plate under 0.8 mm is thin and counts no overhangs", () => {
-  const plate = (height: number) => buildPrintAnalysisGeometry(new BoxGeometry(10, height, 10), lifted(9)).stats;
+  const plate = (height: number) => {
+    const world = lifted(3).multiply(new Matrix4().makeScale(10, height, 10));
+    return buildPrintAnalysisGeometry(new BoxGeometry(1, 1, 1), world).stats;
+  };
   expect(plate(0.5)).toMatchObject({ isThinBody: true, critTris: 0, warnTris: 0 });
-  expect(plate(0.801)).toMatchObject({ isThinBody: false, critTris: 2 });
+  expect(plate(0.8)).toMatchObject({ isThinBody: false, critTris: 2 });
 });

@@ -12,7 +12,8 @@ const THIN: Rgb = [0.66, 0.33, 0.97];
 const WARNING_SLOPE = -0.707;
 const CRITICAL_SLOPE = -0.819;
 const MIN_AREA = 1e-8;
-const MIN_WALL = 0.8;
+/** A wall of exactly 0.8 mm is thick enough, wherever rounding puts its sides. */
+const MIN_WALL = 0.8 - 1e-5;
 /** What faces down this close above the bed rests on it. */
 const BED_TOLERANCE = 0.35;
 
