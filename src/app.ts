@@ -9,6 +9,10 @@ import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
 import { createCADClient, kernelURL, startCadWorker } from "./cad/cad-client.ts";
+import { setupHistory } from "./cad/history/history.ts";
+import { setupCADTools } from "./cad/panel/cad-tools.ts";
+import { setParams } from "./cad/parameters/expressions.ts";
+import { setupParams } from "./cad/parameters/parameters.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
@@ -17,7 +21,7 @@ import { mountDevicesPanel } from "./cloud/devices.ts";
 import { collectLocal } from "./cloud/local-record-set.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
-import type { ModelComment } from "./core/model/types.ts";
+import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
@@ -91,6 +95,7 @@ async function start() {
     isLoggedIn,
     // Every tool that works on the open document takes it here.
     showDocument(document) {
+      setParams(document?.parameters);
       editor.load(document?.bodies ?? []);
       editor.setUnderlay(document?.underlay);
     },
@@ -105,7 +110,16 @@ async function start() {
     getSettings,
     toast,
     onChange: (bodies) => session.edit({ bodies }),
-    tools: { setupPatternTools, setupSketch, cutMeshHole, setupPlaneCut, buildShellMeshBody, buildTubeMeshBody },
+    tools: {
+      setupCADTools,
+      setupHistory,
+      setupPatternTools,
+      setupSketch,
+      cutMeshHole,
+      setupPlaneCut,
+      buildShellMeshBody,
+      buildTubeMeshBody,
+    },
     createCADClient,
     writers: { export3MF, exportMeshesToGLB },
   });
@@ -116,6 +130,8 @@ async function start() {
   if (editor.available) {
     const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
     setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
+    const saveParams = (parameters: readonly ProjectParameter[]) => session.edit({ parameters });
+    setupParams({ ...session, editor, saveParams });
     setupDrawing({ ...session, editor });
   }
   const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });

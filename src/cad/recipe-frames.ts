@@ -1,6 +1,7 @@
 /** How a recipe names the faces and edges of an earlier step: by where they lie, because their numbers change. */
-import { add, cross, dot, length, scaled, subtract, unit } from "../core/geometry/vectors.ts";
-import type { EdgeReference, Vec3 } from "../core/model/types.ts";
+import { anglesOf } from "../core/geometry/euler.ts";
+import { add, cross, dot, length, scaled, subtract, turned, unit } from "../core/geometry/vectors.ts";
+import type { Body, EdgeReference, RecipeNode, Vec3 } from "../core/model/types.ts";
 
 /** Millimetres within which a stored point, length or centre still means the same edge or face. */
 export const SAME_PLACE = 1e-4;
@@ -22,4 +23,28 @@ export function sameEdge(a: EdgeReference, b: EdgeReference): boolean {
     isNear(a.mid, b.mid) &&
     ((isNear(a.start, b.start) && isNear(a.end, b.end)) || (isNear(a.start, b.end) && isNear(a.end, b.start)))
   );
+}
+
+/**
+ * The same solid with one move where several followed one another; a move that leads nowhere goes. Only along the part's
+ * own history: the tool of a join keeps its moves, since expressions may be bound to them.
+ */
+export function mergedMoves(node: RecipeNode): RecipeNode {
+  if (node.kind === "boolean") return { ...node, left: mergedMoves(node.left) };
+  if (!("source" in node)) return node;
+  const source = mergedMoves(node.source);
+  if (node.kind !== "transform") return { ...node, source };
+  const { pos, rot } = source.kind === "transform" ? together(node, source) : node;
+  const inner = source.kind === "transform" ? source.source : source;
+  return [...pos, ...rot].some(Boolean) ? { kind: "transform", source: inner, pos, rot } : inner;
+}
+
+type Move = Pick<Body, "pos" | "rot">;
+
+function together(outer: Move, inner: Move): Move {
+  const pos = add(turned(inner.pos, outer.rot), outer.pos);
+  // Only moves that turn anything pay with the rounding of new angles.
+  if (outer.rot.every((angle) => !angle)) return { pos, rot: inner.rot };
+  if (inner.rot.every((angle) => !angle)) return { pos, rot: outer.rot };
+  return { pos, rot: anglesOf((point) => turned(turned(point, inner.rot), outer.rot)) };
 }

@@ -8,6 +8,7 @@ import { rounded, toStep } from "../../core/model/numbers.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showFields, showText } from "../../core/platform/elements.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
+import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
 import { drawingPoint } from "../drawing-canvas.ts";
 import { depthError, dragged, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
@@ -264,8 +265,6 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     else toast("Nejdřív vyber těleso");
   });
 }
-
-const hasMouse = () => document.documentElement.classList.contains("pc");
 
 function write(field: HTMLInputElement, value: number) {
   field.value = String(rounded(value, 1));

@@ -18,26 +18,24 @@ export interface TopView {
   /** The millimetres that fit into the width. */
   readonly span: number;
   readonly sketch?: DrawnShape & { readonly profile: FlatProfile };
+  /** A drawn shape of any other form, in millimetres. */
+  readonly outline?: Path2D;
   readonly drilled?: DrilledBody;
 }
 
 export const gridStep = (span: number): number => (span > 300 ? 100 : 10);
 
-export function paintTopView(canvas: HTMLCanvasElement, { span, sketch, drilled }: TopView): void {
+export function paintTopView(canvas: HTMLCanvasElement, { span, sketch, outline, drilled }: TopView): void {
   const drawing = startDrawing(canvas, WIDTH, HEIGHT);
   if (!drawing) return;
   paintGrid(drawing, span);
-  const { pen, color } = drawing;
-  pen.translate(WIDTH / 2, HEIGHT / 2);
+  drawing.pen.translate(WIDTH / 2, HEIGHT / 2);
   const scale = WIDTH / span;
-  if (sketch) {
-    pen.fillStyle = pen.strokeStyle = color("act");
-    pen.lineWidth = 2;
-    tracePart(pen, sketch.profile, sketch.center, [sketch.width, sketch.depth], scale);
-    pen.globalAlpha = 0.2;
-    pen.fill();
-    pen.globalAlpha = 1;
-    pen.stroke();
+  if (sketch) paintDrawn(drawing, partPath(sketch.profile, sketch.center, [sketch.width, sketch.depth], scale));
+  if (outline) {
+    const path = new Path2D();
+    path.addPath(outline, new DOMMatrix().scale(scale));
+    paintDrawn(drawing, path);
   }
   if (drilled) paintDrilled(drawing, drilled, scale);
 }
@@ -55,12 +53,22 @@ function paintGrid({ pen, color }: Drawing, span: number) {
   }
 }
 
-function tracePart(pen: CanvasRenderingContext2D, profile: FlatProfile, center: Vec2, size: Vec2, scale: number) {
+function paintDrawn({ pen, color }: Drawing, path: Path2D) {
+  pen.fillStyle = pen.strokeStyle = color("act");
+  pen.lineWidth = 2;
+  pen.globalAlpha = 0.2;
+  pen.fill(path, "evenodd");
+  pen.globalAlpha = 1;
+  pen.stroke(path);
+}
+
+function partPath(profile: FlatProfile, center: Vec2, size: Vec2, scale: number): Path2D {
   const [x, z] = [center[0] * scale, center[1] * scale];
   const [a, b] = [Math.max(0.1, (size[0] * scale) / 2), Math.max(0.1, (size[1] * scale) / 2)];
-  pen.beginPath();
-  if (profile === "circle") pen.ellipse(x, z, a, b, 0, 0, 2 * Math.PI);
-  else pen.rect(x - a, z - b, 2 * a, 2 * b);
+  const path = new Path2D();
+  if (profile === "circle") path.ellipse(x, z, a, b, 0, 0, 2 * Math.PI);
+  else path.rect(x - a, z - b, 2 * a, 2 * b);
+  return path;
 }
 
 function paintDrilled({ pen, color }: Drawing, { body, footprint, profile, holes }: DrilledBody, scale: number) {
@@ -71,17 +79,16 @@ function paintDrilled({ pen, color }: Drawing, { body, footprint, profile, holes
     pen.fill(footprint);
     pen.restore();
   } else {
-    tracePart(pen, profile ?? "rectangle", [0, 0], [body.size[0], body.size[2]], scale);
-    pen.fill();
+    pen.fill(partPath(profile ?? "rectangle", [0, 0], [body.size[0], body.size[2]], scale));
   }
   pen.fillStyle = color("bg");
   pen.strokeStyle = color("sel");
   pen.lineWidth = 2;
   for (const { x, z, diameter } of holes) {
     if (!(diameter > 0) || !Number.isFinite(x + z + diameter)) continue;
-    tracePart(pen, "circle", [x, z], [diameter, diameter], scale);
-    pen.fill();
-    pen.stroke();
+    const path = partPath("circle", [x, z], [diameter, diameter], scale);
+    pen.fill(path);
+    pen.stroke(path);
   }
 }
 

@@ -203,8 +203,13 @@ export function localRecipe(body: Body): RecipeNode {
 }
 
 /** The exact solid of a part where it stands in the project. */
-export function worldRecipe(body: Body): RecipeNode {
-  return { kind: "transform", source: localRecipe(body), pos: body.pos, rot: body.rot };
+export const worldRecipe = (body: Body): RecipeNode => placedRecipe(body, localRecipe(body));
+
+/** A solid in the frame of a part, put where that part stands. */
+export function placedRecipe({ pos, rot }: Pick<Body, "pos" | "rot">, source: RecipeNode): RecipeNode {
+  // A part may have been turned round and round; a recipe holds one turn at most.
+  const within = rot.map((angle) => (Math.abs(angle) > 360 ? angle % 360 : angle)) as unknown as Vec3;
+  return { kind: "transform", source, pos, rot: within };
 }
 
 /** Writing down a long recipe takes a while, and every redraw asks for its key. */

@@ -87,14 +87,15 @@ export function validUnderlay(underlay: unknown): underlay is Underlay | null | 
   );
 }
 
-const PARAMETER_NAME = /^[\p{L}_][\p{L}\p{N}_]{0,31}$/u;
+/** Whether a parameter may have this name. */
+export const validName = (name: string): boolean => /^[\p{L}_][\p{L}\p{N}_]{0,31}$/u.test(name);
 
 export function validParameters(parameters: unknown): parameters is readonly ProjectParameter[] | undefined {
   if (parameters === undefined) return true;
   const isParameter = (parameter: unknown) =>
     isRecord(parameter) &&
     typeof parameter.name === "string" &&
-    PARAMETER_NAME.test(parameter.name) &&
+    validName(parameter.name) &&
     isWithin(parameter.value, -100_000, 100_000);
   if (!isListOf(parameters, 60, isParameter)) return false;
   const names = (parameters as readonly ProjectParameter[]).map(({ name }) => name);

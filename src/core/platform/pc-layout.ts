@@ -10,5 +10,8 @@ export function followPcLayout(): void {
   apply();
 }
 
+/** Whether the page is used by mouse and keyboard; the texts and the focus of a form follow it. */
+export const hasMouse = (): boolean => document.documentElement.classList.contains("pc");
+
 /** Whether the PC workspace is set up: its own tools are on the screen then, and a mouse works on the model. */
 export const isPcShell = (): boolean => document.body.classList.contains("pc-shell");

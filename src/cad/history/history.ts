@@ -1,0 +1,198 @@
+/** The numbered steps of the selected exact part: each can be changed, deleted or returned to. */
+import "./history.css";
+import { readBindings } from "../../core/model/bindings.ts";
+import type { Body, RecipeNode } from "../../core/model/types.ts";
+import { make } from "../../core/platform/elements.ts";
+import type { HistoryHost } from "../../editor/tools-interface.ts";
+import { evaluate, isExpression } from "../parameters/expressions.ts";
+import {
+  type HistoryStep,
+  historySteps,
+  shiftBindings,
+  upToStep,
+  valueAt,
+  withoutStep,
+  withValues,
+} from "./history-steps.ts";
+import { type StepField, shownNumber, stepFields, stepLabel } from "./step-texts.ts";
+
+/** A step as it stands in the history of a part. */
+interface Entry extends HistoryStep {
+  readonly root: RecipeNode;
+  readonly bindings: Body["bindings"];
+  readonly index: number;
+  /** How many steps follow. */
+  readonly later: number;
+}
+
+interface Change {
+  readonly root: RecipeNode;
+  readonly bindings: Body["bindings"];
+}
+
+export function setupHistory({ container, current, rebuild, toast, ask }: HistoryHost): { render(): void } {
+  let openIndex = -1;
+  /** What is on the page. A redraw that changes nothing must not take away what is being typed. */
+  let shown: Pick<Body, "cad" | "bindings"> | undefined;
+
+  function render() {
+    const body = current();
+    const exact = body?.type === "cad" ? body : undefined;
+    container.hidden = !exact;
+    const isSame = exact?.cad === shown?.cad && exact?.bindings === shown?.bindings;
+    shown = exact;
+    if (!isSame) draw();
+  }
+
+  function draw() {
+    const body = current();
+    if (!body?.cad) {
+      container.replaceChildren();
+      return;
+    }
+    const { root } = body.cad;
+    const { bindings } = body;
+    const steps = historySteps(root);
+    const list = make("ol", "history-list");
+    list.append(
+      ...steps.map((step, index) => listItem({ ...step, root, bindings, index, later: steps.length - 1 - index })),
+    );
+    const hint =
+      steps.length > 1
+        ? "Klikni na krok a změň ho. Díl se přepočítá od začátku."
+        : "Zatím jen základní tvar. Každá díra, zaoblení nebo text sem přidá krok.";
+    container.replaceChildren(make("h3", "section-label", "HISTORIE ÚPRAV"), make("p", "note", hint), list);
+  }
+
+  function listItem(entry: Entry): HTMLElement {
+    const { index, node } = entry;
+    const isOpen = index === openIndex;
+    const head = make("button", "history-step");
+    head.title = "Klikni pro úpravu kroku";
+    head.ariaExpanded = String(isOpen);
+    head.append(make("b", "", String(index + 1)), make("span", "history-label", stepLabel(node)));
+    head.onclick = () => {
+      openIndex = isOpen ? -1 : index;
+      draw();
+      container.querySelectorAll<HTMLElement>(".history-step")[index]?.focus();
+    };
+    const item = make("li");
+    item.append(head, ...(isOpen ? [form(entry)] : []));
+    return item;
+  }
+
+  function form(entry: Entry): HTMLElement {
+    const { index, later } = entry;
+    const fields = stepFields(entry.node).map((field) => ({ field, input: input(entry, field) }));
+    const made = make("form", "history-form");
+    made.append(...fields.map(({ field: [, name], input }) => labelled(name, input)));
+    made.onsubmit = (event) => {
+      event.preventDefault();
+      const typed = fields.map(({ field, input }) => ({ field, text: input.value.trim() }));
+      try {
+        void apply(entry, changed(entry, typed), `Krok ${index + 1} změněn, díl přepočítán.`);
+      } catch (refusal) {
+        toast((refusal as Error).message);
+      }
+    };
+    const actions = make("div", "history-actions");
+    if (fields.length) actions.append(Object.assign(make("button", "primary", "Přepočítat"), { type: "submit" }));
+    else if (!index) made.append(make("p", "note", "Základní tvar upravíš v Rozměrech výše."));
+    if (later) {
+      const back = make("button", "", "Vrátit se sem");
+      back.title = "Zahodí všechny pozdější kroky";
+      back.onclick = () => void returnTo(entry);
+      actions.append(back);
+    }
+    if (index) {
+      const remove = make("button", "danger quiet", "Smazat krok");
+      remove.onclick = () => void removeStep(entry);
+      actions.append(remove);
+    }
+    made.append(actions);
+    return made;
+  }
+
+  async function returnTo(entry: Entry) {
+    const { root, index, later, node, path } = entry;
+    const text = `Všechny kroky po „${stepLabel(node)}“ (${later}) se zahodí. Jde to vrátit přes Zpět (Ctrl+Z).`;
+    if (!(await ask("Vrátit se ke kroku?", text, "Vrátit se"))) return;
+    const bindings = shiftBindings(entry.bindings, index, "upto");
+    await apply(entry, { root: upToStep(root, path), bindings }, `Díl vrácen ke kroku ${index + 1}.`);
+  }
+
+  async function removeStep(entry: Entry) {
+    const { root, index, node, path } = entry;
+    const text = `„${stepLabel(node)}“ zmizí a díl se přepočítá bez něj.`;
+    if (!(await ask("Smazat krok?", text, "Smazat krok"))) return;
+    const bindings = shiftBindings(entry.bindings, index, "delete");
+    await apply(entry, { root: withoutStep(root, path), bindings }, `Krok ${index + 1} smazán.`);
+  }
+
+  async function apply(entry: Entry, { root, bindings }: Change, done: string) {
+    // Its name or place may have changed since the steps were drawn.
+    const body = current();
+    if (body?.cad?.root !== entry.root) return;
+    container.inert = true;
+    try {
+      await rebuild({ ...body, ...(bindings && { bindings }) }, root);
+      openIndex = -1;
+      draw();
+      toast(done);
+    } catch (error) {
+      const reason = (error as Error).message;
+      toast(
+        `Nejde přepočítat: ${reason}. Pozdější krok (třeba zaoblení hran) se na změněný tvar možná nedá použít – zkus ho smazat.`,
+      );
+    }
+    container.inert = false;
+  }
+
+  return { render };
+}
+
+/** The recipe with the typed numbers; refuses what is no number or out of range. */
+function changed({ root, path, index, ...entry }: Entry, typed: readonly { field: StepField; text: string }[]): Change {
+  const values: Record<string, number> = {};
+  const bindings = { ...entry.bindings };
+  for (const {
+    field: [place, , min, max],
+    text,
+  } of typed) {
+    const value = numberIn(text);
+    if (value < min || value > max) {
+      throw new Error(`Hodnota ${String(value).replace(".", ",")} je mimo povolený rozsah.`);
+    }
+    values[place] = value;
+    const key = `${index}|${place}`;
+    if (isExpression(text)) bindings[key] = text;
+    else delete bindings[key];
+  }
+  return { root: withValues(root, path, values), bindings };
+}
+
+function numberIn(text: string): number {
+  try {
+    return evaluate(text);
+  } catch (error) {
+    throw new Error(`${(error as Error).message} (${text})`);
+  }
+}
+
+/** Shows the expression that a number is bound to, else the number. */
+function input({ bindings, node, index }: Entry, [path]: StepField): HTMLInputElement {
+  const bound = readBindings(bindings).find((binding) => binding.step === index && binding.path === path);
+  const field = make("input", bound ? "bound" : "");
+  field.inputMode = "decimal";
+  field.autocomplete = "off";
+  field.title = "Číslo, nebo výraz s parametry projektu (např. tloustka*2)";
+  const value = valueAt(node, path);
+  field.value = bound?.expression ?? shownNumber(typeof value === "number" ? value : 0);
+  return field;
+}
+
+function labelled(name: string, field: HTMLInputElement): HTMLElement {
+  const label = make("label", "field history-field");
+  label.append(make("span", "", name), field);
+  return label;
+}

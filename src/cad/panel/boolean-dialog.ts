@@ -1,0 +1,37 @@
+/** Joins another part to the selected one, or subtracts it. */
+import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
+import { byId, dialog, input, select } from "../../core/platform/elements.ts";
+import type { PanelContext } from "./panel-context.ts";
+
+export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void {
+  const box = dialog("cad-boolean-dialog");
+  const tools = select("cad-tool");
+  const operation = select("cad-boolean-op");
+
+  async function submit() {
+    const body = host.current();
+    const tool = host.getBodies().find(({ id }) => id === tools.value);
+    if (!body || !tool) return;
+    const op = operation.value === "cut" ? "cut" : "union";
+    const result = await panel.solve({ kind: "boolean", op, left: worldRecipe(body), right: worldRecipe(tool) }, box);
+    if (!result) return;
+    box.close();
+    panel.apply(body, result, input("cad-keep-tool").checked ? undefined : tool);
+    host.toast(op === "union" ? "Tělesa spojena do jednoho dílu." : "Těleso odečteno od vybraného dílu.");
+  }
+
+  byId("cad-boolean-form", HTMLFormElement).onsubmit = (event) => {
+    event.preventDefault();
+    void panel.attempt(submit);
+  };
+
+  return () => {
+    const body = host.current();
+    if (!body) return;
+    byId("cad-target-name").textContent = body.name;
+    const others = host.getBodies().filter((other) => other !== body && !isMeshLike(other));
+    tools.replaceChildren(...others.map(({ name, id }) => new Option(name, id)));
+    panel.showError("");
+    box.showModal();
+  };
+}

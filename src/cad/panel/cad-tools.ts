@@ -1,0 +1,241 @@
+/** The exact tools of the editor: what is picked on the selected part, and the operations that turn it into a new solid. */
+import "./cad-panel.css";
+import { cadBody, isMeshLike, localRecipe, placedRecipe, recipeKey } from "../../core/model/cad-schema.ts";
+import { needsExactSurface } from "../../core/model/exact-surface.ts";
+import type { Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
+import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
+import { createCADClient } from "../cad-client.ts";
+import { setupBooleanDialog } from "./boolean-dialog.ts";
+import { setupEdgeDialog } from "./edge-dialog.ts";
+import { createEditorLock } from "./editor-lock.ts";
+import { holeTool, withinLimits } from "./exact-steps.ts";
+import { createExactWork } from "./exact-work.ts";
+import { setupFeatureDialog } from "./feature-dialog.ts";
+import { showKernelStatus, showProgress } from "./kernel-status.ts";
+import type { PanelContext, PickedPart } from "./panel-context.ts";
+import { setupPanelView } from "./panel-view.ts";
+import { createResultCache } from "./result-cache.ts";
+
+interface Picks {
+  readonly mode: PickMode;
+  readonly face?: number | undefined;
+  readonly edges: ReadonlySet<number>;
+}
+
+const NO_EDGES: ReadonlySet<number> = new Set();
+const MAX_EDGES = 32;
+
+export function setupCADTools(host: ExactHost): ExactGeometry {
+  const client = createCADClient({ status: showKernelStatus });
+  const lock = createEditorLock();
+  const results = createResultCache();
+  /** Recipes that the kernel could not follow; asking again would lock the editor after every edit. */
+  const refused = new Set<string>();
+  let picks: Picks = { mode: "body", edges: NO_EDGES };
+
+  const work = createExactWork(client, (isBusy) => {
+    lock(isBusy);
+    if (isBusy) refresh();
+    else host.render();
+  });
+
+  function pick(next: Partial<Picks>) {
+    picks = { mode: "body", edges: NO_EDGES, ...next };
+  }
+  function choose(next: Partial<Picks>) {
+    pick(next);
+    host.render();
+  }
+
+  function picked(): PickedPart | undefined {
+    const body = host.current();
+    const result = body && results.of(body);
+    if (!result) return undefined;
+    const face = picks.face === undefined ? undefined : result.faces[picks.face];
+    return { body, result, face, edges: result.edges.filter(({ index }) => picks.edges.has(index)) };
+  }
+
+  const context: PanelContext = {
+    host,
+    picked,
+    isBusy: work.isBusy,
+    stop: work.stop,
+    showError,
+    async solve(root, box) {
+      // Whoever closes the dialog no longer wants what it has started.
+      box?.addEventListener("close", work.stop);
+      try {
+        const result = await work.run(() => client.analyze(withinLimits(root), { normalizeResult: true }));
+        return box && !box.open ? undefined : result;
+      } finally {
+        box?.removeEventListener("close", work.stop);
+      }
+    },
+    apply(body, result, used) {
+      const made = cadBody(body, result);
+      results.keep(made, result);
+      pick({});
+      host.commit(host.getBodies().flatMap((each) => (each === used ? [] : each.id === body.id ? made : each)));
+      results.trim(host.getBodies());
+    },
+    async attempt(act) {
+      showError("");
+      try {
+        await act();
+      } catch (error) {
+        const { message } = error as Error;
+        showError(message);
+        host.toast(message);
+      }
+    },
+  };
+
+  const edgeDialog = setupEdgeDialog(context);
+  const openFeature = setupFeatureDialog(context);
+  const openBoolean = setupBooleanDialog(context);
+  const view = setupPanelView({
+    chooseMode: (mode) => (mode === "body" ? choose({}) : void prepare(mode)),
+    chooseFace: (face) => choose({ mode: "face", face }),
+    toggleEdge,
+    openEdges: edgeDialog.open,
+    openFeature,
+    openBoolean,
+    stop: work.stop,
+  });
+
+  function refresh() {
+    const body = host.current();
+    const state = { body, bodies: host.getBodies(), ...picks, picked: picked(), isBusy: work.isBusy() };
+    view.show(state);
+  }
+
+  function toggleEdge(index: number) {
+    if (work.isBusy()) return;
+    const edges = new Set(picks.edges);
+    if (!edges.delete(index)) edges.add(index);
+    if (edges.size > MAX_EDGES) {
+      host.toast("Pro jednu operaci vyber nejvýše 32 hran.");
+      refresh();
+    } else choose({ mode: "edge", edges });
+  }
+
+  /** Makes the faces and edges of the selected part known, so that they can be picked. */
+  async function prepare(mode: PickMode) {
+    const body = host.current();
+    if (!body || isMeshLike(body)) return;
+    await work.whenIdle();
+    if (host.current() !== body || work.isBusy()) return;
+    await context.attempt(async () => {
+      if (!results.of(body)) {
+        const result = await work.run(() => client.analyze(localRecipe(body)));
+        if (!result) return;
+        results.keep(body, result);
+        results.trim(host.getBodies());
+      }
+      choose({ mode });
+    });
+  }
+
+  const waiting = () =>
+    host.getBodies().filter((body) => needsExactSurface(body) && !results.of(body) && !refused.has(recipeKey(body)));
+
+  /** One part that cannot be computed must not keep the others from being shown; it is reported at the end. */
+  async function hydrate() {
+    if (work.isBusy() || !waiting().length) return;
+    await context.attempt(async () => {
+      const failure = await work.run(async (job) => {
+        let first: unknown;
+        let done = 0;
+        for (let [body, ...others] = waiting(); body; [body, ...others] = waiting()) {
+          try {
+            const answer = client.analyze(localRecipe(body));
+            showProgress(++done, done + others.length);
+            results.keep(body, checkedSize(body, await answer));
+            host.render();
+          } catch (error) {
+            if (job.isStopped) throw error;
+            refused.add(recipeKey(body));
+            first ??= error;
+          }
+        }
+        results.trim(host.getBodies());
+        return first;
+      });
+      if (failure) throw failure;
+    });
+  }
+
+  /** The part with one more step, as long as it stays the selected one. */
+  async function stepOnSelected(body: Body, step: RecipeNode): Promise<boolean> {
+    const result = await context.solve(placedRecipe(body, step));
+    if (!result || host.current() !== body) return false;
+    context.apply(body, result);
+    return true;
+  }
+
+  function pickedPlane(refusal: string): { body: Body; face: FaceReference } {
+    const part = picked();
+    const { center, normal } = part?.face ?? {};
+    if (!part || !center || !normal) throw new Error(refusal);
+    return { body: part.body, face: { center, normal } };
+  }
+
+  return {
+    isBusy: () => work.isBusy() || edgeDialog.isOpen(),
+    mode: () => picks.mode,
+    dataFor: results.of,
+    faceIndex: () => picks.face,
+    edgeIndices: () => picks.edges,
+    pickFace(body, faceId) {
+      if (body.id !== host.current()?.id || work.isBusy()) return;
+      const face = results.of(body)?.faces.find(({ id }) => id === faceId);
+      if (face) choose({ mode: "face", face: face.index });
+    },
+    pickEdge(body, edgeId) {
+      if (body.id !== host.current()?.id) return;
+      const edge = results.of(body)?.edges.find(({ id }) => id === edgeId);
+      if (edge) toggleEdge(edge.index);
+    },
+    bodySelected: () => pick({}),
+    reset() {
+      edgeDialog.close();
+      work.reset();
+      refused.clear();
+      pick({});
+    },
+    refresh,
+    hydrate,
+    ensureFaces: () => prepare("face"),
+    async cutHole(body, hole) {
+      if (host.current() !== body) return false;
+      const tool = holeTool(body.size[1], hole);
+      return stepOnSelected(body, { kind: "boolean", op: "cut", left: localRecipe(body), right: tool });
+    },
+    async shellSelected(thickness) {
+      const { body, face } = pickedPlane("Nejdřív vyber rovnou plochu, která má zůstat otevřená.");
+      return stepOnSelected(body, { kind: "shell", source: localRecipe(body), thickness, face });
+    },
+    async draftSelected(angle) {
+      const { body, face } = pickedPlane("Nejdřív vyber rovnou plochu, od které se má úkos měřit (třeba spodek).");
+      return stepOnSelected(body, { kind: "draft", source: localRecipe(body), angle, face });
+    },
+    async rebuildBody(body, root) {
+      await work.whenIdle();
+      const result = await context.solve(placedRecipe(body, root));
+      if (!result || !host.getBodies().some(({ id }) => id === body.id)) return false;
+      context.apply(body, result);
+      return true;
+    },
+  };
+}
+
+/** The panel and its dialogs show the same message, as only one of them is in sight. */
+function showError(message: string): void {
+  for (const line of document.querySelectorAll("#cad-error, [data-cad-error]")) line.textContent = message;
+}
+
+/** A stored part is drawn, printed and measured by its stored size, so both must agree. */
+function checkedSize({ size }: Body, result: CadResult): CadResult {
+  if (result.size.every((length, axis) => Math.abs(length - size[axis]!) <= 0.0001)) return result;
+  throw new Error("Rozměry uloženého CAD dílu neodpovídají jeho geometrii. Použij platnou zálohu.");
+}

@@ -1,0 +1,227 @@
+/** A rectangle, a circle or a text on a flat face of the part, pulled out of it or cut into it. */
+import { localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
+import { rounded } from "../../core/model/numbers.ts";
+import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
+import { byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
+import type { TextOutline } from "../cad-interface.ts";
+import { drawingPoint } from "../drawing-canvas.ts";
+import { dragged } from "../quick-sketch/sketch-rules.ts";
+import { HEIGHT, paintTopView, WIDTH } from "../quick-sketch/top-view.ts";
+import { throughDepth } from "./exact-steps.ts";
+import type { PanelContext } from "./panel-context.ts";
+
+export type FeatureKind = "add" | "cut" | "hole" | "text";
+type Profile = FeatureNode["profile"];
+
+interface Start {
+  readonly mode: FeatureNode["mode"];
+  readonly profile: Profile;
+  readonly width: number;
+  readonly depth: number;
+  readonly height: number;
+}
+
+const STARTS: Record<FeatureKind, Start> = {
+  add: { mode: "add", profile: "rectangle", width: 20, depth: 15, height: 5 },
+  cut: { mode: "cut", profile: "rectangle", width: 20, depth: 15, height: 5 },
+  hole: { mode: "cut", profile: "circle", width: 8, depth: 15, height: 5 },
+  text: { mode: "cut", profile: "text", width: 20, depth: 8, height: 1 },
+};
+
+/** Millimetres of the face that the drawing shows across. */
+const SPAN = 200;
+const TEXT_DELAY_MS = 150;
+
+export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: FeatureKind) => void {
+  const box = dialog("cad-feature-dialog");
+  const canvas = byId("cad-profile-canvas", HTMLCanvasElement);
+  const form = byId("cad-feature-form", HTMLFormElement);
+  const mode = select("cad-feature-mode");
+  const profile = select("cad-feature-profile");
+  const text = input("cad-feature-text");
+  const width = input("cad-feature-width");
+  const depth = input("cad-feature-depth");
+  const height = input("cad-feature-height");
+  const offset = [input("cad-feature-u"), input("cad-feature-v")] as const;
+  const through = input("cad-feature-through");
+  let outline: TextOutline | undefined;
+  let textTimer: ReturnType<typeof setTimeout> | undefined;
+  let press: { readonly pointer: number; readonly at: Vec2 } | undefined;
+
+  const isText = () => profile.value === "text";
+  const center = (): Vec2 => [offset[0].valueAsNumber || 0, offset[1].valueAsNumber || 0];
+
+  function open(kind: FeatureKind) {
+    const face = panel.picked()?.face;
+    if (!face?.normal) {
+      host.toast(
+        face
+          ? "Na tuhle plochu nejde kreslit – vyber rovnou plochu."
+          : "Nejdřív klikni na plochu dílu ve 3D, pak zvol operaci.",
+      );
+      return;
+    }
+    const start = STARTS[kind];
+    mode.value = start.mode;
+    profile.value = start.profile;
+    through.checked = kind === "hole";
+    width.value = String(start.width);
+    depth.value = String(start.depth);
+    height.value = String(start.height);
+    for (const field of offset) field.value = "0";
+    byId("cad-feature-title").textContent = `Skica na ploše ${face.index + 1}`;
+    panel.showError("");
+    box.showModal();
+    update();
+  }
+
+  function update() {
+    depth.disabled = profile.value === "circle";
+    width.disabled = isText();
+    byId("cad-feature-text-wrap").hidden = !isText();
+    through.disabled = mode.value !== "cut";
+    if (through.disabled) through.checked = false;
+    height.disabled = through.checked;
+    clearTimeout(textTimer);
+    if (isText()) textTimer = setTimeout(() => void shapeText(), TEXT_DELAY_MS);
+    draw();
+  }
+
+  /** The letters as they would be engraved now; their reader and font are loaded with the first wish. */
+  async function letters(): Promise<TextOutline> {
+    const { loadFont, textLoops } = await import("../text-outline.ts");
+    return textLoops(await loadFont(), text.value, depth.valueAsNumber);
+  }
+
+  async function shapeText() {
+    const wanted = [text.value, depth.value].join();
+    const shaped = await letters().catch((error: Error) => error);
+    // The font may have been loading while the person typed on.
+    if (!isText() || wanted !== [text.value, depth.value].join()) return;
+    outline = shaped instanceof Error ? undefined : shaped;
+    panel.showError(shaped instanceof Error ? shaped.message : "");
+    if (outline) width.value = String(rounded(outline.width, 1));
+    draw();
+  }
+
+  function draw() {
+    const [u, v] = center();
+    if (isText()) {
+      paintTopView(canvas, { span: SPAN, ...(outline && { outline: lettersPath(outline, [u, v]) }) });
+      return;
+    }
+    const across = width.valueAsNumber || 1;
+    const up = profile.value === "circle" ? across : depth.valueAsNumber || 1;
+    const sketch = { profile: profile.value as FlatProfile, center: [u, -v] as Vec2, width: across, depth: up };
+    paintTopView(canvas, { span: SPAN, sketch });
+  }
+
+  function place(event: PointerEvent): Vec2 {
+    const [x, y] = drawingPoint(canvas, event, WIDTH, HEIGHT);
+    return [Math.round(((x - WIDTH / 2) * SPAN) / WIDTH), Math.round(((HEIGHT / 2 - y) * SPAN) / WIDTH)];
+  }
+
+  const moves = oncePerFrame((event) => {
+    if (!press) return;
+    const at = place(event);
+    const drawn = isText() ? undefined : dragged(profile.value as FlatProfile, press.at, at, 1);
+    const [u, v] = drawn?.center ?? at;
+    offset[0].value = String(u);
+    offset[1].value = String(v);
+    if (drawn) width.value = String(drawn.width);
+    if (drawn && !depth.disabled) depth.value = String(drawn.depth);
+    draw();
+  });
+  canvas.onpointerdown = (event) => {
+    if (press || panel.isBusy() || !event.isPrimary || event.button !== 0) return;
+    canvas.setPointerCapture(event.pointerId);
+    press = { pointer: event.pointerId, at: place(event) };
+  };
+  canvas.onpointermove = (event) => {
+    if (event.pointerId === press?.pointer) moves.add(event);
+  };
+  canvas.onpointerup = canvas.onpointercancel = (event) => {
+    if (event.pointerId !== press?.pointer) return;
+    moves.finish();
+    press = undefined;
+  };
+
+  async function profileFields() {
+    if (!isText()) {
+      const across = width.valueAsNumber;
+      const isCircle = profile.value === "circle";
+      return {
+        profile: profile.value as FlatProfile,
+        width: across,
+        depth: isCircle ? across : depth.valueAsNumber,
+      };
+    }
+    const shaped = await letters();
+    const { loops } = shaped;
+    return {
+      profile: "text",
+      text: shaped.text,
+      loops,
+      width: side(shaped.width),
+      depth: side(shaped.height),
+    } as const;
+  }
+
+  async function submit() {
+    const part = panel.picked();
+    if (!part?.face?.normal || panel.isBusy()) return;
+    const { body } = part;
+    const { center, normal } = part.face;
+    const isCut = mode.value === "cut";
+    const [u, v] = [offset[0].valueAsNumber, offset[1].valueAsNumber];
+    const step = {
+      kind: "feature",
+      source: localRecipe(body),
+      mode: isCut ? "cut" : "add",
+      ...(await profileFields()),
+      face: { center, normal },
+      height: through.checked ? throughDepth(body) : height.valueAsNumber,
+      u,
+      v,
+    } as const;
+    const result = await panel.solve(placedRecipe(body, step), box);
+    if (!result) return;
+    box.close();
+    panel.apply(body, result);
+    host.toast(doneText(step));
+  }
+
+  form.oninput = update;
+  form.onsubmit = (event) => {
+    event.preventDefault();
+    void panel.attempt(submit);
+  };
+  box.onclose = () => {
+    moves.drop();
+    press = undefined;
+  };
+  new ResizeObserver(() => box.open && draw()).observe(canvas);
+  return open;
+}
+
+/** Sizes that a recipe may hold; a text brings its own. */
+const side = (length: number): number => Math.min(1000, Math.max(0.1, length));
+
+function lettersPath({ loops }: TextOutline, [u, v]: Vec2): Path2D {
+  const path = new Path2D();
+  for (const loop of loops) {
+    for (const [i, [x, y]] of loop.entries()) {
+      if (i) path.lineTo(u + x, -v - y);
+      else path.moveTo(u + x, -v - y);
+    }
+    path.closePath();
+  }
+  return path;
+}
+
+function doneText({ profile, mode }: Pick<FeatureNode, "profile" | "mode">): string {
+  const isCut = mode === "cut";
+  if (profile === "text") return isCut ? "Text vygravírován do plochy." : "Vystouplý text vytvořen.";
+  return isCut ? "Výřez vytvořen přesným CAD jádrem." : "Skica vytažena z vybrané plochy.";
+}

@@ -1,0 +1,84 @@
+/** The dialog for the numbers that recur in a project. Expressions in the history of exact parts refer to them by name. */
+import "./parameters.css";
+import { validParameters } from "../../core/model/project-document.ts";
+import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts";
+import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { setParams } from "./expressions.ts";
+import { type RebuildingEditor, recompute } from "./recompute.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** Opens the project's parameters. */
+    "trelmo:params": undefined;
+  }
+}
+
+export interface ParametersHost {
+  getProject(): ProjectRecord | undefined;
+  saveParams(parameters: readonly ProjectParameter[]): void;
+  readonly editor: RebuildingEditor;
+  toast(text: string): void;
+}
+
+const FIRST: ProjectParameter = { name: "tloustka", value: 2 };
+
+export function setupParams({ getProject, saveParams, editor, toast }: ParametersHost): void {
+  const box = dialog("params-dialog");
+  const rows = byId("params-list");
+  const info = byId("params-info");
+
+  function addRow({ name, value }: ProjectParameter): HTMLInputElement {
+    const made = byId("params-row", HTMLTemplateElement).content.cloneNode(true) as DocumentFragment;
+    const row = made.querySelector("li")!;
+    const [nameField, valueField] = fieldsOf(row);
+    nameField.value = name;
+    valueField.value = String(value);
+    row.querySelector("button")!.onclick = () => row.remove();
+    rows.append(row);
+    return nameField;
+  }
+
+  function open() {
+    const project = getProject();
+    if (!project) {
+      toast("Nejdřív otevři projekt.");
+      return;
+    }
+    info.textContent = "";
+    rows.replaceChildren();
+    const { parameters } = project.document;
+    for (const parameter of parameters?.length ? parameters : [FIRST]) addRow(parameter);
+    box.showModal();
+  }
+
+  async function save() {
+    const typed = [...rows.querySelectorAll("li")].map((row) => {
+      const [name, value] = fieldsOf(row);
+      return { name: name.value.trim(), value: value.valueAsNumber };
+    });
+    const parameters = typed.filter(({ name }) => name);
+    const isValid = validParameters(parameters);
+    info.textContent = isValid
+      ? ""
+      : "Názvy musí začínat písmenem, být bez mezer a nesmí se opakovat; hodnoty musí být čísla.";
+    if (!isValid) return;
+    setParams(parameters);
+    saveParams(parameters);
+    button("params-save").disabled = true;
+    const { count, failures } = await recompute(editor);
+    button("params-save").disabled = false;
+    box.close();
+    if (failures[0]) toast(`Některé díly nejde přepočítat – ${failures[0]}`);
+    else toast(count ? `Přepočítáno dílů: ${count}.` : "Parametry uloženy.");
+  }
+
+  button("params-add").onclick = () => addRow({ name: "", value: 0 }).focus();
+  byId("params-form", HTMLFormElement).onsubmit = (event) => {
+    event.preventDefault();
+    void save();
+  };
+  on("trelmo:params", open);
+}
+
+const fieldsOf = (row: HTMLElement) => [...row.querySelectorAll("input")] as [HTMLInputElement, HTMLInputElement];

@@ -1,0 +1,48 @@
+/** Brings the exact parts of a project in line with its parameters. */
+import { readBindings } from "../../core/model/bindings.ts";
+import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
+import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
+import { evaluate } from "./expressions.ts";
+
+export interface Recomputed {
+  /** How many parts have changed. */
+  readonly count: number;
+  /** The name of each part that could not be computed, with the reason. */
+  readonly failures: readonly string[];
+}
+
+export interface RebuildingEditor {
+  bodiesSnapshot(): Bodies;
+  /** False when the part is gone, or when the kernel could not take it on. */
+  rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
+}
+
+export async function recompute(editor: RebuildingEditor): Promise<Recomputed> {
+  let count = 0;
+  const failures: string[] = [];
+  const isThere = (id: string) => editor.bodiesSnapshot().some((body) => body.id === id);
+  for (const body of editor.bodiesSnapshot()) {
+    try {
+      const root = body.cad && recomputedRecipe(body.cad.root, body.bindings);
+      if (!root || root === body.cad?.root) continue;
+      if (await editor.rebuildBody(body, root)) count++;
+      else if (isThere(body.id)) throw new Error(INTERRUPTED);
+    } catch (error) {
+      failures.push(`${body.name}: ${(error as Error).message}`);
+    }
+  }
+  return { count, failures };
+}
+
+const INTERRUPTED = "výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu";
+
+/** The recipe with the present values of all expressions; the very same one when no number differs. */
+function recomputedRecipe(root: RecipeNode, bindings: Body["bindings"]): RecipeNode {
+  return readBindings(bindings).reduce((tree, { step: index, path, expression }) => {
+    const step = historySteps(tree)[index];
+    const value = step && evaluate(expression);
+    return !step || value === undefined || valueAt(step.node, path) === value
+      ? tree
+      : withValues(tree, step.path, { [path]: value });
+  }, root);
+}
