@@ -41,7 +41,7 @@ export function stepLabel(node: RecipeNode): string {
     case "shell":
       return `Skořepina · stěna ${shownNumber(node.thickness)} mm`;
     case "boolean":
-      return `${node.op === "cut" ? "Odečtení" : "Přidání"}: ${toolName(node.right)}`;
+      return node.op === "cut" ? `Odečtení: ${toolName(node.right)}` : `Přidání: ${toolName(node.right)}`;
     case "fillet":
       return `Zaoblení ${edgesOf(node)}`;
     case "chamfer":
@@ -69,7 +69,7 @@ function edgesOf({ radius, edges: { length } }: Node<"fillet" | "chamfer">): str
 function featureLabel(node: Node<"feature">): string {
   const isCut = node.mode === "cut";
   const [width, depth, height] = [node.width, node.depth, node.height].map(shownNumber);
-  if (node.profile === "text") return `${isCut ? "Vyrytý" : "Vystouplý"} text „${node.text}“`;
+  if (node.profile === "text") return isCut ? `Vyrytý text „${node.text}“` : `Vystouplý text „${node.text}“`;
   if (node.profile === "circle") {
     return isCut ? `Díra Ø ${width} mm, hloubka ${height} mm` : `Válcový výstupek Ø ${width} mm`;
   }

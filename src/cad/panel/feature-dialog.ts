@@ -122,7 +122,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     return [Math.round(((x - WIDTH / 2) * SPAN) / WIDTH), Math.round(((HEIGHT / 2 - y) * SPAN) / WIDTH)];
   }
 
-  const moves = oncePerFrame((event) => {
+  const moves = oncePerFrame((event: PointerEvent) => {
     if (!press) return;
     const at = place(event);
     const drawn = isText() ? undefined : dragged(profile.value as FlatProfile, press.at, at, 1);

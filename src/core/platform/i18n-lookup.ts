@@ -8,17 +8,6 @@ export type Lookup = (text: string, inWiki: boolean) => string | undefined;
 
 /** Texts with numbers that are built in many places. `{#}` stands for digits. */
 const NUMBER_PATTERNS: TranslationDictionary = {
-  "Kvádr {} mm": "Box {} mm",
-  "Válec {} mm": "Cylinder {} mm",
-  "Koule {} mm": "Sphere {} mm",
-  "Přidání: kvádr {}": "Add: box {}",
-  "Přidání: válec {}": "Add: cylinder {}",
-  "Odečtení: {}": "Subtract: {}",
-  "Zaoblení {}": "Fillet {}",
-  "Zkosení {}": "Chamfer {}",
-  "Skořepina · stěna {}": "Shell · wall {}",
-  "Úkos boků · {}° dovnitř": "Draft sides · {}° inward",
-  "Úkos boků · {}° ven": "Draft sides · {}° outward",
   "Odhad: {} při vrstvě {} a {} výplně.": "Estimate: {} at {} layer and {} infill.",
   "Převisy: {} povrchu visí ve vzduchu – zapni ve sliceru podpěry, nebo díl otoč.":
     "Overhangs: {} of the surface hangs in the air – turn on supports in the slicer or rotate the part.",
