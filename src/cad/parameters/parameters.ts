@@ -2,7 +2,7 @@
 import "./parameters.css";
 import { validParameters } from "../../core/model/project-document.ts";
 import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts";
-import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { button, byId, dialog, onPress } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { setParams } from "./expressions.ts";
 import { type RebuildingEditor, recompute } from "./recompute.ts";
@@ -79,6 +79,7 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     void save();
   };
   on("trelmo:params", open);
+  onPress("params-open", open);
 }
 
 const fieldsOf = (row: HTMLElement) => [...row.querySelectorAll("input")] as [HTMLInputElement, HTMLInputElement];
