@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import type { RecipeNode } from "../../core/model/types.ts";
+import { box, cut, placed, rod } from "../recipe-samples.ts";
+import { historySteps, shiftBindings, upToStep, withoutStep, withValues } from "./history-steps.ts";
+import { stepFields, stepLabel } from "./step-texts.ts";
+
+const plate = box(60, 20, 10);
+const drilled = (part: RecipeNode) => cut(part, placed(rod(8, 12), [5, 0, 0]));
+const edge = { type: "LINE", start: [0, 0, 0], mid: [1, 0, 0], end: [2, 0, 0], length: 2 } as const;
+const rounded = (source: RecipeNode): RecipeNode => ({ kind: "fillet", source, radius: 2.125, edges: [edge, edge] });
+
+/** A plate that was stood up, drilled, moved and rounded. */
+const root = placed(rounded(placed(drilled(placed(plate, [0, 0, 0], [0, 0, 90])), [0, 30, 0])), [0, -30, 0]);
+const [, hole, rounding] = historySteps(root);
+
+test("the steps run from the base shape to the last operation", () => {
+  expect(historySteps(root).map(({ node }) => stepLabel(node))).toEqual([
+    "Kvádr 60 × 20 × 10 mm",
+    "Odečtení: válec 8 × 12 × 8 mm",
+    "Zaoblení 2,13 mm · 2 hrany",
+  ]);
+  expect(stepFields(hole!.node).map(([path]) => path)).toEqual([
+    ...[0, 1, 2].map((axis) => `right.source.size.${axis}`),
+    ...[0, 1, 2].map((axis) => `right.pos.${axis}`),
+  ]);
+});
+
+test("a step is changed, deleted or returned to, and the part stays turned as it was", () => {
+  const changed = withValues(root, hole!.path, { "right.source.size.0": 6 });
+  expect(stepLabel(historySteps(changed)[1]!.node)).toBe("Odečtení: válec 6 × 12 × 8 mm");
+  expect(historySteps(root)[1]!.node).toBe(hole!.node);
+
+  const standing = placed(plate, [0, 0, 0], [0, 0, 90]);
+  expect(withoutStep(root, hole!.path)).toEqual(placed(rounded(placed(standing, [0, 30, 0])), [0, -30, 0]));
+  expect(upToStep(root, hole!.path)).toEqual(placed(placed(drilled(standing), [0, 30, 0]), [0, -30, 0]));
+  expect(upToStep(root, rounding!.path)).toEqual(root);
+});
+
+test("a path from a strange file reaches nothing but the step", () => {
+  for (const path of ["__proto__.hidden", "constructor.prototype.hidden", "edges.length.x", "right.size.0"]) {
+    expect(() => withValues(root, rounding!.path, { [path]: 1 })).toThrow("krok nemá hodnotu");
+  }
+  expect("hidden" in {}).toBe(false);
+});
+
+test("expressions stay with their steps", () => {
+  const bindings = { "0|size.0": "a", "1|radius": "b", "2|radius": "c", "3|height": "d" };
+  expect(shiftBindings(bindings, 1, "delete")).toEqual({ "0|size.0": "a", "1|radius": "c", "2|height": "d" });
+  expect(shiftBindings(bindings, 1, "upto")).toEqual({ "0|size.0": "a", "1|radius": "b" });
+});

@@ -1,0 +1,76 @@
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { expect, makeProject, test } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+const toast = (page: Page) => page.locator("#toast");
+const steps = (page: Page) => page.locator(".history-label");
+const ready = (page: Page) => expect(page.locator("#cad-status")).toHaveAttribute("data-state", "ready");
+
+test("a part is engraved, drilled and joined, and its steps follow the project's parameters", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await press(page, "Kvádr");
+  await press(page, "Plocha");
+  await ready(page);
+  const pickFace = (index: number) => page.locator("#cad-faces").selectOption({ index });
+  await pickFace(1);
+  await page.locator("#cad-text-face").dispatchEvent("click");
+  await page.locator("#cad-feature-text").fill("Až");
+  // Before the drawing has followed the typing.
+  await page.locator("#cad-feature-text").press("Enter");
+  await expect(toast(page)).toHaveText("Text vygravírován do plochy.");
+  await expect(steps(page)).toHaveText(["Kvádr 40 × 40 × 40 mm", "Vyrytý text „Až“"]);
+
+  await press(page, "Válec");
+  await page.locator("#cad-boolean").click();
+  await press(page, "Provést operaci");
+  await expect(toast(page)).toHaveText("Tělesa spojena do jednoho dílu.");
+  await expect(page.locator("#objects .name")).toHaveCount(1);
+
+  const field = page.locator(".history-field input");
+  await steps(page).nth(0).click();
+  await field.nth(0).fill("tloustka*2");
+  await press(page, "Přepočítat");
+  await expect(toast(page)).toHaveText("Parametr „tloustka“ neexistuje. (tloustka*2)");
+  await page.locator("#params-open").click();
+  await page.locator(".param-value").fill("25");
+  await press(page, "Uložit a přepočítat");
+  await expect(toast(page)).toHaveText("Parametry uloženy.");
+  await press(page, "Přepočítat");
+  await expect(toast(page)).toHaveText("Krok 1 změněn, díl přepočítán.");
+  await page.locator("#params-open").click();
+  await page.locator(".param-value").fill("30");
+  await press(page, "Uložit a přepočítat");
+  await expect(toast(page)).toHaveText("Přepočítáno dílů: 1.");
+});
+
+test("an edge is picked and rounded with a finger, after a look at the preview", async ({ openDevice }) => {
+  const page = await openDevice({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+    storageState: await linkedDevice(inject("app")),
+  });
+  await makeProject(page, "Box");
+  await page.locator("button[data-mobile-panel=create]").tap();
+  await page.locator("[data-add=box]").tap();
+  await page.locator("button[data-mobile-panel=select]").tap();
+  await page.locator("[data-pick-mode=edge]").tap();
+  await ready(page);
+  await page.locator("#mobile-sheet-toggle").tap();
+  const view = (await page.locator("#viewport").boundingBox())!;
+  await page.touchscreen.tap(view.x + view.width / 2, view.y + view.height * 0.62);
+  await page.locator("#cad-fillet").tap();
+  await expect(page.locator("#cad-selected-edges")).toContainText("Rozsah: od 0,05 do méně než 40 mm");
+  const status = page.locator("#cad-preview-status");
+  await page.locator("#cad-radius").fill("40");
+  await page.locator("#cad-edge-preview").tap();
+  await expect(status).toHaveText("Na téhle hraně musí být poloměr menší než 40 mm.");
+  await page.locator("#cad-radius").fill("5");
+  await page.locator("#cad-edge-preview").tap();
+  await expect(status).toContainText("Náhled připravený.");
+  await page.locator("#cad-edge-submit").tap();
+  await expect(toast(page)).toHaveText("Hrany zaobleny.");
+  await expect(steps(page)).toHaveText(["Kvádr 40 × 40 × 40 mm", "Zaoblení 5 mm · 1 hrana"]);
+});

@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { sampleBody } from "../../core/model/body-samples.ts";
+import type { Body, RecipeNode } from "../../core/model/types.ts";
+import { box } from "../recipe-samples.ts";
+import { setParams } from "./expressions.ts";
+import { recompute } from "./recompute.ts";
+
+const part = (id: string, bindings: Body["bindings"]): Body =>
+  sampleBody({
+    id,
+    name: id,
+    type: "cad",
+    cad: { version: 1, engine: "", root: box(10, 10, 10) },
+    ...(bindings && { bindings }),
+  });
+
+test("parts whose expressions give new numbers are computed, and one that fails keeps nobody waiting", async () => {
+  setParams([{ name: "a", value: 10 }]);
+  const bodies = [
+    part("same", { "0|size.0": "a", "7|radius": "a" }),
+    part("unknown", { "0|size.0": "b" }),
+    part("busy", { "0|size.0": "a+1" }),
+    part("changed", { "0|size.1": "a*2", "0|size.2": "a*3" }),
+    part("gone", { "0|size.0": "a*2" }),
+  ];
+  const rebuilt: [string, RecipeNode][] = [];
+  const { count, failures } = await recompute({
+    bodiesSnapshot: () => (rebuilt.length ? bodies.slice(0, -1) : bodies),
+    async rebuildBody({ id }, root) {
+      if (id === "changed") rebuilt.push([id, root]);
+      return id === "changed";
+    },
+  });
+  expect(rebuilt).toEqual([["changed", box(10, 20, 30)]]);
+  expect(count).toBe(1);
+  expect(failures).toEqual([
+    "unknown: Parametr „b“ neexistuje.",
+    "busy: výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu",
+  ]);
+});
