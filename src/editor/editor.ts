@@ -11,6 +11,7 @@
  */
 import "./editor.css";
 import "./panels/properties.css";
+import "./panels/shape-dialogs.css";
 import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
 import { cloneDocument } from "../core/model/clone-document.ts";
@@ -28,7 +29,9 @@ import { setupModelDimensions } from "./panels/model-dimensions.ts";
 import { showOverhangLegend } from "./panels/overhang-legend.ts";
 import { setupPartBasics } from "./panels/part-basics.ts";
 import { setupSelectionChip } from "./panels/selection-chip.ts";
+import { setupPalette } from "./panels/shape-dialog.ts";
 import { setupTransformTools } from "./panels/transform-tools.ts";
+import { setupTubeDialog } from "./panels/tube-dialog.ts";
 import { setupVectorFields } from "./panels/vector-fields.ts";
 import { setupViewCube } from "./panels/view-cube.ts";
 import { setupViewMenu } from "./panels/view-menu.ts";
@@ -145,11 +148,12 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   const history = setupHistoryButtons(ctx, afterEdit);
   const bodyList = setupBodyList(ctx);
   const selectionChip = setupSelectionChip(ctx);
-  const properties = [setupPartBasics, setupTransformTools, setupVectorFields, setupHoleList].map((setup) =>
-    setup(ctx),
+  const properties = [setupPartBasics, setupTransformTools, setupVectorFields, setupHoleList, setupPalette].map(
+    (setup) => setup(ctx),
   );
   setupAddButtons(ctx);
   setupBodyCommands(ctx);
+  if (tools.buildTubeMeshBody) setupTubeDialog(ctx, tools.buildTubeMeshBody);
   const dimensions = setupModelDimensions(ctx, editDimension);
   button("model-dimensions-toggle").addEventListener("click", () => dimensions.isEnabled() && show3D());
   const viewCube = setupViewCube(lookFrom);
@@ -252,8 +256,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   /** Leads to where the selected part's size along an axis is changed. */
   function editDimension(axis: Axis) {
     if (exact.isBusy()) return;
-    const shapeDialog = document.getElementById("shape-edit");
-    if (store.current()?.type === "preset" && shapeDialog) shapeDialog.click();
+    if (store.current()?.type === "preset") button("shape-edit").click();
     else raise("trelmo:edit-dimension", axis);
   }
 

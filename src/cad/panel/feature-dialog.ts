@@ -1,11 +1,12 @@
 /** A rectangle, a circle or a text on a flat face of the part, pulled out of it or cut into it. */
+
+import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import type { TextOutline } from "../cad-interface.ts";
-import { drawingPoint } from "../drawing-canvas.ts";
 import { dragged } from "../quick-sketch/sketch-rules.ts";
 import { HEIGHT, paintTopView, WIDTH } from "../quick-sketch/top-view.ts";
 import { throughDepth } from "./exact-steps.ts";

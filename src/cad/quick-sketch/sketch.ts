@@ -3,6 +3,7 @@
  * placed on a part. It collects and checks the numbers; the editor acts.
  */
 import "./sketch.css";
+import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { holeError, profileOf } from "../../core/model/model.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
@@ -10,7 +11,6 @@ import { button, byId, dialog, input, onPress, select, showFields, showText } fr
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
-import { drawingPoint } from "../drawing-canvas.ts";
 import { depthError, dragged, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
 import { gridStep, HEIGHT, paintSection, paintTopView, WIDTH } from "./top-view.ts";
 

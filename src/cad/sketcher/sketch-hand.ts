@@ -1,8 +1,9 @@
 /** What a hand does in the drawing: it adds points, closes the outline, opens the forms and pulls corners. */
+
+import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { toStep } from "../../core/model/numbers.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
-import { drawingPoint } from "../drawing-canvas.ts";
 import type { SideEditor } from "./side-editor.ts";
 import { closed, nextPoint, type Sketch, withCornerAt, withPoint } from "./sketch-edits.ts";
 import { closesAt, HEIGHT, pressed, type SketchView, toDrawing, toMillimetres, WIDTH } from "./sketch-view.ts";

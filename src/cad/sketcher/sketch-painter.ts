@@ -1,7 +1,8 @@
 /** Draws the sketch: grid, axis, outline, points and lengths. */
+
+import { type Drawing, startDrawing, strokeLine } from "../../core/look/drawing-canvas.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { translateText } from "../../core/platform/i18n.ts";
-import { type Drawing, startDrawing, strokeLine } from "../drawing-canvas.ts";
 import { distance, oneDecimal, type Sketch } from "./sketch-edits.ts";
 import { outline } from "./sketch-profile.ts";
 import { HEIGHT, type SketchView, segLabels, toDrawing, WIDTH } from "./sketch-view.ts";

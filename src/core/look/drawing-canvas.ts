@@ -1,6 +1,6 @@
 /** What every drawing on a canvas needs: sharp lines in units of its own, and the page's colours. */
 import "./drawing-canvas.css";
-import type { Vec2 } from "../core/model/types.ts";
+import type { Vec2 } from "../model/types.ts";
 
 export interface Drawing {
   readonly pen: CanvasRenderingContext2D;

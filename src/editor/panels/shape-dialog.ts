@@ -1,0 +1,137 @@
+/** The catalogue of preset shapes: inserts one, or changes the shape, size and parameters of a part that came from it. */
+import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
+import type { Body, PresetParams, Vec3 } from "../../core/model/types.ts";
+import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
+import type { EditorContext } from "../editor-context.ts";
+import { BUSY, changed, withBody } from "../state/body-edits.ts";
+import { checkRoom } from "../state/new-bodies.ts";
+import { shipKit } from "../state/ship-kits.ts";
+
+const DIMENSIONS = ["width", "height", "depth"] as const;
+/** Every shape has a default for each of them. */
+const PARAMETERS = Object.keys(presetDefaults("")) as (keyof ReturnType<typeof presetDefaults>)[];
+
+export function setupPalette(ctx: EditorContext): { refresh(): void } {
+  const box = dialog("shape-dialog");
+  const name = input("shape-name");
+  const submit = button("shape-submit");
+  const field = (id: string) => input(`shape-${id}`);
+  let shape = "heart";
+  /** The part whose parameters are shown; none while a new one is made. */
+  let editing: string | undefined;
+
+  const choices = PRESETS.map((preset) => {
+    const choice = make("button");
+    choice.dataset.shape = preset.id;
+    choice.append(make("span", "", preset.icon), make("span", "", preset.name));
+    choice.onclick = () => select(preset.id);
+    return choice;
+  });
+  byId("shape-list").append(...choices);
+
+  const size = () => DIMENSIONS.map((id) => Number(field(id).value)) as unknown as Vec3;
+  const parameters = (): PresetParams => Object.fromEntries(PARAMETERS.map((id) => [id, Number(field(id).value)]));
+
+  function fill(lengths: Vec3, params: PresetParams): void {
+    DIMENSIONS.forEach((id, axis) => {
+      field(id).value = String(lengths[axis]);
+    });
+    for (const id of PARAMETERS) if (Object.hasOwn(params, id)) field(id).value = String(params[id]);
+  }
+
+  /** Starts from the catalogue's values; a name that the person gave stays. */
+  function select(id: string): void {
+    const [before, next] = [shape, id].map((each) => PRESETS.find((preset) => preset.id === each)!);
+    shape = id;
+    if (!editing || name.value === before!.name) name.value = next!.name;
+    fill(next!.size, presetDefaults(id));
+    update();
+  }
+
+  function update(): void {
+    for (const label of box.querySelectorAll<HTMLElement>("[data-shape-param]")) {
+      label.hidden = !label.dataset.shapeParam?.split(" ").includes(shape);
+    }
+    // A ring is round, and as high as the rod that it is bent from.
+    const isRing = shape === "torus";
+    field("height").disabled = field("depth").disabled = isRing;
+    if (isRing) {
+      field("height").value = field("tube").value;
+      field("depth").value = field("width").value;
+    }
+    const error = presetError(shape, size(), parameters());
+    byId("shape-error").textContent = error;
+    submit.disabled = Boolean(error);
+    for (const choice of choices) {
+      const isChosen = choice.dataset.shape === shape;
+      choice.classList.toggle("active", isChosen);
+      choice.ariaPressed = String(isChosen);
+    }
+  }
+
+  function open(part?: Body): void {
+    editing = undefined;
+    select(part?.preset?.shape ?? "heart");
+    if (part?.preset) {
+      editing = part.id;
+      name.value = part.name;
+      fill(part.size, part.preset.params);
+      update();
+    }
+    byId("shape-title").textContent = editing ? "Upravit parametry tvaru" : "Vyber tvar a nastav rozměry";
+    submit.textContent = editing ? "Uložit tvar" : "Vložit tvar";
+    box.showModal();
+  }
+
+  function apply(body: Body): void {
+    if (ctx.exact().isBusy()) throw new Error(BUSY);
+    const old = editing === undefined ? undefined : ctx.store.find(editing);
+    if (editing !== undefined && !old) throw new Error("Upravovaný díl už v projektu není.");
+    if (!old && !ctx.attempt(() => checkRoom(ctx.store.bodies()))) throw new Error("Projekt je plný.");
+    const next = old ? reshaped(old, body) : body;
+    ctx.surfaceMode.end();
+    ctx.edit((bodies) => withBody(bodies, next), { select: next, frame: "fit", openPanel: true });
+  }
+
+  byId("shape-form", HTMLFormElement).oninput = update;
+  byId("shape-form", HTMLFormElement).onsubmit = (event) => {
+    event.preventDefault();
+    try {
+      apply(presetBody(shape, size(), parameters(), name.value.trim()));
+      box.close();
+      ctx.toast(editing ? "Parametry tvaru upraveny." : "Tvar vložen do projektu.");
+    } catch (error) {
+      byId("shape-error").textContent = (error as Error).message;
+    }
+  };
+  button("shape-open").onclick = () => open();
+  button("shape-edit").onclick = () => {
+    const part = ctx.store.current();
+    if (part?.type === "preset") open(part);
+  };
+  for (const kit of box.querySelectorAll<HTMLButtonElement>("[data-ship-part]")) {
+    kit.onclick = () => {
+      box.close();
+      ctx.attempt(() => addShipParts(ctx, kit.dataset.shipPart ?? ""));
+    };
+  }
+  return {
+    refresh() {
+      button("shape-edit").hidden = ctx.store.current()?.type !== "preset";
+    },
+  };
+}
+
+/** The old part in its new shape: where it stands and how it is coloured stays, what its shape had been changed by goes. */
+const reshaped = ({ id, pos, rot, color, reference }: Body, body: Body): Body =>
+  changed({ ...body, id, pos, rot, color }, { reference });
+
+function addShipParts(ctx: EditorContext, kind: string): void {
+  if (ctx.exact().isBusy()) throw new Error(BUSY);
+  const parts = shipKit(kind);
+  const [first] = parts;
+  if (!first) return;
+  checkRoom(ctx.store.bodies(), parts.length);
+  ctx.edit((bodies) => [...bodies, ...parts], { select: first, frame: "fit", openPanel: true });
+  ctx.toast(parts.length > 1 ? `Přidáno: ${first.name} (+symetrický pár)` : `Přidáno: ${first.name}`);
+}

@@ -1,0 +1,52 @@
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+test("a catalogue shape is inserted, then turned into another one without losing its name and place", async ({
+  page,
+}) => {
+  await makeProject(page, "Krabička");
+  const names = page.locator("#objects .name");
+  const submit = page.locator("#shape-submit");
+  const shape = (id: string) => page.locator(`[data-shape="${id}"]`);
+  await page.locator("#shape-open").click();
+  await expect(page.locator("#shape-name")).toHaveValue("Srdce");
+  await shape("star").click();
+  await page.locator("#shape-points").fill("13");
+  await expect(page.locator("#shape-error")).toContainText("Hvězda má 3 až 12 cípů");
+  await expect(submit).toBeDisabled();
+  await page.locator("#shape-points").fill("6");
+  await submit.click();
+  await expect(names).toHaveText(["Hvězda"]);
+
+  await page.locator("#transform-value").fill("25");
+  await page.getByRole("button", { name: "Použít", exact: true }).click();
+  await page.locator("#shape-edit").click();
+  await expect(page.locator("#shape-points")).toHaveValue("6");
+  await page.locator("#shape-name").fill("Ozdoba");
+  await shape("torus").click();
+  // The ring is round whatever is typed.
+  await page.locator("#shape-width").fill("50");
+  await expect(page.locator("#shape-depth")).toHaveValue("50");
+  await submit.click();
+  await expect(names).toHaveText(["Ozdoba"]);
+  await expect(page.locator("#transform-value")).toHaveValue("25");
+
+  await page.locator("#shape-open").click();
+  await page.getByRole("button", { name: "Motory L+P" }).click();
+  await expect(page.locator("#toast")).toHaveText("Přidáno: Pravý motor (+symetrický pár)");
+  await expect(names).toHaveCount(5);
+});
+
+test("a curve drawn in the air becomes a tube", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await page.locator("#tube-open").click();
+  await page.locator("#tube-clear").click();
+  const canvas = page.locator("#tube-canvas");
+  await canvas.click({ position: { x: 60, y: 250 } });
+  await page.locator("#tube-submit").click();
+  await expect(page.locator("#tube-error")).toHaveText("Nakresli alespoň 2 body křivky.");
+  await canvas.click({ position: { x: 200, y: 80 } });
+  await canvas.click({ position: { x: 400, y: 250 } });
+  await page.locator("#tube-submit").click();
+  await expect(page.locator("#toast")).toHaveText("Trubka po křivce vložena do scény");
+  await expect(page.locator("#mesh-info")).toHaveText(/^STL síť · 1\s960 trojúhelníků$/);
+});
