@@ -5,6 +5,7 @@ import { button, byId, checkRow, dialog, onPress, select } from "../core/platfor
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
+import type { OverhangStats } from "../editor/editor-interface.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
@@ -55,9 +56,18 @@ export function setupPrint(host: PrintHost): { open(): void } {
   }
 
   function showChecks(): void {
-    const { rows, printable } = modelChecks(editor.inspect(), editor.overhangStats(), loadActivePrinter());
+    const { rows, printable } = modelChecks(editor.inspect(), overhangs(), loadActivePrinter());
     list.replaceChildren(...rows.map(({ text, level }) => checkRow(text, level)));
     for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
+  }
+
+  /** The other checks matter more than this one. */
+  function overhangs(): OverhangStats | undefined {
+    try {
+      return editor.overhangStats();
+    } catch {
+      return undefined;
+    }
   }
 
   async function estimate(signal: AbortSignal): Promise<void> {

@@ -75,11 +75,13 @@ export function createLayers(
     return found;
   }
 
+  /** Solid is what lies near a bottom or a top: what the layers around don't cover altogether. */
   function solidRegion(index: number): CrossSection {
     const { inner, keep } = slice(index);
     const lowest = index - bottomLayers;
-    if (lowest < 0 || index + topLayers >= count) return inner;
-    const solid = keep(inner.subtract(common(lowest, bottomLayers + 1 + topLayers)));
+    if (lowest < 0) return inner;
+    const isNearTop = index + topLayers >= count;
+    const solid = isNearTop ? inner : keep(inner.subtract(common(lowest, bottomLayers + 1 + topLayers)));
     if (!(profile.solidOpen > 0)) return solid;
     // A thin strip is worth solid lines only where it can be seen.
     return keep(opened(solid, profile.solidOpen, keep).add(exposed(solid, index)));

@@ -1,0 +1,24 @@
+import openLibrary from "manifold-3d";
+import { SphereGeometry } from "three";
+import { bench, describe } from "vitest";
+import { estimatePrint } from "../src/printing/estimate/print-estimate.ts";
+import { KOBRA3V2_PROFILE } from "../src/printing/estimate/profile.ts";
+import { buildMesh, sliceMesh } from "../src/printing/mesh-slicing.ts";
+
+const library = await openLibrary();
+library.setup();
+
+describe("a ball of 100 mm and 100,000 triangles", () => {
+  const ball = new SphereGeometry(50, 320, 160).toNonIndexed().getAttribute("position").array;
+  const mesh = buildMesh(ball);
+
+  bench("neighbours of the triangles", () => {
+    buildMesh(ball);
+  });
+  bench("500 cuts", () => {
+    for (let layer = 0; layer < 500; layer++) sliceMesh(mesh, -49.9 + layer * 0.2);
+  });
+  bench("time and filament", async () => {
+    await estimatePrint(library, ball, KOBRA3V2_PROFILE);
+  });
+});

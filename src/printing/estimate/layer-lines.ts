@@ -1,0 +1,93 @@
+/** The lines of one layer: how long they are, and how long the printer runs along them. */
+import type { CrossSection } from "manifold-3d";
+import { polyLen, scanLengths } from "../mesh-slicing.ts";
+import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
+import type { Layer } from "./layers.ts";
+import { type Line, lineOf } from "./lines.ts";
+import { polylineTime, segTime } from "./motion.ts";
+
+export interface PrintedLines {
+  readonly feature: PrintedFeature;
+  readonly seconds: number;
+  readonly mm: number;
+  /** Extruded, in mm³. */
+  readonly volume: number;
+  /** Ways to reach them without printing. */
+  readonly travels: number;
+}
+
+/** Lines of solid infill that follow one another without a travel. */
+const LINES_BETWEEN_TRAVELS = 40;
+const NO_AREA = 0.01;
+
+export function linesOfLayer(layer: Layer, profile: EstimateProfile): PrintedLines[] {
+  return [...walls(layer, profile), ...solidAreas(layer, profile), ...sparseInfill(layer, profile)];
+}
+
+function walls({ walls: loopsOfWalls, isFirst }: Layer, profile: EstimateProfile): PrintedLines[] {
+  return loopsOfWalls.map((loops, number) => {
+    const feature = number ? "Inner wall" : "Outer wall";
+    const { speed, accel, flow } = lineOf(feature, profile, isFirst);
+    let [seconds, mm] = [0, 0];
+    for (const loop of loops) {
+      const closed = [...loop, loop[0]!].flat();
+      seconds += polylineTime(closed, speed, accel, accel * profile.accelToDecel, profile.scv);
+      mm += polyLen(loop);
+    }
+    return { feature, seconds, mm, volume: mm * flow, travels: loops.length };
+  });
+}
+
+function solidAreas({ solid, isFirst, index }: Layer, profile: EstimateProfile): PrintedLines[] {
+  const { zigJunction, accelToDecel } = profile;
+  return solid.map(({ feature, region }) => {
+    const { width, speed, accel, flow } = lineOf(feature, profile, isFirst);
+    const lengths = scanLengths(region.toPolygons(), width, solidAngle(feature, index));
+    let [seconds, mm] = [0, 0];
+    for (const length of lengths) {
+      seconds += segTime(length, speed, accel, accel * accelToDecel, zigJunction, zigJunction) + width / zigJunction;
+      mm += length + width;
+    }
+    const travels = Math.max(1, Math.ceil(lengths.length / LINES_BETWEEN_TRAVELS));
+    return { feature, seconds, mm, volume: mm * flow, travels };
+  });
+}
+
+/** Solid infill crosses that of the layer below; bridges have one direction. */
+const solidAngle = (feature: PrintedFeature, layer: number): number =>
+  feature === "Bridge" ? 0 : (layer % 2 ? 1 : -1) * (Math.PI / 4);
+
+/** It isn't laid line by line, so a dense infill takes no longer to estimate. */
+function sparseInfill({ sparse, isFirst }: Layer, profile: EstimateProfile): PrintedLines[] {
+  const area = sparse.area();
+  if (area <= NO_AREA || !(profile.infill > 0)) return [];
+  const line = lineOf("Sparse infill", profile, isFirst);
+  const mm = sparseLength(sparse, area, line.width, profile);
+  const seconds = mm * sparseSecondsPerMm(line, profile);
+  const travels = Math.max(1, Math.ceil(mm / profile.sparseTravelEvery));
+  return [{ feature: "Sparse infill", seconds, mm, volume: mm * line.flow, travels }];
+}
+
+/** Follows from the area; narrow strips are filled from edge to edge, along their outline. */
+function sparseLength(region: CrossSection, area: number, width: number, profile: EstimateProfile): number {
+  const outline = region.toPolygons().reduce((sum, loop) => sum + polyLen(loop), 0);
+  const meanWidth = outline ? (2 * area) / outline : 0;
+  const isNarrow = meanWidth > 0 && meanWidth < (width / profile.infill) * profile.narrowBelow;
+  return isNarrow
+    ? (outline / 2) * profile.sparseNarrowFactor
+    : ((area * profile.infill) / width) * profile.sparsePathFactor;
+}
+
+const SAMPLE_SEGMENTS = 40;
+const SAMPLE_DIRECTIONS = [0, Math.PI / 4, -Math.PI / 4, 0];
+
+/** Measured on a piece of the zigzag that the infill makes. */
+function sparseSecondsPerMm({ width, speed, accel }: Line, { infill, accelToDecel, scv }: EstimateProfile): number {
+  const length = Math.max(0.5, (width / infill) * 0.68);
+  const points = [0, 0];
+  for (let i = 0; i < SAMPLE_SEGMENTS; i++) {
+    const direction = SAMPLE_DIRECTIONS[i % SAMPLE_DIRECTIONS.length]!;
+    points.push(points.at(-2)! + length * Math.cos(direction), points.at(-1)! + length * Math.sin(direction));
+  }
+  return polylineTime(points, speed, accel, accel * accelToDecel, scv) / (SAMPLE_SEGMENTS * length);
+}
