@@ -40,6 +40,8 @@ export function setupNetworkPrinter(
     const address = printerAddress(url.value);
     if (!isPrinterKind(kind.value) || !address)
       throw new Error("Vyber typ tiskárny a zadej její adresu (např. http://192.168.1.50).");
+    // A request cannot carry other characters; the printer would seem to be silent.
+    if (!/^[ -~]*$/.test(key.value)) throw new Error("API klíč obsahuje znaky, které v něm být nemohou.");
     return { kind: kind.value, url: address, key: key.value.trim(), start: start.checked };
   }
 

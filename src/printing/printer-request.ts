@@ -21,9 +21,13 @@ export const isPrinterKind = (kind: unknown): kind is PrinterKind =>
 
 /** The printer's address without what must not precede a path; undefined for anything but a web address. */
 export function printerAddress(typed: string): string | undefined {
-  if (!/^https?:\/\//i.test(typed.trim()) || !URL.canParse(typed)) return undefined;
-  const { origin, pathname } = new URL(typed);
-  return (origin + pathname).replace(/\/+$/, "");
+  if (!/^https?:\/\//i.test(typed.trim())) return undefined;
+  try {
+    const { origin, pathname } = new URL(typed);
+    return (origin + pathname).replace(/\/+$/, "");
+  } catch {
+    return undefined;
+  }
 }
 
 const TIME_LIMIT = 120_000;
