@@ -65,7 +65,9 @@ import { setupProjectFiles } from "./exchange/project-files.ts";
 import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
 import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
 import { setupPlaneCut } from "./mesh/cut/plane-cut.ts";
+import { setupMeshEdit } from "./mesh/edit/mesh-edit.ts";
 import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
+import { setupSculpt } from "./mesh/sculpt/sculpt.ts";
 import { setupPrint } from "./printing/print.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 
@@ -116,6 +118,8 @@ async function start() {
       setupPatternTools,
       setupSketch,
       cutMeshHole,
+      setupSculpt,
+      setupMeshEdit,
       setupPlaneCut,
       buildShellMeshBody,
       buildTubeMeshBody,

@@ -6,9 +6,6 @@ import { entriesOf } from "./dictionaries.ts";
 
 const root = join(import.meta.dirname, "../src");
 
-/** UNFINISHED: these rooms are still being built, and their missing English texts are not reported. Empty this list. */
-const UNFINISHED = ["mesh/"];
-
 const general = entriesOf("i18n-en.json");
 const wiki = entriesOf("i18n-wiki-en.json");
 
@@ -17,7 +14,6 @@ test("every Czech text has an English one", () => {
   const known = new Set([...general, ...wiki].map(({ czech }) => czech.replaceAll("{t}", "{}")));
   const missing = readdirSync(root, { recursive: true, encoding: "utf8" })
     .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file) && file !== "core/platform/i18n-lookup.ts")
-    .filter((file) => !UNFINISHED.some((room) => file.startsWith(room)))
     .flatMap((file) => {
       const source = readFileSync(join(root, file), "utf8");
       const texts = file.endsWith(".html") ? textsOfMarkup(source) : textsOfScript(source);

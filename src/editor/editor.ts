@@ -18,6 +18,7 @@ import { cloneDocument } from "../core/model/clone-document.ts";
 import type { Bodies, Vec3 } from "../core/model/types.ts";
 import { button, byId, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
+import { attempt } from "../core/platform/refusals.ts";
 import type { EditorContext } from "./editor-context.ts";
 import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
 import { setupAddButtons } from "./panels/add-buttons.ts";
@@ -128,17 +129,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
       refresh();
       if (!add) showPanel();
     },
-    attempt(act) {
-      try {
-        act();
-        return true;
-      } catch (error) {
-        // A refusal is a plain error with a message for the person; anything else is a fault of ours and must show as one.
-        if (!(error instanceof Error) || error.constructor !== Error) throw error;
-        toast(error.message);
-        return false;
-      }
-    },
+    attempt: (act) => attempt(act, toast),
     refresh,
     redraw: frames.redraw,
     toast,

@@ -137,8 +137,8 @@ export type SculptBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot"> & P
 export interface SculptHost {
   toast(text: string): void;
   getSettings(): Preferences;
-  /** The selected part, or the start of a new one when none is selected. */
-  getPart(): (Omit<SurfaceSource, "body"> & { body: SculptBase; newPart: boolean }) | undefined;
+  /** The selected part, or the start of a new one when none is selected or a `starter` is asked for. */
+  getPart(starter: boolean): (Omit<SurfaceSource, "body"> & { body: SculptBase; newPart: boolean }) | undefined;
   commit(sculpted: Body, how: { newPart: boolean }): void;
 }
 
@@ -169,7 +169,7 @@ export interface ModellingTools {
   /** Answers what opens the dialog, and refuses without a displayed part. */
   setupPlaneCut?(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */
-  setupSculpt?(host: SculptHost): { open(starter: boolean, tool: SculptTool): void };
+  setupSculpt?(host: SculptHost): { open(starter: boolean, tool?: SculptTool): void };
   setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };
   /** A hollow part in the place of the body. The surface is in the unit frame, as the body's `size` scales it. */
   buildShellMeshBody?(body: Body, surface: BufferGeometry, options: { wall: number; openTop: boolean }): Body;

@@ -4,6 +4,7 @@ import { cadBody } from "../../core/model/cad-schema.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
+import { attempt } from "../../core/platform/refusals.ts";
 import { createCADClient } from "../cad-client.ts";
 import type { CadClient } from "../cad-interface.ts";
 import { setupSideEditor } from "./side-editor.ts";
@@ -98,16 +99,10 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   }
 
   function edit(change: () => Sketch): boolean {
-    try {
+    return attempt(() => {
       sketch = change();
-    } catch (error) {
-      // A refusal is a plain error with a message for the person; anything else is a fault of ours.
-      if (!(error instanceof Error) || error.constructor !== Error) throw error;
-      toast(error.message);
-      return false;
-    }
-    draw();
-    return true;
+      draw();
+    }, toast);
   }
 
   function paint() {

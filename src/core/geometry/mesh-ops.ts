@@ -10,6 +10,7 @@ export {
   type EdgeKey,
   edgeKey,
   edgeMap,
+  endsOfKey,
   type Face,
   faceCenter,
   faceNormal,
@@ -19,6 +20,7 @@ export {
   PolyMesh,
   type SelectionMode,
   selectionVerts,
+  sides,
 } from "./poly-mesh.ts";
 export { subdivide } from "./subdivide.ts";
 export { type Triangles, triangulate, volume } from "./triangulate.ts";

@@ -1,4 +1,5 @@
 /** Keys of the editor screen. Each presses a button, so that the button's own checks apply. */
+import { isTyping, keysOf } from "../platform/keys.ts";
 import type { Session } from "../session/session.ts";
 
 /** The first of these buttons that is there is pressed; `mod` is Ctrl or Command. */
@@ -29,13 +30,4 @@ export function setupEditorShortcuts(session: Session): void {
     event.preventDefault();
     button.click();
   });
-}
-
-const isTyping = ({ target }: KeyboardEvent) =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));
-
-function keysOf({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): string {
-  const pressed = key.toLowerCase();
-  if (altKey) return "";
-  return ctrlKey || metaKey ? `mod+${shiftKey ? "shift+" : ""}${pressed}` : pressed;
 }

@@ -12,10 +12,10 @@ export function sculptHost(ctx: EditorContext): SculptHost {
   return {
     toast: ctx.toast,
     getSettings: ctx.settings,
-    getPart() {
+    getPart(starter) {
       if (ctx.exact().isBusy()) throw new Error(BUSY);
       const body = ctx.store.current();
-      if (body) return { ...surfaceOf(ctx, body), newPart: false };
+      if (body && !starter) return { ...surfaceOf(ctx, body), newPart: false };
       return ctx.attempt(() => checkRoom(ctx.store.bodies())) ? newHull(ctx) : undefined;
     },
     commit(sculpted, { newPart }) {

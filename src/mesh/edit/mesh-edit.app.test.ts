@@ -1,0 +1,98 @@
+import type { Page } from "@playwright/test";
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+const sizes = (page: Page) => page.locator("#model-dimensions .model-dimension-tag");
+
+async function openCube(page: Page) {
+  await makeProject(page, "Síť");
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await page.locator("#view-menu").click();
+  await page.locator("#model-dimensions-toggle").click();
+  await page.locator("#view-menu summary").click();
+  await page.locator("#mesh-edit-open").click();
+  await expect(page.locator("#mesh-edit-info")).toHaveText("6 ploch · 8 bodů · uzavřené těleso");
+  const view = (await page.locator("#mesh-edit-viewport canvas").boundingBox())!;
+  /** A point of the view, as shares of its width and height from the middle. */
+  const at = (x: number, y: number) => [view.x + view.width * (0.5 + x), view.y + view.height * (0.5 + y)] as const;
+  return { at };
+}
+
+test("a face is pulled by a typed length, taken back, and the rest applied as one step", async ({ page }) => {
+  const { at } = await openCube(page);
+  const info = page.locator("#mesh-edit-info");
+  const top = at(0, -0.25);
+  await page.mouse.click(...top);
+  await page.keyboard.press("e");
+  await page.keyboard.type("12.5");
+  await expect(page.locator("#mesh-edit-reading")).toContainText("Vytažení 12.50 mm · po normále · zadáno 12.5");
+  await page.keyboard.press("Escape");
+  await expect(info).toHaveText("6 ploch · 8 bodů · uzavřené těleso");
+
+  await page.keyboard.press("e");
+  await page.keyboard.type("10");
+  await page.keyboard.press("Enter");
+  await expect(info).toHaveText("10 ploch · 12 bodů · uzavřené těleso");
+  await page.keyboard.press("i");
+  await page.keyboard.press("Control+z");
+  await expect(info).toHaveText("10 ploch · 12 bodů · uzavřené těleso");
+  await page.keyboard.press("a");
+  await page.keyboard.press("a");
+  await page.getByRole("button", { name: "Zvětšit", exact: true }).click();
+  await page.locator("#mesh-edit-apply").click();
+  await expect(page.locator("#toast")).toHaveText("Úprava sítě použita.");
+  await expect(sizes(page)).toHaveText(["44 mm", "55 mm", "44 mm"]);
+  await page.getByRole("button", { name: "Zpět", exact: true }).click();
+  await expect(sizes(page)).toHaveText(["40 mm", "40 mm", "40 mm"]);
+});
+
+test("an open mesh is applied only after a question, and refusals stand in the editor", async ({ page }) => {
+  const { at } = await openCube(page);
+  await page.mouse.click(...at(0, -0.25));
+  await page.keyboard.press("Delete");
+  await expect(page.locator("#mesh-edit-info")).toContainText("⚠ otevřená síť");
+  await page.keyboard.press("a");
+  await page.locator("#mesh-edit-bevel-width").fill("");
+  await page.locator("#mesh-edit-bevel").click();
+  await expect(page.locator("#mesh-edit-error")).toHaveText("Šířka zkosení musí být větší než 0.");
+
+  await page.locator("#mesh-edit-apply").click();
+  await page.locator("#confirm-dialog").getByRole("button", { name: "Zrušit" }).click();
+  await expect(page.locator("#mesh-edit-dialog")).toBeVisible();
+  await page.locator("#mesh-edit-apply").click();
+  await page.getByRole("button", { name: "Přesto použít" }).click();
+  await expect(page.locator("#mesh-edit-dialog")).toBeHidden();
+});
+
+test("the selection is dragged, along one axis if wanted, and Escape leaves everything as it was", async ({ page }) => {
+  const { at } = await openCube(page);
+  const undo = page.locator("#mesh-edit-undo");
+  await page.mouse.click(...at(0, -0.25));
+  await page.mouse.click(...at(0.49, -0.49));
+  await expect(page.locator("#mesh-edit-delete")).toBeDisabled();
+  await page.mouse.click(...at(0, -0.25));
+  // A longer way turns the view and selects nothing.
+  await page.mouse.move(...at(0.45, 0.45));
+  await page.mouse.down();
+  await page.mouse.move(...at(0.46, 0.45), { steps: 3 });
+  await page.mouse.up();
+  await expect(page.locator("#mesh-edit-delete")).toBeEnabled();
+
+  await page.locator("#mesh-edit-move").click();
+  await page.mouse.move(...at(0, 0));
+  await page.mouse.down();
+  await page.keyboard.press("y");
+  await page.mouse.move(...at(0, -0.1), { steps: 4 });
+  await page.mouse.up();
+  await expect(undo).toBeEnabled();
+  await page.locator("#mesh-edit-apply").click();
+  await expect(sizes(page).first()).toHaveText("40 mm");
+  await expect(sizes(page).nth(1)).not.toHaveText("40 mm");
+  const height = await sizes(page).nth(1).textContent();
+
+  await page.locator("#mesh-edit-open").click();
+  await page.keyboard.press("a");
+  await page.locator('[data-mesh-rotate="x"]').click();
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#mesh-edit-dialog")).toBeHidden();
+  await expect(sizes(page).nth(1)).toHaveText(height ?? "");
+});

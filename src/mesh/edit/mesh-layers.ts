@@ -1,0 +1,163 @@
+/** What the mesh editor draws: the surface with its edges and vertices, and over it all that is selected. */
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  Mesh,
+  MeshBasicMaterial,
+  MeshStandardMaterial,
+  Points,
+  PointsMaterial,
+} from "three";
+import { type EdgeKey, edgeMap, endsOfKey, type Face, sides, triangulate } from "../../core/geometry/mesh-ops.ts";
+import { creasedNormals } from "../../core/geometry/normals.ts";
+import type { Vec3 } from "../../core/model/types.ts";
+import type { EditedMesh } from "./edited-mesh.ts";
+
+const SELECTED = "#ff8a15";
+
+export interface MeshLayers {
+  readonly group: Group;
+  /** For picking. */
+  readonly surface: Mesh;
+  faceOfTriangle(triangle: number): number;
+  /** After a change of the faces, of what is selected, or of the kind of selection. */
+  rebuild(): void;
+  /** After vertices have moved. */
+  follow(): void;
+  showSelection(): void;
+  setSmooth(smooth: boolean): void;
+  dispose(): void;
+}
+
+export function createMeshLayers(edited: EditedMesh, color: string, smooth: boolean): MeshLayers {
+  const layers = {
+    surface: new Mesh(
+      new BufferGeometry(),
+      // Pushed back in depth, so that lines and dots on it stay visible.
+      new MeshStandardMaterial({ color, roughness: 0.5, metalness: 0.1, ...pushedBack(1) }),
+    ),
+    wire: new LineSegments(
+      new BufferGeometry(),
+      new LineBasicMaterial({ color: "#cfe0f2", transparent: true, opacity: 0.55 }),
+    ),
+    points: new Points(new BufferGeometry(), new PointsMaterial({ color: "#e8eef6", size: 6, sizeAttenuation: false })),
+    selectedFaces: new Mesh(
+      new BufferGeometry(),
+      new MeshBasicMaterial({
+        color: SELECTED,
+        transparent: true,
+        opacity: 0.45,
+        side: DoubleSide,
+        depthWrite: false,
+        ...pushedBack(-1),
+      }),
+    ),
+    selectedEdges: new LineSegments(new BufferGeometry(), new LineBasicMaterial({ color: SELECTED })),
+    selectedPoints: new Points(
+      new BufferGeometry(),
+      new PointsMaterial({ color: SELECTED, size: 10, sizeAttenuation: false, depthTest: false, transparent: true }),
+    ),
+  };
+  const all = Object.values(layers);
+  for (const layer of all) layer.frustumCulled = false;
+
+  let corners: readonly number[] = [];
+  let faceOfTriangle: readonly number[] = [];
+  let edges: readonly number[] = [];
+
+  function place(layer: Mesh | LineSegments | Points, verts: readonly number[]) {
+    write(layer.geometry, "position", coordinatesOf(edited.mesh.verts, verts));
+  }
+
+  function shade() {
+    const { geometry, material } = layers.surface;
+    if (smooth) write(geometry, "normal", creasedNormals(geometry.getAttribute("position").array));
+    else geometry.deleteAttribute("normal");
+    if (material.flatShading === !smooth) return;
+    material.flatShading = !smooth;
+    material.needsUpdate = true;
+  }
+
+  function follow() {
+    const { surface, wire, points } = layers;
+    place(surface, corners);
+    shade();
+    surface.geometry.boundingBox = null;
+    surface.geometry.computeBoundingSphere();
+    place(wire, edges);
+    points.visible = edited.mode === "vert";
+    if (points.visible) place(points, [...edited.mesh.verts.keys()]);
+    showSelection();
+  }
+
+  function showSelection() {
+    const { mode, selection, mesh } = edited;
+    const facesOn = mode === "face" ? [...selection].map((face) => mesh.faces[Number(face)]!) : [];
+    const edgesOn = mode === "edge" ? [...selection].flatMap((key) => endsOfKey(key as EdgeKey)) : [];
+    place(
+      layers.selectedFaces,
+      mode === "face" ? corners.filter((_, i) => selection.has(faceOfTriangle[Math.floor(i / 3)]!)) : [],
+    );
+    place(layers.selectedEdges, [...edgesOn, ...facesOn.flatMap(outlineOf)]);
+    place(layers.selectedPoints, mode === "vert" ? [...selection].map(Number) : []);
+  }
+
+  return {
+    group: new Group().add(...all),
+    surface: layers.surface,
+    faceOfTriangle: (triangle) => faceOfTriangle[triangle]!,
+    rebuild() {
+      ({ indices: corners, faceOfTriangle } = triangulate(edited.mesh));
+      edges = [...edgeMap(edited.mesh).values()].flatMap(({ a, b }) => [a, b]);
+      follow();
+    },
+    follow,
+    showSelection,
+    setSmooth(next) {
+      smooth = next;
+      shade();
+    },
+    dispose() {
+      for (const { geometry, material } of all) {
+        geometry.dispose();
+        material.dispose();
+      }
+    },
+  };
+}
+
+const pushedBack = (steps: number) => ({
+  polygonOffset: true,
+  polygonOffsetFactor: steps,
+  polygonOffsetUnits: steps,
+});
+
+const outlineOf = (face: Face): number[] => [...sides(face)].flat();
+
+function coordinatesOf(points: readonly Vec3[], verts: readonly number[]): Float32Array {
+  const coordinates = new Float32Array(verts.length * 3);
+  verts.forEach((vertex, i) => {
+    const point = points[vertex]!;
+    coordinates[3 * i] = point[0];
+    coordinates[3 * i + 1] = point[1];
+    coordinates[3 * i + 2] = point[2];
+  });
+  return coordinates;
+}
+
+/** Reuses the buffer while the number of points stays, as it does during a drag. */
+function write(geometry: BufferGeometry, name: "position" | "normal", values: Float32Array): void {
+  const old = geometry.getAttribute(name) as BufferAttribute | undefined;
+  if (old?.array.length === values.length) {
+    old.array.set(values);
+    old.needsUpdate = true;
+    return;
+  }
+  // The renderer frees the old buffer only with the whole geometry.
+  geometry.dispose();
+  geometry.setAttribute(name, new BufferAttribute(values, 3));
+}

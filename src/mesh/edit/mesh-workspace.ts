@@ -1,0 +1,153 @@
+/** One opening of the mesh editor: the mesh, its view, and the way from a change to what is shown. */
+import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
+import { isClosed, type PolyMesh, type SelectionMode, triangulate } from "../../core/geometry/mesh-ops.ts";
+import type { Body } from "../../core/model/types.ts";
+import { byId, input } from "../../core/platform/elements.ts";
+import { attempt } from "../../core/platform/refusals.ts";
+import type { SurfaceSource } from "../../editor/tools-interface.ts";
+import { EditedMesh } from "./edited-mesh.ts";
+import { setupMeshButtons } from "./mesh-buttons.ts";
+import { setupMeshKeys } from "./mesh-keys.ts";
+import { createMeshLayers } from "./mesh-layers.ts";
+import { createMeshView } from "./mesh-view.ts";
+import { createModalTransform } from "./modal-transform.ts";
+import { setupViewHand } from "./view-hand.ts";
+
+export interface MeshWorkspace {
+  /** Follows the size of the window; with `fit` the camera shows the whole mesh. */
+  resize(fit?: boolean): void;
+  /** Ends a transform that still runs, where it is. */
+  settle(): void;
+  /** Takes a running transform back; answers whether there was one. */
+  cancelTransform(): boolean;
+  isClosed(): boolean;
+  /** The part with its new surface. */
+  result(): Body;
+  /** Does it, or shows why not. */
+  tryTo(act: () => void): void;
+  dispose(): void;
+}
+
+interface Opening {
+  readonly part: SurfaceSource;
+  readonly mesh: PolyMesh;
+  readonly mode: SelectionMode;
+  toast(text: string): void;
+}
+
+export function createWorkspace({ part, mesh, mode, toast }: Opening): MeshWorkspace {
+  const ending = new AbortController();
+  const { signal } = ending;
+  const smooth = input("mesh-edit-smooth");
+  smooth.checked = part.body.smooth === true;
+
+  const edited = new EditedMesh(mesh, mode);
+  const layers = createMeshLayers(edited, part.body.color, smooth.checked);
+  const view = createMeshView(byId("mesh-edit-viewport"), edited, layers);
+  const transforms = {
+    edited,
+    view,
+    isSymmetric: () => input("mesh-edit-symmetry").checked,
+    follow() {
+      layers.follow();
+      view.redraw();
+    },
+    rebuild,
+  };
+  const modal = createModalTransform(transforms);
+  const hand = setupViewHand(
+    {
+      ...transforms,
+      modal,
+      isMoveMode: () => buttons.isOn("move"),
+      tap(at, add) {
+        edited.tap(view.pick(at, edited.mode), add || buttons.isOn("multi"));
+        showSelection();
+      },
+    },
+    signal,
+  );
+  const buttons = setupMeshButtons({ ...transforms, modal, hand, showSelection, change, cancelTransform }, signal);
+
+  setupMeshKeys({ edited, modal, hand }, signal);
+
+  /** After any change of the faces. */
+  function rebuild() {
+    layers.rebuild();
+    showSelection();
+    const { faces, verts } = edited.mesh;
+    byId("mesh-edit-info").textContent = isClosed(edited.mesh)
+      ? `${faces.length} ploch · ${verts.length} bodů · uzavřené těleso`
+      : `${faces.length} ploch · ${verts.length} bodů · ⚠ otevřená síť (k tisku ji uzavři)`;
+  }
+
+  function showSelection() {
+    layers.showSelection();
+    buttons.refresh();
+    view.redraw();
+  }
+
+  /** A refusal stands in the editor, where the person looks. */
+  function tryTo(act: () => void) {
+    showError("");
+    attempt(act, showError);
+  }
+
+  function change(act: Parameters<EditedMesh["run"]>[0], done?: string) {
+    modal.confirm();
+    tryTo(() => {
+      try {
+        edited.run(act);
+      } finally {
+        rebuild();
+      }
+      if (done) toast(done);
+    });
+  }
+
+  function cancelTransform(): boolean {
+    const wasRunning = modal.isRunning() || hand.isDragging();
+    modal.cancel();
+    hand.cancelDrag();
+    return wasRunning;
+  }
+
+  function result(): Body {
+    const { indices: index } = triangulate(edited.mesh);
+    if (!index.length) throw new Error("Síť je prázdná.");
+    // Without the mark of a sculpture the part keeps its edges.
+    const { sculpted, ...body } = sculptMeshBody({ position: edited.mesh.verts.flat(), index }, part.body);
+    return smooth.checked ? { ...body, smooth: true } : body;
+  }
+
+  smooth.addEventListener(
+    "change",
+    () => {
+      layers.setSmooth(smooth.checked);
+      view.redraw();
+    },
+    { signal },
+  );
+  showError("");
+  rebuild();
+
+  return {
+    resize: view.resize,
+    settle: modal.confirm,
+    cancelTransform,
+    isClosed: () => isClosed(edited.mesh),
+    result,
+    tryTo,
+    dispose() {
+      cancelTransform();
+      ending.abort();
+      view.dispose();
+    },
+  };
+}
+
+function showError(text: string) {
+  const line = byId("mesh-edit-error");
+  line.textContent = text;
+  line.hidden = !text;
+}

@@ -1,0 +1,93 @@
+/** The polygon operations as the editor offers them: what each needs, does and says. */
+import {
+  bevelEdges,
+  deleteFaces,
+  type EdgeKey,
+  edgeMap,
+  extrudeFaces,
+  insetFaces,
+  loopCut,
+  type SelectionMode,
+  subdivide,
+} from "../../core/geometry/mesh-ops.ts";
+import type { Item, MeshState, Selected } from "./edited-mesh.ts";
+
+/** The number fields, in millimetres; an empty field is 0. */
+export interface Amounts {
+  readonly amount: number;
+  readonly bevelWidth: number;
+}
+
+interface Operation {
+  readonly needs: Need;
+  readonly done: string;
+  act(state: MeshState, amounts: Amounts): Selected;
+}
+
+/** What must be selected before something can be done. */
+export type Need = "nothing" | "something" | "faces" | "area" | "one edge";
+
+export function isMet(need: Need, { mode, selection }: { mode: SelectionMode; selection: ReadonlySet<Item> }): boolean {
+  if (need === "nothing") return true;
+  if (need === "one edge") return mode === "edge" && selection.size === 1;
+  const modes = { something: ["vert", "edge", "face"], faces: ["face"], area: ["edge", "face"] }[need];
+  return selection.size > 0 && modes.includes(mode);
+}
+
+const facesOf = ({ selection }: MeshState) => [...selection].map(Number);
+const NOTHING = { selection: [] };
+
+export const OPERATIONS = {
+  extrude: {
+    needs: "faces",
+    done: "Plochy vytaženy. Doladit je můžeš tažením.",
+    act: (state, { amount }) => ({ selection: extrudeFaces(state.mesh, facesOf(state), amount || 5) }),
+  },
+  inset: {
+    needs: "faces",
+    done: "Plochy vsazeny.",
+    act: (state, { amount }) => ({
+      selection: insetFaces(state.mesh, facesOf(state), Math.min(0.95, Math.abs(amount) / 10) || 0.3),
+    }),
+  },
+  bevel: {
+    needs: "area",
+    done: "Hrany zkoseny.",
+    act(state, { bevelWidth }) {
+      const edges = state.mode === "face" ? rimOf(state) : [...state.selection].map(String);
+      if (!edges.length) throw new Error("Vybraná oblast nemá okraj (vyber jen část dílu).");
+      bevelEdges(state.mesh, edges, bevelWidth);
+      return NOTHING;
+    },
+  },
+  loopcut: {
+    needs: "one edge",
+    done: "Smyčkový řez přidán.",
+    act: ({ mesh, selection }) => ({ mode: "edge", selection: loopCut(mesh, String([...selection][0])) }),
+  },
+  subdivide: {
+    needs: "nothing",
+    done: "Síť vyhlazena.",
+    act({ mesh }) {
+      subdivide(mesh);
+      return NOTHING;
+    },
+  },
+  delete: {
+    needs: "faces",
+    done: "Plochy smazány. Síť je teď otevřená.",
+    act(state) {
+      deleteFaces(state.mesh, facesOf(state));
+      return NOTHING;
+    },
+  },
+} satisfies Record<string, Operation>;
+
+export type OperationName = keyof typeof OPERATIONS;
+
+/** The edges around the selected faces. */
+function rimOf({ mesh, selection }: MeshState): EdgeKey[] {
+  return [...edgeMap(mesh)]
+    .filter(([, { faces }]) => faces.filter((face) => selection.has(face)).length === 1)
+    .map(([key]) => key);
+}

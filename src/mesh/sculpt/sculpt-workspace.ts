@@ -1,0 +1,148 @@
+/** One opening of the sculpting dialog: the surface, its strokes, and the way back. */
+import { Vector3 } from "three";
+import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
+import { createSculptBrushState } from "../../core/geometry/sculpt-brush-state.ts";
+import type { GrabOptions } from "../../core/geometry/sculpt-brushes.ts";
+import {
+  createSculptGeometry,
+  refreshSculptGeometry,
+  sculptArrays,
+  subdivideSculptGeometry,
+} from "../../core/geometry/sculpt-geometry.ts";
+import type { Body } from "../../core/model/types.ts";
+import { byId } from "../../core/platform/elements.ts";
+import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
+import { setupSculptHand } from "./sculpt-hand.ts";
+import { createSculptView } from "./sculpt-view.ts";
+import { createStrokeHistory } from "./stroke-history.ts";
+import { createStrokeMarks } from "./stroke-marks.ts";
+import { brushCircle, startStroke } from "./strokes.ts";
+
+export type SculptPart = NonNullable<ReturnType<SculptHost["getPart"]>>;
+/** The tools that a hand can hold. */
+export type HandTool = Exclude<SculptTool, "settings" | "starter">;
+
+interface WorkspaceHost {
+  /** The size, strength and symmetry that are set now. */
+  options(): GrabOptions;
+  hasFreeOrbit(): boolean;
+  /** What can be done has changed. */
+  refresh(): void;
+}
+
+export interface SculptWorkspace {
+  /** The longest side of the part as it was opened, in millimetres. */
+  readonly extent: number;
+  /** A running stroke refuses everything else. */
+  isSculpting(): boolean;
+  canUndo(): boolean;
+  canRedo(): boolean;
+  hasEdits(): boolean;
+  triangles(): number;
+  showAll(): void;
+  setTool(tool: HandTool): void;
+  setLook(look: string): void;
+  undo(): void;
+  redo(): void;
+  /** Splits every triangle into four; that cannot be undone. */
+  refine(): void;
+  /** The part with its new surface. */
+  result(): Body;
+  dispose(): void;
+}
+
+export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): SculptWorkspace {
+  let geometry = createSculptGeometry(part.source, part.scale);
+  let brush = createSculptBrushState(geometry);
+  const size = geometry.boundingBox!.getSize(new Vector3());
+  const view = createSculptView(byId("sculpt-viewport"), geometry, part.body.color);
+  const marks = createStrokeMarks(view.canvas);
+  const history = createStrokeHistory();
+  const ending = new AbortController();
+  let tool: HandTool = "raise";
+  /** The surface as the running stroke found it, and whether it is another one now. */
+  let before = new Float32Array();
+  let isChanged = false;
+
+  const hand = setupSculptHand(
+    {
+      view,
+      isViewTool: () => tool === "view",
+      hasFreeOrbit: host.hasFreeOrbit,
+      refresh: host.refresh,
+      begin(sample) {
+        if (tool === "view") return undefined;
+        before = positions().slice();
+        isChanged = false;
+        const options = host.options();
+        return startStroke(tool, sample, { geometry, brush, view, options, changed, showCut: marks.showCut });
+      },
+      end(finished) {
+        marks.hideCut();
+        if (!isChanged) return;
+        if (finished) history.add(before);
+        else restore(before);
+      },
+      showCursor(at) {
+        const hasCursor = at && tool !== "view" && tool !== "trim";
+        marks.showCursor(at, hasCursor ? brushCircle({ view, brush }, at, host.options().radius) : undefined);
+      },
+    },
+    ending.signal,
+  );
+
+  const positions = () => sculptArrays(geometry).position;
+  function changed() {
+    isChanged = true;
+    view.redraw();
+  }
+  function restore(earlier: Float32Array) {
+    positions().set(earlier);
+    refreshSculptGeometry(geometry);
+    view.redraw();
+  }
+  function travel(step: "undo" | "redo") {
+    const next = history[step](positions().slice());
+    if (next) restore(next);
+  }
+
+  let frame = requestAnimationFrame(function next() {
+    frame = requestAnimationFrame(next);
+    hand.advance();
+    view.drawFrame();
+  });
+
+  return {
+    extent: Math.max(size.x, size.y, size.z),
+    isSculpting: hand.isSculpting,
+    canUndo: history.canUndo,
+    canRedo: history.canRedo,
+    hasEdits: history.hasEdits,
+    triangles: () => sculptArrays(geometry).index.length / 3,
+    showAll: view.showAll,
+    setTool(next) {
+      tool = next;
+      view.canvas.style.cursor = tool === "view" ? "grab" : "crosshair";
+      marks.showCursor();
+      marks.hideCut();
+    },
+    setLook: view.setLook,
+    undo: () => travel("undo"),
+    redo: () => travel("redo"),
+    refine() {
+      const finer = subdivideSculptGeometry(geometry);
+      geometry.dispose();
+      geometry = finer;
+      brush = createSculptBrushState(geometry);
+      history.restart();
+      view.showSurface(geometry);
+    },
+    result: () => sculptMeshBody({ position: positions(), index: sculptArrays(geometry).index }, part.body),
+    dispose() {
+      cancelAnimationFrame(frame);
+      ending.abort();
+      view.dispose();
+      geometry.dispose();
+    },
+  };
+}

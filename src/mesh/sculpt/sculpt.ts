@@ -1,0 +1,162 @@
+/** Shaping a part with brushes, like clay. The project changes only when the result is applied. */
+import "../workbench.css";
+import "./sculpt.css";
+import type { SculptSymmetry } from "../../core/geometry/sculpt-brushes.ts";
+import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-geometry.ts";
+import { czechNumber } from "../../core/model/numbers.ts";
+import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { keysOf } from "../../core/platform/keys.ts";
+import { attempt } from "../../core/platform/refusals.ts";
+import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
+import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
+import { radiusRange } from "./stroke-rules.ts";
+
+const BRUSH_HELP = "1 prst = štětec · 2 prsty kdykoli = otáčení a zoom.";
+const HELP: Partial<Record<HandTool, string>> = {
+  grab: "Chytni místo na modelu a táhni — vytáhne křídlo, příď nebo tvar v prostoru.",
+  trim: "Táhni přímku přes model — část nad/vpravo od čáry se na rovno seřízne.",
+};
+
+export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost) {
+  const box = dialog("sculpt-dialog");
+  const radius = input("sculpt-radius");
+  const strength = input("sculpt-strength");
+  const symmetry = select("sculpt-symmetry");
+  const mirror = input("sculpt-mirror");
+  const look = select("sculpt-matcap");
+  const settings = byId("sculpt-tool-menu");
+  const tools = box.querySelectorAll<HTMLButtonElement>("[data-sculpt-tool]");
+  let workspace: SculptWorkspace | undefined;
+  let isNewPart = false;
+
+  function open(starter: boolean, wanted: SculptTool = "settings") {
+    if (box.open) return;
+    attempt(() => {
+      const part = getPart(starter);
+      if (!part) return;
+      const { sculptSymmetry, sculptMatcap } = getSettings();
+      symmetry.value = sculptSymmetry;
+      mirror.checked = sculptSymmetry === "x";
+      look.value = sculptMatcap;
+      isNewPart = part.newPart;
+      workspace = createSculptWorkspace(part, {
+        options: () => ({
+          radius: radius.valueAsNumber,
+          strength: strength.valueAsNumber / 100,
+          symmetry: symmetry.value as SculptSymmetry,
+        }),
+        hasFreeOrbit: () => getSettings().sculptVelnoNav,
+        refresh,
+      });
+      workspace.setLook(look.value);
+      byId("sculpt-title").textContent = part.body.name;
+      setRadius(workspace.extent);
+      strength.value = "45";
+      showValues();
+      const isTool = wanted !== "settings" && wanted !== "starter";
+      setTool(isTool ? wanted : "raise");
+      showSettings(!isTool);
+      showError("");
+      refresh();
+      box.showModal();
+      workspace.showAll();
+    }, toast);
+  }
+
+  function close() {
+    workspace?.dispose();
+    workspace = undefined;
+    box.close();
+  }
+
+  /** A running stroke refuses everything else; other refusals stand in the dialog, where the person looks. */
+  function tryTo(act: (workspace: SculptWorkspace) => void) {
+    const opened = workspace;
+    if (!opened || opened.isSculpting()) return;
+    showError("");
+    attempt(() => act(opened), showError);
+    refresh();
+  }
+
+  function refresh() {
+    if (!workspace) return;
+    const isBusy = workspace.isSculpting();
+    button("sculpt-undo").disabled = isBusy || !workspace.canUndo();
+    button("sculpt-redo").disabled = isBusy || !workspace.canRedo();
+    button("sculpt-apply").disabled = isBusy || !(isNewPart || workspace.hasEdits());
+    button("sculpt-subdivide").disabled = isBusy || 4 * workspace.triangles() > MAX_SCULPT_TRIANGLES;
+    byId("sculpt-tri-count").textContent = `${czechNumber(workspace.triangles())} △`;
+  }
+
+  function setTool(tool: HandTool) {
+    if (!workspace || workspace.isSculpting()) return;
+    workspace.setTool(tool);
+    for (const each of tools) each.ariaPressed = String(each.dataset.sculptTool === tool);
+    byId("sculpt-help").textContent = HELP[tool] ?? BRUSH_HELP;
+  }
+
+  function setRadius(extent: number) {
+    const { min, max, step, value } = radiusRange(extent);
+    radius.min = String(min);
+    radius.max = String(max);
+    radius.step = String(step);
+    radius.value = String(value);
+  }
+
+  function showValues() {
+    byId("sculpt-radius-value").textContent = `${radius.value} mm`;
+    byId("sculpt-strength-value").textContent = `${strength.value} %`;
+    for (const { style, valueAsNumber, min, max } of [radius, strength]) {
+      style.setProperty("--fill", `${(100 * (valueAsNumber - Number(min))) / (Number(max) - Number(min))}%`);
+    }
+  }
+
+  function showSettings(shown: boolean) {
+    settings.hidden = !shown;
+    button("sculpt-tool-toggle").ariaExpanded = String(shown);
+  }
+
+  for (const each of tools) each.onclick = () => setTool(each.dataset.sculptTool as HandTool);
+  radius.oninput = strength.oninput = showValues;
+  symmetry.onchange = () => {
+    mirror.checked = symmetry.value === "x";
+  };
+  mirror.onchange = () => {
+    symmetry.value = mirror.checked ? "x" : "none";
+  };
+  look.onchange = () => workspace?.setLook(look.value);
+  button("sculpt-tool-toggle").onclick = () => showSettings(Boolean(settings.hidden));
+  button("sculpt-undo").onclick = () => tryTo(({ undo }) => undo());
+  button("sculpt-redo").onclick = () => tryTo(({ redo }) => redo());
+  button("sculpt-subdivide").onclick = () =>
+    tryTo(({ refine, triangles }) => {
+      refine();
+      toast(`Síť zjemněna na ${czechNumber(triangles())} trojúhelníků`);
+    });
+  button("sculpt-apply").onclick = () =>
+    tryTo(({ result }) => {
+      commit(result(), { newPart: isNewPart });
+      close();
+    });
+  button("sculpt-cancel").onclick = close;
+  box.onkeydown = (event) => {
+    const step = new Map([
+      ["mod+z", "sculpt-undo"],
+      ["mod+shift+z", "sculpt-redo"],
+    ]).get(keysOf(event));
+    if (!step) return;
+    event.preventDefault();
+    button(step).click();
+  };
+  // However it was closed, nothing of it stays behind.
+  box.onclose = () => {
+    if (!box.open) close();
+  };
+  return { open };
+}
+
+function showError(text: string) {
+  const line = byId("sculpt-error");
+  line.textContent = text;
+  line.hidden = !text;
+}
