@@ -131,17 +131,18 @@ function joined({ from, to }: Pieces, crossings: number): number[][] {
   }
 
   // An outline with a gap is whole only when it is followed from its end.
-  const isEnd = (crossing: number) => leaving[crossing]!.length + arriving[crossing]!.length === 1;
-  const ends = Array.from(leaving.keys()).filter(isEnd);
-  for (const end of ends.filter((crossing) => leaving[crossing]!.length)) follow(end);
-  for (const end of ends) if (!used[(leaving[end]![0] ?? arriving[end]![0])!]) follow(end);
+  const ends = Array.from(leaving.keys()).filter(
+    (crossing) => leaving[crossing]!.length + arriving[crossing]!.length === 1,
+  );
+  for (const end of ends) if (leaving[end]!.length) follow(end);
+  for (const end of ends) follow(end);
   for (let piece = 0; piece < from.length; piece++) while (!used[piece]) follow(from[piece]!);
   return outlines;
 }
 
 /**
- * Calls `act` with every piece that lies inside the outlines of parallel lines with the given spacing, turned by `angle`
- * (radians): where it begins and ends along its line, and where the line lies across.
+ * Fills outlines that don't overlap with parallel lines of the given spacing, turned by `angle` (radians). Calls `act` with
+ * each piece that lies inside: where it begins and ends along its line, and where the line lies across.
  */
 export function scanLines(
   loops: readonly Loop[],

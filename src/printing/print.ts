@@ -25,7 +25,7 @@ export interface PrintHost extends SendingHost, Pick<Session, "run"> {}
 const BUSY_POLL_MS = 250;
 const BUSY_POLLS = 240;
 
-export function setupPrint(host: PrintHost): { open(): void } {
+export function setupPrint(host: PrintHost): void {
   const { editor, getProject, toast, run } = host;
   const box = dialog("print-dialog");
   const material = select("print-material");
@@ -125,5 +125,4 @@ export function setupPrint(host: PrintHost): { open(): void } {
   };
   onPress("print-open", () => run(() => sendToSlicer(host, close)));
   setupNetworkPrinter(host, material, close);
-  return { open };
 }

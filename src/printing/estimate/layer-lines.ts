@@ -1,6 +1,5 @@
 /** The lines of one layer: how long they are, and how long the printer runs along them. */
-import type { CrossSection } from "manifold-3d";
-import { polyLen, scanLengths } from "../mesh-slicing.ts";
+import { csArea, type Loop, polyLen, scanLengths } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
 import type { Layer } from "./layers.ts";
 import { type Line, lineOf } from "./lines.ts";
@@ -59,18 +58,19 @@ const solidAngle = (feature: PrintedFeature, layer: number): number =>
 
 /** It isn't laid line by line, so a dense infill takes no longer to estimate. */
 function sparseInfill({ sparse, isFirst }: Layer, profile: EstimateProfile): PrintedLines[] {
-  const area = sparse.area();
+  const loops = sparse.toPolygons();
+  const area = csArea(loops);
   if (area <= NO_AREA || !(profile.infill > 0)) return [];
   const line = lineOf("Sparse infill", profile, isFirst);
-  const mm = sparseLength(sparse, area, line.width, profile);
+  const mm = sparseLength(loops, area, line.width, profile);
   const seconds = mm * sparseSecondsPerMm(line, profile);
   const travels = Math.max(1, Math.ceil(mm / profile.sparseTravelEvery));
   return [{ feature: "Sparse infill", seconds, mm, volume: mm * line.flow, travels }];
 }
 
 /** Follows from the area; narrow strips are filled from edge to edge, along their outline. */
-function sparseLength(region: CrossSection, area: number, width: number, profile: EstimateProfile): number {
-  const outline = region.toPolygons().reduce((sum, loop) => sum + polyLen(loop), 0);
+function sparseLength(loops: readonly Loop[], area: number, width: number, profile: EstimateProfile): number {
+  const outline = loops.reduce((sum, loop) => sum + polyLen(loop), 0);
   const meanWidth = outline ? (2 * area) / outline : 0;
   const isNarrow = meanWidth > 0 && meanWidth < (width / profile.infill) * profile.narrowBelow;
   return isNarrow
