@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingHttpHeaders, request } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -71,22 +71,24 @@ test("the last backups are kept, and a broken one never pushes out a good one", 
 });
 
 test("a model opens in the slicer, once, from a folder of its own", async () => {
-  const runSlicer = (script: string) => writeFileSync(slicer, `#!${process.execPath}\n${script}`, { mode: 0o755 });
   const print = (name: string, body = "model") =>
     ask("/__quomar/print", { ...own, "content-type": "model/3mf", "x-file-name": encodeURIComponent(name) }, body);
   const path = join(printFolder, "Držák.3mf");
 
-  runSlicer("process.exit(3)");
+  // There is no slicer yet.
   expect(await print("Držák.3mf")).toEqual({ status: 502, said: expect.stringContaining(path) });
 
   const opened = join(folder, "opened");
   // It runs as long as the tests do.
-  runSlicer(`import { appendFileSync, existsSync } from "node:fs";
-    appendFileSync(${JSON.stringify(opened)}, process.argv[2] + "\\n");
-    setInterval(() => existsSync(${JSON.stringify(folder)}) || process.exit(), 200);`);
+  const script = `#!${process.execPath}
+    import { appendFileSync, existsSync } from "node:fs";
+    appendFileSync(${JSON.stringify(opened)}, process.argv[2]);
+    setInterval(() => existsSync(${JSON.stringify(folder)}) || process.exit(), 200);`;
+  writeFileSync(slicer, script, { mode: 0o755 });
   expect(await print("Držák.3mf")).toEqual({ status: 200, said: '{"opened":true}' });
   expect(JSON.parse((await print("Držák.3mf", "newer")).said)).toEqual({ opened: false, path });
-  expect([readFileSync(opened, "utf8"), readFileSync(path, "utf8")]).toEqual([`${path}\n`, "newer"]);
+  expect(readFileSync(path, "utf8")).toBe("newer");
+  await expect.poll(() => existsSync(opened) && readFileSync(opened, "utf8")).toBe(path);
 
   for (const name of ["../x.3mf", "x.sh", "a/b.3mf", ".3mf", "x.3mf.exe", "%"])
     expect((await print(name)).status, name).toBe(400);
