@@ -26,8 +26,11 @@ import { setupBodyCommands } from "./panels/body-commands.ts";
 import { setupBodyList } from "./panels/body-list.ts";
 import { setupHistoryButtons } from "./panels/history-buttons.ts";
 import { setupHoleList } from "./panels/hole-list.ts";
+import { setupMaterialCard } from "./panels/material-card.ts";
 import { setupModelDimensions } from "./panels/model-dimensions.ts";
+import { setupModifiersCard } from "./panels/modifiers-card.ts";
 import { showOverhangLegend } from "./panels/overhang-legend.ts";
+import { setupPaintCard } from "./panels/paint-card.ts";
 import { setupPartBasics } from "./panels/part-basics.ts";
 import { setupSelectionChip } from "./panels/selection-chip.ts";
 import { setupPalette } from "./panels/shape-dialog.ts";
@@ -139,9 +142,19 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   const history = setupHistoryButtons(ctx, afterEdit);
   const bodyList = setupBodyList(ctx);
   const selectionChip = setupSelectionChip(ctx);
-  const properties = [setupPartBasics, setupTransformTools, setupVectorFields, setupHoleList, setupPalette].map(
-    (setup) => setup(ctx),
-  );
+  const properties = [
+    setupPartBasics(ctx),
+    setupTransformTools(ctx),
+    setupVectorFields(ctx),
+    setupHoleList(ctx),
+    setupPalette(ctx),
+    setupModifiersCard(ctx, tools.buildShellMeshBody),
+    setupMaterialCard(ctx),
+    setupPaintCard(ctx, () => {
+      pointer.leave();
+      pointer.end();
+    }),
+  ];
   setupAddButtons(ctx);
   setupBodyCommands(ctx);
   if (tools.buildTubeMeshBody) setupTubeDialog(ctx, tools.buildTubeMeshBody);

@@ -3,7 +3,7 @@ import { describe, expect, test } from "vitest";
 import { encodePositions } from "../model/mesh-data.ts";
 import { PRESETS, presetBody, presetDefaults } from "../model/preset-schema.ts";
 import type { Body, Hole, PresetParams, Vec3 } from "../model/types.ts";
-import { geometry } from "./display-geometry.ts";
+import { displayedTriangles, geometry } from "./display-geometry.ts";
 import { fromTriangles, isClosed, volume } from "./mesh-ops.ts";
 import { looseTriangles, sphere } from "./mesh-samples.ts";
 
@@ -63,6 +63,7 @@ describe("a body's triangles are closed and enclose its volume", () => {
     ["twisted box", part({ size: [20, 10, 20], mods: { twist: 90 } }), 4000],
     ["row of boxes", part({ mods: { array: { count: 3, dx: 30 } } }), 24_000],
   ])("%s", (_, body, expected) => {
+    expect(displayedTriangles(body)).toBe(corners(body).length / 9);
     const mesh = fromTriangles(corners(body));
     expect(isClosed(mesh)).toBe(true);
     expect(volume(mesh) / expected).toBeCloseTo(1, 3);

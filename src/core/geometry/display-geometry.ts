@@ -35,6 +35,12 @@ export function geometry(body: Body): BufferGeometry {
   return copy;
 }
 
+/** How many triangles `geometry` would give, without copying any. */
+export function displayedTriangles(body: Body): number {
+  const { positions, index, row } = surfaceFor(body);
+  return ((index?.length ?? positions.length / 3) / 3) * (row?.count ?? 1);
+}
+
 function surfaceFor(body: Body): Surface {
   const key = keyOf(body);
   const known = surfaces.get(key);

@@ -27,6 +27,11 @@ export function make<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
+/** Colours a slider's track up to its thumb. */
+export function showFill({ style, min, max, valueAsNumber }: HTMLInputElement): void {
+  style.setProperty("--fill", `${(100 * (valueAsNumber - Number(min))) / (Number(max) - Number(min))}%`);
+}
+
 const shownTexts = new WeakMap<HTMLElement, string>();
 
 /** For texts that a moving hand writes anew in every frame: the same text stays, or its translation would flicker. */

@@ -4,7 +4,7 @@ import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { turned } from "../../core/geometry/vectors.ts";
 import type { Body } from "../../core/model/types.ts";
-import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { button, byId, dialog, showFill } from "../../core/platform/elements.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { ModellingTools, SurfaceSource } from "../../editor/tools-interface.ts";
 import { type CutPreview, createCutPreview } from "./cut-preview.ts";
@@ -42,8 +42,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
 
   function update(): void {
     if (!open || isCutting) return;
-    const { min, max, valueAsNumber } = slide;
-    slide.style.setProperty("--fill", `${(100 * (valueAsNumber - Number(min))) / (Number(max) - Number(min))}%`);
+    showFill(slide);
     submit.disabled = !form.checkValidity();
     if (submit.disabled) {
       say("Zadej platný sklon a posun roviny.");

@@ -1,0 +1,59 @@
+import { isReshaped } from "../../core/model/exact-surface.ts";
+import { button, input } from "../../core/platform/elements.ts";
+import { raise } from "../../core/platform/page-events.ts";
+import type { EditorContext } from "../editor-context.ts";
+import type { SurfaceHit } from "../scene/rays.ts";
+import { withBody } from "../state/body-edits.ts";
+
+const MAX_PAINTED = 10_000;
+
+/** Single faces in a colour of their own. `begins` ends what else uses the taps on the model. */
+export function setupPaintCard(ctx: EditorContext, begins: () => void): { refresh(): void } {
+  const { store, surfaceMode } = ctx;
+  const toggle = button("paint-mode");
+
+  function paint(key: string | undefined): void {
+    const body = store.current();
+    if (!body || !key) return;
+    const faceColors = { ...body.faceColors, [key]: input("paint-color").value };
+    if (Object.keys(faceColors).length > MAX_PAINTED) throw new Error("Nejvýše 10 000 barevných oblastí na těleso.");
+    ctx.edit((bodies) => withBody(bodies, { ...body, faceColors }));
+  }
+
+  const brush = {
+    tap({ object, faceIndex }: SurfaceHit): void {
+      const { id, faceKeys } = object.userData;
+      if (id === store.current()?.id) ctx.attempt(() => paint(faceKeys()[faceIndex ?? -1]));
+      else ctx.toast("Maluj na právě vybraném tělese.");
+    },
+  };
+  const isOn = () => surfaceMode.active() === brush;
+
+  toggle.onclick = async () => {
+    const body = store.current();
+    if (ctx.exact().isBusy() || !body) return;
+    const starts = !isOn();
+    begins();
+    ctx.exact().bodySelected();
+    if (starts) {
+      surfaceMode.begin(brush, body.id);
+      raise("trelmo:mobile-panel", { panel: "edit", open: false });
+    }
+    ctx.refresh();
+    // A twisted part is not drawn from its exact solid, so there are no faces of that to paint.
+    if (starts && !isReshaped(body)) await ctx.exact().ensureFaces();
+  };
+  button("paint-apply").onclick = () =>
+    ctx.attempt(() => {
+      const face = ctx.exact().faceIndex();
+      if (face === undefined) throw new Error("Nejprve vyber CAD plochu klepnutím nebo ze seznamu.");
+      paint(`c:${face}`);
+    });
+
+  return {
+    refresh() {
+      toggle.textContent = isOn() ? "Ukončit malování" : "Zapnout malování ploch";
+      toggle.ariaPressed = String(isOn());
+    },
+  };
+}
