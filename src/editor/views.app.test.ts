@@ -42,7 +42,7 @@ test("the plan shows and picks the parts from above, alone or beside the 3D view
   await press("Válec");
   await page.locator("#transform-value").fill("60");
   await press("Použít");
-  await page.getByText("Oba").click();
+  await page.getByText("Oba", { exact: true }).click();
   const plan = page.getByLabel("Model shora");
   await expect(plan).toBeVisible();
 
