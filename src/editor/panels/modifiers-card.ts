@@ -95,6 +95,7 @@ export function setupModifiersCard(
     const { mods = {}, locked = false, mirrorX = false } = body;
     const isExact = body.type === "cad";
     const isLive = hasLiveMods(mods);
+    const busy = ctx.exact().isBusy();
     button("mod-apply-mirror").hidden = !mirrorX;
     taper.show(Math.round((body.taper ?? 0) * 100), anyway);
     twist.show(mods.twist ?? 0, anyway);
@@ -105,9 +106,10 @@ export function setupModifiersCard(
     [count, dx, dy, dz].forEach((value, i) => {
       showValue(row[i]!, String(value), anyway);
     });
-    input("mod-taper").disabled = live.disabled = isExact || locked;
+    live.disabled = isExact || locked;
+    input("mod-taper").disabled = live.disabled || busy;
     button("mod-live-reset").disabled = button("mod-live-apply").disabled = !isLive;
-    button("mod-shell-apply").disabled = locked || ctx.exact().isBusy();
+    button("mod-shell-apply").disabled = locked || busy;
     byId("mod-live-note").textContent = note(isExact, isLive);
   }
   return { refresh };
