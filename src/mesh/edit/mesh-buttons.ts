@@ -69,11 +69,7 @@ export function setupMeshButtons(host: ButtonsHost, signal: AbortSignal) {
   }
 
   for (const choice of buttonsWith("mode")) {
-    command(choice, "nothing", () => {
-      modal.confirm();
-      edited.setMode(choice.dataset.meshMode as SelectionMode);
-      rebuild();
-    });
+    command(choice, "nothing", () => select(() => edited.setMode(choice.dataset.meshMode as SelectionMode)));
   }
   for (const tool of buttonsWith("modal")) {
     command(tool, "something", () => {

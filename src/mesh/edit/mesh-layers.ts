@@ -24,10 +24,11 @@ export interface MeshLayers {
   /** For picking. */
   readonly surface: Mesh;
   faceOfTriangle(triangle: number): number;
-  /** After a change of the faces, of what is selected, or of the kind of selection. */
+  /** After a change of the faces. */
   rebuild(): void;
   /** After vertices have moved. */
   follow(): void;
+  /** After a change of what is selected, or of its kind. */
   showSelection(): void;
   setSmooth(smooth: boolean): void;
   dispose(): void;
@@ -83,14 +84,12 @@ export function createMeshLayers(edited: EditedMesh, color: string, smooth: bool
   }
 
   function follow() {
-    const { surface, wire, points } = layers;
+    const { surface, wire } = layers;
     place(surface, corners);
     shade();
     surface.geometry.boundingBox = null;
     surface.geometry.computeBoundingSphere();
     place(wire, edges);
-    points.visible = edited.mode === "vert";
-    if (points.visible) place(points, [...edited.mesh.verts.keys()]);
     showSelection();
   }
 
@@ -103,6 +102,7 @@ export function createMeshLayers(edited: EditedMesh, color: string, smooth: bool
       mode === "face" ? corners.filter((_, i) => selection.has(faceOfTriangle[Math.floor(i / 3)]!)) : [],
     );
     place(layers.selectedEdges, [...edgesOn, ...facesOn.flatMap(outlineOf)]);
+    place(layers.points, mode === "vert" ? [...mesh.verts.keys()] : []);
     place(layers.selectedPoints, mode === "vert" ? [...selection].map(Number) : []);
   }
 

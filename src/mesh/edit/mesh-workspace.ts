@@ -74,7 +74,8 @@ export function createWorkspace({ part, mesh, mode, toast }: Opening): MeshWorks
   /** After any change of the faces. */
   function rebuild() {
     layers.rebuild();
-    showSelection();
+    buttons.refresh();
+    view.redraw();
     const { faces, verts } = edited.mesh;
     byId("mesh-edit-info").textContent = isClosed(edited.mesh)
       ? `${faces.length} ploch · ${verts.length} bodů · uzavřené těleso`

@@ -29,6 +29,7 @@ interface Drag {
   readonly held: HeldVertices;
   readonly from: Vec3;
   newest: PointerEvent;
+  hasStep: boolean;
   axis?: AxisName | undefined;
 }
 
@@ -41,6 +42,7 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
   const pulls = oncePerFrame(() => {
     const here = drag && view.onPlane(drag.held.pivot, placeOf(drag.newest));
     if (!drag || !here) return;
+    beginStep(drag);
     const { held, from, axis } = drag;
     const [x, y, z] = dragOffset(subtract(here, from), axis && AXES[axis]);
     held.move(([px, py, pz]) => [px + x, py + y, pz + z], host.isSymmetric());
@@ -48,15 +50,20 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
   });
 
   function startDrag(event: PointerEvent): boolean {
-    if (!host.isMoveMode() || !event.isPrimary || !edited.selection.size) return false;
+    if (!host.isMoveMode() || !edited.selection.size) return false;
     const held = holdVertices(edited);
     const from = view.onPlane(held.pivot, placeOf(event));
     if (!from) return false;
-    edited.checkpoint();
-    drag = { held, from, newest: event };
+    drag = { held, from, newest: event, hasStep: false };
     controls.enabled = false;
     canvas.setPointerCapture(event.pointerId);
     return true;
+  }
+
+  /** Not before something moves: the press may be the first of two fingers, which only turn the view. */
+  function beginStep(started: Drag) {
+    if (!started.hasStep) edited.checkpoint();
+    started.hasStep = true;
   }
 
   function letGo() {
@@ -67,8 +74,9 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
 
   function cancelDrag() {
     if (!drag) return;
+    const { hasStep } = drag;
     letGo();
-    edited.takeBack();
+    if (hasStep) edited.takeBack();
     host.rebuild();
   }
 
@@ -87,11 +95,11 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
       const { newest } = drag;
       if (event.pointerType !== "touch") return;
       cancelDrag();
-      pressed = undefined;
       giveToCamera(controls, newest);
       return;
     }
-    if (!startDrag(event)) pressed = { pointer: event.pointerId, at: placeOf(event) };
+    // Two fingers turn the view, and neither of them taps.
+    pressed = event.isPrimary && !startDrag(event) ? { pointer: event.pointerId, at: placeOf(event) } : undefined;
   }
 
   function move(event: PointerEvent) {
@@ -105,6 +113,7 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
     if (drag) {
       if (event.pointerId !== drag.newest.pointerId) return;
       pulls.finish();
+      beginStep(drag);
       letGo();
       host.rebuild();
       return;
@@ -118,7 +127,9 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
 
   function lose() {
     pressed = undefined;
-    if (drag) letGo();
+    if (!drag) return;
+    letGo();
+    host.rebuild();
   }
 
   // Before the camera, which listens on the same canvas.
