@@ -57,7 +57,7 @@ export function hasLegacyKey(): boolean {
 
 /** The merge base as text: only the worker reads it. */
 export const readBase = (): string | null => readSetting(BASE_STORAGE);
-export const writeBase = (base: string): void => writeSetting(BASE_STORAGE, base);
+export const writeBase = (base: string): boolean => writeSetting(BASE_STORAGE, base);
 
 export function syncState(): SyncState & { key: string } {
   return { key: getSyncKey(), ...storedState() };
@@ -72,5 +72,5 @@ function storedState(): SyncState {
   }
 }
 
-export const changeState = (change: SyncState): void =>
+export const changeState = (change: SyncState): boolean =>
   writeSetting(STATE_STORAGE, JSON.stringify({ ...storedState(), ...change }));

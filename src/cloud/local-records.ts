@@ -1,8 +1,9 @@
 /** What sync carries of the two databases, as one flat set of records. Runs in the worker and in the page. */
 import { sameDocument } from "../core/model/same-document.ts";
 import type { LibraryItem, ProjectDocument, RecoverySnapshot, StoredProject } from "../core/model/types.ts";
+import type { WorkshopRecords } from "../core/model/workshop-records.ts";
 import { libraryKey, libraryKeys, openProjectsDb, transact } from "../core/store/projects-db.ts";
-import { openStock, STOCK_STORES, type StockRecord, type StockStore } from "../core/store/workshop-db.ts";
+import { openStock, STOCK_STORES, type StockStore } from "../core/store/workshop-db.ts";
 import type { RecordChange, RecordKey, Records } from "./merge.ts";
 import { hashRecord } from "./record-hash.ts";
 import { SYNCED_SETTINGS } from "./synced-settings.ts";
@@ -140,7 +141,7 @@ const writeStock = (changes: readonly RecordChange[], wasEdited: WasEdited) =>
         const store = tx.objectStore(name as StockStore);
         if (wasEdited(key, await store.get(Number(id)))) continue;
         if (value === undefined) await store.delete(Number(id));
-        else await store.put(value as StockRecord);
+        else await store.put(value as WorkshopRecords[StockStore]);
         written.push(key);
       }
     }

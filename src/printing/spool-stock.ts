@@ -1,4 +1,5 @@
-import { openStock, type StockRecord } from "../core/store/workshop-db.ts";
+import type { StockRecord } from "../core/model/workshop-records.ts";
+import { openStock } from "../core/store/workshop-db.ts";
 
 export interface SpoolStock {
   /** What is left on the spools of the material. */

@@ -8,11 +8,13 @@ export function readSetting(key: string): string | null {
   }
 }
 
-export function writeSetting(key: string, value: string): void {
+/** False in private windows and on full disks: then the setting lasts as long as the page. */
+export function writeSetting(key: string, value: string): boolean {
   try {
     localStorage.setItem(key, value);
+    return true;
   } catch {
-    // Private windows and full disks: the setting lasts as long as the page.
+    return false;
   }
 }
 

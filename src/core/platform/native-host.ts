@@ -13,6 +13,8 @@ export interface NativeHost {
   openUpdateUrl?(address: string): void;
   /** The account's login fingerprint, an empty text after logging out. The host reports prints with it. */
   setSyncKey?(token: string): void;
+  /** `kind` says what the notification is about; a new one takes the place of the last of its kind. */
+  sendLocalNotification?(title: string, body: string, kind: string): void;
 }
 
 declare global {

@@ -1,15 +1,10 @@
 import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+import type { WorkshopRecords } from "../model/workshop-records.ts";
 
 export const STOCK_STORES = ["spools", "quotes", "prints", "printers"] as const;
 export type StockStore = (typeof STOCK_STORES)[number];
 
-/** Every workshop record: `id` is unique across the user's devices, `_mod` the time of its last change by hand. */
-export interface StockRecord {
-  id: number;
-  _mod?: number;
-}
-
-type WorkshopSchema = DBSchema & Record<StockStore, { key: number; value: StockRecord }>;
+export type WorkshopSchema = DBSchema & { [Name in StockStore]: { key: number; value: WorkshopRecords[Name] } };
 export type WorkshopDb = IDBPDatabase<WorkshopSchema>;
 
 /** The one way into the workshop's database. Fails with the database's own error. */

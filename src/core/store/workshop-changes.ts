@@ -1,0 +1,91 @@
+/** Every change of the workshop's records by hand goes through here: sync relies on the ids and times that it gives them. */
+import type { IDBPObjectStore } from "idb";
+import type { NewRecord, WorkshopRecords } from "../model/workshop-records.ts";
+import { raise } from "../platform/page-events.ts";
+import type { StockStore, WorkshopDb, WorkshopSchema } from "./workshop-db.ts";
+
+type Written<Name extends StockStore> = WorkshopRecords[Name] | NewRecord<WorkshopRecords[Name]>;
+
+/** One store within a transaction. What is put gets a new `_mod`, and an id when it has none. */
+export interface StoreView<Name extends StockStore> {
+  /** Answers the record's id. */
+  put(record: Written<Name>): Promise<number>;
+  add(record: Written<Name>): Promise<number>;
+  delete(id: number): Promise<void>;
+  clear(): Promise<void>;
+  get(id: number): Promise<WorkshopRecords[Name] | undefined>;
+  getAll(): Promise<WorkshopRecords[Name][]>;
+}
+
+/**
+ * Changes one store in one transaction and answers what `change` answers, once that is written. `change` may read a record
+ * and put a changed copy, but must wait for nothing else. When it throws, nothing is written.
+ */
+export function changeStore<Name extends StockStore, Result>(
+  db: WorkshopDb,
+  name: Name,
+  change: (store: StoreView<Name>) => Promise<Result>,
+): Promise<Result> {
+  return changeStores(db, [name], (stores) => change(stores[name]));
+}
+
+/** The same for several stores, which change together or not at all. */
+export async function changeStores<Name extends StockStore, Result>(
+  db: WorkshopDb,
+  names: readonly Name[],
+  change: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
+): Promise<Result> {
+  const transaction = db.transaction(names, "readwrite");
+  // Its failure is answered below, maybe only after a while.
+  transaction.done.catch(() => {});
+  const views = Object.fromEntries(
+    names.map((name) => [name, stamping(transaction.objectStore(name) as unknown as AnyStore)]),
+  );
+  try {
+    const result = await change(views as { [Each in Name]: StoreView<Each> });
+    await transaction.done;
+    raise("trelmo-local-change");
+    return result;
+  } catch (error) {
+    abort(transaction);
+    // The browser's own errors are English and say nothing to the person.
+    if (error instanceof Error && !(error instanceof DOMException)) throw error;
+    throw new Error("Změnu ve skladu se nepodařilo uložit.", { cause: error });
+  }
+}
+
+/** Every record of a store, the oldest id first. */
+export const loadAll = <Name extends StockStore>(db: WorkshopDb, name: Name): Promise<WorkshopRecords[Name][]> =>
+  db.getAll(name) as Promise<WorkshopRecords[Name][]>;
+
+let lastId = 0;
+
+/** Grows with the clock, so that two devices don't give the same id to different records. */
+export function newRecordId(): number {
+  lastId = Math.max(lastId + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
+  return lastId;
+}
+
+type AnyStore = IDBPObjectStore<WorkshopSchema, StockStore[], StockStore, "readwrite">;
+
+const stamping = (store: AnyStore): StoreView<StockStore> => ({
+  put: (record) => store.put(stamped(record)),
+  add: (record) => store.add(stamped(record)),
+  delete: (id) => store.delete(id),
+  clear: () => store.clear(),
+  get: (id) => store.get(id),
+  getAll: () => store.getAll(),
+});
+
+function stamped(record: Written<StockStore>): WorkshopRecords[StockStore] {
+  const id = "id" in record ? record.id : undefined;
+  return { ...record, id: id ?? newRecordId(), _mod: Date.now() } as WorkshopRecords[StockStore];
+}
+
+function abort(transaction: { abort(): void }): void {
+  try {
+    transaction.abort();
+  } catch {
+    // It has ended already.
+  }
+}
