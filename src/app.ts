@@ -69,7 +69,9 @@ import { setupMeshEdit } from "./mesh/edit/mesh-edit.ts";
 import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
 import { setupSculpt } from "./mesh/sculpt/sculpt.ts";
 import { setupPrint } from "./printing/print.ts";
+import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
+import { setupPrintStock } from "./workshop/print-stock.ts";
 
 followPcLayout();
 rememberCameraField();
@@ -154,6 +156,8 @@ async function start() {
     editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined,
   );
   const names = setupNameDialog(session, repository);
+  const workshop = setupPrintStock({ printerCatalog, printerBrands, listProjects: repository.list });
+  for (const screen of ["stock", "settings"] as const) session.onShow(screen, workshop.open);
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupUpdater({ toast });
   void setupI18n();

@@ -16,14 +16,13 @@ test("every screen and dialog fits every window", async ({ page }) => {
     const look = async (place: string) => {
       for (const fault of await page.evaluate(faults)) found.push(`${width} px, ${place}: ${fault}`);
     };
-    for (const screen of await namesOf(page, "screen")) {
+    for (const screen of await screenNames(page)) {
       await page.evaluate((name) => location.assign(`#${name}`), screen);
       await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
       await look(screen);
-      const tabs = screen === "settings" ? await namesOf(page, "settingsTab") : [];
-      for (const tab of tabs) {
-        await page.locator(`[data-settings-tab="${tab}"]`).click();
-        await look(`${screen}, ${tab}`);
+      for (const tab of await page.locator(":is([data-settings-tab], [data-print-tab]):visible").all()) {
+        await tab.click();
+        await look(`${screen}, ${await tab.textContent()}`);
       }
     }
     for (const id of await page.locator("dialog").evaluateAll((dialogs) => dialogs.map((dialog) => dialog.id))) {
@@ -35,10 +34,10 @@ test("every screen and dialog fits every window", async ({ page }) => {
   expect(found).toEqual([]);
 });
 
-const namesOf = (page: Page, key: "screen" | "settingsTab") =>
+const screenNames = (page: Page) =>
   page
-    .locator(key === "screen" ? "[data-screen]:not([data-screen=login])" : "[data-settings-tab]")
-    .evaluateAll((elements, name) => elements.map((element) => (element as HTMLElement).dataset[name] ?? ""), key);
+    .locator("[data-screen]:not([data-screen=login])")
+    .evaluateAll((elements) => elements.map((element) => (element as HTMLElement).dataset.screen ?? ""));
 
 /** Runs in the page: sideways scrolling, cut texts, and targets too small for a finger. */
 function faults(): string[] {

@@ -17,7 +17,7 @@ declare module "./page-events.ts" {
   }
 }
 
-const ATTRIBUTES = ["title", "placeholder", "aria-label"];
+const ATTRIBUTES = ["title", "placeholder", "aria-label", "label"];
 /** Texts of the user, and texts that nobody reads. */
 const SKIPPED = '[translate="no"], script, style, [contenteditable]:not([contenteditable="false"])';
 const WIKI_ZONE = '[data-screen="wiki"], #trelmo-quick-tour';

@@ -1,0 +1,115 @@
+/** Controls that the workshop's forms and lists share. */
+import { byId, input } from "../core/platform/elements.ts";
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** Reads and fills the named fields of a form. */
+export function fieldsOf(id: string) {
+  const form = byId(id, HTMLFormElement);
+  const field = (name: string) => form.elements.namedItem(name) as Field;
+  const optional = (name: string) => (field(name).value === "" ? null : Number(field(name).value));
+  return {
+    form,
+    text: (name: string): string => field(name).value.trim(),
+    number: (name: string): number => optional(name) ?? 0,
+    /** Null when the field is empty. */
+    optional,
+    isChecked: (name: string): boolean => (field(name) as HTMLInputElement).checked,
+    fill(values: Readonly<Record<string, string | number | null | undefined>>) {
+      for (const [name, value] of Object.entries(values)) field(name).value = String(value ?? "");
+    },
+    onChange(name: string, act: (value: string) => void, event: "change" | "input" = "change") {
+      field(name).addEventListener(event, () => act(field(name).value));
+    },
+    /** The browser has checked the fields by then. */
+    onSubmit(act: () => void) {
+      form.addEventListener("submit", (event) => {
+        event.preventDefault();
+        act();
+      });
+    },
+  };
+}
+
+export interface Control<Value> {
+  value: Value;
+}
+
+/** A row of buttons of which one is pressed. */
+export function choice(id: string, changed?: (value: string) => void): Control<string> {
+  const buttons = [...byId(id).querySelectorAll("button")];
+  let chosen = buttons.find(({ ariaPressed }) => ariaPressed === "true")?.value ?? "";
+  function show(value: string) {
+    chosen = value;
+    for (const button of buttons) button.ariaPressed = String(button.value === value);
+  }
+  for (const button of buttons) {
+    button.addEventListener("click", () => {
+      show(button.value);
+      changed?.(chosen);
+    });
+  }
+  return {
+    get value() {
+      return chosen;
+    },
+    set value(value) {
+      show(value);
+    },
+  };
+}
+
+/** A slider for whole per cent with a text and buttons for the usual values. It keeps a value between its steps. */
+export function pctSlider(id: string): Control<number> {
+  const slider = input(id);
+  let pct = 0;
+  function show(value: number) {
+    pct = Math.min(Math.max(value || 0, 0), 100);
+    slider.value = String(pct);
+    slider.style.setProperty("--fill", `${slider.value}%`);
+    byId(`${id}-text`).textContent = `${pct} %`;
+  }
+  slider.addEventListener("input", () => show(slider.valueAsNumber));
+  for (const preset of document.querySelectorAll<HTMLButtonElement>(`[data-presets-of="${id}"] button`)) {
+    preset.addEventListener("click", () => show(Number(preset.value)));
+  }
+  return {
+    get value() {
+      return pct;
+    },
+    set value(value) {
+      show(value);
+    },
+  };
+}
+
+/** An entry of a select whose text the user has written. */
+export function option(text: string, value: string | number = ""): HTMLOptionElement {
+  const entry = new Option(text, String(value));
+  entry.translate = false;
+  return entry;
+}
+
+/** Puts new cards in place of the old ones. The keyboard stays on the control that it was on. */
+export function redraw(id: string, cards: readonly HTMLElement[]): void {
+  const list = byId(id);
+  const held = list.contains(document.activeElement) ? document.activeElement : null;
+  const card = held?.closest<HTMLElement>("[data-id]");
+  const place = card ? controlsOf(card).indexOf(held as HTMLElement) : -1;
+  list.replaceChildren(...cards);
+  const next = card && cards.find(({ dataset }) => dataset.id === card.dataset.id);
+  if (next) controlsOf(next)[place]?.focus();
+}
+
+const controlsOf = (card: HTMLElement): HTMLElement[] => [
+  card,
+  ...card.querySelectorAll<HTMLElement>("button, input, select"),
+];
+
+/** A date as the user reads it, or nothing for what is none. */
+export function czechDate(time: string | undefined): string {
+  const date = new Date(time ?? "");
+  return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString("cs-CZ");
+}
+
+export const joined = (...parts: readonly (string | undefined | false)[]): string => parts.filter(Boolean).join(" · ");

@@ -1,0 +1,81 @@
+/** The figures, lists and warnings that sum up the records. */
+import type { QuoteRecord } from "../core/model/workshop-records.ts";
+import { saveActivePrinter } from "../core/platform/active-printer.ts";
+import { byId } from "../core/platform/elements.ts";
+import { redraw } from "./controls.ts";
+import { renderPrintLog } from "./print-log/log-list.ts";
+import { printerMaintenanceInfo } from "./printers/maintenance.ts";
+import type { createSpoolViews } from "./spools/spool-views.ts";
+import { LOW_PCT, spoolPct, spoolQty, stockLevel, stockValue } from "./spools/stock-rules.ts";
+import { defaultPrinter, type Workshop } from "./workshop.ts";
+
+const MOST_ON_OVERVIEW = 6;
+
+export interface DashboardOptions {
+  workshop: Workshop;
+  views: ReturnType<typeof createSpoolViews>;
+  openDetail: Parameters<ReturnType<typeof createSpoolViews>["colorDot"]>[1];
+  showTab(tab: string): void;
+}
+
+export function renderDashboard({ workshop, views, openDetail, showTab }: DashboardOptions): void {
+  const { spools, printers, prints } = workshop;
+  const visible = workshop.visible();
+  for (const [id, text] of Object.entries({ ...spoolFigures(workshop), ...quoteFigures(workshop) })) {
+    byId(id).textContent = text;
+  }
+  byId("kpi-low").classList.toggle("bad", soldOut(workshop) > 0);
+
+  const showSpools = () => showTab("spools");
+  redraw(
+    "dash-color-dots",
+    spools.map((spool) => views.colorDot(spool, showSpools)),
+  );
+  redraw(
+    "stock-color-dots",
+    visible.map((spool) => views.colorDot(spool, openDetail)),
+  );
+  redraw("dash-spools", spools.slice(0, MOST_ON_OVERVIEW).map(views.buildSpoolCard));
+  redraw("stock-spools", visible.map(views.buildSpoolCard));
+  byId("dash-spools-empty").hidden = byId("stock-spools-empty").hidden = spools.length > 0;
+  byId("spool-no-match").hidden = spools.length === 0 || visible.length > 0;
+
+  // Every tool that checks the bed reads it from here.
+  saveActivePrinter(defaultPrinter(printers));
+  const due = printers.find((printer) => printerMaintenanceInfo(printer, prints).state === "due");
+  byId("dash-maint-alert").hidden = !due;
+  byId("dash-maint-alert").textContent = due
+    ? `⚠ Čas na údržbu tiskárny ${due.name} — záznam najdeš v Nastavení (⚙).`
+    : "";
+  renderPrintLog(prints);
+}
+
+const soldOut = ({ spools, profile }: Workshop) =>
+  spools.filter((spool) => stockLevel(spoolQty(spool), profile) === "empty").length;
+
+function spoolFigures(workshop: Workshop) {
+  const { spools, currency } = workshop;
+  const shares = spools.map(spoolPct);
+  const average = Math.round(shares.reduce((sum, pct) => sum + pct, 0) / spools.length);
+  return {
+    "kpi-spools": `${spools.reduce((sum, spool) => sum + spoolQty(spool), 0)} ks`,
+    "kpi-low": warning(spools.length, soldOut(workshop), shares.filter((pct) => pct <= LOW_PCT).length),
+    "kpi-pct": spools.length ? `${average} %` : "—",
+    "kpi-value": `${currency(stockValue(spools))} hodnota`,
+  };
+}
+
+function warning(lines: number, gone: number, low: number): string {
+  if (!lines) return "Zatím prázdné";
+  if (gone) return `${gone} vyprodáno!`;
+  return low ? `${low} pod 20 %` : "Všechny v normě";
+}
+
+function quoteFigures({ quotes, currency }: Workshop) {
+  const sum = (list: readonly QuoteRecord[]) => list.reduce((total, { cost }) => total + (cost?.total || 0), 0);
+  const paid = sum(quotes.filter(({ status }) => status === "paid"));
+  return {
+    "kpi-quotes": String(quotes.length),
+    "kpi-quotes-total": paid > 0 ? `Zaplaceno ${currency(paid)}` : `${currency(sum(quotes))} celkem`,
+  };
+}

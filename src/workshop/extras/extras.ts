@@ -1,0 +1,71 @@
+/** The stock of extra items, edited in place. */
+import { cents } from "../../core/model/money.ts";
+import { byId, make } from "../../core/platform/elements.ts";
+import { type ExtraItem, loadExtras, saveExtras, withExtra } from "../../core/store/extras.ts";
+import { fieldsOf } from "../controls.ts";
+import { setNotice } from "../notices.ts";
+
+/** Answers the function that shows the list again, after somebody else has changed it. */
+export function setupExtrasStock(): () => void {
+  const fields = fieldsOf("extras-form");
+  fields.onSubmit(() => {
+    const name = fields.text("name");
+    if (!name) return;
+    const added = { name, priceCents: cents(fields.number("price")), stock: pieces(fields.optional("stock")) };
+    store(withExtra(loadExtras(), added));
+    fields.form.reset();
+    renderExtrasStock();
+  });
+  renderExtrasStock();
+  return renderExtrasStock;
+}
+
+function renderExtrasStock(): void {
+  const items = loadExtras();
+  byId("extras-empty").hidden = items.length > 0;
+  byId("extras-list").replaceChildren(...items.map(extraRow));
+}
+
+function extraRow(item: ExtraItem): HTMLElement {
+  const row = make("div", "extra-row");
+  const name = make("b", "", item.name);
+  name.translate = false;
+  const price = numberField(`Cena ${item.name}`, item.priceCents / 100, "any");
+  const stock = numberField(`Skladem ${item.name}`, item.stock, "1");
+  stock.placeholder = "nesleduji";
+  const showStock = (count: number | null) => row.classList.toggle("sold-out", count === 0);
+  showStock(item.stock);
+
+  row.addEventListener("change", () => {
+    const changed = { priceCents: cents(price.valueAsNumber || 0), stock: pieces(numberIn(stock)) };
+    store(loadExtras().map((stored) => (stored.id === item.id ? { ...stored, ...changed } : stored)));
+    showStock(changed.stock);
+  });
+  const remove = make("button", "icon quiet", "✕");
+  remove.title = "Smazat položku";
+  remove.addEventListener("click", () => {
+    store(loadExtras().filter(({ id }) => id !== item.id));
+    renderExtrasStock();
+  });
+  row.append(name, withUnit(price, "Kč/ks"), withUnit(stock, "ks skladem"), remove);
+  return row;
+}
+
+function store(items: readonly ExtraItem[]): void {
+  if (!saveExtras(items)) setNotice("Zařízení odmítlo položky uložit. Zkontroluj volné místo.");
+}
+
+function numberField(label: string, value: number | null, step: string): HTMLInputElement {
+  const field = make("input");
+  Object.assign(field, { type: "number", min: "0", step, value: String(value ?? ""), ariaLabel: label });
+  return field;
+}
+
+const numberIn = ({ valueAsNumber }: HTMLInputElement) => (Number.isNaN(valueAsNumber) ? null : valueAsNumber);
+const pieces = (count: number | null) => (count === null ? null : Math.max(0, Math.round(count)));
+
+function withUnit(field: HTMLInputElement, unit: string): HTMLElement {
+  const label = make("label");
+  label.append(field, make("span", "", unit));
+  return label;
+}

@@ -1,0 +1,75 @@
+/** What the workshop tells the user about, and when it had better keep quiet. */
+import { isRecord } from "../core/model/checks.ts";
+import { readSetting } from "../core/platform/key-value.ts";
+import { nativeHost } from "../core/platform/native-host.ts";
+
+export const NOTIFICATION_PREFS_KEY = "trelmo-notif-prefs-v1";
+
+/** The Android app reads the first four: which notifications of printer apps it is to watch. */
+const DEFAULTS = {
+  captureEnabled: false,
+  captureDone: true,
+  captureFail: true,
+  brands: { anycubic: true, bambu: true, prusa: true, creality: true, elegoo: true, klipper: true },
+  notifyCapturedPrint: true,
+  notifyEmptySpool: true,
+  notifyLowSpool: true,
+  notifyMaintenance: true,
+  notifyDrying: false,
+  notifyPendingQuotes: false,
+  quietEnabled: false,
+  quietStart: "22:00",
+  quietEnd: "07:00",
+};
+
+export type NotificationPrefs = typeof DEFAULTS;
+
+export interface WorkshopAlert {
+  /** The preference that allows it. */
+  readonly pref: keyof NotificationPrefs & `notify${string}`;
+  readonly title: string;
+  readonly body: string;
+  /** The subject, such as "low-" and a spool's id. */
+  readonly kind: string;
+}
+
+export function loadNotifPrefs(): NotificationPrefs {
+  try {
+    const stored: unknown = JSON.parse(readSetting(NOTIFICATION_PREFS_KEY) ?? "null");
+    if (!isRecord(stored)) return DEFAULTS;
+    const brands = isRecord(stored.brands) ? stored.brands : {};
+    return { ...DEFAULTS, ...stored, brands: { ...DEFAULTS.brands, ...brands } };
+  } catch {
+    return DEFAULTS;
+  }
+}
+
+/** Tells the user through the Android app or the browser, where they allow it. Never fails. */
+export function maybeSendWorkshopAlert({ pref, title, body, kind }: WorkshopAlert): void {
+  const prefs = loadNotifPrefs();
+  if (!prefs[pref] || inQuietHours(prefs, new Date())) return;
+  try {
+    const host = nativeHost();
+    if (host?.sendLocalNotification) host.sendLocalNotification(title, body, kind);
+    else if (globalThis.Notification?.permission === "granted") new Notification(title, { body });
+  } catch {
+    // The notice on the page says the same.
+  }
+}
+
+type QuietHours = Pick<NotificationPrefs, "quietEnabled" | "quietStart" | "quietEnd">;
+
+export function inQuietHours({ quietEnabled, quietStart, quietEnd }: QuietHours, time: Date): boolean {
+  const start = minutes(quietStart) ?? 22 * 60;
+  const end = minutes(quietEnd) ?? 7 * 60;
+  const now = time.getHours() * 60 + time.getMinutes();
+  if (!quietEnabled || start === end) return false;
+  // A night goes past midnight.
+  return start < end ? start <= now && now < end : start <= now || now < end;
+}
+
+/** Minutes after midnight of "22:00". */
+function minutes(text: string): number | undefined {
+  const [, hours, rest] = /^\s*(\d+):(\d+)\s*$/.exec(text) ?? [];
+  return hours === undefined ? undefined : Number(hours) * 60 + Number(rest);
+}

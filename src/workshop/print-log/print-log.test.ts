@@ -1,0 +1,70 @@
+import { expect, test } from "vitest";
+import type { PrinterRecord, PrintLogRecord, QuoteRecord } from "../../core/model/workshop-records.ts";
+import { printerMaintenanceInfo } from "../printers/maintenance.ts";
+import { capturedEntry, pctOfSpool, quoteEntry, sourceGroups } from "./log-sources.ts";
+
+const print = (fields: Partial<PrintLogRecord>) =>
+  ({ status: "ok", job: "Držák", pct: 10, hours: 1, ...fields }) as PrintLogRecord;
+const printer = (fields: Partial<PrinterRecord>) => ({ id: 1, name: "Anycubic Kobra", ...fields }) as PrinterRecord;
+const quote = (fields: Partial<QuoteRecord>): QuoteRecord => ({
+  id: 1,
+  createdAt: "2026-01-01",
+  status: "draft",
+  job: { job: "Krabička", qty: 3, hours: 1.25, client: "Jana" },
+  spool: { id: 5 },
+  cost: { used: 150, total: 1000 },
+  meta: { printerName: "Anycubic Kobra" },
+  ...fields,
+});
+
+test("a quote fills in all its pieces", () => {
+  expect(quoteEntry(quote({}), [printer({})])).toEqual({
+    job: "Krabička (3×)",
+    spoolId: 5,
+    printerId: 1,
+    grams: 150,
+    hours: 3.8,
+    note: "Zákazník: Jana",
+  });
+  const shares = [150, 3, 1500].map((grams) => pctOfSpool(grams, undefined));
+  expect([...shares, pctOfSpool(150, { net: 250 }), pctOfSpool(20, { net: 50 })]).toEqual([15, 1, 100, 60, 20]);
+});
+
+test("approved quotes come first, and each successful job once, the newest", () => {
+  const quotes = [
+    quote({ createdAt: "2026-03-01" }),
+    quote({ createdAt: "2026-01-01", status: "approved" }),
+    quote({ createdAt: "2026-02-01", status: "printing" }),
+  ];
+  const prints = [
+    print({ createdAt: "2026-01-01", job: "drzak", pct: 99 }),
+    print({ createdAt: "2026-01-02" }),
+    print({ createdAt: "2026-01-03", status: "fail", job: "Víko" }),
+  ];
+  const groups = sourceGroups({ quotes, prints, printers: [], projects: [] });
+  expect(groups.map(({ sources }) => sources.map(({ text }) => text))).toEqual([
+    ["Krabička (3×) · Schváleno · 150 g", "Krabička (3×) · Návrh · 150 g", "Krabička (3×) · Tiskne se · 150 g"],
+    ["Držák · 10 % · 1 h"],
+  ]);
+});
+
+test("a captured print finds its printer by brand, and one without a brand finds none", () => {
+  expect(capturedEntry({ brand: "anycubic", status: "fail" }, [printer({})])).toMatchObject({
+    printerId: 1,
+    status: "fail",
+  });
+  expect(capturedEntry({ status: "constructor" }, [printer({})])).toMatchObject({
+    printerId: undefined,
+    status: undefined,
+  });
+});
+
+test.each([
+  [85, 0, { since: 85, remaining: 15, ratio: 85, state: "soon" }],
+  [100, 0, { since: 100, remaining: 0, ratio: 100, state: "due" }],
+  [120, 120, { total: 120, since: 0, remaining: 100, ratio: 0, state: "ok" }],
+])("after %d hours, serviced at %d", (hours, lastServiceHours, expected) => {
+  const prints = [print({ printerId: 1, hours }), print({ printerId: 2, hours: 500 })];
+  const serviced = printer({ serviceIntervalHours: 100, lastServiceHours });
+  expect(printerMaintenanceInfo(serviced, prints)).toMatchObject(expected);
+});

@@ -1,0 +1,84 @@
+/** The workshop around the printer: the stock screen, and the user's card and printers in the settings. */
+import "./workshop.css";
+import type { ListedProject } from "../core/model/types.ts";
+import { on } from "../core/platform/page-events.ts";
+import { renderDashboard } from "./dashboard.ts";
+import { setupExtrasStock } from "./extras/extras.ts";
+import { setNotice } from "./notices.ts";
+import { setupLogDialog } from "./print-log/log-dialog.ts";
+import type { CatalogPrinter } from "./printers/printer-entry.ts";
+import { setupPrinters } from "./printers/printers.ts";
+import { setupProfileForm } from "./profile-form.ts";
+import { setupAddSpool } from "./spools/add-spool.ts";
+import { setupSpoolDetail } from "./spools/spool-detail.ts";
+import { setupSpoolFilterBar } from "./spools/spool-filter-bar.ts";
+import { createSpoolViews } from "./spools/spool-views.ts";
+import { createWorkshop, type Workshop } from "./workshop.ts";
+
+export interface PrintStockOptions {
+  printerCatalog: readonly CatalogPrinter[];
+  printerBrands: readonly string[];
+  listProjects(): Promise<readonly ListedProject[]>;
+}
+
+export function setupPrintStock({ printerCatalog, printerBrands, listProjects }: PrintStockOptions) {
+  const workshop = createWorkshop();
+  const openLogDialog = setupLogDialog(workshop, listProjects);
+  const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });
+  const addSpool = setupAddSpool(workshop);
+  const hydrateProfileForm = setupProfileForm(workshop);
+  const views = createSpoolViews({ workshop, openDetail });
+  setupSpoolFilterBar(workshop);
+  setupPrinters({ workshop, printerCatalog, printerBrands });
+  setupExtrasStock();
+  workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
+
+  onPressAll("[data-print-tab]", ({ dataset }) => openTab(dataset.printTab ?? ""));
+  onPressAll("[data-jump-tab]", ({ dataset }) => openTab(dataset.jumpTab ?? ""));
+  onPressAll("[data-add-spool]", addSpool.open);
+  onPressAll("[data-log-print]", () => void openLogDialog());
+  on("trelmo-sync-applied", ({ keys }) => void followSync(workshop, hydrateProfileForm, keys));
+
+  /** Reads everything anew, each time when the stock or the settings are shown. Never fails. */
+  async function open() {
+    setNotice("");
+    hydrateProfileForm();
+    try {
+      await workshop.refresh();
+    } catch {
+      setNotice("Místní sklad se nepodařilo otevřít.");
+    }
+  }
+
+  return { open, openTab };
+}
+
+function openTab(tab: string): void {
+  setNotice("");
+  showTab(tab);
+}
+
+function showTab(name: string): void {
+  for (const tab of document.querySelectorAll<HTMLElement>("[data-print-tab]")) {
+    tab.ariaPressed = String(tab.dataset.printTab === name);
+  }
+  for (const panel of document.querySelectorAll<HTMLElement>("[data-print-panel]")) {
+    panel.hidden = panel.dataset.printPanel !== name;
+  }
+}
+
+function onPressAll(selector: string, act: (control: HTMLElement) => void): void {
+  for (const control of document.querySelectorAll<HTMLElement>(selector)) {
+    control.addEventListener("click", () => act(control));
+  }
+}
+
+/** Another device has changed records. What is selected here stays selected. */
+async function followSync(workshop: Workshop, hydrateProfileForm: () => void, keys: readonly string[]) {
+  if (keys.includes("x:profile")) {
+    workshop.reloadProfile();
+    hydrateProfileForm();
+  }
+  // What cannot be read now is read when the stock is shown.
+  if (keys.some((key) => key.startsWith("s:"))) await workshop.refresh().catch(() => {});
+}

@@ -1,0 +1,56 @@
+/** What the form for a printer says, as a record, and the catalogue's entries as they fill that form. */
+import { matchesQuery } from "../../core/model/text-search.ts";
+import type { NewRecord, PrinterRecord } from "../../core/model/workshop-records.ts";
+
+/** An entry of the printer catalogue, as far as the form takes it over. */
+export interface CatalogPrinter {
+  readonly brand: string;
+  readonly model: string;
+  readonly name: string;
+  readonly watts: number;
+  readonly wearPerHour: number;
+  readonly bedX: number;
+  readonly bedY: number;
+  readonly bedZ: number;
+  readonly nozzle: number;
+  readonly note: string;
+}
+
+/** The fields of a printer that a person edits. */
+export type PrinterEntry = Omit<NewRecord<PrinterRecord>, "isDefault" | "lastServiceHours" | "lastServiceAt">;
+
+const within = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
+
+/** Empty fields are 0 here and get the usual values. */
+export const enteredPrinter = (entry: PrinterEntry): PrinterEntry => ({
+  ...entry,
+  bedX: entry.bedX || 255,
+  bedY: entry.bedY || 255,
+  bedZ: entry.bedZ || 260,
+  nozzle: entry.nozzle || 0.4,
+  speed: within(entry.speed || 150, 20, 600),
+  timeFactor: within(entry.timeFactor || 1, 0.3, 3),
+  accel: Math.max(0, Math.round(entry.accel)),
+  serviceIntervalHours: Math.max(10, entry.serviceIntervalHours || 100),
+});
+
+const FAST = /rychl|corexy|core xy|bambu|kobra 3|k1|x1|p1|a1|core one|mk4|q1|plus4|centauri/i;
+
+/** Typical speed of a catalogue printer in mm/s. */
+export function catalogSpeed({ brand, name, model, note }: Partial<CatalogPrinter>): number {
+  return FAST.test(`${brand ?? ""} ${name || model || ""} ${note ?? ""}`) ? 250 : 150;
+}
+
+export const findPrinters = (catalog: readonly CatalogPrinter[], query: string, brand: string): CatalogPrinter[] =>
+  catalog.filter(
+    (entry) =>
+      (!brand || entry.brand === brand) &&
+      matchesQuery(
+        query,
+        entry.brand,
+        entry.brand === "Prusa" ? "Prusa Research" : "",
+        entry.model,
+        entry.name,
+        entry.note,
+      ),
+  );

@@ -1,0 +1,136 @@
+/** The user's own printers: their cards, and the form that the catalogue helps to fill in. */
+import type { PrinterRecord } from "../../core/model/workshop-records.ts";
+import { button, byId, input, make, select } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { fieldsOf, option, redraw } from "../controls.ts";
+import { setNotice } from "../notices.ts";
+import type { Workshop } from "../workshop.ts";
+import { buildPrinterCard } from "./printer-card.ts";
+import { type CatalogPrinter, catalogSpeed, enteredPrinter, findPrinters } from "./printer-entry.ts";
+
+export interface PrintersOptions {
+  workshop: Workshop;
+  printerCatalog: readonly CatalogPrinter[];
+  printerBrands: readonly string[];
+}
+
+export function setupPrinters({ workshop, printerCatalog, printerBrands }: PrintersOptions): void {
+  const fields = fieldsOf("printer-form");
+  const fold = byId("printer-add", HTMLDetailsElement);
+  const query = input("printer-find");
+  const brand = select("printer-brand");
+  let editedId: number | undefined;
+  let hadPrinters: boolean | undefined;
+
+  brand.append(new Option(`Všechny značky (${printerCatalog.length})`, ""));
+  brand.append(...printerBrands.map((name) => option(name, name)));
+  brand.addEventListener("change", renderPrinterCatalog);
+  query.addEventListener("input", renderPrinterCatalog);
+  button("printer-cancel-edit").addEventListener("click", () => startNew());
+  fields.onSubmit(() => void run(save));
+  workshop.onRender(showPrinters);
+  renderPrinterCatalog();
+
+  function showPrinters() {
+    const { printers } = workshop;
+    byId("printers-empty").hidden = printers.length > 0;
+    redraw(
+      "printers-list",
+      printers.map((printer) => buildPrinterCard(workshop, printer, edit)),
+    );
+    // Who has no printer finds the form open; it must not shut while somebody fills it in.
+    if (hadPrinters !== printers.length > 0) fold.open = printers.length === 0;
+    hadPrinters = printers.length > 0;
+  }
+
+  function renderPrinterCatalog() {
+    const found = findPrinters(printerCatalog, query.value, brand.value);
+    const none = make("p", "muted", "Žádná tiskárna v katalogu neodpovídá hledání — zadej ji ručně níže.");
+    byId("printer-catalog").replaceChildren(...(found.length ? found.map(catalogRow) : [none]));
+  }
+
+  function catalogRow(entry: CatalogPrinter): HTMLElement {
+    const { name, bedX, bedY, bedZ, watts, wearPerHour } = entry;
+    const row = make("button");
+    const title = make("b", "", name);
+    title.translate = false;
+    row.append(title, make("small", "", `${bedX}×${bedY}×${bedZ} mm · ${watts} W · ${wearPerHour} Kč/h`));
+    row.addEventListener("click", () => {
+      startNew(false);
+      const { brand: _, model, ...taken } = entry;
+      fields.fill({ ...taken, speed: catalogSpeed(entry), timeFactor: 1 });
+      setNotice(`Vybrána tiskárna ${name} — klikni Přidat tiskárnu.`, "printers");
+    });
+    return row;
+  }
+
+  /** Makes the form one for a new printer, empty or with what it holds. */
+  function startNew(reset = true) {
+    if (reset) fields.form.reset();
+    showMode(undefined);
+  }
+
+  function edit(printer: PrinterRecord) {
+    const { name, watts, wearPerHour, bedX, bedY, bedZ, nozzle, speed, timeFactor, serviceIntervalHours } = printer;
+    fields.fill({
+      name,
+      watts,
+      wearPerHour: wearPerHour || 0,
+      bedX: bedX || 255,
+      bedY: bedY || 255,
+      bedZ: bedZ || 260,
+      nozzle: nozzle || 0.4,
+      speed: speed || 150,
+      timeFactor: timeFactor || 1,
+      accel: printer.accel || null,
+      serviceIntervalHours: serviceIntervalHours || 100,
+      note: printer.note,
+    });
+    showMode(printer.id);
+    fold.open = true;
+    (fields.form.elements.namedItem("name") as HTMLInputElement).focus();
+  }
+
+  function showMode(id: number | undefined) {
+    editedId = id;
+    button("printer-submit-btn").textContent = id === undefined ? "Přidat tiskárnu" : "Uložit změny";
+    button("printer-cancel-edit").hidden = id === undefined;
+  }
+
+  async function save() {
+    const { text, number } = fields;
+    const entry = enteredPrinter({
+      name: text("name"),
+      watts: number("watts"),
+      wearPerHour: number("wearPerHour"),
+      bedX: number("bedX"),
+      bedY: number("bedY"),
+      bedZ: number("bedZ"),
+      nozzle: number("nozzle"),
+      speed: number("speed"),
+      timeFactor: number("timeFactor"),
+      accel: number("accel"),
+      serviceIntervalHours: number("serviceIntervalHours"),
+      note: text("note"),
+    });
+    if (!entry.name) return;
+    const id = editedId;
+    const saved =
+      id === undefined
+        ? await add(entry)
+        : await workshop.update("printers", id, (stored) => ({ ...stored, ...entry }));
+    startNew();
+    if (saved.isDefault) workshop.selectPrinter(saved.id);
+    const { name } = entry;
+    const done = id === undefined ? `✓ Tiskárna „${name}“ uložena.` : `✓ Tiskárna „${name}“ aktualizována.`;
+    setNotice(done, "printers");
+  }
+
+  /** The first printer is the default one. */
+  const add = (entry: ReturnType<typeof enteredPrinter>) =>
+    workshop.change(["printers"], async ({ printers }) => {
+      const isDefault = (await printers.getAll()).length === 0;
+      const id = await printers.add({ ...entry, isDefault, lastServiceHours: 0, lastServiceAt: null });
+      return { id, isDefault };
+    });
+}

@@ -1,0 +1,67 @@
+/** The workshop's card, standing rates and stock limits. Quotes keep rates of their own in the same record. */
+import { isRecord } from "../core/model/checks.ts";
+import type { Currency } from "../core/model/money.ts";
+import { readSetting, writeSetting } from "../core/platform/key-value.ts";
+
+/** Money is in whole units of the currency here. */
+export interface WorkshopProfile {
+  readonly shopName: string;
+  readonly contact: string;
+  /** A picture as a data address. */
+  readonly logo: string;
+  readonly currency: Currency;
+  readonly kwh: number;
+  readonly labor: number;
+  readonly markup: number;
+  readonly discount: number;
+  /** At or below so many pieces a line of the stock is sold out, or at its minimum. */
+  readonly emptyQty: number;
+  readonly minQty: number;
+  readonly note: string;
+}
+
+const PROFILE_KEY = "trelmo-print-profile";
+/** What an older version kept; read while there is no profile. */
+const FIRST_RATES_KEY = "trelmo-print-defaults";
+
+export const DEFAULT_PROFILE: WorkshopProfile = {
+  shopName: "",
+  contact: "",
+  logo: "",
+  currency: "CZK",
+  kwh: 0,
+  labor: 0,
+  markup: 0,
+  discount: 0,
+  emptyQty: 0,
+  minQty: 1,
+  note: "",
+};
+
+export function loadProfile(): WorkshopProfile {
+  try {
+    const stored = parsed(PROFILE_KEY);
+    if (stored) return { ...DEFAULT_PROFILE, ...stored };
+    const { kwh, labor, markup } = parsed(FIRST_RATES_KEY) ?? {};
+    return { ...DEFAULT_PROFILE, kwh: finite(kwh), labor: finite(labor), markup: finite(markup) };
+  } catch {
+    return DEFAULT_PROFILE;
+  }
+}
+
+/** False when the device refuses to keep it. */
+export const saveProfileStorage = (profile: WorkshopProfile): boolean =>
+  writeSetting(PROFILE_KEY, JSON.stringify(profile));
+
+/** Anything that isn't on offer counts as crowns. */
+export const activeCurrency = ({ currency }: WorkshopProfile): Currency => (currency === "EUR" ? "EUR" : "CZK");
+
+function parsed(key: string) {
+  const value: unknown = JSON.parse(readSetting(key) ?? "null");
+  return isRecord(value) ? value : undefined;
+}
+
+function finite(value: unknown): number {
+  const number = Number(value);
+  return Number.isFinite(number) ? number : 0;
+}

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { loadExtras, saveExtras, withExtra } from "../core/store/extras.ts";
+import { inQuietHours, loadNotifPrefs } from "./notifications.ts";
+import { catalogSpeed } from "./printers/printer-entry.ts";
+import { loadProfile } from "./profile.ts";
+
+const stored = new Map<string, string>();
+vi.stubGlobal("localStorage", {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => stored.set(key, value),
+});
+beforeEach(() => stored.clear());
+
+test("the profile keeps fields that it doesn't know, and takes over the first version's rates", () => {
+  stored.set("trelmo-print-defaults", '{"kwh": "6.5", "labor": "hodně"}');
+  expect(loadProfile()).toMatchObject({ kwh: 6.5, labor: 0, minQty: 1, currency: "CZK" });
+  stored.set("trelmo-print-profile", '{"vatRate": 21, "shopName": "Dílna"}');
+  expect(loadProfile()).toMatchObject({ vatRate: 21, shopName: "Dílna", kwh: 0, minQty: 1 });
+  stored.set("trelmo-print-profile", "{");
+  expect(loadProfile()).toMatchObject({ kwh: 0, shopName: "" });
+});
+
+test.each([
+  ["22:00", "07:00", "23:30", true],
+  ["22:00", "07:00", "06:59", true],
+  ["22:00", "07:00", "07:00", false],
+  ["večer", "07:00", "21:59", false],
+  ["08:00", "12:00", "08:00", true],
+  ["08:00", "12:00", "12:00", false],
+  ["08:00", "08:00", "08:00", false],
+])("quiet from %s to %s: at %s %s", (quietStart, quietEnd, time, expected) => {
+  const prefs = { quietEnabled: true, quietStart, quietEnd };
+  expect(inQuietHours(prefs, new Date(`2026-01-01T${time}`))).toBe(expected);
+});
+
+test("missing notification preferences are the usual ones", () => {
+  stored.set("trelmo-notif-prefs-v1", '{"notifyLowSpool": false, "brands": {"prusa": false}}');
+  expect(loadNotifPrefs()).toMatchObject({ notifyLowSpool: false, notifyEmptySpool: true });
+  expect(loadNotifPrefs().brands).toMatchObject({ prusa: false, klipper: true });
+});
+
+test("an extra item takes the place of its namesake, and orders go on finding it", () => {
+  saveExtras(withExtra([], { name: "Magnet", priceCents: 500, stock: null }));
+  saveExtras(withExtra(loadExtras(), { name: "Šroub", priceCents: 100, stock: 20 }));
+  const [, magnet] = loadExtras();
+  const items = withExtra(loadExtras(), { name: "MAGNET", priceCents: 600, stock: 3 });
+  expect(items.map(({ name }) => name)).toEqual(["MAGNET", "Šroub"]);
+  expect(items[0]?.id).toBe(magnet?.id);
+});
+
+test("fast printers are known by their names and notes", () => {
+  const speeds = ["Kobra 3 Combo", "Ender 3"].map((name) => catalogSpeed({ name }));
+  expect([...speeds, catalogSpeed({ name: "Ender-5 S1", note: "Krychlový rám" })]).toEqual([250, 150, 250]);
+});

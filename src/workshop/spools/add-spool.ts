@@ -1,0 +1,99 @@
+/** The form for a new line of the stock. */
+import { fold } from "../../core/model/text-search.ts";
+import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { choice, fieldsOf, option, pctSlider } from "../controls.ts";
+import { colorHex, isHexColor } from "../filament-catalog.ts";
+import { materialTemps } from "../labels.ts";
+import { setNotice } from "../notices.ts";
+import type { Workshop } from "../workshop.ts";
+import { enteredSpool, labelTemp, type ReadSpool, USUAL_PRICE } from "./new-spool.ts";
+import { type Facet, knownValues, NO_FILTERS } from "./spool-filter.ts";
+import { knownFinish } from "./stock-rules.ts";
+
+const BLACK = "#22262e";
+const WEIGHTS = [250, 500, 750, 850, 1000, 2000];
+
+export interface AddSpoolDialog {
+  open(): void;
+  /** Opens the form with what was read from a spool's label. */
+  openPrefilled(spool: ReadSpool): void;
+}
+
+export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
+  const fields = fieldsOf("add-spool-form");
+  const pct = pctSlider("add-spool-pct");
+  const finish = choice("add-spool-finish");
+  const quality = choice("add-spool-quality");
+
+  fields.onChange("material", (material) => fields.fill({ printTemp: materialTemps.get(material) }));
+  fields.onChange("color", showColor, "input");
+  fields.onSubmit(() => void save());
+  workshop.onRender(() => {
+    suggest("stock-brands", "brand");
+    suggest("stock-colors", "color");
+  });
+
+  function openPrefilled(spool: ReadSpool) {
+    fields.form.reset();
+    const material = materialTemps.has(spool.material) ? spool.material : "PLA";
+    fields.fill({
+      material,
+      brand: spool.brand,
+      color: spool.color,
+      hex: isHexColor(spool.hex) ? spool.hex : BLACK,
+      printTemp: labelTemp({ ...spool, material }),
+      price: spool.price ?? USUAL_PRICE,
+      net: WEIGHTS.includes(spool.net ?? 0) ? spool.net : 1000,
+      qty: spool.qty ?? 1,
+    });
+    finish.value = knownFinish(spool.finish);
+    quality.value = "good";
+    pct.value = 100;
+    dialog("add-spool-dialog").showModal();
+  }
+
+  /** The wheel follows a colour that the catalogue knows by name. */
+  function showColor(name: string) {
+    const hex = colorHex.get(fold(name));
+    if (isHexColor(hex)) fields.fill({ hex });
+  }
+
+  function suggest(list: string, facet: Facet) {
+    byId(list).replaceChildren(...knownValues(workshop.spools, facet).map((value) => option("", value)));
+  }
+
+  async function save() {
+    const submit = button("add-spool-save");
+    if (submit.disabled) return;
+    submit.disabled = true;
+    const { text, number } = fields;
+    const spool = enteredSpool({
+      label: text("label"),
+      material: text("material"),
+      brand: text("brand"),
+      color: text("color"),
+      printTemp: text("printTemp"),
+      hex: text("hex"),
+      quality: quality.value,
+      finish: finish.value,
+      net: number("net"),
+      qty: number("qty"),
+      pct: pct.value,
+      price: number("price"),
+    });
+    try {
+      const id = await workshop.change(["spools"], ({ spools }) => spools.add(spool));
+      dialog("add-spool-dialog").close();
+      // The new spool must not hide behind a filter.
+      workshop.filter(NO_FILTERS);
+      workshop.select(id);
+      setNotice(`Cívka „${spool.label}“ přidána do skladu.`);
+    } catch {
+      setNotice("Cívku se nepodařilo uložit.");
+    } finally {
+      submit.disabled = false;
+    }
+  }
+
+  return { open: () => openPrefilled({ label: "", material: "PETG" }), openPrefilled };
+}

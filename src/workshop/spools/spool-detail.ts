@@ -1,0 +1,129 @@
+/** Everything about one line of the stock: what is left, dryings, calibration. */
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
+import { confirmDialog } from "../../core/platform/dialogs.ts";
+import { button, byId, dialog, make } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { choice, czechDate, fieldsOf, joined, pctSlider } from "../controls.ts";
+import { spoolSwatch } from "../filament-catalog.ts";
+import { finishLabels } from "../labels.ts";
+import { setNotice } from "../notices.ts";
+import type { Workshop } from "../workshop.ts";
+import {
+  calcStats,
+  gramsOf,
+  knownFinish,
+  knownQuality,
+  spoolFinish,
+  spoolPct,
+  spoolQty,
+  spoolQuality,
+  stockLevel,
+} from "./stock-rules.ts";
+
+const MOST_DRYINGS = 10;
+const SHOWN_DRYINGS = 5;
+
+export interface SpoolDetailOptions {
+  workshop: Workshop;
+  openLog(spoolId: number): void;
+}
+
+/** Answers the function that opens the dialog for a spool. */
+export function setupSpoolDetail({ workshop, openLog }: SpoolDetailOptions): (spool: SpoolRecord) => void {
+  const fields = fieldsOf("spool-detail-form");
+  const pct = pctSlider("detail-pct");
+  const finish = choice("detail-finish");
+  const quality = choice("detail-quality");
+  const box = dialog("spool-detail-dialog");
+  let shown: SpoolRecord | undefined;
+
+  function open(spool: SpoolRecord) {
+    shown = spool;
+    showHead(spool);
+    showDryings(spool);
+    pct.value = spoolPct(spool);
+    finish.value = spoolFinish(spool);
+    quality.value = spoolQuality(spool);
+    fields.fill({ qty: spoolQty(spool), printTemp: spool.printTemp, note: spool.note });
+    const { nozzle, bed, flow, pa, retract } = spool.calibration ?? {};
+    fields.fill({ nozzle, bed, flow, pa, retract });
+    if (!box.open) box.showModal();
+  }
+
+  function showHead(spool: SpoolRecord) {
+    const swatch = byId("detail-swatch");
+    swatch.style.setProperty("--swatch", spoolSwatch(spool));
+    swatch.dataset.level = stockLevel(spoolQty(spool), workshop.profile);
+    const { rate } = calcStats(workshop.prints.filter(({ spoolId }) => spoolId === spool.id));
+    const texts = {
+      "detail-title": spool.label,
+      "detail-subtitle":
+        joined(spool.material, finishLabels[spoolFinish(spool)], spool.brand, spool.color, spool.printTemp) || "Cívka",
+      "detail-pieces": `${spoolQty(spool)} ks`,
+      "detail-left": `${spoolPct(spool)} %`,
+      "detail-success": rate === null ? "—" : `${rate} %`,
+    };
+    for (const [id, text] of Object.entries(texts)) byId(id).textContent = text;
+  }
+
+  function showDryings({ driedAt, dryLog = [] }: SpoolRecord) {
+    const last = czechDate(driedAt);
+    byId("detail-dried").textContent = last ? `Naposledy usušeno: ${last}` : "Zatím bez záznamu sušení.";
+    const chips = dryLog.slice(0, SHOWN_DRYINGS).map(({ at }) => make("span", "pill", czechDate(at)));
+    byId("detail-dry-log").replaceChildren(...chips);
+  }
+
+  const edited = (spool: SpoolRecord): SpoolRecord => ({
+    ...spool,
+    // Untouched, the slider must not round what the scales have said.
+    left: pct.value === spoolPct(spool) ? spool.left : gramsOf(spool.net, pct.value),
+    qty: Math.max(0, Math.round(fields.number("qty"))),
+    quality: knownQuality(quality.value),
+    finish: knownFinish(finish.value),
+    printTemp: fields.text("printTemp"),
+    calibration: {
+      nozzle: fields.optional("nozzle"),
+      bed: fields.optional("bed"),
+      flow: fields.optional("flow"),
+      pa: fields.optional("pa"),
+      retract: fields.optional("retract"),
+    },
+    note: fields.text("note"),
+  });
+
+  /** Does something with the shown spool in its turn; a failure becomes a toast and leaves the dialog open. */
+  const act = (task: (spool: SpoolRecord) => unknown) => void run(() => shown && task(shown));
+
+  fields.onSubmit(() =>
+    act(async ({ id }) => {
+      await workshop.update("spools", id, edited);
+      box.close();
+      setNotice("Cívka aktualizována.");
+    }),
+  );
+  button("detail-dry").addEventListener("click", () =>
+    act(async ({ id }) => {
+      const at = new Date().toISOString();
+      const dried = await workshop.update("spools", id, (spool) => {
+        return { ...spool, driedAt: at, dryLog: [{ at }, ...(spool.dryLog ?? [])].slice(0, MOST_DRYINGS) };
+      });
+      showDryings(dried);
+      setNotice("Sušení špulky zapsáno.");
+    }),
+  );
+  button("detail-log-print").addEventListener("click", () => {
+    box.close();
+    if (shown) openLog(shown.id);
+  });
+  button("detail-remove").addEventListener("click", () => {
+    if (!shown) return;
+    const { id, label } = shown;
+    box.close();
+    const remove = async () => {
+      await workshop.change(["spools"], ({ spools }) => spools.delete(id));
+      setNotice("Cívka odebrána ze skladu.");
+    };
+    confirmDialog(`Odebrat „${label}“?`, "Cívka bude odstraněna ze skladu.", remove, "Odebrat cívku");
+  });
+  return open;
+}

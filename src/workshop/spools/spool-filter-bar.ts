@@ -1,0 +1,73 @@
+/** The fields by which the stock is filtered. */
+
+import { fold } from "../../core/model/text-search.ts";
+import type { SpoolQuality } from "../../core/model/workshop-records.ts";
+import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
+import { choice, option } from "../controls.ts";
+import { colorHex, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../filament-catalog.ts";
+import type { Workshop } from "../workshop.ts";
+import { offeredValues } from "./spool-filter.ts";
+import { spoolQty } from "./stock-rules.ts";
+
+const ALL_COLORS = "Všechny barvy";
+
+export function setupSpoolFilterBar(workshop: Workshop): void {
+  const quality = choice("spool-quality", (value) => workshop.filter({ quality: value as SpoolQuality | "" }));
+  const query = input("spool-find");
+  const brand = select("spool-brand");
+  query.addEventListener("input", () => workshop.filter({ query: query.value }));
+  brand.addEventListener("change", () => workshop.filter({ brand: brand.value }));
+  button("spool-color-btn").addEventListener("click", () => {
+    showColors();
+    dialog("color-filter-dialog").showModal();
+  });
+  workshop.onRender(showFilters);
+
+  function showFilters() {
+    const { filters, spools } = workshop;
+    if (query.value !== filters.query) query.value = filters.query;
+    quality.value = filters.quality;
+    const brands = offeredValues(spools, "brand").map((value) => option(value, value));
+    brand.replaceChildren(new Option("Všechny značky", ""), ...brands);
+    brand.value = filters.brand;
+    const name = byId("spool-color-name");
+    name.textContent = filters.color || ALL_COLORS;
+    name.translate = !filters.color;
+    name.previousElementSibling?.replaceWith(dot(filters.color));
+  }
+
+  function showColors() {
+    byId("color-filter-list").replaceChildren(...["", ...offeredValues(workshop.spools, "color")].map(colorRow));
+  }
+
+  function colorRow(color: string): HTMLElement {
+    const spools = workshop.spools.filter((spool) => hasFacet(spool, "color", color));
+    const pieces = spools.reduce((sum, spool) => sum + spoolQty(spool), 0);
+    const row = make("button");
+    row.ariaPressed = String(color === workshop.filters.color);
+    const name = make("span", "", color || ALL_COLORS);
+    name.translate = !color;
+    row.append(dot(color), name, make("small", "", `${pieces} ks`));
+    row.addEventListener("click", () => choose(color));
+    return row;
+  }
+
+  function choose(color: string) {
+    workshop.filter({ color });
+    dialog("color-filter-dialog").close();
+  }
+
+  function dot(color: string): HTMLElement {
+    const element = make("span", "dot");
+    if (color) element.style.setProperty("--swatch", swatchOf(color));
+    return element;
+  }
+
+  function swatchOf(color: string): string {
+    const spool = workshop.spools.find((each) => hasFacet(each, "color", color));
+    const word = fold(color)
+      .split(" ")
+      .find((each) => colorHex.has(each));
+    return spool ? spoolSwatch(spool) : (colorHex.get(word ?? "") ?? DEFAULT_SWATCH);
+  }
+}

@@ -1,0 +1,56 @@
+/** Which spools the stock shows. */
+
+import { matchesQuery } from "../../core/model/text-search.ts";
+import type { SpoolQuality, SpoolRecord } from "../../core/model/workshop-records.ts";
+import { brands, colors, hasFacet, names } from "../filament-catalog.ts";
+import { finishLabels } from "../labels.ts";
+import { spoolFinish, spoolQuality } from "./stock-rules.ts";
+
+/** An empty text lets everything through. */
+export interface SpoolFilters {
+  readonly query: string;
+  readonly quality: SpoolQuality | "";
+  readonly brand: string;
+  readonly color: string;
+}
+
+export type Facet = "brand" | "color";
+
+export const NO_FILTERS: SpoolFilters = { query: "", quality: "", brand: "", color: "" };
+
+export function passes(spool: SpoolRecord, { query, quality, brand, color }: SpoolFilters): boolean {
+  if (quality && spoolQuality(spool) !== quality) return false;
+  const finish = spoolFinish(spool);
+  return (
+    hasFacet(spool, "brand", brand) &&
+    hasFacet(spool, "color", color) &&
+    matchesQuery(
+      query,
+      spool.label,
+      spool.material,
+      finishLabels[finish],
+      finish === "silk" ? "silk" : "",
+      spool.printTemp,
+      names(spool.brand ?? ""),
+      names(spool.color ?? ""),
+      spool.note,
+    )
+  );
+}
+
+const CATALOGUE = { brand: brands, color: colors };
+const inCzechOrder = new Intl.Collator("cs").compare;
+
+/** Every brand or colour that the catalogue or a spool names. */
+export const knownValues = (spools: readonly SpoolRecord[], facet: Facet): string[] =>
+  [...new Set([...CATALOGUE[facet], ...spools.map((spool) => spool[facet] ?? "")])].filter(Boolean).sort(inCzechOrder);
+
+/** Those by which the stock can be filtered. */
+export const offeredValues = (spools: readonly SpoolRecord[], facet: Facet): string[] =>
+  knownValues(spools, facet).filter((value) => spools.some((spool) => hasFacet(spool, facet, value)));
+
+/** The filters without a brand or colour that no spool has any more. */
+export function stillOffered(filters: SpoolFilters, spools: readonly SpoolRecord[]): SpoolFilters {
+  const kept = (facet: Facet) => (offeredValues(spools, facet).includes(filters[facet]) ? filters[facet] : "");
+  return { ...filters, brand: kept("brand"), color: kept("color") };
+}

@@ -1,0 +1,120 @@
+/** The spools as cards and as colour dots, with their quick steps. */
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
+import { make } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { czechDate, joined } from "../controls.ts";
+import { spoolSwatch } from "../filament-catalog.ts";
+import { finishLabels, qualityLabels } from "../labels.ts";
+import { setNotice } from "../notices.ts";
+import { maybeSendWorkshopAlert } from "../notifications.ts";
+import type { Workshop } from "../workshop.ts";
+import { pctAlert, piecesAlert } from "./spool-alerts.ts";
+import {
+  LOW_PCT,
+  spoolFinish,
+  spoolPct,
+  spoolQty,
+  spoolQuality,
+  stockLevel,
+  withPct,
+  withPieces,
+} from "./stock-rules.ts";
+
+export interface SpoolViewOptions {
+  workshop: Workshop;
+  openDetail(spool: SpoolRecord): void;
+  /** Leads to the price of a print from the spool; without it the cards have no such button. */
+  openPrice?: ((spool: SpoolRecord) => void) | undefined;
+}
+
+export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewOptions) {
+  /** One piece more or less on the shelf. */
+  async function adjustSpoolQty({ id }: SpoolRecord, delta: number) {
+    const spool = await workshop.update("spools", id, (stored) => withPieces(stored, delta));
+    const alert = delta < 0 && piecesAlert(spool, workshop.profile);
+    if (alert) maybeSendWorkshopAlert(alert);
+    setNotice(`${spool.label}: ${spoolQty(spool)} ks skladem.`);
+  }
+
+  async function adjustSpoolPct({ id }: SpoolRecord, delta: number) {
+    const spool = await workshop.update("spools", id, (stored) => withPct(stored, delta));
+    const alert = delta < 0 && pctAlert(spool);
+    if (alert) maybeSendWorkshopAlert(alert);
+    setNotice(`${spool.label}: zbývá ${spoolPct(spool)} %.`);
+  }
+
+  function buildSpoolCard(spool: SpoolRecord): HTMLElement {
+    const qty = spoolQty(spool);
+    const pct = spoolPct(spool);
+    const quality = spoolQuality(spool);
+    const level = stockLevel(qty, workshop.profile);
+    const card = marked(make("article", "spool-card"), spool);
+    card.classList.toggle("low", pct <= LOW_PCT || level !== "ok");
+
+    const title = make("b", "", spool.label);
+    title.translate = false;
+    const dried = czechDate(spool.driedAt);
+    const about = joined(
+      spool.material,
+      finishLabels[spoolFinish(spool)],
+      spool.brand,
+      spool.printTemp,
+      dried && `☀ ${dried}`,
+    );
+    const head = make("div", "spool-head");
+    const badge = make("span", `pill ${{ good: "", medium: "warn", bad: "bad" }[quality]}`, qualityLabels[quality]);
+    head.append(make("span", "ring"), title, badge, make("small", "", about || "Filament"));
+
+    const state = make("div", "spool-state");
+    state.append(make("b", "", `${qty} ks · ${pct} %`), make("span", "", workshop.currency(spool.priceCents || 0)));
+    const bar = make("div", "bar");
+    bar.style.setProperty("--share", `${pct}%`);
+
+    const actions = make("div", "row-actions");
+    actions.append(
+      action("−10 %", () => run(() => adjustSpoolPct(spool, -10)), pct === 0),
+      action("−1 ks", () => run(() => adjustSpoolQty(spool, -1)), qty === 0),
+      action("＋1 ks", () => run(() => adjustSpoolQty(spool, 1))),
+      action("Detail", () => choose(spool, openDetail)),
+    );
+    if (openPrice) actions.append(action("Cena", () => choose(spool, openPrice)));
+    card.append(head, state, bar, actions);
+    return card;
+  }
+
+  /** A round button in the spool's colour, with its pieces. */
+  function colorDot(spool: SpoolRecord, pressed: (spool: SpoolRecord) => void): HTMLElement {
+    const qty = spoolQty(spool);
+    const dot = marked(make("button"), spool);
+    dot.ariaLabel = `${spool.label}, ${qty} ks`;
+    const ring = make("span", "ring");
+    ring.append(make("em", "", `${qty} ks`));
+    const name = make("span", "", spool.color || spool.label);
+    name.translate = false;
+    dot.append(ring, name);
+    dot.addEventListener("click", () => choose(spool, pressed));
+    return dot;
+  }
+
+  function marked<Element extends HTMLElement>(element: Element, spool: SpoolRecord): Element {
+    element.dataset.id = String(spool.id);
+    element.dataset.level = stockLevel(spoolQty(spool), workshop.profile);
+    element.style.setProperty("--swatch", spoolSwatch(spool));
+    element.classList.toggle("selected", spool.id === workshop.selected()?.id);
+    return element;
+  }
+
+  function choose(spool: SpoolRecord, then: (spool: SpoolRecord) => void) {
+    workshop.select(spool.id);
+    then(spool);
+  }
+
+  return { buildSpoolCard, colorDot };
+}
+
+function action(text: string, act: () => unknown, disabled = false): HTMLButtonElement {
+  const button = make("button", "", text);
+  button.disabled = disabled;
+  button.addEventListener("click", act);
+  return button;
+}

@@ -1,0 +1,93 @@
+/** What a spool's record says about the stock. */
+
+import { rounded } from "../../core/model/numbers.ts";
+import type {
+  NewRecord,
+  PrintLogRecord,
+  SpoolFinish,
+  SpoolQuality,
+  SpoolRecord,
+} from "../../core/model/workshop-records.ts";
+import { finishLabels, qualityLabels } from "../labels.ts";
+
+/** The traffic light of a line: sold out, at the minimum, all right. */
+export type StockLevel = "empty" | "min" | "ok";
+
+export interface StockLimits {
+  readonly emptyQty: number;
+  readonly minQty: number;
+}
+
+/** At or below this share a spool counts as running out. */
+export const LOW_PCT = 20;
+
+const clamped = (value: number, max: number) => Math.min(Math.max(value || 0, 0), max);
+
+/** Whole spools of a line. Old records don't count them. */
+export function spoolQty({ qty, left }: Pick<SpoolRecord, "qty" | "left">): number {
+  return Number.isFinite(qty) ? Math.max(0, Math.round(qty as number)) : Number(left > 0);
+}
+
+/** Whole per cent left on the open spool. */
+export const spoolPct = ({ net, left }: Pick<SpoolRecord, "net" | "left">): number =>
+  net > 0 ? Math.round(clamped((left / net) * 100, 100)) : 0;
+
+export const knownQuality = (value: unknown): SpoolQuality =>
+  Object.hasOwn(qualityLabels, String(value)) ? (value as SpoolQuality) : "good";
+export const knownFinish = (value: unknown): SpoolFinish =>
+  Object.hasOwn(finishLabels, String(value)) ? (value as SpoolFinish) : "lesk";
+export const spoolQuality = ({ quality }: SpoolRecord): SpoolQuality => knownQuality(quality);
+export const spoolFinish = ({ finish }: SpoolRecord): SpoolFinish => knownFinish(finish);
+
+export function stockLevel(pieces: number, limits: StockLimits): StockLevel {
+  const red = Math.max(0, limits.emptyQty || 0);
+  const orange = Math.max(red, limits.minQty ?? 1);
+  if (pieces <= red) return "empty";
+  return pieces <= orange ? "min" : "ok";
+}
+
+/** Grams on a spool of which this share is left. */
+export const gramsOf = (net: number, pct: number): number => rounded((net * clamped(pct, 100)) / 100, 2);
+
+/** One spool more or less on the shelf. The first one that comes is opened; the last one takes its rest along. */
+export function withPieces<Spool extends SpoolRecord>(spool: Spool, delta: number): Spool {
+  const qty = Math.max(0, spoolQty(spool) + delta);
+  if (qty === 0) return { ...spool, qty, left: 0 };
+  return { ...spool, qty, left: spool.left === 0 && delta > 0 ? spool.net : spool.left };
+}
+
+export const withPct = <Spool extends SpoolRecord>(spool: Spool, delta: number): Spool => ({
+  ...spool,
+  left: gramsOf(spool.net, spoolPct(spool) + delta),
+});
+
+/** A spool after a print that used this share of a whole one. */
+export const afterPrint = <Spool extends SpoolRecord>(spool: Spool, pct: number): Spool => ({
+  ...spool,
+  left: rounded(Math.max(0, (spool.left || 0) - ((spool.net || 1000) * pct) / 100), 2),
+});
+
+export const spoolLabel = ({ material, color, brand }: Pick<SpoolRecord, "material" | "color" | "brand">): string =>
+  [material, color, brand].filter(Boolean).join(" · ");
+
+export interface PrintStats {
+  ok: number;
+  fail: number;
+  cancel: number;
+  total: number;
+  /** Whole per cent of the finished prints that succeeded; null when none was finished. */
+  rate: number | null;
+}
+
+export function calcStats(prints: readonly PrintLogRecord[]): PrintStats {
+  const count = (status: string) => prints.filter((print) => print.status === status).length;
+  const [ok, fail, cancel] = [count("ok"), count("fail"), count("cancel")] as const;
+  const rate = ok + fail > 0 ? Math.round((ok / (ok + fail)) * 100) : null;
+  return { ok, fail, cancel, total: prints.length, rate };
+}
+
+/** Value of the stock in hundredths: each line counts with what is left on its open spool. */
+export const stockValue = (spools: readonly SpoolRecord[]): number =>
+  spools.reduce((sum, spool) => sum + Math.round(((spool.priceCents || 0) * spoolPct(spool)) / 100), 0);
+
+export type NewSpool = NewRecord<SpoolRecord>;

@@ -1,0 +1,101 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "../../tests/app.ts";
+
+const stock = (page: Page) => page.locator("#stock-screen");
+
+async function openStock(page: Page) {
+  await page.locator("[data-nav=stock]").click();
+  await expect(page.locator("#stock-screen:not([aria-busy])")).toBeVisible();
+}
+
+async function addSpool(page: Page, fields: Record<string, string>) {
+  await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
+  const form = page.locator("#add-spool-form");
+  for (const [name, value] of Object.entries(fields)) await form.locator(`[name=${name}]`).fill(value);
+  await form.getByRole("button", { name: "Uložit do skladu" }).click();
+}
+
+test("a spool goes on the shelf, is stepped down, printed from and taken off", async ({ page }) => {
+  await openStock(page);
+  await addSpool(page, { color: "cervena", brand: "sunlu", qty: "3" });
+  const card = page.locator("#dash-spools .spool-card");
+  await expect(card).toContainText("PETG · Červená · SUNLU");
+
+  // Two quick presses count twice.
+  await card.getByRole("button", { name: "−1 ks" }).evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await expect(card).toContainText("1 ks · 100 %");
+
+  await page.locator("[data-print-panel=overview] [data-log-print]").click();
+  const log = page.locator("#log-form");
+  await log.locator("[name=job]").fill("Držák");
+  await log.locator("[name=pct]").fill("13");
+  await log.getByRole("button", { name: "Uložit záznam tisku" }).click();
+  await expect(card).toContainText("1 ks · 87 %");
+  await expect(page.locator("#kpi-prints")).toHaveText("1 z 1 tisků");
+
+  // A note doesn't change what is left, though 87 % lies between the slider's steps.
+  await card.getByRole("button", { name: "Detail" }).click();
+  const detail = page.locator("#spool-detail-form");
+  await detail.locator("[name=note]").fill("Vlhne");
+  await detail.getByRole("button", { name: "☀ Usušeno dnes" }).click();
+  await expect(page.locator("#detail-dried")).toContainText("Naposledy usušeno");
+  await detail.getByRole("button", { name: "Uložit změny" }).click();
+  await expect(card).toContainText("1 ks · 87 %");
+  await card.getByRole("button", { name: "Detail" }).click();
+  await expect(detail.locator("[name=note]")).toHaveValue("Vlhne");
+
+  await detail.getByRole("button", { name: "Odebrat cívku ze skladu" }).click();
+  await page.locator("#confirm-submit").click();
+  await expect(page.locator("#kpi-spools")).toHaveText("0 ks");
+  await page.locator("[data-print-tab=quotes]").click();
+  await expect(page.locator("#print-log-list")).toContainText("PETG · Červená · SUNLU · 13 % cívky");
+});
+
+test("the stock is filtered by words, quality and colour, and a new spool shows in spite of the filter", async ({
+  page,
+}) => {
+  await openStock(page);
+  await addSpool(page, { color: "Černá" });
+  await addSpool(page, { color: "Modrá" });
+  await page.locator("[data-print-tab=spools]").click();
+  const cards = page.locator("#stock-spools .spool-card");
+  await expect(cards).toHaveCount(2);
+  await page.locator("#spool-find").fill("petg modra");
+  await expect(cards).toHaveCount(1);
+  await page.locator("#spool-find").fill("");
+  await page.locator("#spool-color-btn").click();
+  await page.locator("#color-filter-list").getByRole("button", { name: "Černá" }).click();
+  await expect(cards).toHaveText(/Černá/);
+  await page.getByRole("button", { name: "Špatná" }).first().click();
+  await expect(stock(page).getByText("Žádná cívka neodpovídá filtru.")).toBeVisible();
+
+  await page.locator("[data-print-tab=overview]").click();
+  await addSpool(page, { color: "Bílá" });
+  await page.locator("[data-print-tab=spools]").click();
+  await expect(cards).toHaveCount(3);
+  await expect(page.locator("#stock-spools .selected")).toContainText("Bílá");
+});
+
+test("the first printer becomes the active one, and resin printers of the catalogue can be added too", async ({
+  page,
+}) => {
+  await page.locator("#app-nav [data-nav=settings]").click();
+  await page.locator("#printer-find").fill("halot x1");
+  await page.locator("#printer-catalog button").click();
+  await page.locator("#printer-submit-btn").click();
+  const cards = page.locator("#printers-list .printer-card");
+  await expect(cards).toContainText("Halot-X1 ★");
+  const active = () => page.evaluate(() => JSON.parse(localStorage.getItem("trelmo-active-printer") ?? "null")?.name);
+  expect(await active()).toContain("Halot-X1");
+
+  await page.locator("#printer-add summary").click();
+  await page.locator("#printer-form [name=name]").fill("Dílna");
+  await page.locator("#printer-submit-btn").click();
+  await expect(cards).toHaveCount(2);
+  await cards.last().getByRole("button", { name: "Výchozí" }).click();
+  await expect(cards.last()).toContainText("Dílna ★");
+  expect(await active()).toBe("Dílna");
+});

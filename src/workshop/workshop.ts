@@ -1,0 +1,162 @@
+/** What all parts of the workshop share: its records as last read, the profile, and what is selected and filtered. */
+import { currency } from "../core/model/money.ts";
+import type { PrinterRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
+import { changeStores, loadAll, type StoreView } from "../core/store/workshop-changes.ts";
+import { openStock, type StockStore, type WorkshopDb } from "../core/store/workshop-db.ts";
+import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile } from "./profile.ts";
+import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
+
+type Lists = { readonly [Name in StockStore]: readonly WorkshopRecords[Name][] };
+
+export type Workshop = ReturnType<typeof createWorkshop>;
+
+export function createWorkshop() {
+  let connection: Promise<WorkshopDb> | undefined;
+  let reading: Promise<unknown> = Promise.resolve();
+  let lists: Lists = { spools: [], quotes: [], prints: [], printers: [] };
+  let profile = loadProfile();
+  let filters = NO_FILTERS;
+  let selectedId: number | undefined;
+  let printerId: number | undefined;
+  let isLoaded = false;
+  const renderers: (() => void)[] = [];
+
+  function database(): Promise<WorkshopDb> {
+    const forget = () => {
+      connection = undefined;
+    };
+    connection ??= openStock().then(
+      (db) => {
+        db.addEventListener("close", forget);
+        return db;
+      },
+      (error) => {
+        forget();
+        throw error;
+      },
+    );
+    return connection;
+  }
+
+  /** Reads all records anew and shows them. One reading follows the other, so the last one shows the latest state. */
+  function refresh(): Promise<void> {
+    const turn = reading.then(async () => {
+      const db = await database();
+      const [spools, quotes, prints, printers] = await Promise.all([
+        loadAll(db, "spools"),
+        loadAll(db, "quotes"),
+        loadAll(db, "prints"),
+        loadAll(db, "printers"),
+      ]);
+      lists = { spools, quotes, prints, printers };
+      filters = stillOffered(filters, spools);
+      isLoaded = true;
+      render();
+    });
+    reading = turn.catch(() => {});
+    return turn;
+  }
+
+  function render(): void {
+    // Before the first reading there seems to be no spool and no printer.
+    if (!isLoaded) return;
+    for (const show of renderers) show();
+  }
+
+  /** Changes stores in one transaction, see `changeStores`, and shows the result. */
+  async function change<Name extends StockStore, Result>(
+    names: readonly Name[],
+    act: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
+  ): Promise<Result> {
+    const result = await changeStores(await database(), names, act);
+    // It is written, whether or not the lists can be read again just now.
+    await refresh().catch(() => {});
+    return result;
+  }
+
+  /** Edits a record as it is stored now: the one on the screen may be older. Answers the new state. */
+  const update = <Name extends "spools" | "printers">(
+    name: Name,
+    id: number,
+    edit: (record: WorkshopRecords[Name]) => WorkshopRecords[Name],
+  ): Promise<WorkshopRecords[Name]> =>
+    change([name], async ({ [name]: store }) => {
+      const stored = await store.get(id);
+      if (!stored) throw new Error("Tento záznam už v dílně není.");
+      const edited = edit(stored);
+      await store.put(edited);
+      return edited;
+    });
+
+  const visible = (): SpoolRecord[] => lists.spools.filter((spool) => passes(spool, filters));
+
+  return {
+    get spools() {
+      return lists.spools;
+    },
+    get quotes() {
+      return lists.quotes;
+    },
+    get prints() {
+      return lists.prints;
+    },
+    get printers() {
+      return lists.printers;
+    },
+    refresh,
+    change,
+    update,
+    render,
+    /** `show` draws its part of the page from the records, whenever they or the selection have changed. */
+    onRender(show: () => void) {
+      renderers.push(show);
+    },
+
+    get profile() {
+      return profile;
+    },
+    /** False when the device refuses to keep the profile; it is in force all the same. */
+    saveProfile(patch: Partial<WorkshopProfile>): boolean {
+      profile = { ...profile, ...patch };
+      const isKept = saveProfileStorage(profile);
+      render();
+      return isKept;
+    },
+    /** After another device has changed the profile. */
+    reloadProfile() {
+      profile = loadProfile();
+      render();
+    },
+    /** Hundredths as an amount in the workshop's currency. */
+    currency: (hundredths: number): string => currency(hundredths, activeCurrency(profile)),
+
+    get filters() {
+      return filters;
+    },
+    filter(changed: Partial<SpoolFilters>) {
+      filters = { ...filters, ...changed };
+      render();
+    },
+    /** The spools that pass the filters. */
+    visible,
+    /** The spool that the calculator and the print log start from: the one chosen last, or the first one shown. */
+    selected(): SpoolRecord | undefined {
+      const shown = visible();
+      return shown.find(({ id }) => id === selectedId) ?? shown[0];
+    },
+    select(id: number | undefined) {
+      selectedId = id;
+      render();
+    },
+    /** The printer chosen last, else the default one, else the first. */
+    selectedPrinter: (): PrinterRecord | undefined =>
+      lists.printers.find(({ id }) => id === printerId) ?? defaultPrinter(lists.printers),
+    selectPrinter(id: number | undefined) {
+      printerId = id;
+      render();
+    },
+  };
+}
+
+export const defaultPrinter = (printers: readonly PrinterRecord[]): PrinterRecord | undefined =>
+  printers.find(({ isDefault }) => isDefault) ?? printers[0];
