@@ -8,6 +8,7 @@ import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
+import { setupAssembly } from "./cad/assembly/assembly.ts";
 import { createCADClient, kernelURL, startCadWorker } from "./cad/cad-client.ts";
 import { setupHistory } from "./cad/history/history.ts";
 import { setupCADTools } from "./cad/panel/cad-tools.ts";
@@ -15,6 +16,7 @@ import { setParams } from "./cad/parameters/expressions.ts";
 import { setupParams } from "./cad/parameters/parameters.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupSketch } from "./cad/quick-sketch/sketch.ts";
+import { setupShapeTools } from "./cad/shape-tools/shape-tools.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn, syncUser } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
@@ -136,12 +138,14 @@ async function start() {
   if (editor.available) {
     const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
     setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
+    setupShapeTools({ ...session, editor });
     const saveParams = (parameters: readonly ProjectParameter[]) => session.edit({ parameters });
     setupParams({ ...session, editor, saveParams });
     setupDrawing({ ...session, editor });
   }
   const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });
   setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, toast });
+  if (editor.available) setupAssembly({ editor, toast });
   if (editor.available) setupPrint({ ...session, editor });
   setupUnderlay({
     getProject: session.getProject,

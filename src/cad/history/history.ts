@@ -140,7 +140,7 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
       draw();
       toast(done);
     } catch (error) {
-      const reason = (error as Error).message;
+      const reason = (error as Error).message.replace(/\.$/, "");
       toast(
         `Nejde přepočítat: ${reason}. Pozdější krok (třeba zaoblení hran) se na změněný tvar možná nedá použít – zkus ho smazat.`,
       );

@@ -1,6 +1,6 @@
 /** Multiplies a part into a straight row or onto a circle. Every limit is tested before anything changes. */
-import { anglesOf } from "../../core/geometry/euler.ts";
-import { add, length, subtract, turned } from "../../core/geometry/vectors.ts";
+import { turnedAbout } from "../../core/geometry/euler.ts";
+import { length, subtract } from "../../core/geometry/vectors.ts";
 import { isVector, isWholeWithin, isWithin } from "../../core/model/checks.ts";
 import { MAX_PROJECT_BYTES, MAX_PROJECT_TRIANGLES, projectTriangleCount } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
@@ -83,19 +83,16 @@ const inARow: Placement = ({ pos }, { axis, step }) => {
   return (number) => ({ pos: pos.with(axis, rounded(pos[axis]! + step * number, 6)) as unknown as Vec3 });
 };
 
-const onACircle: Placement = ({ pos, rot }, { count, axis, center, angle, rotate }) => {
+const onACircle: Placement = (source, { count, axis, center, angle, rotate }) => {
   if (!isVector(center, 3, -5000, 5000)) throw new Error("Souřadnice středu musí být od −5 000 do 5 000 mm.");
   if (!isWithin(Math.abs(angle), 0.1, 360)) throw new Error("Úhel musí být od 0,1 do 360°; záporný úhel obrátí směr.");
-  if (radiusAbout(pos, center, axis) < 0.001) throw new Error("Zdrojový díl musí ležet mimo osu kruhového pole.");
-  const offset = subtract(pos, center);
+  if (radiusAbout(source.pos, center, axis) < 0.001)
+    throw new Error("Zdrojový díl musí ležet mimo osu kruhového pole.");
   // On a full circle the last piece would fall onto the first.
   const gaps = Math.abs(Math.abs(angle) - 360) < 1e-8 ? count : count - 1;
   return (number) => {
-    const turn = [0, 0, 0].with(axis, (angle * number) / gaps) as unknown as Vec3;
-    return {
-      pos: stored(add(turned(offset, turn), center)),
-      ...(rotate && { rot: stored(anglesOf((point) => turned(turned(point, rot), turn))) }),
-    };
+    const { pos, rot } = turnedAbout(source, axis, center, (angle * number) / gaps);
+    return { pos: stored(pos), ...(rotate && { rot: stored(rot) }) };
   };
 };
 

@@ -1,4 +1,5 @@
-import type { Vec3 } from "../model/types.ts";
+import type { Body, Vec3 } from "../model/types.ts";
+import { add, subtract, turned } from "./vectors.ts";
 
 /** The angles, in degrees, by which a body is turned as `turn` turns a point. */
 export function anglesOf(turn: (point: Vec3) => Vec3): Vec3 {
@@ -9,4 +10,18 @@ export function anglesOf(turn: (point: Vec3) => Vec3): Vec3 {
   const aboutX = isOnEnd ? Math.atan2(y[2], y[1]) : Math.atan2(-z[1], z[2]);
   const aboutZ = isOnEnd ? 0 : Math.atan2(-y[0], x[0]);
   return [aboutX, aboutY, aboutZ].map((angle) => (angle * 180) / Math.PI) as unknown as Vec3;
+}
+
+/** Where a body stands, and how it is turned, after a turn about the line through `center` along a world axis. */
+export function turnedAbout(
+  { pos, rot }: Pick<Body, "pos" | "rot">,
+  axis: number,
+  center: Vec3,
+  degrees: number,
+): Pick<Body, "pos" | "rot"> {
+  const turn = [0, 0, 0].with(axis, degrees) as unknown as Vec3;
+  return {
+    pos: add(turned(subtract(pos, center), turn), center),
+    rot: anglesOf((point) => turned(turned(point, rot), turn)),
+  };
 }

@@ -23,7 +23,8 @@ test("a part is cut in two with pins between them, and a half is drilled", async
   await expect(page.locator("#cut-dialog")).toBeHidden();
   await expect(names).toHaveText(["Kvádr 1 · A", "Kvádr 1 · B", "Kvádr 1 · kolík 1", "Kvádr 1 · kolík 2"]);
 
-  await page.getByRole("button", { name: "＋ Kruhová díra" }).click();
+  // For meshes the button is pressed by the shelf of quick tools only.
+  await page.locator("#hole-add").dispatchEvent("click");
   await page.locator("#sketch-submit").click();
   await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
   await page.getByRole("button", { name: "Zpět", exact: true }).click();

@@ -1,0 +1,185 @@
+/** Two trials for an assembly: which parts overlap, and whether the selected one can turn on a hinge without hitting the others. */
+import "./assembly.css";
+import { czechNumber } from "../../core/model/numbers.ts";
+import type { Bodies, Body } from "../../core/model/types.ts";
+import { button, byId, dialog, input, make, onPress, select, showFill } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
+import type { BodyPoses } from "../../editor/editor-interface.ts";
+import { createCADClient } from "../cad-client.ts";
+import type { CadClient } from "../cad-interface.ts";
+import { type Collision, type CollisionResult, findCollisions, rememberingVolumes, unmeasured } from "./collisions.ts";
+import { type HingePlace, turnedOnHinge } from "./hinge.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    "trelmo:collisions": undefined;
+    "trelmo:motion": undefined;
+  }
+}
+
+export interface AssemblyHost {
+  readonly editor: BodyPoses & { bodiesSnapshot(): Bodies; selectedId(): string | undefined };
+  toast(text: string): void;
+}
+
+const SWEEP_STEP = 15;
+
+export function setupAssembly({ editor, toast }: AssemblyHost): void {
+  let client: CadClient | undefined;
+  const volumeOf = rememberingVolumes((recipe) => {
+    client ??= createCADClient();
+    return client.volume(recipe);
+  });
+  const checkCollisions = setupCollisions(volumeOf);
+  const checkAll = () => void checkCollisions(editor.bodiesSnapshot());
+  on("trelmo:collisions", checkAll);
+  button("collision-check").onclick = checkAll;
+  setupMotion({ editor, toast }, volumeOf, checkCollisions);
+}
+
+type CheckCollisions = (bodies: Bodies, title?: string) => Promise<void>;
+type Volumes = ReturnType<typeof rememberingVolumes>;
+
+function setupCollisions(volumeOf: Volumes): CheckCollisions {
+  const box = dialog("collision-dialog");
+  const info = byId("collision-info");
+  const list = byId("collision-list");
+  /** Nobody waits for the result of a check whose dialog was closed. */
+  let check = new AbortController();
+  box.onclose = () => {
+    if (!box.open) check.abort();
+  };
+
+  return async (bodies, title = "") => {
+    if (box.open) return;
+    check.abort();
+    check = new AbortController();
+    const { signal } = check;
+    list.replaceChildren();
+    info.textContent = "Počítám překryvy dílů…";
+    box.showModal();
+    try {
+      const progress = (done: number, count: number) => {
+        if (!signal.aborted) info.textContent = `Počítám překryvy dílů… ${done} / ${count}`;
+      };
+      const result = await findCollisions(bodies, volumeOf, { signal, progress });
+      if (signal.aborted) return;
+      showTexts(info, [title, verdict(result), unmeasuredNote(bodies)]);
+      list.replaceChildren(...result.hits.map(listItem));
+    } catch (error) {
+      if (!signal.aborted) info.textContent = `Kontrola se nepovedla: ${(error as Error).message}`;
+    }
+  };
+}
+
+function verdict({ hits, checked }: CollisionResult): string {
+  if (hits.length) return `Překrývá se ${hits.length} ${hits.length === 1 ? "dvojice" : "dvojic"} dílů:`;
+  return checked ? "✓ Žádné díly se nepřekrývají." : "Žádné díly nejsou u sebe, není co kontrolovat.";
+}
+
+function unmeasuredNote(bodies: Bodies): string {
+  const count = unmeasured(bodies);
+  return count ? `(${count} síťových dílů STL nejde přesně zkontrolovat.)` : "";
+}
+
+/** Sentences that are translated one by one. */
+function showTexts(line: HTMLElement, texts: readonly string[]) {
+  line.replaceChildren(...texts.filter(Boolean).flatMap((text, i) => [i ? " " : "", make("span", "", text)]));
+}
+
+function listItem({ a, b, overlap }: Collision): HTMLElement {
+  const names = make("b", "", `${a.name} × ${b.name}`);
+  names.translate = false;
+  const item = make("li");
+  item.append(names, make("span", "", `: překryv ${czechNumber(overlap, 1)} mm³`));
+  return item;
+}
+
+function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCollisions: CheckCollisions) {
+  const box = dialog("motion-dialog");
+  const axis = select("motion-axis");
+  const pivot = select("motion-pivot");
+  const angle = input("motion-angle");
+  const status = byId("motion-status");
+  /** The part on trial, as it stands in the model. */
+  let moving: Body | undefined;
+  let sweep = new AbortController();
+
+  const posed = (body: Body) => turnedOnHinge(body, Number(axis.value), pivot.value as HingePlace, angle.valueAsNumber);
+
+  function preview() {
+    byId("motion-angle-shown").textContent = `${angle.value}°`;
+    showFill(angle);
+    if (!moving) return;
+    const { id, pos, rot } = posed(moving);
+    editor.previewPose(id, pos, rot);
+  }
+  function turnTo(degrees: number) {
+    angle.value = String(degrees);
+    preview();
+  }
+
+  /** The model with the part on trial where it is shown now. */
+  const assembly = (part: Body) => editor.bodiesSnapshot().map((body) => (body.id === part.id ? part : body));
+
+  function open() {
+    const id = editor.selectedId();
+    moving = editor.bodiesSnapshot().find((body) => body.id === id);
+    if (!moving) {
+      toast("Nejdřív vyber díl, který se má hýbat.");
+      return;
+    }
+    status.textContent = "";
+    box.showModal();
+    turnTo(0);
+  }
+
+  async function tryWholeRange(body: Body, signal: AbortSignal) {
+    const bad: number[] = [];
+    for (let degrees = -180; degrees <= 180; degrees += SWEEP_STEP) {
+      status.textContent = `Zkouším úhel ${degrees}°…`;
+      turnTo(degrees);
+      const part = posed(body);
+      const { hits } = await findCollisions(assembly(part), volumeOf, { with: part, signal });
+      signal.throwIfAborted();
+      if (hits.length) bad.push(degrees);
+    }
+    const places = bad.map((degrees) => `${degrees}°`).join(", ");
+    const result = bad.length
+      ? `Naráží při úhlech: ${places}. Volně se hýbe jinde.`
+      : "✓ Díl se v celém rozsahu hýbe bez nárazu.";
+    showTexts(status, [result, unmeasuredNote(editor.bodiesSnapshot())]);
+  }
+
+  axis.onchange = pivot.onchange = angle.oninput = preview;
+  onPress("motion-sweep", async () => {
+    if (!moving) return;
+    sweep = new AbortController();
+    const { signal } = sweep;
+    try {
+      await tryWholeRange(moving, signal);
+    } catch (error) {
+      if (!signal.aborted) status.textContent = `Nepovedlo se: ${(error as Error).message}`;
+    }
+    if (!signal.aborted) turnTo(0);
+  });
+  button("motion-check").onclick = () => {
+    if (moving) void checkCollisions(assembly(posed(moving)), `Při úhlu ${angle.value}°:`);
+  };
+  button("motion-keep").onclick = () => {
+    if (!moving) return;
+    const { id, pos, rot } = posed(moving);
+    moving = undefined;
+    editor.setPose(id, pos, rot);
+    box.close();
+    toast("Díl ponechán v nové poloze (Ctrl+Z vrátí).");
+  };
+  box.onclose = () => {
+    if (box.open) return;
+    sweep.abort();
+    if (moving) editor.endPreview(moving.id);
+    moving = undefined;
+  };
+  on("trelmo:motion", open);
+  button("motion-open").onclick = open;
+}

@@ -1,0 +1,77 @@
+/** Which parts of an assembly overlap. What two solids share is what their union lacks of both volumes. */
+import { length, subtract } from "../../core/geometry/vectors.ts";
+import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
+import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
+
+/** Less is a touch, or the kernel's rounding. In mm³. */
+const MIN_OVERLAP = 0.05;
+
+export type MeasureVolume = (recipe: RecipeNode) => Promise<number>;
+
+export interface Collision {
+  readonly a: Body;
+  readonly b: Body;
+  /** In mm³. */
+  readonly overlap: number;
+}
+
+export interface CollisionSearch {
+  /** Only what this part touches. */
+  readonly with?: Body;
+  readonly signal?: AbortSignal;
+  progress?(done: number, count: number): void;
+}
+
+export interface CollisionResult {
+  readonly hits: readonly Collision[];
+  /** How many pairs stand close enough to be measured. */
+  readonly checked: number;
+}
+
+const takesPart = ({ hidden, reference }: Body): boolean => !hidden && !reference;
+
+/** The parts without an exact solid, which nothing can be said about. */
+export const unmeasured = (bodies: Bodies): number =>
+  bodies.filter((body) => takesPart(body) && isMeshLike(body)).length;
+
+const areNear = (a: Body, b: Body): boolean => length(subtract(a.pos, b.pos)) < (length(a.size) + length(b.size)) / 2;
+
+export async function findCollisions(
+  bodies: Bodies,
+  volumeOf: MeasureVolume,
+  { with: moving, signal, progress }: CollisionSearch = {},
+): Promise<CollisionResult> {
+  const parts = bodies.filter((body) => takesPart(body) && !isMeshLike(body));
+  const pairs = parts.flatMap((a, i) =>
+    parts
+      .slice(i + 1)
+      .flatMap((b) => (areNear(a, b) && (!moving || a === moving || b === moving) ? [[a, b] as const] : [])),
+  );
+  const volume: MeasureVolume = async (recipe) => {
+    signal?.throwIfAborted();
+    return volumeOf(recipe);
+  };
+  const hits: Collision[] = [];
+  for (const [done, [a, b]] of pairs.entries()) {
+    const [left, right] = [worldRecipe(a), worldRecipe(b)];
+    const apart = (await volume(left)) + (await volume(right));
+    const overlap = apart - (await volume({ kind: "boolean", op: "union", left, right }));
+    if (overlap > MIN_OVERLAP) hits.push({ a, b, overlap });
+    progress?.(done + 1, pairs.length);
+  }
+  return { hits, checked: pairs.length };
+}
+
+const KEPT = 400;
+
+/** Most parts stand still between two checks, so that most volumes are known already. */
+export function rememberingVolumes(measure: MeasureVolume): MeasureVolume {
+  const volumes = new Map<string, number>();
+  return async (recipe) => {
+    const key = JSON.stringify(recipe);
+    const volume = volumes.get(key) ?? (await measure(recipe));
+    volumes.set(key, volume);
+    if (volumes.size > KEPT) volumes.delete(volumes.keys().next().value!);
+    return volume;
+  };
+}

@@ -1,0 +1,46 @@
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+test("a transition is made, hollowed from its open end and tilted; a part on a hinge finds what it hits", async ({
+  page,
+}) => {
+  await makeProject(page, "Trychtýř");
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  const toast = page.locator("#toast");
+  await press("🔺 Přechod (loft)");
+  await page.locator("#loft-top [name=shape]").selectOption("polygon");
+  await page.locator("#loft-top [name=w]").fill("0.4");
+  await press("Vytvořit");
+  await expect(toast).toHaveText("Zkontroluj rozměry (0,5 až 1 000 mm, 3 až 24 stran).");
+  await page.locator("#loft-top [name=w]").fill("20");
+  await press("Vytvořit");
+  await expect(toast).toHaveText("Přechod vytvořen.");
+
+  const raise = (name: string) => page.evaluate((event) => document.dispatchEvent(new CustomEvent(event)), name);
+  await press("Kvádr");
+  await raise("trelmo:shell");
+  await expect(toast).toContainText("Nejdřív vyber rovnou plochu, která má zůstat otevřená");
+  const pickFace = async () => {
+    await press("Plocha");
+    await page.locator("#cad-faces").selectOption({ index: 1 });
+  };
+  await pickFace();
+  await raise("trelmo:draft");
+  await press("Naklonit boky");
+  await expect(toast).toHaveText("Boky nakloněny. Úhel změníš v Historii úprav.");
+  await pickFace();
+  await raise("trelmo:shell");
+  await press("Vydlabat");
+  await expect(toast).toHaveText("Díl vydlabán. Tloušťku změníš v Historii úprav.");
+  await expect(page.locator(".history-label")).toHaveText([
+    "Kvádr 40 × 40 × 40 mm",
+    "Úkos boků · 5° dovnitř",
+    "Skořepina · stěna 2 mm",
+  ]);
+
+  await press("↻ Vyzkoušet pohyb");
+  await press("Zkontrolovat kolize v této poloze");
+  await expect(page.locator("#collision-info")).toContainText("Při úhlu 0°: Překrývá se 1 dvojice dílů:");
+  await page.locator("#collision-dialog").getByRole("button").click();
+  await press("Projet celý rozsah");
+  await expect(page.locator("#motion-status")).toContainText("Naráží při úhlech: -180°", { timeout: 20_000 });
+});

@@ -1,0 +1,139 @@
+/** Three small dialogs: a part that leads from one outline to another, and hollowing and tapering the selected part. */
+import "./shape-tools.css";
+import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
+import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts";
+import { button, byId, dialog, input, onPress, select } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
+import type { Run } from "../../core/platform/work-queue.ts";
+import type { ExactOperations } from "../../editor/editor-interface.ts";
+import { createCADClient } from "../cad-client.ts";
+import type { CadClient } from "../cad-interface.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    "trelmo:loft": undefined;
+    /** Hollows the selected part; its picked face stays open. */
+    "trelmo:shell": undefined;
+    /** Tilts the sides that stand on the picked face. */
+    "trelmo:draft": undefined;
+  }
+}
+
+export interface ShapeToolsHost {
+  readonly editor: Pick<ExactOperations, "shellSelected" | "draftSelected" | "cadFaceIndex"> & {
+    insertParts(bodies: Bodies): void;
+  };
+  toast(text: string): void;
+  readonly run: Run;
+}
+
+export function setupShapeTools(host: ShapeToolsHost): void {
+  const { editor } = host;
+  setupLoft(host);
+  setupFaceTool(host, {
+    name: "shell",
+    size: input("shell-thickness"),
+    wrongSize: "Tloušťka musí být 0,1 až 100 mm.",
+    noFace: "Nejdřív vyber rovnou plochu, která má zůstat otevřená (dvojklik na díl nebo „Plocha“).",
+    done: "Díl vydlabán. Tloušťku změníš v Historii úprav.",
+    act: editor.shellSelected,
+  });
+  setupFaceTool(host, {
+    name: "draft",
+    size: input("draft-angle"),
+    wrongSize: "Úhel musí být 0,1 až 45°.",
+    noFace: "Nejdřív vyber rovnou plochu, od které se úkos měří – třeba spodek dílu (dvojklik na díl nebo „Plocha“).",
+    done: "Boky nakloněny. Úhel změníš v Historii úprav.",
+    act: (angle) => editor.draftSelected(select("draft-direction").value === "in" ? -angle : angle),
+  });
+}
+
+function setupLoft({ editor, toast, run }: ShapeToolsHost) {
+  const box = dialog("loft-dialog");
+  const bottom = sectionFields("loft-bottom", { shape: "circle", w: 40, d: 40, n: 6 });
+  const top = sectionFields("loft-top", { shape: "rect", w: 25, d: 25, n: 6 });
+  let client: CadClient | undefined;
+
+  onSubmit("loft", () => {
+    const root: RecipeNode = {
+      kind: "loft",
+      bottom: bottom(),
+      top: top(),
+      height: input("loft-height").valueAsNumber,
+    };
+    if (!validRecipe(root)) {
+      toast("Zkontroluj rozměry (0,5 až 1 000 mm, 3 až 24 stran).");
+      return undefined;
+    }
+    return run(async () => {
+      client ??= createCADClient();
+      const result = await client.analyze(root, { normalizeResult: true });
+      editor.insertParts([cadBody({ id: crypto.randomUUID(), name: "Přechod", color: "#4d8ada" }, result)]);
+      box.close();
+      toast("Přechod vytvořen.");
+    });
+  });
+  const open = () => box.showModal();
+  on("trelmo:loft", open);
+  onPress("loft-open", open);
+}
+
+/** Fills the fields of one outline; the answer reads them. */
+function sectionFields(id: string, start: Required<LoftSection>): () => LoftSection {
+  const group = byId(id, HTMLFieldSetElement);
+  const field = (name: keyof LoftSection) => group.elements.namedItem(name) as HTMLInputElement;
+  for (const [name, value] of Object.entries(start)) field(name as keyof LoftSection).value = String(value);
+  const isPolygon = () => field("shape").value === "polygon";
+  const update = () => {
+    field("d").closest("label")!.hidden = isPolygon();
+    field("n").closest("label")!.hidden = !isPolygon();
+  };
+  group.addEventListener("change", update);
+  update();
+  return () => {
+    const [w, d, n] = (["w", "d", "n"] as const).map((name) => field(name).valueAsNumber) as [number, number, number];
+    return { shape: field("shape").value as LoftSection["shape"], w, ...(isPolygon() ? { n } : { d }) };
+  };
+}
+
+interface FaceTool {
+  readonly name: "shell" | "draft";
+  readonly size: HTMLInputElement;
+  readonly wrongSize: string;
+  readonly noFace: string;
+  readonly done: string;
+  /** False when the part was not changed. */
+  act(size: number): Promise<boolean>;
+}
+
+/** A dialog that asks for one number and changes the part at its picked face. */
+function setupFaceTool({ editor, toast, run }: ShapeToolsHost, tool: FaceTool) {
+  const box = dialog(`${tool.name}-dialog`);
+  onSubmit(tool.name, () => {
+    const { size } = tool;
+    if (!size.validity.valid) {
+      toast(tool.wrongSize);
+      return undefined;
+    }
+    return run(async () => {
+      if (!(await tool.act(size.valueAsNumber))) return;
+      box.close();
+      toast(tool.done);
+    });
+  });
+  on(`trelmo:${tool.name}`, () => {
+    if (editor.cadFaceIndex() === undefined) toast(tool.noFace);
+    else box.showModal();
+  });
+}
+
+/** While the work lasts that a form has started, it cannot be started again. */
+function onSubmit(name: string, act: () => Promise<void> | undefined) {
+  const go = button(`${name}-go`);
+  byId(`${name}-form`, HTMLFormElement).onsubmit = async (event) => {
+    event.preventDefault();
+    go.disabled = true;
+    await act();
+    go.disabled = false;
+  };
+}
