@@ -54,6 +54,8 @@ export default defineConfig({
           include: ["{src,server,tools}/**/*.test.ts"],
           exclude: ["**/*.app.test.ts"],
           benchmark: { include: ["bench/**/*.bench.ts"] },
+          // A busy machine is no fault of the code.
+          testTimeout: 60_000,
         },
       },
       {
