@@ -3,13 +3,14 @@ import {
   type BrowserContext,
   type BrowserContextOptions,
   chromium,
-  expect,
   type Page,
+  expect as waitFor,
 } from "@playwright/test";
 import { test as base, inject } from "vitest";
 import { linkedDevice } from "./linked-device.ts";
 
-export { expect };
+/** Waits for a state, never for a time: a busy machine may need long. */
+export const expect = waitFor.configure({ timeout: 20_000 });
 
 type OpenDevice = (options?: BrowserContextOptions) => Promise<Page>;
 

@@ -92,7 +92,7 @@ test("parts go into the library under tags, and back into a project", async ({ p
 
   await page.locator("#mobile-menu").click();
   await page.getByText("Uložit díly do Knihovny").first().click();
-  await page.getByLabel("Název", { exact: true }).fill("Kostka");
+  await page.locator("dialog[open]").getByLabel("Název", { exact: true }).fill("Kostka");
   await page.getByLabel("Štítky oddělené čárkou").fill(" Držák, dílna, držák ,, ");
   await page.locator("#library-save").click();
   await goTo(page, "library");

@@ -12,7 +12,7 @@ test("a photo lies under the model in its real size, until it is taken away", as
   const photo = (name: string, mimeType = "image/png") =>
     page.setInputFiles("#underlay-file", { name, mimeType, buffer: Buffer.from(data, "base64") });
   const open = () => page.getByRole("button", { name: "▧ Fotka jako podklad" }).click();
-  const field = (name: string) => page.getByLabel(name);
+  const field = (name: string) => page.locator("#underlay-dialog").getByLabel(name);
 
   await open();
   await photo("sken.gif", "image/gif");
