@@ -22,3 +22,21 @@ describe("a ball of 100 mm and 100,000 triangles", () => {
     await estimatePrint(library, ball, KOBRA3V2_PROFILE);
   });
 });
+
+describe("a plate of 40 mm with 300 round holes", () => {
+  const { Manifold } = library;
+  const drill = Manifold.cylinder(60, 3, 3, 64, true);
+  const holes = Array.from({ length: 300 }, (_, i) =>
+    drill.translate([(i % 20) * 10 - 95, Math.floor(i / 20) * 10 - 70, 0]),
+  );
+  const plate = Manifold.difference([Manifold.cube([210, 160, 40], true), ...holes])
+    .rotate([90, 0, 0])
+    .getMesh();
+  const soup = Float32Array.from({ length: plate.triVerts.length * 3 }, (_, i) => {
+    return plate.vertProperties[plate.triVerts[Math.floor(i / 3)]! * 3 + (i % 3)]!;
+  });
+
+  bench("time and filament", async () => {
+    await estimatePrint(library, soup, KOBRA3V2_PROFILE);
+  });
+});

@@ -1,6 +1,6 @@
-import { BoxGeometry, type BufferGeometry, SphereGeometry } from "three";
+import { BoxGeometry, type BufferGeometry, Matrix4, SphereGeometry } from "three";
 import { expect, test } from "vitest";
-import { buildMesh, csArea, polyArea, polyLen, scanLengths, sliceMesh } from "./mesh-slicing.ts";
+import { buildMesh, csArea, isUprightBetween, polyArea, polyLen, scanLengths, sliceMesh } from "./mesh-slicing.ts";
 
 const soupOf = (geometry: BufferGeometry): number[] => [...geometry.toNonIndexed().getAttribute("position").array];
 const box = (size: number, x = 0, y = 0): number[] => soupOf(new BoxGeometry(size, size, size).translate(x, y, 0));
@@ -26,6 +26,18 @@ test.each([
 test("bodies that share a side enclose both areas, however their outlines are joined", () => {
   const loops = cut([...box(10), ...box(10, 10), ...box(10, 20)]);
   expect(csArea(loops)).toBeCloseTo(300);
+});
+
+test.each([
+  ["a cube", box(10), true],
+  [
+    "a leaning cube",
+    soupOf(new BoxGeometry(10, 10, 10).applyMatrix4(new Matrix4().makeShear(0, 0, 0.01, 0, 0, 0))),
+    false,
+  ],
+  ["a cube on which another one begins", [...box(10), ...box(2, 0, 2)], false],
+])("cuts of %s don't change with the height: %s", (_, soup, same) => {
+  expect(isUprightBetween(buildMesh(soup), 0, 2)).toBe(same);
 });
 
 test("an outline has the length of its sides, a fine ball that of its circle", () => {

@@ -13,6 +13,7 @@ export interface IndexedMesh {
   readonly corners: Uint32Array;
   /** The number of the edge between each corner and the next one. */
   readonly edges: Uint32Array;
+  readonly edgeCount: number;
   readonly lowest: Float64Array;
   readonly highest: Float64Array;
 }
@@ -40,10 +41,12 @@ export function buildMesh(triangles: ArrayLike<number>): IndexedMesh {
   faces.sort((a, b) => a.low - b.low);
   const corners = new Uint32Array(faces.length * 3);
   for (const [face, { first }] of faces.entries()) corners.set(numberOf.subarray(first, first + 3), face * 3);
+  const edges = edgesOfTriangles(corners);
   return {
     vertices,
     corners,
-    edges: edgesOfTriangles(corners).numberOf,
+    edges: edges.numberOf,
+    edgeCount: edges.firstRow.length,
     lowest: Float64Array.from(faces, ({ low }) => low),
     highest: Float64Array.from(faces, ({ first }) => Math.max(height(first), height(first + 1), height(first + 2))),
   };
@@ -53,20 +56,21 @@ export function buildMesh(triangles: ArrayLike<number>): IndexedMesh {
  * The outlines where the plane at height `y` cuts the mesh: outer ones run counter-clockwise seen from X to Z, holes
  * clockwise, so that bodies which overlap add up under a non-zero fill rule. A gap in the mesh is closed by a straight line.
  */
-export function sliceMesh({ vertices, corners, edges, lowest, highest }: IndexedMesh, y: number): Loop[] {
+export function sliceMesh({ vertices, corners, edges, edgeCount, lowest, highest }: IndexedMesh, y: number): Loop[] {
   const points: Loop = [];
-  const crossingOf = new Map<number, number>();
+  const crossingOf = new Int32Array(edgeCount).fill(-1);
 
   /** Where a side crosses the plane. Faces with a common edge get the very same point, so outlines close exactly. */
   function crossing(side: number): number {
-    const known = crossingOf.get(edges[side]!);
-    if (known !== undefined) return known;
-    const a = corners[side]! * 3;
-    const b = corners[nextSide(side)]! * 3;
-    const share = (y - vertices[a + 1]!) / (vertices[b + 1]! - vertices[a + 1]!);
-    const at = (axis: number) => vertices[a + axis]! + share * (vertices[b + axis]! - vertices[a + axis]!);
-    crossingOf.set(edges[side]!, points.length);
-    return points.push([at(0), at(2)]) - 1;
+    const edge = edges[side]!;
+    if (crossingOf[edge]! < 0) {
+      const a = corners[side]! * 3;
+      const b = corners[nextSide(side)]! * 3;
+      const share = (y - vertices[a + 1]!) / (vertices[b + 1]! - vertices[a + 1]!);
+      const at = (axis: number) => vertices[a + axis]! + share * (vertices[b + axis]! - vertices[a + axis]!);
+      crossingOf[edge] = points.push([at(0), at(2)]) - 1;
+    }
+    return crossingOf[edge]!;
   }
 
   const pieces: Pieces = { from: [], to: [] };
@@ -88,6 +92,30 @@ export function sliceMesh({ vertices, corners, edges, lowest, highest }: Indexed
   return joined(pieces, points.length).map((way) => way.map((number) => points[number]!));
 }
 
+/** How far an upright face may lean: a micrometre for each metre. */
+const UPRIGHT = 1e-6;
+
+/** Whether all cuts between the two heights give the same outlines, because only upright faces lie there. */
+export function isUprightBetween(
+  { vertices, corners, lowest, highest }: IndexedMesh,
+  low: number,
+  high: number,
+): boolean {
+  for (let face = 0; face < lowest.length && lowest[face]! <= high; face++) {
+    if (highest[face]! < low) continue;
+    if (lowest[face]! >= low || highest[face]! < high) return false;
+    const [a, b, c] = [corners[face * 3]! * 3, corners[face * 3 + 1]! * 3, corners[face * 3 + 2]! * 3];
+    const side = (to: number, axis: number) => vertices[to + axis]! - vertices[a + axis]!;
+    const up = side(b, 2) * side(c, 0) - side(b, 0) * side(c, 2);
+    const across = Math.hypot(
+      side(b, 1) * side(c, 2) - side(b, 2) * side(c, 1),
+      side(b, 0) * side(c, 1) - side(b, 1) * side(c, 0),
+    );
+    if (Math.abs(up) > UPRIGHT * across) return false;
+  }
+  return true;
+}
+
 /** The straight pieces of outlines, each from one crossing to another. */
 interface Pieces {
   readonly from: number[];
@@ -99,17 +127,15 @@ interface Pieces {
  * area as long as each is followed in its own direction. Only where faces are turned inside out, one is followed against it.
  */
 function joined({ from, to }: Pieces, crossings: number): number[][] {
-  const leaving: number[][] = Array.from({ length: crossings }, () => []);
-  const arriving: number[][] = Array.from({ length: crossings }, () => []);
-  for (let piece = 0; piece < from.length; piece++) {
-    leaving[from[piece]!]!.push(piece);
-    arriving[to[piece]!]!.push(piece);
-  }
+  const leaving = piecesAt(from, crossings);
+  const arriving = piecesAt(to, crossings);
   const used = new Uint8Array(from.length);
-  function take(pieces: number[]): number | undefined {
-    let piece = pieces.pop();
-    while (piece !== undefined && used[piece]) piece = pieces.pop();
-    if (piece !== undefined) used[piece] = 1;
+  /** An unused piece at the crossing, or -1. */
+  function take({ first, next }: PiecesAt, crossing: number): number {
+    let piece = first[crossing]!;
+    while (piece >= 0 && used[piece]) piece = next[piece]!;
+    first[crossing] = piece;
+    if (piece >= 0) used[piece] = 1;
     return piece;
   }
 
@@ -120,24 +146,39 @@ function joined({ from, to }: Pieces, crossings: number): number[][] {
     let here = start;
     do {
       way.push(here);
-      const ahead = take(leaving[here]!);
-      const against = ahead === undefined ? take(arriving[here]!) : undefined;
-      if (ahead !== undefined) here = to[ahead]!;
-      else if (against !== undefined) here = from[against]!;
-      else break;
-      forward += ahead === undefined ? -1 : 1;
+      const ahead = take(leaving, here);
+      const piece = ahead < 0 ? take(arriving, here) : ahead;
+      if (piece < 0) break;
+      here = ahead < 0 ? from[piece]! : to[piece]!;
+      forward += ahead < 0 ? -1 : 1;
     } while (here !== start);
     if (way.length > 2) outlines.push(forward < 0 ? way.reverse() : way);
   }
 
-  // An outline with a gap is whole only when it is followed from its end.
-  const ends = Array.from(leaving.keys()).filter(
-    (crossing) => leaving[crossing]!.length + arriving[crossing]!.length === 1,
-  );
-  for (const end of ends) if (leaving[end]!.length) follow(end);
-  for (const end of ends) follow(end);
+  // An outline with a gap is whole only when it is followed from its end, and in its own direction if it has one.
+  for (let end = 0; end < crossings; end++) if (leaving.count[end] === 1 && !arriving.count[end]) follow(end);
+  for (let end = 0; end < crossings; end++) if (arriving.count[end] === 1 && !leaving.count[end]) follow(end);
   for (let piece = 0; piece < from.length; piece++) while (!used[piece]) follow(from[piece]!);
   return outlines;
+}
+
+/** For each crossing the first of its pieces, for each piece the next one at the same crossing; -1 ends the row. */
+interface PiecesAt {
+  readonly first: Int32Array;
+  readonly next: Int32Array;
+  readonly count: Uint32Array;
+}
+
+function piecesAt(ends: readonly number[], crossings: number): PiecesAt {
+  const first = new Int32Array(crossings).fill(-1);
+  const next = new Int32Array(ends.length);
+  const count = new Uint32Array(crossings);
+  for (const [piece, crossing] of ends.entries()) {
+    next[piece] = first[crossing]!;
+    first[crossing] = piece;
+    count[crossing]!++;
+  }
+  return { first, next, count };
 }
 
 /**

@@ -1,7 +1,7 @@
 /** The lines of one layer: how long they are, and how long the printer runs along them. */
 import { csArea, type Loop, polyLen, scanLengths } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
-import type { Layer } from "./layers.ts";
+import { type Layer, NO_AREA } from "./layers.ts";
 import { type Line, lineOf } from "./lines.ts";
 import { polylineTime, segTime } from "./motion.ts";
 
@@ -17,7 +17,6 @@ export interface PrintedLines {
 
 /** Lines of solid infill that follow one another without a travel. */
 const LINES_BETWEEN_TRAVELS = 40;
-const NO_AREA = 0.01;
 
 export function linesOfLayer(layer: Layer, profile: EstimateProfile): PrintedLines[] {
   return [...walls(layer, profile), ...solidAreas(layer, profile), ...sparseInfill(layer, profile)];
@@ -39,9 +38,9 @@ function walls({ walls: loopsOfWalls, isFirst }: Layer, profile: EstimateProfile
 
 function solidAreas({ solid, isFirst, index }: Layer, profile: EstimateProfile): PrintedLines[] {
   const { zigJunction, accelToDecel } = profile;
-  return solid.map(({ feature, region }) => {
+  return solid.map(({ feature, loops }) => {
     const { width, speed, accel, flow } = lineOf(feature, profile, isFirst);
-    const lengths = scanLengths(region.toPolygons(), width, solidAngle(feature, index));
+    const lengths = scanLengths(loops, width, solidAngle(feature, index));
     let [seconds, mm] = [0, 0];
     for (const length of lengths) {
       seconds += segTime(length, speed, accel, accel * accelToDecel, zigJunction, zigJunction) + width / zigJunction;
@@ -58,11 +57,10 @@ const solidAngle = (feature: PrintedFeature, layer: number): number =>
 
 /** It isn't laid line by line, so a dense infill takes no longer to estimate. */
 function sparseInfill({ sparse, isFirst }: Layer, profile: EstimateProfile): PrintedLines[] {
-  const loops = sparse.toPolygons();
-  const area = csArea(loops);
+  const area = csArea(sparse);
   if (area <= NO_AREA || !(profile.infill > 0)) return [];
   const line = lineOf("Sparse infill", profile, isFirst);
-  const mm = sparseLength(loops, area, line.width, profile);
+  const mm = sparseLength(sparse, area, line.width, profile);
   const seconds = mm * sparseSecondsPerMm(line, profile);
   const travels = Math.max(1, Math.ceil(mm / profile.sparseTravelEvery));
   return [{ feature: "Sparse infill", seconds, mm, volume: mm * line.flow, travels }];

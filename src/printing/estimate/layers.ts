@@ -2,28 +2,25 @@
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
 import type { Loop } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
+import { createOutline, type Outline, shrunk } from "./outlines.ts";
 
-/** Its regions live until a later layer is asked for. */
 export interface Layer {
   readonly index: number;
   readonly isFirst: boolean;
   /** The loops of each wall, from the outside in. */
   readonly walls: readonly (readonly Loop[])[];
   readonly solid: readonly SolidArea[];
-  readonly sparse: CrossSection;
+  readonly sparse: readonly Loop[];
 }
 
 interface SolidArea {
   readonly feature: PrintedFeature;
-  readonly region: CrossSection;
+  readonly loops: readonly Loop[];
 }
 
-/** One layer's cut. Neighbouring layers look at it to find their solid areas. */
+/** A layer as its neighbours see it. */
 interface Slice {
-  readonly outline: CrossSection;
-  readonly walls: Loop[][];
-  /** What the walls leave. */
-  readonly inner: CrossSection;
+  readonly outline: Outline;
   /** By their count: what the inner areas of this layer and the next ones have in common. */
   readonly common: Map<number, CrossSection>;
   /** There once the layer itself has been worked out. */
@@ -33,10 +30,13 @@ interface Slice {
   release(): void;
 }
 
-/** How much of its width the infill overlaps the innermost wall. */
-const OVERLAP = 0.15;
-const MITER_LIMIT = 2;
-const NO_AREA = 0.01;
+/** In mm²: nothing is printed into less. */
+export const NO_AREA = 0.01;
+
+export interface Cuts {
+  at(index: number): Loop[];
+  isSameAsBelow(index: number): boolean;
+}
 
 export interface Layers {
   /** Layers are asked for from the bottom up: only the slices around the current one are kept. */
@@ -48,7 +48,7 @@ export function createLayers(
   Region: ManifoldToplevel["CrossSection"],
   profile: EstimateProfile,
   count: number,
-  cut: (index: number) => Loop[],
+  cuts: Cuts,
 ): Layers {
   const slices = new Map<number, Slice>();
   const { bottomLayers, topLayers } = profile;
@@ -56,32 +56,44 @@ export function createLayers(
   function slice(index: number): Slice {
     let found = slices.get(index);
     if (!found) {
-      found = newSlice(Region, profile, index === 0, cut(index));
+      found = newSlice(outlineOf(index));
       slices.set(index, found);
     }
     return found;
   }
 
+  function outlineOf(index: number): Outline {
+    // The first layer has lines of its own.
+    const below = index > 1 ? slices.get(index - 1)?.outline : undefined;
+    return below && cuts.isSameAsBelow(index) ? below : createOutline(Region, profile, index === 0, cuts.at(index));
+  }
+
   /** Halves that overlap are shared with the layers above: half as many steps as one layer after the other. */
   function common(from: number, layers: number): CrossSection {
     const first = slice(from);
-    if (layers === 1) return first.inner;
+    if (layers === 1) return first.outline.inner;
     let found = first.common.get(layers);
     if (!found) {
       const half = Math.ceil(layers / 2);
-      found = first.keep(common(from, half).intersect(common(from + layers - half, half)));
+      const [lower, upper] = [common(from, half), common(from + layers - half, half)];
+      found = lower === upper ? lower : first.keep(lower.intersect(upper));
       first.common.set(layers, found);
     }
     return found;
   }
 
   /** Solid is what lies near a bottom or a top: what the layers around don't cover altogether. */
-  function solidRegion(index: number): CrossSection {
-    const { inner, keep } = slice(index);
+  function solidRegion(index: number): CrossSection | undefined {
+    const { outline, keep } = slice(index);
+    const { inner } = outline;
     const lowest = index - bottomLayers;
     if (lowest < 0) return inner;
-    const isNearTop = index + topLayers >= count;
-    const solid = isNearTop ? inner : keep(inner.subtract(common(lowest, bottomLayers + 1 + topLayers)));
+    let solid = inner;
+    if (index + topLayers < count) {
+      const covered = common(lowest, bottomLayers + 1 + topLayers);
+      if (covered === inner) return undefined;
+      solid = keep(inner.subtract(covered));
+    }
     if (!(profile.solidOpen > 0)) return solid;
     // A thin strip is worth solid lines only where it can be seen.
     return keep(opened(solid, profile.solidOpen, keep).add(exposed(solid, index)));
@@ -89,25 +101,23 @@ export function createLayers(
 
   /** The part of a region that the next layer doesn't cover. */
   const exposed = (region: CrossSection, index: number): CrossSection =>
-    index + 1 < count ? slice(index).keep(region.subtract(slice(index + 1).outline)) : region;
+    index + 1 < count ? slice(index).keep(region.subtract(slice(index + 1).outline.region)) : region;
 
   function solidAreas(index: number, solid: CrossSection): SolidArea[] {
-    if (index === 0) return [{ feature: "Bottom surface", region: solid }];
+    if (index === 0) return areas({ "Bottom surface": solid });
     const { keep } = slice(index);
     const below = slice(index - 1);
     const top = exposed(solid, index);
     const covered = keep(solid.subtract(top));
-    const anchor = keep(below.outline.offset(profile.bridgeAnchor, "Square"));
-    const bridge = keep(covered.subtract(anchor));
+    const bridge = keep(covered.subtract(below.outline.anchor()));
     const held = keep(covered.subtract(bridge));
-    const overSparse = keep(held.intersect(below.sparse!));
-    const internalBridge = opened(overSparse, profile.ibridgeOpen, keep);
-    return [
-      { feature: "Top surface", region: top },
-      { feature: "Bridge", region: bridge },
-      { feature: "Internal Bridge", region: internalBridge },
-      { feature: "Internal solid infill", region: keep(held.subtract(internalBridge)) },
-    ];
+    const internalBridge = opened(keep(held.intersect(below.sparse!)), profile.ibridgeOpen, keep);
+    return areas({
+      "Top surface": top,
+      Bridge: bridge,
+      "Internal Bridge": internalBridge,
+      "Internal solid infill": keep(held.subtract(internalBridge)),
+    });
   }
 
   function releaseBelow(index: number): void {
@@ -122,53 +132,41 @@ export function createLayers(
     at(index) {
       releaseBelow(index - Math.max(1, bottomLayers));
       const current = slice(index);
+      const { walls, inner, innerLoops } = current.outline;
+      const isFirst = index === 0;
       const solid = solidRegion(index);
-      const sparse = current.keep(current.inner.subtract(solid));
-      current.sparse = sparse;
-      const areas = solidAreas(index, solid).filter(({ region }) => region.area() >= NO_AREA);
-      return { index, isFirst: index === 0, walls: current.walls, solid: areas, sparse };
+      if (!solid || solid.isEmpty()) {
+        current.sparse = inner;
+        return { index, isFirst, walls, solid: [], sparse: innerLoops() };
+      }
+      current.sparse = current.keep(inner.subtract(solid));
+      return { index, isFirst, walls, solid: solidAreas(index, solid), sparse: current.sparse.toPolygons() };
     },
     release: () => releaseBelow(Infinity),
   };
 }
 
-function newSlice(
-  Region: ManifoldToplevel["CrossSection"],
-  { lw, walls: wanted, fillRule, resolution }: EstimateProfile,
-  isFirst: boolean,
-  loops: Loop[],
-): Slice {
+const areas = (regions: Partial<Record<PrintedFeature, CrossSection>>): SolidArea[] =>
+  Object.entries(regions)
+    .filter(([, region]) => region.area() >= NO_AREA)
+    .map(([feature, region]) => ({ feature: feature as PrintedFeature, loops: region.toPolygons() }));
+
+function newSlice(outline: Outline): Slice {
   const kept: CrossSection[] = [];
-  const keep = (region: CrossSection) => {
-    kept.push(region);
-    return region;
-  };
-  // The library refuses an empty list.
-  const outline = keep(keep(new Region(loops.length ? loops : [[]], fillRule)).simplify(resolution));
-  const outer = isFirst ? lw.first : lw.outer;
-  const inner = isFirst ? lw.first : lw.inner;
-  const walls: Loop[][] = [];
-  let distance = outer / 2;
-  while (walls.length < wanted) {
-    const wall = keep(shrunk(outline, distance));
-    if (wall.isEmpty()) break;
-    distance += walls.length ? inner : (outer + inner) / 2;
-    walls.push(wall.toPolygons());
-  }
-  const toInfill = distance - (wanted > 0 ? inner / 2 : 0) - OVERLAP * inner;
+  outline.users++;
   return {
     outline,
-    walls,
-    inner: keep(shrunk(outline, toInfill)),
     common: new Map(),
-    keep,
+    keep(region) {
+      kept.push(region);
+      return region;
+    },
     release() {
       for (const region of kept) region.delete();
+      outline.release();
     },
   };
 }
-
-const shrunk = (region: CrossSection, by: number): CrossSection => region.offset(-by, "Miter", MITER_LIMIT);
 
 /** Without what is narrower than twice the radius. */
 function opened(region: CrossSection, radius: number, keep: Slice["keep"]): CrossSection {

@@ -4,10 +4,10 @@
  */
 import type { ManifoldToplevel } from "manifold-3d";
 import { rounded } from "../../core/model/numbers.ts";
-import { buildMesh, sliceMesh } from "../mesh-slicing.ts";
+import { buildMesh, isUprightBetween, sliceMesh } from "../mesh-slicing.ts";
 import type { EstimateProfile, EstimateResult, Feature } from "../printing-interface.ts";
 import { linesOfLayer, type PrintedLines } from "./layer-lines.ts";
-import { createLayers } from "./layers.ts";
+import { createLayers, type Layer } from "./layers.ts";
 import { straightTime } from "./motion.ts";
 
 const LAYERS_BETWEEN_REPORTS = 20;
@@ -28,19 +28,30 @@ export async function estimatePrint(
   const bottom = mesh.lowest[0] ?? 0;
   const height = mesh.highest.reduce((most, each) => Math.max(most, each), bottom) - bottom;
   if (!(height > 0)) throw new Error("Model nemá výšku.");
-  const cuts = cutHeights(height, profile);
-  const layers = createLayers(library.CrossSection, profile, cuts.length, (i) => sliceMesh(mesh, bottom + cuts[i]!));
+  const cuts = cutHeights(height, profile).map((cut) => bottom + cut);
+  const layers = createLayers(library.CrossSection, profile, cuts.length, {
+    at: (i) => sliceMesh(mesh, cuts[i]!),
+    isSameAsBelow: (i) => isUprightBetween(mesh, cuts[i - 1]!, cuts[i]!),
+  });
   const sums = createSums(profile);
+  let below: Layer | undefined;
+  let lines: PrintedLines[] = [];
   try {
     for (let i = 0; i < cuts.length; i++) {
       if (i % LAYERS_BETWEEN_REPORTS === 0) await onProgress?.(i / cuts.length);
-      sums.addLayer(linesOfLayer(layers.at(i), profile));
+      const layer = layers.at(i);
+      if (!below || !isPrintedAlike(layer, below)) lines = linesOfLayer(layer, profile);
+      sums.addLayer(lines);
+      below = layer;
     }
   } finally {
     layers.release();
   }
   return { ...sums.total(), layers: cuts.length };
 }
+
+const isPrintedAlike = (a: Layer, b: Layer): boolean =>
+  a.walls === b.walls && a.sparse === b.sparse && !a.solid.length && !b.solid.length;
 
 /** Each layer is cut in its middle; the first one a little higher, where a rounded edge has its width. */
 function cutHeights(height: number, { firstLayerHeight, firstSliceAt, layerHeight }: EstimateProfile): number[] {
