@@ -6,12 +6,13 @@ const passedOn = new WeakSet<Event>();
 export const isForCamera = (press: PointerEvent): boolean => passedOn.has(press);
 
 /**
- * A second finger joins one that was drawing: from now on both turn and zoom the view. The camera did not see the first
- * one's press, so it is repeated where that finger is now.
+ * A finger joins a pointer that was drawing: from now on both turn and zoom the view. The camera did not see the first
+ * one's press, so it is repeated where that finger is now. A pen or a mouse has no part in a gesture of fingers.
  */
-export function giveToCamera(controls: OrbitControls, firstFinger: PointerEvent): void {
+export function giveToCamera(controls: OrbitControls, first: PointerEvent): void {
   controls.enabled = true;
-  const press = new PointerEvent("pointerdown", firstFinger);
+  if (first.pointerType !== "touch") return;
+  const press = new PointerEvent("pointerdown", first);
   passedOn.add(press);
   controls.domElement?.dispatchEvent(press);
 }

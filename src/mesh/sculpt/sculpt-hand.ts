@@ -85,8 +85,10 @@ export function setupSculptHand(host: HandHost, signal: AbortSignal): SculptHand
   }
 
   function move(event: PointerEvent) {
-    if (down.has(event.pointerId)) down.set(event.pointerId, event);
-    if (host.isViewTool() || isOrbiting || !event.isPrimary) return;
+    const isDown = down.has(event.pointerId);
+    if (isDown) down.set(event.pointerId, event);
+    const isPalm = event.pointerType === "touch" && !isDown;
+    if (host.isViewTool() || isOrbiting || isPalm || !event.isPrimary) return;
     const sample = sampleOf(event);
     if (drawing?.pointer === event.pointerId) drawing.stroke.move(sample);
     host.showCursor(sample.at);

@@ -55,7 +55,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
       showValues();
       const isTool = wanted !== "settings" && wanted !== "starter";
       setTool(isTool ? wanted : "raise");
-      showSettings(!isTool);
+      showSettings(starter || !isTool);
       showError("");
       refresh();
       box.showModal();
