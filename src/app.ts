@@ -73,6 +73,7 @@ import { setupSculpt } from "./mesh/sculpt/sculpt.ts";
 import { setupPrint } from "./printing/print.ts";
 import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
+import { createWorkspace } from "./shells/workspace.ts";
 import { setupPrintStock } from "./workshop/print-stock.ts";
 
 followPcLayout();
@@ -132,7 +133,8 @@ async function start() {
     writers: { export3MF, exportMeshesToGLB },
   });
   editor.setSettings();
-  setupMobileEditor();
+  const workspace = createWorkspace(editor.available ? editor.openSculpt : undefined);
+  setupMobileEditor(workspace);
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
   const { startInsert, insert } = createHandOffs(session, editor);
   if (editor.available) {

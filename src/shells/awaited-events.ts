@@ -14,6 +14,13 @@ declare module "../core/platform/page-events.ts" {
     "trelmo:report-problem": undefined;
     "trelmo:lessons": undefined;
     "trelmo:quote": undefined;
+    /** Shows or hides the parts list or the properties of a PC. */
+    "trelmo:pc-pane": "left" | "right";
+    "trelmo:pc-tour": undefined;
+    /** Switches the tips at the cursor. */
+    "trelmo:pc-tips": undefined;
+    "trelmo:pc-shortcuts": undefined;
+    "trelmo:pc-key-settings": undefined;
   }
 }
 

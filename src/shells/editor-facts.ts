@@ -34,8 +34,14 @@ const NOTHING: SelectionState = {
   resizable: false,
 };
 
-/** Calls `draw` with the first facts when asked, and then whenever one of them has changed. */
-export function followEditor(draw: (facts: EditorFacts) => void) {
+export interface EditorWatch {
+  current(): EditorFacts;
+  /** Calls `draw` whenever one of the facts has changed. */
+  follow(draw: (facts: EditorFacts) => void): void;
+}
+
+export function watchEditor(): EditorWatch {
+  const followers: ((facts: EditorFacts) => void)[] = [];
   let selection = NOTHING;
   let view: Partial<ViewState> = {};
   let measured = "";
@@ -53,16 +59,12 @@ export function followEditor(draw: (facts: EditorFacts) => void) {
     saved: textOf("saved"),
     view,
   });
-  function redraw(): void {
-    drawn = read();
-    draw(drawn);
-  }
   function update(): void {
     const next = read();
     const keys = Object.keys(next) as (keyof EditorFacts)[];
     if (drawn && keys.every((key) => next[key] === drawn?.[key])) return;
     drawn = next;
-    draw(next);
+    for (const draw of followers) draw(next);
   }
 
   on("trelmo:selection", (next) => {
@@ -92,7 +94,7 @@ export function followEditor(draw: (facts: EditorFacts) => void) {
     changes.observe(byId(id), { childList: true, characterData: true, subtree: true });
   byId("properties").addEventListener("input", update);
 
-  return { current: read, redraw };
+  return { current: read, follow: (draw) => void followers.push(draw) };
 }
 
 const isPressed = (id: string) => document.getElementById(id)?.ariaPressed === "true";

@@ -5,32 +5,32 @@
 import "./mobile-editor.css";
 import { button, byId } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
-import { type EditorFacts, followEditor } from "./editor-facts.ts";
 import { setupContextBar } from "./phone/context-bar.ts";
 import { isPanel, setupPanels } from "./phone/panels.ts";
 import { setupPartRail } from "./phone/part-rail.ts";
 import { guardEdgeTask, setupProjectMenu } from "./phone/project-menu.ts";
 import { setupPropertyTasks } from "./phone/property-tasks.ts";
+import type { Workspace } from "./workspace.ts";
 
 /** Windows that are small in a hand; the rail opens there by itself at the first selection. */
 const COMPACT = "(max-width: 650px), (pointer: coarse) and (max-height: 500px)";
 
-export function setupMobileEditor(): void {
+export function setupMobileEditor({ editor }: Workspace): void {
   guardEdgeTask();
   const compact = matchMedia(COMPACT);
   const viewMenu = byId("view-menu", HTMLDetailsElement);
-  const panels = setupPanels(() => editor.redraw());
+  const panels = setupPanels(draw);
   const tasks = setupPropertyTasks(panels);
   const drawContext = setupContextBar(panels, tasks);
   const drawRail = setupPartRail(panels, tasks);
   setupProjectMenu(panels);
-  const editor = followEditor(draw);
+  editor.follow(draw);
 
   let isActive = false;
   /** Once a visit is enough: who closes the rail wants it closed. */
   let railHasOpened = false;
 
-  function draw(facts: EditorFacts): void {
+  function draw(facts = editor.current()): void {
     drawContext(facts);
     drawRail(facts);
   }

@@ -15,3 +15,6 @@ export const hasMouse = (): boolean => document.documentElement.classList.contai
 
 /** Whether the PC workspace is set up: its own tools are on the screen then, and a mouse works on the model. */
 export const isPcShell = (): boolean => document.body.classList.contains("pc-shell");
+
+/** Whether an open project is being edited in the PC workspace. */
+export const isPcEditor = (): boolean => isPcShell() && document.body.classList.contains("workspace-editor");
