@@ -1,12 +1,13 @@
 /** The figures, lists and warnings that sum up the records. */
+
+import { LOW_PCT, spoolPct, spoolQty, stockLevel, stockValue } from "../core/model/stock-rules.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
+import { redraw } from "../core/platform/controls.ts";
 import { byId } from "../core/platform/elements.ts";
-import { redraw } from "./controls.ts";
 import { renderPrintLog } from "./print-log/log-list.ts";
 import { printerMaintenanceInfo } from "./printers/maintenance.ts";
 import type { createSpoolViews } from "./spools/spool-views.ts";
-import { LOW_PCT, spoolPct, spoolQty, stockLevel, stockValue } from "./spools/stock-rules.ts";
 import { defaultPrinter, type Workshop } from "./workshop.ts";
 
 const MOST_ON_OVERVIEW = 6;

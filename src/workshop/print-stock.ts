@@ -4,11 +4,13 @@ import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
 import { renderDashboard } from "./dashboard.ts";
 import { setupExtrasStock } from "./extras/extras.ts";
+import { loadFinishedProjects } from "./finished-projects.ts";
 import { setNotice } from "./notices.ts";
 import { setupLogDialog } from "./print-log/log-dialog.ts";
 import type { CatalogPrinter } from "./printers/printer-entry.ts";
 import { setupPrinters } from "./printers/printers.ts";
 import { setupProfileForm } from "./profile-form.ts";
+import { setupQuoteLists } from "./quote-lists.ts";
 import { setupAddSpool } from "./spools/add-spool.ts";
 import { setupSpoolDetail } from "./spools/spool-detail.ts";
 import { setupSpoolFilterBar } from "./spools/spool-filter-bar.ts";
@@ -21,6 +23,8 @@ export interface PrintStockOptions {
   listProjects(): Promise<readonly ListedProject[]>;
 }
 
+export type PrintStock = ReturnType<typeof setupPrintStock>;
+
 export function setupPrintStock({ printerCatalog, printerBrands, listProjects }: PrintStockOptions) {
   const workshop = createWorkshop();
   const openLogDialog = setupLogDialog(workshop, listProjects);
@@ -30,7 +34,8 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
   const views = createSpoolViews({ workshop, openDetail });
   setupSpoolFilterBar(workshop);
   setupPrinters({ workshop, printerCatalog, printerBrands });
-  setupExtrasStock();
+  const renderExtrasStock = setupExtrasStock();
+  const addQuoteActions = setupQuoteLists(workshop);
   workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
 
   onPressAll("[data-print-tab]", ({ dataset }) => openTab(dataset.printTab ?? ""));
@@ -50,7 +55,22 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
     }
   }
 
-  return { open, openTab };
+  return {
+    open,
+    openTab,
+    /** The records with the one way to change them, the profile, and what is selected. */
+    workshop,
+    /** Says something in one place, and as a toast. */
+    setNotice,
+    openLogDialog,
+    openAddSpool: addSpool.open,
+    /** Projects with a model, the last changed first. */
+    loadFinishedProjects: () => loadFinishedProjects(listProjects),
+    /** Shows the extra items again after their stock was changed elsewhere. */
+    renderExtrasStock,
+    /** Puts what can be done with a quote onto every quote's card. */
+    addQuoteActions,
+  };
 }
 
 function openTab(tab: string): void {

@@ -1,4 +1,4 @@
-import { fieldsOf } from "./controls.ts";
+import { fieldsOf } from "../core/platform/controls.ts";
 import { setNotice } from "./notices.ts";
 import { activeCurrency } from "./profile.ts";
 import type { Workshop } from "./workshop.ts";

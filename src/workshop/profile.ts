@@ -18,6 +18,13 @@ export interface WorkshopProfile {
   readonly emptyQty: number;
   readonly minQty: number;
   readonly note: string;
+  /** Rates that only quotes know: per hour, per order, in per cent, in days, and by material per kilogram. */
+  readonly laborHour?: number;
+  readonly shipping?: number;
+  readonly minPrice?: number;
+  readonly vatRate?: number;
+  readonly validDays?: number;
+  readonly genericPrices?: Readonly<Record<string, number>>;
 }
 
 const PROFILE_KEY = "trelmo-print-profile";

@@ -93,16 +93,110 @@ export interface PrintLogRecord extends StockRecord {
 
 export type QuoteStatus = "draft" | "sent" | "approved" | "printing" | "done" | "paid";
 
-/** A saved quote, as far as the workshop reads it. */
+/** What is to be printed and at which rates. Rates are in whole units of the currency, `hours` and `amount` are for one piece. */
+export interface QuoteJob {
+  readonly job: string;
+  readonly client?: string;
+  /** Whether `amount` is in grams or in metres. */
+  readonly unit?: "g" | "m";
+  readonly amount?: number;
+  /** Of the filament: mm and g/cm³. They turn metres into grams. */
+  readonly diameter?: number;
+  readonly density?: number;
+  readonly qty: number;
+  readonly hours: number;
+  /** The estimate before the printer's time factor. */
+  readonly hoursRaw?: number;
+  readonly watts?: number;
+  readonly wear?: number;
+  readonly kwh?: number;
+  readonly labor?: number;
+  readonly markup?: number;
+  readonly discount?: number;
+}
+
+/** A spool as it was when the quote was saved; without an id it is some filament that isn't in the stock. */
+export interface QuoteSpool {
+  readonly id: number | null;
+  readonly label?: string;
+  readonly brand?: string;
+  readonly material?: string;
+  /** How the spool looks, as a CSS background. */
+  readonly colorHex?: string;
+  readonly priceCents?: number;
+  readonly net?: number;
+  readonly left?: number;
+}
+
+/** In hundredths, for the whole order. */
+export interface QuoteCost {
+  /** Filament in grams. */
+  readonly used: number;
+  readonly material?: number;
+  readonly energy?: number;
+  readonly wear?: number;
+  readonly labor?: number;
+  readonly markup?: number;
+  readonly discount?: number;
+  readonly shipping?: number;
+  readonly extras?: number;
+  /** Before and after the tax; `vatRate` is in per cent. */
+  readonly net?: number;
+  readonly vat?: number;
+  readonly vatRate?: number;
+  readonly total: number;
+  readonly grams?: number;
+  readonly hours?: number;
+}
+
+/** Who offers it, and from where. */
+export interface QuoteMeta {
+  readonly shopName?: string;
+  readonly contact?: string;
+  readonly logo?: string;
+  readonly note?: string;
+  readonly printerId?: number | null;
+  readonly printerName?: string;
+  readonly projectId?: string | null;
+  readonly isCustomerModel?: boolean;
+}
+
+/** One printed part of a product. */
+export interface QuotePart {
+  readonly name: string;
+  readonly bodyId?: string;
+  readonly grams: number;
+  readonly hours: number;
+  readonly spool: QuoteSpool | null;
+  readonly material: string;
+}
+
+/** Bought pieces in a product; `stockId` names the item that they are taken from. */
+export interface QuoteExtra {
+  readonly name: string;
+  readonly priceCents: number;
+  readonly perPiece: number;
+  readonly stockId: string | null;
+}
+
 export interface QuoteRecord extends StockRecord {
   readonly createdAt: string;
   readonly status: QuoteStatus;
-  /** `hours` is the time of one piece. */
-  readonly job: { readonly job: string; readonly client?: string; readonly qty: number; readonly hours: number };
-  readonly spool?: { readonly id: number | null; readonly label?: string } | null;
-  /** `used` is the filament of all pieces in grams, `total` the price in hundredths. */
-  readonly cost: { readonly used: number; readonly total: number };
-  readonly meta?: { readonly printerId?: number | null; readonly printerName?: string };
+  readonly job: QuoteJob;
+  readonly spool?: QuoteSpool | null;
+  readonly cost: QuoteCost;
+  readonly meta?: QuoteMeta;
+  /** The rest comes from quotes for a model. */
+  readonly parts?: readonly QuotePart[];
+  readonly customer?: Readonly<Record<"name" | "email" | "phone" | "address" | "ico", string>>;
+  readonly extras?: readonly QuoteExtra[];
+  readonly source?: "model" | "slicer";
+  readonly slicerFile?: string | null;
+  readonly settings?: { readonly layerHeight?: number; readonly infill?: number; readonly walls?: number };
+  readonly validDays?: number;
+  /** Set once, when the order is done and its filament taken off the stock. */
+  readonly finished?: boolean;
+  readonly actualHours?: number | null;
 }
 
 export interface WorkshopRecords {

@@ -1,8 +1,8 @@
 /** The stock of extra items, edited in place. */
 import { cents } from "../../core/model/money.ts";
+import { fieldsOf } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import { type ExtraItem, loadExtras, saveExtras, withExtra } from "../../core/store/extras.ts";
-import { fieldsOf } from "../controls.ts";
 import { setNotice } from "../notices.ts";
 
 /** Answers the function that shows the list again, after somebody else has changed it. */

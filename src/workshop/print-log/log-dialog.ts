@@ -1,17 +1,17 @@
 /** The one way to log a print. */
 
 import { czechNumber } from "../../core/model/numbers.ts";
+import { afterPrint, spoolPct } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
 import type { NewRecord, PrintLogRecord, PrintStatus, QuoteRecord } from "../../core/model/workshop-records.ts";
+import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, dialog, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
-import { fieldsOf, option } from "../controls.ts";
 import { loadFinishedProjects } from "../finished-projects.ts";
 import { setNotice } from "../notices.ts";
 import { maybeSendWorkshopAlert, type WorkshopAlert } from "../notifications.ts";
 import { printerMaintenanceInfo } from "../printers/maintenance.ts";
 import { printAlert } from "../spools/spool-alerts.ts";
-import { afterPrint, spoolPct } from "../spools/stock-rules.ts";
 import type { Workshop } from "../workshop.ts";
 import {
   type CapturedEntry,

@@ -1,10 +1,10 @@
 /** The print log and what it says about the workshop. */
 import { czechNumber } from "../../core/model/numbers.ts";
+import { czechDate, joined } from "../../core/model/phrases.ts";
+import { calcStats } from "../../core/model/stock-rules.ts";
+import { labelOf, reasonLabels, statusLabels } from "../../core/model/workshop-labels.ts";
 import type { PrintLogRecord } from "../../core/model/workshop-records.ts";
 import { byId, make } from "../../core/platform/elements.ts";
-import { czechDate, joined } from "../controls.ts";
-import { labelOf, reasonLabels, statusLabels } from "../labels.ts";
-import { calcStats } from "../spools/stock-rules.ts";
 import { newestFirst } from "./log-sources.ts";
 
 const MOST_SHOWN = 12;

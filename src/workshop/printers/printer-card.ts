@@ -1,9 +1,9 @@
 import { czechNumber } from "../../core/model/numbers.ts";
+import { joined } from "../../core/model/phrases.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
-import { joined } from "../controls.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { type Maintenance, printerMaintenanceInfo } from "./maintenance.ts";

@@ -1,8 +1,8 @@
 /** The user's own printers: their cards, and the form that the catalogue helps to fill in. */
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
+import { fieldsOf, option, redraw } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
-import { fieldsOf, option, redraw } from "../controls.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { buildPrinterCard } from "./printer-card.ts";

@@ -1,14 +1,15 @@
 /** The form for a new line of the stock. */
+
+import { colorHex, isHexColor } from "../../core/model/filament-catalog.ts";
+import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
+import { materialTemps } from "../../core/model/workshop-labels.ts";
+import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
-import { choice, fieldsOf, option, pctSlider } from "../controls.ts";
-import { colorHex, isHexColor } from "../filament-catalog.ts";
-import { materialTemps } from "../labels.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { enteredSpool, labelTemp, type ReadSpool, USUAL_PRICE } from "./new-spool.ts";
 import { type Facet, knownValues, NO_FILTERS } from "./spool-filter.ts";
-import { knownFinish } from "./stock-rules.ts";
 
 const BLACK = "#22262e";
 const WEIGHTS = [250, 500, 750, 850, 1000, 2000];

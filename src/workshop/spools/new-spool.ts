@@ -1,8 +1,9 @@
 /** How a new line of the stock comes from the form, a spool's label or an invoice. */
+
+import { brands, catalogValue, colors, DEFAULT_SWATCH } from "../../core/model/filament-catalog.ts";
 import { cents } from "../../core/model/money.ts";
-import { brands, catalogValue, colors, DEFAULT_SWATCH } from "../filament-catalog.ts";
-import { materialTemps } from "../labels.ts";
-import { gramsOf, knownFinish, knownQuality, type NewSpool, spoolLabel } from "./stock-rules.ts";
+import { gramsOf, knownFinish, knownQuality, type NewSpool, spoolLabel } from "../../core/model/stock-rules.ts";
+import { materialTemps } from "../../core/model/workshop-labels.ts";
 
 /** What the form for a new spool says. */
 export interface SpoolEntry {

@@ -1,7 +1,8 @@
 /** When a spool's state is worth a notification. */
+
+import { LOW_PCT, type StockLimits, spoolPct, spoolQty, stockLevel } from "../../core/model/stock-rules.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import type { WorkshopAlert } from "../notifications.ts";
-import { LOW_PCT, type StockLimits, spoolPct, spoolQty, stockLevel } from "./stock-rules.ts";
 
 const empty = ({ id }: SpoolRecord, title: string, body: string): WorkshopAlert => ({
   pref: "notifyEmptySpool",

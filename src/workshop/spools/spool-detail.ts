@@ -1,13 +1,7 @@
 /** Everything about one line of the stock: what is left, dryings, calibration. */
-import type { SpoolRecord } from "../../core/model/workshop-records.ts";
-import { confirmDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, make } from "../../core/platform/elements.ts";
-import { run } from "../../core/platform/work-queue.ts";
-import { choice, czechDate, fieldsOf, joined, pctSlider } from "../controls.ts";
-import { spoolSwatch } from "../filament-catalog.ts";
-import { finishLabels } from "../labels.ts";
-import { setNotice } from "../notices.ts";
-import type { Workshop } from "../workshop.ts";
+
+import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { czechDate, joined } from "../../core/model/phrases.ts";
 import {
   calcStats,
   gramsOf,
@@ -18,7 +12,15 @@ import {
   spoolQty,
   spoolQuality,
   stockLevel,
-} from "./stock-rules.ts";
+} from "../../core/model/stock-rules.ts";
+import { finishLabels } from "../../core/model/workshop-labels.ts";
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
+import { choice, fieldsOf, pctSlider } from "../../core/platform/controls.ts";
+import { confirmDialog } from "../../core/platform/dialogs.ts";
+import { button, byId, dialog, make } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { setNotice } from "../notices.ts";
+import type { Workshop } from "../workshop.ts";
 
 const MOST_DRYINGS = 10;
 const SHOWN_DRYINGS = 5;

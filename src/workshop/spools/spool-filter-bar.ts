@@ -1,13 +1,13 @@
 /** The fields by which the stock is filtered. */
 
+import { colorHex, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { spoolQty } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import type { SpoolQuality } from "../../core/model/workshop-records.ts";
+import { choice, option } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
-import { choice, option } from "../controls.ts";
-import { colorHex, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../filament-catalog.ts";
 import type { Workshop } from "../workshop.ts";
 import { offeredValues } from "./spool-filter.ts";
-import { spoolQty } from "./stock-rules.ts";
 
 const ALL_COLORS = "Všechny barvy";
 

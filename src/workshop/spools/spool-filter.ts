@@ -1,10 +1,10 @@
 /** Which spools the stock shows. */
 
+import { brands, colors, hasFacet, names } from "../../core/model/filament-catalog.ts";
+import { spoolFinish, spoolQuality } from "../../core/model/stock-rules.ts";
 import { matchesQuery } from "../../core/model/text-search.ts";
+import { finishLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolQuality, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { brands, colors, hasFacet, names } from "../filament-catalog.ts";
-import { finishLabels } from "../labels.ts";
-import { spoolFinish, spoolQuality } from "./stock-rules.ts";
 
 /** An empty text lets everything through. */
 export interface SpoolFilters {

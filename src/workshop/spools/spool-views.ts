@@ -1,14 +1,7 @@
 /** The spools as cards and as colour dots, with their quick steps. */
-import type { SpoolRecord } from "../../core/model/workshop-records.ts";
-import { make } from "../../core/platform/elements.ts";
-import { run } from "../../core/platform/work-queue.ts";
-import { czechDate, joined } from "../controls.ts";
-import { spoolSwatch } from "../filament-catalog.ts";
-import { finishLabels, qualityLabels } from "../labels.ts";
-import { setNotice } from "../notices.ts";
-import { maybeSendWorkshopAlert } from "../notifications.ts";
-import type { Workshop } from "../workshop.ts";
-import { pctAlert, piecesAlert } from "./spool-alerts.ts";
+
+import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { czechDate, joined } from "../../core/model/phrases.ts";
 import {
   LOW_PCT,
   spoolFinish,
@@ -18,7 +11,15 @@ import {
   stockLevel,
   withPct,
   withPieces,
-} from "./stock-rules.ts";
+} from "../../core/model/stock-rules.ts";
+import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
+import { make } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { setNotice } from "../notices.ts";
+import { maybeSendWorkshopAlert } from "../notifications.ts";
+import type { Workshop } from "../workshop.ts";
+import { pctAlert, piecesAlert } from "./spool-alerts.ts";
 
 export interface SpoolViewOptions {
   workshop: Workshop;

@@ -1,7 +1,4 @@
 import { expect, test } from "vitest";
-import type { PrintLogRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { deliveredSpool, enteredSpool } from "./new-spool.ts";
-import { pctAlert, piecesAlert, printAlert } from "./spool-alerts.ts";
 import {
   afterPrint,
   calcStats,
@@ -11,7 +8,11 @@ import {
   stockValue,
   withPct,
   withPieces,
-} from "./stock-rules.ts";
+} from "../../core/model/stock-rules.ts";
+import type { PrintLogRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
+import { deliveredSpool, enteredSpool } from "./new-spool.ts";
+import { pctAlert, piecesAlert, printAlert } from "./spool-alerts.ts";
+import { NO_FILTERS, passes, stillOffered } from "./spool-filter.ts";
 
 const LIMITS = { emptyQty: 0, minQty: 1 };
 
@@ -74,4 +75,14 @@ test("a new spool takes the catalogue's names, and its label from them", () => {
     left: 1000,
     priceCents: 49_900,
   });
+});
+
+test("spools are found by the other names of their brand and finish, and a filter nobody matches any more is dropped", () => {
+  const silk: SpoolRecord = { ...spool(1, 500), brand: "Prusament", color: "Modrá", finish: "silk", label: "Modrá" };
+  for (const query of ["prusa research", "silk", "hedvabi", "modra pla"]) {
+    expect(passes(silk, { ...NO_FILTERS, query }), query).toBe(true);
+  }
+  expect(passes(silk, { ...NO_FILTERS, quality: "bad" })).toBe(false);
+  const filters = { ...NO_FILTERS, brand: "Prusament", color: "Bílá" };
+  expect(stillOffered(filters, [silk])).toEqual({ ...NO_FILTERS, brand: "Prusament" });
 });

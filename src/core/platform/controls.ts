@@ -1,5 +1,5 @@
-/** Controls that the workshop's forms and lists share. */
-import { byId, input } from "../core/platform/elements.ts";
+/** Controls that forms and lists share. */
+import { byId, input } from "./elements.ts";
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
@@ -105,11 +105,3 @@ const controlsOf = (card: HTMLElement): HTMLElement[] => [
   card,
   ...card.querySelectorAll<HTMLElement>("button, input, select"),
 ];
-
-/** A date as the user reads it, or nothing for what is none. */
-export function czechDate(time: string | undefined): string {
-  const date = new Date(time ?? "");
-  return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString("cs-CZ");
-}
-
-export const joined = (...parts: readonly (string | undefined | false)[]): string => parts.filter(Boolean).join(" · ");

@@ -1,14 +1,8 @@
 /** What a spool's record says about the stock. */
 
-import { rounded } from "../../core/model/numbers.ts";
-import type {
-  NewRecord,
-  PrintLogRecord,
-  SpoolFinish,
-  SpoolQuality,
-  SpoolRecord,
-} from "../../core/model/workshop-records.ts";
-import { finishLabels, qualityLabels } from "../labels.ts";
+import { rounded } from "./numbers.ts";
+import { finishLabels, qualityLabels } from "./workshop-labels.ts";
+import type { NewRecord, PrintLogRecord, SpoolFinish, SpoolQuality, SpoolRecord } from "./workshop-records.ts";
 
 /** The traffic light of a line: sold out, at the minimum, all right. */
 export type StockLevel = "empty" | "min" | "ok";

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
-import type { SpoolRecord } from "../core/model/workshop-records.ts";
 import { brands, catalogValue, colors, hasFacet, spoolSwatch } from "./filament-catalog.ts";
-import { NO_FILTERS, passes, stillOffered } from "./spools/spool-filter.ts";
+import type { SpoolRecord } from "./workshop-records.ts";
 
 const spool = (fields: Partial<SpoolRecord>): SpoolRecord => ({
   id: 1,
@@ -39,14 +38,4 @@ test.each([
   [{ label: "PETG" }, "#2dd4bf"],
 ])("the swatch of %j is %s", (fields, swatch) => {
   expect(spoolSwatch(spool(fields))).toBe(swatch);
-});
-
-test("spools are found by the other names of their brand and finish, and a filter nobody matches any more is dropped", () => {
-  const silk = spool({ brand: "Prusament", color: "Modrá", finish: "silk", label: "Modrá" });
-  for (const query of ["prusa research", "silk", "hedvabi", "modra pla"]) {
-    expect(passes(silk, { ...NO_FILTERS, query }), query).toBe(true);
-  }
-  expect(passes(silk, { ...NO_FILTERS, quality: "bad" })).toBe(false);
-  const filters = { ...NO_FILTERS, brand: "Prusament", color: "Bílá" };
-  expect(stillOffered(filters, [silk])).toEqual({ ...NO_FILTERS, brand: "Prusament" });
 });

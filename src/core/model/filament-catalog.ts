@@ -1,7 +1,7 @@
 /** How filament brands and colours are called, and who else calls them how. */
 
-import { fold } from "../core/model/text-search.ts";
-import type { SpoolRecord } from "../core/model/workshop-records.ts";
+import { fold } from "./text-search.ts";
+import type { SpoolRecord } from "./workshop-records.ts";
 
 export const brands: readonly string[] = [
   "3DJAKE",

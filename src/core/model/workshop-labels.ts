@@ -1,5 +1,5 @@
 /** How the kinds and states that records store are called. */
-import type { PrintStatus, QuoteStatus, SpoolFinish, SpoolQuality } from "../core/model/workshop-records.ts";
+import type { PrintStatus, QuoteStatus, SpoolFinish, SpoolQuality } from "./workshop-records.ts";
 
 /** The materials on offer, with the temperatures that their labels usually give. */
 export const materialTemps: ReadonlyMap<string, string> = new Map([

@@ -1,0 +1,10 @@
+/** Small texts that many lists are made of. */
+
+/** A date as the user reads it, or nothing for what is none. */
+export function czechDate(time: string | undefined): string {
+  const date = new Date(time ?? "");
+  return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString("cs-CZ");
+}
+
+/** The facts of one line; missing ones are left out. */
+export const joined = (...parts: readonly (string | undefined | false)[]): string => parts.filter(Boolean).join(" · ");

@@ -1,0 +1,59 @@
+/** The saved quotes: the newest on the overview, and all of them in a list that can be searched. */
+import { czechNumber } from "../core/model/numbers.ts";
+import { czechDate, joined } from "../core/model/phrases.ts";
+import { matchesQuery } from "../core/model/text-search.ts";
+import type { QuoteRecord } from "../core/model/workshop-records.ts";
+import { redraw } from "../core/platform/controls.ts";
+import { byId, input, make } from "../core/platform/elements.ts";
+import { newestFirst } from "./print-log/log-sources.ts";
+import type { Workshop } from "./workshop.ts";
+
+const MOST_ON_OVERVIEW = 4;
+
+/** What can be done with a quote, as an element of its card. */
+export type QuoteActions = (quote: QuoteRecord) => HTMLElement;
+
+/** Answers the function by which the quotes put their actions onto every card. */
+export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => void {
+  const query = input("quote-find");
+  let actions: QuoteActions | undefined;
+  query.addEventListener("input", show);
+  workshop.onRender(show);
+
+  function show() {
+    const quotes = newestFirst(workshop.quotes);
+    const found = quotes.filter((quote) => isAbout(quote, query.value));
+    redraw("dash-quotes", quotes.slice(0, MOST_ON_OVERVIEW).map(quoteCard));
+    redraw("quotes-list", found.map(quoteCard));
+    byId("dash-quotes-empty").hidden = byId("quotes-empty").hidden = quotes.length > 0;
+    byId("quotes-no-match").hidden = quotes.length === 0 || found.length > 0;
+    byId("quote-find-wrap").hidden = quotes.length < 2 && !query.value.trim();
+  }
+
+  function quoteCard(quote: QuoteRecord): HTMLElement {
+    const { id, job, cost, createdAt, spool, meta } = quote;
+    const card = make("article", "quote-card");
+    card.dataset.id = String(id);
+    const title = make("b", "", job?.job);
+    title.translate = false;
+    const about = joined(
+      czechDate(createdAt),
+      job?.client,
+      `${job?.qty || 1} ks`,
+      spool?.label,
+      meta?.printerName,
+      cost?.used > 0 && `${czechNumber(cost.used)} g`,
+    );
+    card.append(title, make("span", "price", workshop.currency(cost?.total || 0)), make("small", "", about));
+    if (actions) card.append(actions(quote));
+    return card;
+  }
+
+  return (added) => {
+    actions = added;
+    workshop.render();
+  };
+}
+
+const isAbout = ({ job, spool, meta }: QuoteRecord, query: string): boolean =>
+  matchesQuery(query, job?.job, job?.client, spool?.label, meta?.printerName);
