@@ -64,7 +64,6 @@ export type CadReply = { readonly id: number } & ({ readonly result: unknown } |
 
 /** What the fast mesh worker is asked: previews of primitives, presets and their unions and cuts. */
 export interface CsgRequest {
-  readonly id: number;
   readonly root: RecipeNode;
   readonly options?: AnalyzeOptions;
 }
@@ -78,8 +77,6 @@ export interface CsgResult {
   readonly solidCount: 1;
   readonly mesh: { readonly vertices: Float32Array<ArrayBuffer>; readonly triangles: Uint32Array<ArrayBuffer> };
 }
-
-export type CsgReply = { readonly id: number } & ({ readonly result: CsgResult } | { readonly error: string });
 
 /** A text as closed loops in millimetres around its centre, filled by the even-odd rule. */
 export interface TextOutline {

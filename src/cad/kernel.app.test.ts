@@ -30,7 +30,7 @@ test("nothing of the kernel is loaded before the first wish; then a part, a text
     const worker = startMeshCsgWorker();
     const preview = await new Promise((resolve) => {
       worker.onmessage = ({ data }) => resolve(data);
-      worker.postMessage({ id: 1, root: plate });
+      worker.postMessage({ id: 1, request: { root: plate } });
     });
     worker.terminate();
     return { volume: engraved.volume, size: engraved.size, step: (await file.text()).slice(0, 12), preview };
@@ -38,7 +38,7 @@ test("nothing of the kernel is loaded before the first wish; then a part, a text
   expect(answers).toMatchObject({
     size: [60, 5, 20],
     step: "ISO-10303-21",
-    preview: { id: 1, result: { volume: 6000 } },
+    preview: { id: 1, answer: { volume: 6000 } },
   });
   expect(answers.volume).toBeLessThan(5950);
 });

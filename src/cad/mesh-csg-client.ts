@@ -1,3 +1,3 @@
-/** The fast preview worker, for whoever keeps one; it takes a `CsgRequest` and posts a `CsgReply`. */
+/** The fast preview worker, for whoever keeps one; a worker client asks it a `CsgRequest` and gets a `CsgResult`. */
 export const startMeshCsgWorker = (): Worker =>
   new Worker(new URL("./mesh-csg-worker.ts", import.meta.url), { type: "module", name: "preview" });

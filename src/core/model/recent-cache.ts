@@ -20,6 +20,11 @@ export class RecentCache<Key, Value> {
     return value;
   }
 
+  /** The value without counting as a use of it. */
+  peek(key: Key): Value | undefined {
+    return this.#entries.get(key);
+  }
+
   set(key: Key, value: Value): void {
     this.#delete(key);
     this.#entries.set(key, value);

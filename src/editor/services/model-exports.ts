@@ -1,5 +1,6 @@
 /** The displayed model as the data that leaves the editor: exactly what the 3D view shows, in its own triangles. */
-import { Vector3, type WebGLRenderer } from "three";
+import type { WebGLRenderer } from "three";
+import { binaryStl } from "../../core/geometry/binary-stl.ts";
 import type { ColorMeshPart, FileWriters } from "../../exchange/exchange-interface.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { ModelExports, Scope } from "../editor-interface.ts";
@@ -17,7 +18,7 @@ export function createModelExports(ctx: EditorContext, writers: FileWriters, ren
     return meshes;
   }
   return {
-    exportSTL: (scope) => binaryStl(output(scope)),
+    exportSTL: (scope) => binaryStl(output(scope).map(uprightCorners)),
     async export3MF(name, scope) {
       return writers.export3MF(output(scope, "Počkej na dokončení geometrie.").map(colorPart), name);
     },
@@ -52,45 +53,24 @@ export function createModelExports(ctx: EditorContext, writers: FileWriters, ren
 const totalOf = (meshes: readonly BodyMesh[]) => meshes.reduce((sum, mesh) => sum + triangleCount(mesh), 0);
 
 /** Files for slicers have Z up: the world is turned by a quarter about the X axis. */
-const upright = ({ x, y, z }: Vector3) => [x, -z, y] as const;
-
-const STL_HEAD = 84;
-const STL_TRIANGLE = 50;
-
-function binaryStl(meshes: readonly BodyMesh[]): Uint8Array<ArrayBuffer> {
-  const triangles = totalOf(meshes);
-  const file = new DataView(new ArrayBuffer(STL_HEAD + triangles * STL_TRIANGLE));
-  file.setUint32(STL_HEAD - 4, triangles, true);
-  const normal = new Vector3();
-  const side = new Vector3();
-  let at = STL_HEAD;
-  for (const mesh of meshes) {
-    eachTriangle(mesh, (a, b, c) => {
-      normal.subVectors(b, a).cross(side.subVectors(c, a)).normalize();
-      for (const vector of [normal, a, b, c]) {
-        for (const value of upright(vector)) {
-          file.setFloat32(at, value, true);
-          at += 4;
-        }
-      }
-      at += 2;
-    });
-  }
-  return new Uint8Array(file.buffer);
+function uprightCorners(mesh: BodyMesh): Float64Array<ArrayBuffer> {
+  const positions = new Float64Array(triangleCount(mesh) * 9);
+  let at = 0;
+  eachTriangle(mesh, (...corners) => {
+    for (const { x, y, z } of corners) {
+      positions[at] = x;
+      positions[at + 1] = -z;
+      positions[at + 2] = y;
+      at += 3;
+    }
+  });
+  return positions;
 }
 
 function colorPart(mesh: BodyMesh): ColorMeshPart {
   const { body, mirroredTwin, faceKeys } = mesh.userData;
-  const positions = new Float64Array(triangleCount(mesh) * 9);
-  let at = 0;
-  eachTriangle(mesh, (...corners) => {
-    for (const corner of corners) {
-      positions.set(upright(corner), at);
-      at += 3;
-    }
-  });
   const paints = new Map(mirroredTwin ? [] : Object.entries(body.faceColors ?? {}));
   const keys = paints.size ? faceKeys() : [];
   const colors = Array.from({ length: triangleCount(mesh) }, (_, i) => paints.get(keys[i] ?? "") ?? body.color);
-  return { name: body.name, positions, colors };
+  return { name: body.name, positions: uprightCorners(mesh), colors };
 }

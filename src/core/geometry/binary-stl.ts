@@ -1,0 +1,30 @@
+const HEAD = 84;
+const TRIANGLE = 50;
+
+/** The triangles of several lists (nine numbers each, with Z up) as one STL file. */
+export function binaryStl(lists: readonly ArrayLike<number>[]): Uint8Array<ArrayBuffer> {
+  const triangles = lists.reduce((sum, { length }) => sum + length / 9, 0);
+  const file = new DataView(new ArrayBuffer(HEAD + triangles * TRIANGLE));
+  file.setUint32(HEAD - 4, triangles, true);
+  let at = HEAD;
+  for (const list of lists) {
+    for (let i = 0; i < list.length; i += 9) {
+      writeNormal(file, at, list, i);
+      for (let n = 0; n < 9; n++) file.setFloat32(at + 12 + 4 * n, list[i + n]!, true);
+      at += TRIANGLE;
+    }
+  }
+  return new Uint8Array(file.buffer);
+}
+
+/** In plain numbers: a model may have hundreds of thousands of triangles. */
+function writeNormal(file: DataView, at: number, list: ArrayLike<number>, i: number): void {
+  const side = (corner: number, axis: number) => list[i + 3 * corner + axis]! - list[i + axis]!;
+  const [ax, ay, az] = [side(1, 0), side(1, 1), side(1, 2)];
+  const [bx, by, bz] = [side(2, 0), side(2, 1), side(2, 2)];
+  const [x, y, z] = [ay * bz - az * by, az * bx - ax * bz, ax * by - ay * bx];
+  const length = Math.hypot(x, y, z) || 1;
+  file.setFloat32(at, x / length, true);
+  file.setFloat32(at + 4, y / length, true);
+  file.setFloat32(at + 8, z / length, true);
+}

@@ -1,0 +1,60 @@
+/** What the configurator shows of a design: the rotatable picture, its measures, and whether the bed has room for it. */
+import { checkBedFit } from "../core/model/bed-fit.ts";
+import { czechNumber } from "../core/model/numbers.ts";
+import { loadActivePrinter } from "../core/platform/active-printer.ts";
+import { byId } from "../core/platform/elements.ts";
+import { createDesignView, type DesignView } from "./design-view.ts";
+import { type Metrics, meshMetrics, type ShownPart } from "./shown-part.ts";
+
+export interface DesignPreview {
+  /** Answers the measures of what is shown. */
+  show(parts: readonly ShownPart[]): Metrics;
+  /** The picture is about to be replaced. */
+  setBusy(busy: boolean): void;
+  hide(): void;
+  /** Releases what the picture holds. */
+  clear(): void;
+}
+
+export function createDesignPreview(): DesignPreview {
+  const canvas = byId("design-view", HTMLCanvasElement);
+  const facts = byId("design-facts");
+  const fit = byId("design-fit");
+  let view: DesignView | undefined;
+
+  const setBusy = (busy: boolean) => canvas.classList.toggle("busy", busy);
+
+  function draw(parts: readonly ShownPart[]) {
+    canvas.hidden = false;
+    setBusy(false);
+    try {
+      view ??= createDesignView(canvas);
+      view.show(parts);
+    } catch {
+      // Without 3D the design can still be measured and exported.
+      canvas.hidden = true;
+    }
+  }
+
+  return {
+    show(parts) {
+      draw(parts);
+      const metrics = meshMetrics(parts);
+      const { x, y, z, volumeCm3, gramsPla, triangles } = metrics;
+      byId("design-extents").textContent = `${[x, z, y].map((length) => czechNumber(length, 1)).join(" × ")} mm`;
+      byId("design-volume").textContent = `${czechNumber(volumeCm3, 1)} cm³`;
+      byId("design-weight").textContent = `${czechNumber(gramsPla, 1)} g`;
+      byId("design-triangles").textContent = String(triangles);
+      const { text, level } = checkBedFit(x, y, z, loadActivePrinter());
+      fit.textContent = text;
+      fit.className = `bed-fit-pill fit-${level}`;
+      facts.hidden = false;
+      return metrics;
+    },
+    setBusy,
+    hide() {
+      canvas.hidden = facts.hidden = true;
+    },
+    clear: () => view?.show([]),
+  };
+}

@@ -1,0 +1,12 @@
+/**
+ * What the buttons of the designer screen open in the configurator. A new template is a file of its own and a line here;
+ * several templates under one button are offered in this order.
+ */
+import type { DesignCollection } from "./design-template.ts";
+import { householdDesigns } from "./household-designs.ts";
+import { planterDesign } from "./planter-design.ts";
+
+export const DESIGNS: Readonly<Record<string, DesignCollection>> = {
+  "household-open": householdDesigns,
+  "planter-open": { planter: planterDesign },
+};

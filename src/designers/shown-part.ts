@@ -1,0 +1,70 @@
+/** The parts of a design as the configurator shows, measures and exports them: closed surfaces side by side on the bed. */
+import { cross, dot } from "../core/geometry/vectors.ts";
+import type { Vec3 } from "../core/model/types.ts";
+import type { ColorMeshPart } from "../exchange/exchange-interface.ts";
+
+export interface ShownPart {
+  readonly name: string;
+  readonly color: string;
+  /** Nine numbers for each triangle, in millimetres around the part's centre. */
+  readonly corners: Float32Array;
+  /** Where the centre stands; Y points up. */
+  readonly pos: Vec3;
+}
+
+/** Of all parts together, with the gaps between them. Lengths in mm. */
+export interface Metrics {
+  readonly x: number;
+  readonly y: number;
+  readonly z: number;
+  readonly volumeCm3: number;
+  readonly gramsPla: number;
+  readonly triangles: number;
+}
+
+/** g/cm³ */
+const PLA_DENSITY = 1.24;
+
+export function meshMetrics(parts: readonly ShownPart[]): Metrics {
+  const [x, y, z] = [0, 1, 2].map((axis) => extentOf(parts, axis)) as [number, number, number];
+  const volumeCm3 = Math.abs(parts.reduce((sum, { corners }) => sum + volumeOf(corners), 0)) / 1000;
+  const triangles = parts.reduce((sum, { corners }) => sum + corners.length / 9, 0);
+  return { x, y, z, volumeCm3, gramsPla: volumeCm3 * PLA_DENSITY, triangles };
+}
+
+function extentOf(parts: readonly ShownPart[], axis: number): number {
+  let min = Infinity;
+  let max = -Infinity;
+  for (const { corners, pos } of parts) {
+    for (let i = axis; i < corners.length; i += 3) {
+      min = Math.min(min, corners[i]! + pos[axis]!);
+      max = Math.max(max, corners[i]! + pos[axis]!);
+    }
+  }
+  return max - min;
+}
+
+function volumeOf(corners: Float32Array): number {
+  const corner = (i: number): Vec3 => [corners[i]!, corners[i + 1]!, corners[i + 2]!];
+  let sixfold = 0;
+  for (let i = 0; i < corners.length; i += 9) sixfold += dot(corner(i), cross(corner(i + 3), corner(i + 6)));
+  return sixfold / 6;
+}
+
+/** Slicers have Z up. */
+export function printerPositions({ corners, pos: [x, y, z] }: ShownPart): Float32Array<ArrayBuffer> {
+  const positions = new Float32Array(corners.length);
+  for (let i = 0; i < corners.length; i += 3) {
+    positions[i] = corners[i]! + x;
+    positions[i + 1] = -(corners[i + 2]! + z);
+    positions[i + 2] = corners[i + 1]! + y;
+  }
+  return positions;
+}
+
+export const groupTo3MFParts = (parts: readonly ShownPart[]): ColorMeshPart[] =>
+  parts.map((part, i) => ({
+    name: part.name || `Dil-${i + 1}`,
+    positions: printerPositions(part),
+    colors: new Array<string>(part.corners.length / 9).fill(part.color),
+  }));
