@@ -2,6 +2,7 @@
 import "./workshop.css";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
+import { setupWorkshopBackup } from "./backup/backup.ts";
 import { renderDashboard } from "./dashboard.ts";
 import { setupExtrasStock } from "./extras/extras.ts";
 import { loadFinishedProjects } from "./finished-projects.ts";
@@ -35,6 +36,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
   setupSpoolFilterBar(workshop);
   setupPrinters({ workshop, printerCatalog, printerBrands });
   const renderExtrasStock = setupExtrasStock();
+  setupWorkshopBackup(workshop);
   const addQuoteActions = setupQuoteLists(workshop);
   workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
 

@@ -3,7 +3,7 @@ import type { Session } from "./session.ts";
 
 declare module "../platform/page-events.ts" {
   interface PageEvents {
-    /** Another device's changes were written into the databases; `keys` names the records. */
+    /** Records were replaced by another device's, or by those of a backup; `keys` names them. */
     "trelmo-sync-applied": { keys: readonly string[] };
   }
 }

@@ -1,0 +1,40 @@
+import { inject } from "vitest";
+import { expect, test } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
+
+test("the workshop is saved into a file and comes back from it, on another device too", async ({
+  page,
+  openDevice,
+}) => {
+  await page.evaluate(() => location.assign("#stock"));
+  await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
+  await page.locator("#add-spool-form [name=color]").fill("Černá");
+  await page.getByRole("button", { name: "Uložit do skladu" }).click();
+  await expect(page.locator("#dash-spools .spool-card")).toContainText("PETG · Černá");
+  await page.locator("#app-nav [data-nav=settings]").click();
+  await page.locator("#profile-form [name=shopName]").fill("U tří cívek");
+  await page.getByRole("button", { name: "Uložit moji kartu" }).click();
+  await page.locator("[data-settings-tab=sync]").click();
+  const saving = page.waitForEvent("download");
+  await page.getByRole("button", { name: "↓ Záloha dílny" }).click();
+  const file = await saving;
+  expect(file.suggestedFilename()).toMatch(/^Zelvorn-dilna-zaloha-\d{4}-\d\d-\d\d\.json$/);
+
+  const other = await openDevice({ storageState: await linkedDevice(inject("app")) });
+  await other.evaluate(() => location.assign("#settings"));
+  await other.locator("[data-settings-tab=sync]").click();
+  await other.locator("#workshop-restore-file").setInputFiles({
+    name: "jina.json",
+    mimeType: "application/json",
+    buffer: Buffer.from('{"format": "trelmo-print-workshop", "spools": [1], "printers": []}'),
+  });
+  await expect(other.locator("#toast")).toHaveText("Soubor není platná záloha dílny Zelvorn.");
+  await other.locator("#workshop-restore-file").setInputFiles(await file.path());
+  await expect(other.locator("#confirm-description")).toContainText("(1 cívek, 0 tiskáren)");
+  await other.locator("#confirm-submit").click();
+  await expect(other.locator("#toast")).toHaveText("Obnoveno ze zálohy (1 cívek, 0 tiskáren).");
+  await other.locator("[data-settings-tab=printers]").click();
+  await expect(other.locator("#profile-form [name=shopName]")).toHaveValue("U tří cívek");
+  await other.locator("#app-nav [data-nav=stock]").click();
+  await expect(other.locator("#dash-spools .spool-card")).toContainText("PETG · Černá");
+});

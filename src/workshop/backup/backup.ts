@@ -1,0 +1,101 @@
+/** Saves the whole workshop into a file, and puts such a file in its place. */
+import { isRecord } from "../../core/model/checks.ts";
+import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
+import { confirmDialog } from "../../core/platform/dialogs.ts";
+import { button, input, onPress } from "../../core/platform/elements.ts";
+import { download } from "../../core/platform/files.ts";
+import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { raise } from "../../core/platform/page-events.ts";
+import type { StoreView } from "../../core/store/workshop-changes.ts";
+import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
+import { setNotice } from "../notices.ts";
+import { DEFAULT_PROFILE, saveProfileStorage } from "../profile.ts";
+import type { Workshop } from "../workshop.ts";
+import { backupText, readWorkshopBackup, type WorkshopBackup } from "./workshop-backup.ts";
+
+const QUOTE_DESIGN = "trelmo-quote-design";
+
+/** Asks whether to restore a parsed backup file, and does it. `restored` is called once that is done. */
+export type RestoreWorkshopData = (file: unknown, restored?: () => void) => void;
+
+export function setupWorkshopBackup(workshop: Workshop): RestoreWorkshopData {
+  const picker = input("workshop-restore-file");
+  onPress("workshop-export", saveBackup);
+  button("workshop-restore").addEventListener("click", () => picker.click());
+  picker.addEventListener("change", () => void restoreFile());
+
+  async function saveBackup() {
+    try {
+      await workshop.refresh();
+      const { profile, spools, printers, quotes, prints } = workshop;
+      const text = backupText({ profile, quoteDesign: storedDesign(), spools, printers, quotes, prints });
+      download(text, `Zelvorn-dilna-zaloha-${new Date().toISOString().slice(0, 10)}.json`, "application/json");
+      setNotice("Záloha celé dílny stažena.");
+    } catch {
+      setNotice("Zálohu dílny se nepodařilo vytvořit.");
+    }
+  }
+
+  async function restoreFile() {
+    const [file] = picker.files ?? [];
+    picker.value = "";
+    if (!file) return;
+    try {
+      const content: unknown = JSON.parse(await file.text());
+      const backup = readWorkshopBackup(content);
+      // The inbox also takes files of older versions, which had no printers.
+      if (!isRecord(content) || !content.printers) throw new Error("Soubor není platná záloha dílny Zelvorn.");
+      ask(backup);
+    } catch (error) {
+      setNotice((error instanceof Error && error.message) || "Zálohu se nepodařilo načíst.");
+    }
+  }
+
+  function ask(backup: WorkshopBackup, restored?: () => void) {
+    const [spools, printers] = [backup.spools.length, backup.printers.length];
+    const text = `Přepíše aktuální sklad, tiskárny, nabídky a deník daty ze zálohy (${spools} cívek, ${printers} tiskáren).`;
+    const restore = async () => {
+      await replaceRecords(backup);
+      replaceSettings(backup);
+      restored?.();
+      setNotice(`Obnoveno ze zálohy (${spools} cívek, ${printers} tiskáren).`);
+    };
+    confirmDialog("Obnovit zálohu dílny?", text, restore, "Obnovit zálohu");
+  }
+
+  /** All stores change together: half a backup would be worse than none. */
+  const replaceRecords = (backup: WorkshopBackup) =>
+    workshop.change(STOCK_STORES, ({ spools, printers, quotes, prints }) =>
+      Promise.all([
+        refill(spools, backup.spools),
+        refill(printers, backup.printers),
+        refill(quotes, backup.quotes),
+        refill(prints, backup.prints),
+      ]),
+    );
+
+  return (file, restored) => ask({ ...readWorkshopBackup(file), quoteDesign: undefined }, restored);
+}
+
+async function refill<Name extends StockStore>(store: StoreView<Name>, rows: readonly WorkshopRecords[Name][]) {
+  await store.clear();
+  await Promise.all(rows.map((row) => store.put(row)));
+}
+
+/** Whoever shows these settings reads them anew, as after a change on another device. */
+function replaceSettings({ profile, quoteDesign }: WorkshopBackup): void {
+  const isKept =
+    (!profile || saveProfileStorage({ ...DEFAULT_PROFILE, ...profile })) &&
+    (!quoteDesign || writeSetting(QUOTE_DESIGN, JSON.stringify(quoteDesign)));
+  if (!isKept) throw new Error("Sklad je obnovený, ale zařízení odmítlo uložit nastavení dílny. Uvolni místo.");
+  raise("trelmo-sync-applied", { keys: ["x:profile", "x:quoteDesign"] });
+}
+
+function storedDesign() {
+  try {
+    const design: unknown = JSON.parse(readSetting(QUOTE_DESIGN) ?? "{}");
+    return isRecord(design) ? design : {};
+  } catch {
+    return {};
+  }
+}

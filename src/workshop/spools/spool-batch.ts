@@ -1,0 +1,21 @@
+import { setNotice } from "../notices.ts";
+import type { Workshop } from "../workshop.ts";
+import { deliveredSpool, type ReadSpool } from "./new-spool.ts";
+
+/** Puts a delivery into the stock, all of it or nothing. Answers how it is called: "1 filament", "3 filamenty". */
+export async function saveSpoolsBatch(workshop: Workshop, delivered: readonly ReadSpool[]): Promise<string> {
+  const ids = await workshop.change(["spools"], async ({ spools }) => {
+    const added: number[] = [];
+    for (const spool of delivered) added.push(await spools.add(deliveredSpool(spool)));
+    return added;
+  });
+  workshop.select(ids.at(-1));
+  const amount = filaments(delivered.length);
+  setNotice(`✓ Naskladněno ${amount} do Skladu.`);
+  return amount;
+}
+
+function filaments(count: number): string {
+  if (count === 1) return "1 filament";
+  return count >= 2 && count <= 4 ? `${count} filamenty` : `${count} filamentů`;
+}
