@@ -9,6 +9,7 @@ import { raise } from "../src/core/platform/page-events.ts";
 import { setupEditor } from "../src/editor/editor.ts";
 import { export3MF } from "../src/exchange/color-3mf-client.ts";
 import { exportMeshesToGLB } from "../src/exchange/glb.ts";
+import { sliceInWorker } from "../src/printing/slicer/slicer-client.ts";
 
 // It is never made visible: drawing without a graphics card would cost more than everything that is measured.
 const editor = setupEditor({
@@ -16,7 +17,7 @@ const editor = setupEditor({
   getSettings: () => defaults,
   onChange() {},
   createCADClient,
-  writers: { export3MF, exportMeshesToGLB },
+  writers: { export3MF, exportMeshesToGLB, slice: sliceInWorker },
 });
 for (const id of ["app", "editor-screen", "editor-content"]) byId(id).hidden = false;
 for (const id of ["boot", "editor-no-project"]) byId(id).hidden = true;

@@ -74,6 +74,8 @@ import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
 import { setupSculpt } from "./mesh/sculpt/sculpt.ts";
 import { setupPrint } from "./printing/print.ts";
 import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
+import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
+import { setupSlicer } from "./printing/slicer/slicer-dialog.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 import { createWorkspace } from "./shells/workspace.ts";
 import { setupPrintStock } from "./workshop/print-stock.ts";
@@ -132,7 +134,7 @@ async function start() {
       buildTubeMeshBody,
     },
     createCADClient,
-    writers: { export3MF, exportMeshesToGLB },
+    writers: { export3MF, exportMeshesToGLB, slice: sliceInWorker },
   });
   editor.setSettings();
   const workspace = createWorkspace(editor.available ? editor.openSculpt : undefined);
@@ -192,7 +194,8 @@ async function start() {
   void restoreCameraPhoto();
   followCloseButtons();
   setupSavingButtons(session);
-  setupProjectFiles({ ...session, editor });
+  const openSlicer = editor.available ? setupSlicer({ editor, toast }) : undefined;
+  setupProjectFiles({ ...session, editor, openSlicer });
   setupSTLImport({ ...session, insert, startCadWorker, kernelURL });
   setupEditorShortcuts(session);
 }

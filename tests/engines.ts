@@ -2,4 +2,3 @@
 export { createCADClient } from "../src/cad/cad-client.ts";
 export { startMeshCsgWorker } from "../src/cad/mesh-csg-client.ts";
 export { loadFont, textLoops } from "../src/cad/text-outline.ts";
-export { setupNetworkPrinter } from "../src/printing/network-printer.ts";

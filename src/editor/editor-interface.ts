@@ -3,6 +3,7 @@ import type { CreateCadClient } from "../cad/cad-interface.ts";
 import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies, Body, RecipeNode, Underlay, Vec3 } from "../core/model/types.ts";
 import type { FileWriters, GlbOptions } from "../exchange/exchange-interface.ts";
+import type { SliceInWorker, SliceOptions, SliceResult, SliceWatch } from "../printing/printing-interface.ts";
 import type { ModellingTools, SculptTool } from "./tools-interface.ts";
 
 export interface EditorOptions {
@@ -11,7 +12,7 @@ export interface EditorOptions {
   toast(text: string): void;
   getSettings(): Preferences;
   readonly createCADClient: CreateCadClient;
-  readonly writers: FileWriters;
+  readonly writers: FileWriters & { readonly slice: SliceInWorker };
   /** The modelling tools of the other rooms; one that is not given has no button either. */
   tools?: ModellingTools;
 }
@@ -69,6 +70,8 @@ export interface ModelExports {
   /** `name` is the model's name within the file. */
   export3MF(name: string, scope?: Scope): Promise<Uint8Array<ArrayBuffer>>;
   exportSTL(scope?: Scope): Uint8Array<ArrayBuffer>;
+  /** G-code of the offline slicer, with its layers. */
+  slice(scope?: Scope, options?: SliceOptions, watch?: SliceWatch): Promise<SliceResult>;
   exportGLB(scope?: Scope, options?: GlbOptions): Uint8Array<ArrayBuffer>;
   /** A transparent PNG: one picture, or a sheet of the model from 32 sides. */
   exportGameSprite(options?: { mode?: SpriteMode; id?: Scope }): Promise<Uint8Array<ArrayBuffer>>;

@@ -1,12 +1,15 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
 import "./export-dialog.css";
+import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
+import type { ProjectRecord, Vec3 } from "../core/model/types.ts";
+import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { button, byId, checkRow, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import type { ProjectFilesHost } from "./project-files.ts";
 
-export interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "run" | "toast"> {
+export interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "run" | "toast"> {
   readonly editor: FullEditor;
 }
 
@@ -77,10 +80,10 @@ const KINDS: Readonly<Record<string, ExportKind>> = {
   },
 };
 
-export function setupExportDialog({ editor, getProject, run, toast }: ExportHost): void {
+export function setupExportDialog({ editor, getProject, openSlicer, run, toast }: ExportHost): void {
   const box = dialog("export-dialog");
   const scope = select("export-scope");
-  const buttons = Object.keys(KINDS).map(button);
+  const buttons = ["export-slice", ...Object.keys(KINDS)].map(button);
 
   function open(): void {
     const project = getProject();
@@ -103,8 +106,13 @@ export function setupExportDialog({ editor, getProject, run, toast }: ExportHost
     const rows = [...errors.map((text) => checkRow(text, "bad")), ...warnings.map((text) => checkRow(text, "warn"))];
     if (!rows.length) rows.push(checkRow("Rozměry a definice těles jsou v pořádku.", "ok"));
     byId("export-checks").replaceChildren(...rows);
+    showBedFit(dimensions);
     for (const control of buttons) control.disabled = errors.length > 0;
   }
+
+  /** What the file is called: the chosen part, or the project. */
+  const exportName = ({ name, document }: ProjectRecord) =>
+    document.bodies.find(({ id }) => id === scope.value)?.name ?? name;
 
   async function write({ begins, make, ending, type, send, done }: ExportKind): Promise<void> {
     const project = getProject();
@@ -113,8 +121,7 @@ export function setupExportDialog({ editor, getProject, run, toast }: ExportHost
     const [error] = editor.inspect(scope.value).errors;
     if (error) throw new Error(error);
     if (begins) toast(begins);
-    const part = project.document.bodies.find(({ id }) => id === scope.value);
-    const name = part?.name ?? project.name;
+    const name = exportName(project);
     const file = await make(editor, scope.value, name);
     await send(file, `${filename(name)}${ending}`, type);
     box.close();
@@ -123,6 +130,12 @@ export function setupExportDialog({ editor, getProject, run, toast }: ExportHost
 
   button("header-export").onclick = open;
   scope.onchange = check;
+  button("export-slice").onclick = () => {
+    const project = getProject();
+    if (!project) return;
+    box.close();
+    openSlicer?.(scope.value, exportName(project));
+  };
   for (const [id, kind] of Object.entries(KINDS)) {
     button(id).onclick = async () => {
       for (const control of buttons) control.disabled = true;
@@ -130,4 +143,12 @@ export function setupExportDialog({ editor, getProject, run, toast }: ExportHost
       check();
     };
   }
+}
+
+function showBedFit(dimensions: Vec3): void {
+  const { level, text } = checkBedFit(...dimensions, loadActivePrinter());
+  const pill = byId("export-bed-fit");
+  pill.textContent = text;
+  pill.className = `pill ${level}`;
+  pill.hidden = !dimensions.some((size) => size > 0);
 }

@@ -11,9 +11,6 @@ export function setupNetworkPrinter(
   done: () => void,
 ): void {
   const box = byId("print-network", HTMLDetailsElement);
-  box.hidden = !host.slice;
-  if (!host.slice) return;
-
   const kind = select("print-link-kind");
   const url = input("print-link-url");
   const key = input("print-link-key");

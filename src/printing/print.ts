@@ -42,7 +42,6 @@ export function setupPrint(host: PrintHost): void {
     }
     // A tool that isn't there has no button.
     button("print-quote-btn").hidden = !isAnswered("trelmo:quote");
-    button("print-slice").hidden = !document.getElementById("export-slice");
     box.showModal();
     check();
   }

@@ -141,3 +141,49 @@ export interface SliceOptions {
   readonly printerName?: string;
   readonly modelName?: string;
 }
+
+/** Points in millimetres from the front left corner of the bed: x and y alternately. */
+export type BedPath = Float32Array<ArrayBuffer>;
+
+export interface SlicedLayer {
+  /** Height of its top above the bed. */
+  readonly z: number;
+  /** Closed loops; the last point isn't a copy of the first. */
+  readonly outer: readonly BedPath[];
+  readonly inner: readonly BedPath[];
+  readonly brim: readonly BedPath[];
+  /** Two points for each line. */
+  readonly infill: BedPath;
+}
+
+export interface SliceResult {
+  readonly gcode: string;
+  readonly layers: readonly SlicedLayer[];
+  /** Width and depth in mm. */
+  readonly bed: { readonly x: number; readonly z: number };
+  readonly stats: {
+    readonly layerCount: number;
+    readonly grams: number;
+    readonly meters: number;
+    readonly minutes: number;
+    /** Such as "1h 5m". */
+    readonly timeText: string;
+    /** Width, height and depth of the model. */
+    readonly sizeMm: readonly [number, number, number];
+    readonly totalLines: number;
+  };
+}
+
+export interface SliceWatch {
+  /** Gets shares from 0 to 1. */
+  onProgress?(share: number): void;
+  /** Ends the work when it is aborted. */
+  readonly signal?: AbortSignal;
+}
+
+/** Turns a model into G-code, in a worker; takes the triangles over: nine numbers for each, in mm with Y up. */
+export type SliceInWorker = (
+  triangles: Float32Array<ArrayBuffer>,
+  options?: SliceOptions,
+  watch?: SliceWatch,
+) => Promise<SliceResult>;

@@ -5,12 +5,10 @@ import { isPcCompanion } from "../core/platform/native-host.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
-import type { SliceOptions } from "./printing-interface.ts";
+import { missingTop } from "./slicer/missing-top.ts";
 
 export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: FullEditor;
-  /** Turns the whole model into G-code. Without a slicer no printer in the network is offered. */
-  slice?(options: SliceOptions): { gcode: string } | Promise<{ gcode: string }>;
 }
 
 /** `done` is called once the model is on its way. */
@@ -38,16 +36,16 @@ export async function sendToSlicer({ editor, getProject, toast }: SendingHost, d
 }
 
 export async function sendToNetworkPrinter(
-  { getProject, toast, slice }: SendingHost,
+  { editor, getProject, toast }: SendingHost,
   target: NetworkPrinter,
   material: string,
   done: () => void,
 ): Promise<void> {
   const project = getProject();
-  if (!project || !slice) return;
+  if (!project) return;
   toast("Slicuji a posílám do tiskárny…");
   const printer = loadActivePrinter();
-  const { gcode } = await slice({
+  const sliced = await editor.slice("", {
     material,
     layerHeight: 0.2,
     walls: 2,
@@ -60,16 +58,18 @@ export async function sendToNetworkPrinter(
     printerName: printer?.name ?? "tiskárna",
     modelName: project.name,
   });
+  const fault = missingTop(sliced);
+  if (fault) throw new Error(fault);
   const name = `${filename(project.name)}.gcode`;
   if (isPcCompanion()) {
-    await askCompanion("printer-upload", gcode, name, {
+    await askCompanion("printer-upload", sliced.gcode, name, {
       "X-Printer-Kind": target.kind,
       "X-Printer-Url": target.url,
       "X-Printer-Key": target.key,
       "X-Printer-Start": target.start ? "1" : "0",
     });
   } else {
-    await sendDirectly(target, gcode, name);
+    await sendDirectly(target, sliced.gcode, name);
   }
   done();
   toast(target.start ? "Odesláno – tisk se spouští." : "G-code nahrán do tiskárny.");

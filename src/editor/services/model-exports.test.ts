@@ -12,7 +12,7 @@ function exportsOf(...bodies: Body[]) {
   show(...bodies);
   const written = vi.fn(async (_parts: readonly ColorMeshPart[]) => new Uint8Array());
   const ctx = { store, meshes: meshes.all, exact: () => withoutExactGeometry(store.current) };
-  const writers = { export3MF: written, exportMeshesToGLB: () => new Uint8Array() };
+  const writers = { export3MF: written, exportMeshesToGLB: () => new Uint8Array(), slice: vi.fn() };
   const exports = createModelExports(ctx as unknown as EditorContext, writers, {} as WebGLRenderer);
   return { ...exports, written };
 }

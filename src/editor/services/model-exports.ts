@@ -1,22 +1,41 @@
 /** The displayed model as the data that leaves the editor: exactly what the 3D view shows, in its own triangles. */
 import type { WebGLRenderer } from "three";
 import { binaryStl } from "../../core/geometry/binary-stl.ts";
-import type { ColorMeshPart, FileWriters } from "../../exchange/exchange-interface.ts";
+import type { ColorMeshPart } from "../../exchange/exchange-interface.ts";
 import type { EditorContext } from "../editor-context.ts";
-import type { ModelExports, Scope } from "../editor-interface.ts";
+import type { EditorOptions, ModelExports, Scope } from "../editor-interface.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
 import { eachTriangle, outputMeshes, triangleCount } from "../scene/model-readings.ts";
 import { drawSprite } from "./game-sprite.ts";
 
 const NOT_READY = "Nejdřív dokonči načtení přesné geometrie.";
 
-export function createModelExports(ctx: EditorContext, writers: FileWriters, renderer: WebGLRenderer): ModelExports {
+export function createModelExports(
+  ctx: EditorContext,
+  writers: EditorOptions["writers"],
+  renderer: WebGLRenderer,
+): ModelExports {
   /** What is exported; refused while the exact kernel still works on it. */
   function output(scope?: Scope, refusal = NOT_READY): BodyMesh[] {
     const meshes = outputMeshes(ctx.meshes(), scope);
     if (ctx.exact().isBusy() || meshes.some(({ userData }) => userData.pending)) throw new Error(refusal);
     return meshes;
   }
+  function printTriangles(scope?: Scope): Float32Array<ArrayBuffer> {
+    const meshes = output(scope);
+    const list = new Float32Array(totalOf(meshes) * 9);
+    let at = 0;
+    for (const mesh of meshes) {
+      eachTriangle(mesh, (...corners) => {
+        for (const corner of corners) {
+          corner.toArray(list, at);
+          at += 3;
+        }
+      });
+    }
+    return list;
+  }
+
   return {
     exportSTL: (scope) => binaryStl(output(scope).map(uprightCorners)),
     async export3MF(name, scope) {
@@ -33,20 +52,8 @@ export function createModelExports(ctx: EditorContext, writers: FileWriters, ren
     async exportGameSprite({ mode = "top", id } = {}) {
       return drawSprite(renderer, output(id), mode);
     },
-    printTriangles(scope) {
-      const meshes = output(scope);
-      const list = new Float32Array(totalOf(meshes) * 9);
-      let at = 0;
-      for (const mesh of meshes) {
-        eachTriangle(mesh, (...corners) => {
-          for (const corner of corners) {
-            corner.toArray(list, at);
-            at += 3;
-          }
-        });
-      }
-      return list;
-    },
+    printTriangles,
+    slice: async (scope, options, watch) => writers.slice(printTriangles(scope), options, watch),
   };
 }
 

@@ -1,7 +1,8 @@
 /** The lines of one layer: how long they are, and how long the printer runs along them. */
+import { NO_AREA } from "../layer-shells.ts";
 import { csArea, type Loop, polyLen, scanLengths } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
-import { type Layer, NO_AREA } from "./layers.ts";
+import type { Layer } from "./layers.ts";
 import { type Line, lineOf } from "./lines.ts";
 import { polylineTime, segTime } from "./motion.ts";
 

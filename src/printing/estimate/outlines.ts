@@ -1,26 +1,19 @@
 /** What follows from a layer's outline alone. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
+import { createKeeper, type ShellOutline, shrunk } from "../layer-shells.ts";
 import type { Loop } from "../mesh-slicing.ts";
 import type { EstimateProfile } from "../printing-interface.ts";
 
-/** Layers of the same outline share it while they follow one another: many parts are mostly upright. */
-export interface Outline {
-  readonly region: CrossSection;
+export interface Outline extends ShellOutline {
   /** The loops of each wall, from the outside in. */
   readonly walls: readonly (readonly Loop[])[];
-  /** What the walls leave. */
-  readonly inner: CrossSection;
   innerLoops(): readonly Loop[];
   /** What the layer above can rest on. */
   anchor(): CrossSection;
-  /** Layers that still need it. */
-  users: number;
-  release(): void;
 }
 
 /** How much of its width the infill overlaps the innermost wall. */
 const OVERLAP = 0.15;
-const MITER_LIMIT = 2;
 
 export function createOutline(
   Region: ManifoldToplevel["CrossSection"],
@@ -28,11 +21,7 @@ export function createOutline(
   isFirst: boolean,
   cut: Loop[],
 ): Outline {
-  const kept: CrossSection[] = [];
-  const keep = (fresh: CrossSection) => {
-    kept.push(fresh);
-    return fresh;
-  };
+  const { keep, release } = createKeeper();
   // The library refuses an empty list.
   const region = keep(keep(new Region(cut.length ? cut : [[]], fillRule)).simplify(resolution));
   const outerWidth = isFirst ? lw.first : lw.outer;
@@ -61,12 +50,6 @@ export function createOutline(
       anchor ??= keep(region.offset(bridgeAnchor, "Square"));
       return anchor;
     },
-    users: 0,
-    release() {
-      this.users--;
-      if (this.users === 0) for (const each of kept) each.delete();
-    },
+    release,
   };
 }
-
-export const shrunk = (region: CrossSection, by: number): CrossSection => region.offset(-by, "Miter", MITER_LIMIT);

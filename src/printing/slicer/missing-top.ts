@@ -1,0 +1,9 @@
+import { czechNumber } from "../../core/model/numbers.ts";
+import type { SliceResult } from "../printing-interface.ts";
+
+/** Layers have a limit. The sentence for a model that goes on above the last one; empty when it doesn't. */
+export function missingTop({ layers, stats }: SliceResult): string {
+  const top = layers.at(-1)?.z ?? 0;
+  if (stats.sizeMm[1] < top + 0.1) return "";
+  return `Model má víc než ${layers.length} vrstev a G-code končí ve výšce ${czechNumber(top)} mm. Zvol vyšší vrstvu, nebo model rozděl.`;
+}

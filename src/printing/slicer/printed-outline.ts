@@ -1,0 +1,67 @@
+/** The walls of one layer, and what they leave for the infill. */
+import type { CrossSection, ManifoldToplevel } from "manifold-3d";
+import { createKeeper, NO_AREA, opened, type ShellOutline, shrunk } from "../layer-shells.ts";
+import { type Loop, polyLen } from "../mesh-slicing.ts";
+import type { BedPath } from "../printing-interface.ts";
+import { LINE_WIDTH } from "./slice-settings.ts";
+
+export interface PrintedLoop {
+  readonly path: BedPath;
+  /** How much is extruded, as the width of a line. */
+  readonly width: number;
+}
+
+export interface PrintedOutline extends ShellOutline {
+  readonly outerWall: readonly PrintedLoop[];
+  readonly innerWalls: readonly PrintedLoop[];
+}
+
+/** How far a simplified outline may leave the real one. */
+const RESOLUTION = 0.0125;
+/** Two lines side by side need at least this much room, as a share of their widths. */
+const LEAST_ROOM = 0.8;
+/** Half the width of the narrowest strip that is printed. */
+const NARROWEST = 0.04;
+const SLIVER = 0.005;
+
+type Keep = (fresh: CrossSection) => CrossSection;
+
+export function printedOutline(
+  Region: ManifoldToplevel["CrossSection"],
+  cut: readonly Loop[],
+  walls: number,
+): PrintedOutline {
+  const { keep, release } = createKeeper();
+  // The library refuses an empty list.
+  const region = keep(keep(new Region(cut.length ? [...cut] : [[]], "NonZero")).simplify(RESOLUTION));
+  const printed: PrintedLoop[][] = [];
+  let left = region;
+  while (printed.length < walls && !left.isEmpty()) {
+    const roomy = opened(left, LEAST_ROOM * LINE_WIDTH, keep);
+    const loops = keep(shrunk(roomy, LINE_WIDTH / 2)).toPolygons();
+    printed.push([...loops.map((loop) => ({ path: bedPath(loop), width: LINE_WIDTH })), ...strips(left, roomy, keep)]);
+    left = keep(shrunk(roomy, LINE_WIDTH));
+  }
+  const [outerWall = [], ...innerWalls] = printed;
+  return { region, outerWall, innerWalls: innerWalls.flat(), inner: left, release };
+}
+
+/** Where two lines find no room: one lap around each strip, with just as much material as the strip holds. */
+function strips(region: CrossSection, roomy: CrossSection, keep: Keep): PrintedLoop[] {
+  if (region.area() - roomy.area() < NO_AREA) return [];
+  // Common edges would leave slivers that the library takes for holes, and enlarges.
+  const narrow = keep(region.subtract(keep(shrunk(roomy, -SLIVER))));
+  return opened(narrow, NARROWEST, keep)
+    .decompose()
+    .flatMap((strip) => {
+      const area = keep(strip).area();
+      // A quarter of the strip's width: each half of the lap lies in the middle of its half of the strip.
+      const laps = keep(shrunk(strip, area / 2 / lengthOf(strip.toPolygons()))).toPolygons();
+      const width = area / lengthOf(laps);
+      return laps.map((lap) => ({ path: bedPath(lap), width }));
+    });
+}
+
+const lengthOf = (loops: readonly Loop[]): number => loops.reduce((sum, loop) => sum + polyLen(loop), 0);
+
+export const bedPath = (points: Loop): BedPath => Float32Array.from(points.flat());

@@ -1,0 +1,164 @@
+/** Slices the model on the device, shows it layer by layer, and hands the G-code over. */
+import "./slicer-dialog.css";
+import { type ActivePrinter, checkBedFit } from "../../core/model/bed-fit.ts";
+import { rounded } from "../../core/model/numbers.ts";
+import { loadActivePrinter } from "../../core/platform/active-printer.ts";
+import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
+import { download, filename } from "../../core/platform/files.ts";
+import type { Session } from "../../core/session/session.ts";
+import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
+import type { SliceOptions, SliceResult } from "../printing-interface.ts";
+import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
+import { missingTop } from "./missing-top.ts";
+
+export interface SlicerHost extends Pick<Session, "toast"> {
+  readonly editor: FullEditor;
+  /** Takes weight and time over into the price calculator. Without one there is no button for it. */
+  onQuote?(print: { job: string; grams: number; hours: number }): void;
+}
+
+/** Slices a part, or the whole model, whose name the G-code gets. */
+export type OpenSlicer = (scope: Scope, name: string) => void;
+
+type Printer = Pick<ActivePrinter, "name" | "bedX" | "bedY" | "bedZ">;
+
+const USUAL_PRINTER: Printer = { name: "Anycubic Kobra 3 V2", bedX: 255, bedY: 255, bedZ: 260 };
+const PREVIEW_PX = 320;
+/** Shorter work shows no progress. */
+const PATIENCE_MS = 400;
+
+export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer {
+  const box = dialog("slicer-dialog");
+  const run = button("slicer-run");
+  const slider = input("slicer-layer-range");
+  let subject = { scope: "", name: "Model" };
+  let last: { readonly name: string; readonly result: SliceResult } | undefined;
+  let running = new AbortController();
+  let patience = 0;
+
+  async function slice(): Promise<void> {
+    running.abort();
+    const own = new AbortController();
+    running = own;
+    const { scope, name } = subject;
+    const printer = loadActivePrinter() ?? USUAL_PRINTER;
+    byId("slicer-error").textContent = "";
+    showWork();
+    try {
+      const result = await editor.slice(scope, sliceOptions(name, printer), {
+        signal: own.signal,
+        onProgress: showProgress,
+      });
+      last = { name, result };
+      showResult(result, printer);
+      const { layerCount, grams, timeText } = result.stats;
+      toast(`Naslicováno: ${layerCount} vrstev · ${grams} g · ${timeText}`);
+    } catch (error) {
+      if (!own.signal.aborted) {
+        byId("slicer-error").textContent = (error as Error).message || "Slicování se nepodařilo.";
+      }
+    } finally {
+      if (running === own) hideWork();
+    }
+  }
+
+  function showWork(): void {
+    run.disabled = true;
+    showProgress(0);
+    clearTimeout(patience);
+    patience = window.setTimeout(() => {
+      run.hidden = true;
+      byId("slicer-work").hidden = false;
+    }, PATIENCE_MS);
+  }
+
+  function hideWork(): void {
+    clearTimeout(patience);
+    run.disabled = run.hidden = false;
+    byId("slicer-work").hidden = true;
+  }
+
+  function showLayer(): void {
+    if (!last) return;
+    const { layers } = last.result;
+    const index = slider.valueAsNumber;
+    byId("slicer-layer-label").textContent =
+      `${index + 1} / ${layers.length} (Z = ${layers[index]?.z.toFixed(2) ?? "0.20"} mm)`;
+    showFill(slider);
+    const canvas = byId("slicer-canvas", HTMLCanvasElement);
+    canvas.width = canvas.height = Math.round(PREVIEW_PX * devicePixelRatio);
+    drawSlicedLayer(canvas, last.result, index, devicePixelRatio);
+  }
+
+  function showResult(result: SliceResult, printer: Printer): void {
+    const { timeText, grams, meters, layerCount } = result.stats;
+    byId("slicer-time").textContent = timeText;
+    byId("slicer-grams").textContent = `${grams} g (${meters} m)`;
+    byId("slicer-layers").textContent = `${layerCount} vrstev`;
+    const warning = byId("slicer-warning");
+    warning.textContent = warningOf(result, printer);
+    warning.hidden = !warning.textContent;
+    slider.max = String(layerCount - 1);
+    slider.valueAsNumber = Math.floor(layerCount / 2);
+    byId("slicer-result").hidden = false;
+    showLayer();
+  }
+
+  run.onclick = slice;
+  button("slicer-stop").onclick = () => running.abort();
+  box.onclose = () => {
+    // The event comes a moment later, when the dialog may be open again.
+    if (!box.open) running.abort();
+  };
+  slider.oninput = showLayer;
+  button("slicer-download").onclick = () => {
+    if (!last) return;
+    download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain");
+    toast("G-code uložen");
+  };
+  button("slicer-quote").hidden = !onQuote;
+  button("slicer-quote").onclick = () => {
+    if (!last) return;
+    const { grams, minutes } = last.result.stats;
+    box.close();
+    onQuote?.({ job: last.name, grams, hours: rounded(minutes / 60, 2) });
+  };
+
+  for (const [line, color] of Object.entries(LINE_COLORS)) {
+    box.querySelector<HTMLElement>(`[data-line=${line}]`)?.style.setProperty("--line-color", color);
+  }
+
+  return (scope, name) => {
+    subject = { scope, name };
+    const { name: printer, bedX, bedY, bedZ } = { ...USUAL_PRINTER, ...loadActivePrinter() };
+    byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
+    box.showModal();
+    void slice();
+  };
+}
+
+function sliceOptions(modelName: string, { name: printerName, bedX, bedY }: Printer): SliceOptions {
+  return {
+    material: select("slicer-material").value,
+    layerHeight: Number(select("slicer-layer").value),
+    walls: Number(select("slicer-walls").value),
+    infillPct: Number(select("slicer-infill").value),
+    speed: Number(select("slicer-speed").value),
+    brim: input("slicer-brim").checked,
+    bedX,
+    bedZ: bedY,
+    printerName,
+    modelName,
+  };
+}
+
+function showProgress(share: number): void {
+  byId("slicer-progress", HTMLProgressElement).value = share;
+  byId("slicer-progress-text").textContent = `Slicuji vrstvy… ${Math.round(share * 100)} %`;
+}
+
+/** Why this printer can't print the model as it is; empty when it can. */
+function warningOf(result: SliceResult, printer: Printer): string {
+  const { fits, rotated, text } = checkBedFit(...result.stats.sizeMm, printer);
+  return fits && !rotated ? missingTop(result) : text;
+}
