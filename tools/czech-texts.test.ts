@@ -6,6 +6,9 @@ import { entriesOf } from "./dictionaries.ts";
 
 const root = join(import.meta.dirname, "../src");
 
+/** They look for words in the page's texts and show none of their own. */
+const ABOUT_TEXTS = ["core/platform/i18n-lookup.ts", "shells/pc/mouse-words.ts"];
+
 const general = entriesOf("i18n-en.json");
 const wiki = entriesOf("i18n-wiki-en.json");
 
@@ -13,7 +16,7 @@ test("every Czech text has an English one", () => {
   // `{t}` is a value too, one that is translated itself.
   const known = new Set([...general, ...wiki].map(({ czech }) => czech.replaceAll("{t}", "{}")));
   const missing = readdirSync(root, { recursive: true, encoding: "utf8" })
-    .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file) && file !== "core/platform/i18n-lookup.ts")
+    .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file) && !ABOUT_TEXTS.includes(file))
     .flatMap((file) => {
       const source = readFileSync(join(root, file), "utf8");
       const texts = file.endsWith(".html") ? textsOfMarkup(source) : textsOfScript(source);

@@ -10,12 +10,14 @@ import { isPanel, setupPanels } from "./phone/panels.ts";
 import { setupPartRail } from "./phone/part-rail.ts";
 import { guardEdgeTask, setupProjectMenu } from "./phone/project-menu.ts";
 import { setupPropertyTasks } from "./phone/property-tasks.ts";
+import { setupQuickTools } from "./quick-tools.ts";
 import type { Workspace } from "./workspace.ts";
 
 /** Windows that are small in a hand; the rail opens there by itself at the first selection. */
 const COMPACT = "(max-width: 650px), (pointer: coarse) and (max-height: 500px)";
 
-export function setupMobileEditor({ editor }: Workspace): void {
+export function setupMobileEditor(workspace: Workspace): void {
+  const { editor } = workspace;
   guardEdgeTask();
   const compact = matchMedia(COMPACT);
   const viewMenu = byId("view-menu", HTMLDetailsElement);
@@ -24,6 +26,7 @@ export function setupMobileEditor({ editor }: Workspace): void {
   const drawContext = setupContextBar(panels, tasks);
   const drawRail = setupPartRail(panels, tasks);
   setupProjectMenu(panels);
+  setupQuickTools(workspace);
   editor.follow(draw);
 
   let isActive = false;

@@ -1,0 +1,21 @@
+/** Keeps the whole page worded for the mouse while the PC workspace is set up. English texts fit both. */
+import { on } from "../../core/platform/page-events.ts";
+import { createTextLayer, followPageTexts } from "../../core/platform/page-texts.ts";
+import { isPcShell } from "../../core/platform/pc-layout.ts";
+import { reword } from "./mouse-words.ts";
+
+/** Answers what brings the page's words in line after the workspace has changed. */
+export function setupMouseWording(): () => void {
+  const forMouse = createTextLayer(reword);
+  function update(changed: Node = document.body): void {
+    if (isPcShell() && document.documentElement.lang !== "en") forMouse.apply(changed);
+    else forMouse.restore(changed);
+  }
+  followPageTexts(update);
+  on("trelmo:lang", (language) => {
+    // English is looked up by the page's own texts; the Czech ones are back when the switch is through.
+    if (language === "en") update();
+    else queueMicrotask(update);
+  });
+  return update;
+}

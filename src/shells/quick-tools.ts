@@ -1,0 +1,130 @@
+/**
+ * The quick-tool shelf at the model's right edge: a hole, a cut, the brushes, and the tools that the person has pinned.
+ * What it shows is worked out whenever it opens.
+ */
+import "./quick-tools.css";
+import { button, byId, make } from "../core/platform/elements.ts";
+import type { SculptTool } from "../editor/tools-interface.ts";
+import { loadChoice, MAXIMUM, QUICK_TOOLS, storeChoice } from "./quick-tools-choice.ts";
+import { createShelfOptions } from "./quick-tools-options.ts";
+import type { Workspace } from "./workspace.ts";
+
+/** `all` and `edit` are the drawer: the pinned tools, and the choice of them. */
+type View = "closed" | "fan" | "sculpt" | "all" | "edit";
+
+export function setupQuickTools({ editor, commands, openSculpt }: Workspace): void {
+  if (!openSculpt) return;
+  const shelf = byId("quick-tools");
+  const toggle = button("quick-tools-toggle");
+  const brushToggle = button("quick-sculpt-toggle");
+  const brushMenu = byId("quick-sculpt-menu");
+  const brushes = [...brushMenu.querySelectorAll("button")];
+  const fan = byId("quick-tools-fan");
+  const hole = button("quick-hole");
+  const cut = button("quick-cut");
+  const favoriteList = fan.querySelector(".quick-tools-favorites")!;
+  const all = fan.querySelector<HTMLElement>(".quick-tools-all")!;
+  const drawer = byId("quick-tools-drawer");
+  const pinnedList = drawer.querySelector<HTMLElement>(".quick-tools-list")!;
+  const options = byId("quick-tools-options");
+  const customize = drawer.querySelector<HTMLElement>(".quick-tools-customize")!;
+
+  let choice = loadChoice();
+  let view: View = "closed";
+
+  function show(next: View, moveFocus = false): void {
+    view = next;
+    if (view !== "closed") render();
+    fan.hidden = view !== "fan";
+    brushMenu.hidden = view !== "sculpt";
+    drawer.hidden = view !== "all" && view !== "edit";
+    pinnedList.hidden = view === "edit";
+    options.hidden = view !== "edit";
+    toggle.ariaExpanded = String(!fan.hidden || !drawer.hidden);
+    brushToggle.ariaExpanded = String(!brushMenu.hidden);
+    customize.ariaExpanded = String(!options.hidden);
+    customize.textContent = view === "edit" ? "Hotovo" : "Upravit zkratky";
+    if (!moveFocus) return;
+    const box = options.querySelector("input");
+    ({ closed: toggle, fan: hole, sculpt: brushes[0], all: customize, edit: box })[view]?.focus();
+  }
+
+  /** The shelf is out of the way before its tool begins. */
+  function opens(control: HTMLButtonElement, tool: () => void): HTMLButtonElement {
+    control.onclick = () => {
+      show("closed", true);
+      tool();
+    };
+    return control;
+  }
+
+  function shortcut(id: string): HTMLButtonElement[] {
+    const tool = QUICK_TOOLS.get(id);
+    // A tool that isn't there yet keeps its place in the choice and is not shown.
+    if (!tool || !commands[tool.command].exists()) return [];
+    const control = make("button", "quick-tools-action");
+    const icon = make("span", "quick-tools-icon", tool.icon);
+    icon.ariaHidden = "true";
+    control.dataset.quickTool = id;
+    control.append(icon, tool.label);
+    return [opens(control, commands[tool.command].run)];
+  }
+
+  const drawOptions = createShelfOptions(options, (next) => {
+    choice = next;
+    storeChoice(choice);
+    render();
+  });
+
+  function render(): void {
+    const { pinned, favorites } = choice;
+    favoriteList.replaceChildren(...pinned.filter((id) => favorites.includes(id)).flatMap(shortcut));
+    pinnedList.replaceChildren(...pinned.flatMap(shortcut));
+    all.textContent = pinned.length === MAXIMUM ? `Všech ${MAXIMUM}` : "Všechny zkratky";
+    drawOptions(
+      choice,
+      [...QUICK_TOOLS].filter(([, { command }]) => commands[command].exists()).map(([id]) => id),
+    );
+    lock();
+  }
+
+  function lock({ body, busy } = editor.current()): void {
+    hole.disabled = cut.disabled = !commands.hole.isPossible();
+    brushToggle.disabled = busy;
+    for (const brush of brushes) brush.disabled = busy || !body;
+    for (const control of shelf.querySelectorAll<HTMLButtonElement>("[data-quick-tool]")) {
+      const tool = QUICK_TOOLS.get(control.dataset.quickTool ?? "");
+      control.disabled = !tool || !commands[tool.command].isPossible();
+    }
+  }
+
+  toggle.onclick = () => show(view === "closed" ? "fan" : "closed");
+  brushToggle.onclick = () => show(view === "sculpt" ? "closed" : "sculpt");
+  all.onclick = () => show("all", true);
+  customize.onclick = () => show(view === "edit" ? "all" : "edit", true);
+  opens(hole, commands.hole.run);
+  opens(cut, commands.cut.run);
+  for (const brush of brushes) opens(brush, () => openSculpt(brush.dataset.brush as SculptTool));
+
+  document.addEventListener("pointerdown", ({ target }) => {
+    if (view !== "closed" && !shelf.contains(target as Node)) show("closed");
+  });
+  // Before all others: the phone workspace puts away a layer of its own with the same key.
+  document.addEventListener(
+    "keydown",
+    (event) => {
+      if (event.key !== "Escape" || view === "closed") return;
+      event.stopImmediatePropagation();
+      show("closed", true);
+    },
+    { capture: true },
+  );
+  // The window may become a PC's, or the editor may be left by the keyboard.
+  new MutationObserver(() => {
+    if (view !== "closed" && !shelf.checkVisibility()) show("closed");
+  }).observe(document.body, { attributeFilter: ["class"] });
+
+  editor.follow(lock);
+  shelf.hidden = false;
+  show("closed");
+}
