@@ -3,15 +3,19 @@ import "./workshop.css";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
 import { setupWorkshopBackup } from "./backup/backup.ts";
+import { setupCapturedPrints } from "./captured/captured-list.ts";
 import { renderDashboard } from "./dashboard.ts";
 import { setupExtrasStock } from "./extras/extras.ts";
 import { loadFinishedProjects } from "./finished-projects.ts";
 import { setNotice } from "./notices.ts";
+import { setupNotificationSettings } from "./notifications/notification-settings.ts";
+import { checkPeriodicReminders } from "./notifications/reminders.ts";
 import { setupLogDialog } from "./print-log/log-dialog.ts";
 import type { CatalogPrinter } from "./printers/printer-entry.ts";
 import { setupPrinters } from "./printers/printers.ts";
 import { setupProfileForm } from "./profile-form.ts";
 import { setupQuoteLists } from "./quote-lists.ts";
+import { setupShoppingList } from "./shopping/shopping-list.ts";
 import { setupAddSpool } from "./spools/add-spool.ts";
 import { setupSpoolDetail } from "./spools/spool-detail.ts";
 import { setupSpoolFilterBar } from "./spools/spool-filter-bar.ts";
@@ -36,6 +40,9 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
   setupSpoolFilterBar(workshop);
   setupPrinters({ workshop, printerCatalog, printerBrands });
   const renderExtrasStock = setupExtrasStock();
+  const hydrateNotifForm = setupNotificationSettings();
+  setupCapturedPrints(workshop, openLogDialog);
+  setupShoppingList(workshop);
   setupWorkshopBackup(workshop);
   const addQuoteActions = setupQuoteLists(workshop);
   workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
@@ -50,8 +57,10 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
   async function open() {
     setNotice("");
     hydrateProfileForm();
+    hydrateNotifForm();
     try {
       await workshop.refresh();
+      checkPeriodicReminders(workshop);
     } catch {
       setNotice("Místní sklad se nepodařilo otevřít.");
     }

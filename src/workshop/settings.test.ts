@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { loadExtras, saveExtras, withExtra } from "../core/store/extras.ts";
-import { inQuietHours, loadNotifPrefs } from "./notifications.ts";
+import { addCapturedPrint, getAllCapturedPrints } from "./captured/captured-prints.ts";
+import { inQuietHours, loadNotifPrefs } from "./notifications/notifications.ts";
+import { dryingReminder } from "./notifications/reminders.ts";
 import { catalogSpeed } from "./printers/printer-entry.ts";
 import { loadProfile } from "./profile.ts";
 
@@ -51,4 +53,29 @@ test("an extra item takes the place of its namesake, and orders go on finding it
 test("fast printers are known by their names and notes", () => {
   const speeds = ["Kobra 3 Combo", "Ender 3"].map((name) => catalogSpeed({ name }));
   expect([...speeds, catalogSpeed({ name: "Ender-5 S1", note: "Krychlový rám" })]).toEqual([250, 150, 250]);
+});
+
+test.each([
+  ["PLA", 1, undefined, false],
+  ["PETG", 0, undefined, false],
+  ["PETG", 1, undefined, true],
+  ["PETG", 1, "2026-01-02T12:00:00Z", false],
+  ["PETG", 1, "2026-01-01T11:00:00Z", true],
+])("%s, %d pieces, dried %s: a reminder to dry it: %s", (material, qty, driedAt, expected) => {
+  const spool = { id: 1, label: "Cívka", material, qty, net: 1000, left: 500, priceCents: 0 };
+  const reminder = dryingReminder([driedAt ? { ...spool, driedAt } : spool], new Date("2026-01-15T12:00:00Z"));
+  expect(Boolean(reminder)).toBe(expected);
+});
+
+test("a captured print shows once, as the phone tells it, and the newest thirty samples are kept", () => {
+  const host = {
+    getCapturedPrints: () => '[{"id": "sim-31", "job": "Z telefonu", "createdAt": 99}, {"job": "Bez id"}]',
+  };
+  vi.stubGlobal("window", { TrelmoNative: host });
+  for (let i = 1; i <= 31; i++) addCapturedPrint({ id: `sim-${i}`, createdAt: i });
+  const prints = getAllCapturedPrints();
+  expect(prints.map(({ id }) => id)).toEqual(Array.from({ length: 30 }, (_, i) => `sim-${31 - i}`));
+  expect(prints[0]?.job).toBe("Z telefonu");
+  host.getCapturedPrints = () => "{";
+  expect(getAllCapturedPrints()).toHaveLength(30);
 });

@@ -15,6 +15,23 @@ export interface NativeHost {
   setSyncKey?(token: string): void;
   /** `kind` says what the notification is about; a new one takes the place of the last of its kind. */
   sendLocalNotification?(title: string, body: string, kind: string): void;
+  hasPostNotificationsPermission?(): unknown;
+  requestPostNotificationsPermission?(): void;
+  /** The host reads the notifications of printer apps as these preferences say, a record as JSON. */
+  saveNotificationPrefs?(json: string): void;
+  isNotificationAccessEnabled?(): unknown;
+  openNotificationAccess?(): void;
+  /** The prints that it found there, a list as JSON. */
+  getCapturedPrints?(): string;
+  dismissCapturedPrint?(id: string): void;
+  clearCapturedPrints?(): void;
+}
+
+declare module "./page-events.ts" {
+  interface PageEvents {
+    /** The Android app has come back to the foreground. */
+    "trelmo-resume": undefined;
+  }
 }
 
 declare global {
@@ -24,6 +41,16 @@ declare global {
 }
 
 export const nativeHost = (): NativeHost | undefined => window.TrelmoNative;
+
+/** What the Android app answers; nothing outside of it, where its version lacks the method, and when that fails. */
+export function askHost<Answer>(ask: (host: NativeHost) => Answer): Answer | undefined {
+  const host = nativeHost();
+  try {
+    return host && ask(host);
+  } catch {
+    return undefined;
+  }
+}
 
 /** The page is served by the desktop companion. */
 export const isPcCompanion = (): boolean => location.host === "127.0.0.1:18790";

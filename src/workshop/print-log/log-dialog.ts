@@ -9,7 +9,7 @@ import { button, byId, dialog, make, select } from "../../core/platform/elements
 import { run } from "../../core/platform/work-queue.ts";
 import { loadFinishedProjects } from "../finished-projects.ts";
 import { setNotice } from "../notices.ts";
-import { maybeSendWorkshopAlert, type WorkshopAlert } from "../notifications.ts";
+import { maybeSendWorkshopAlert, type WorkshopAlert } from "../notifications/notifications.ts";
 import { printerMaintenanceInfo } from "../printers/maintenance.ts";
 import { printAlert } from "../spools/spool-alerts.ts";
 import type { Workshop } from "../workshop.ts";

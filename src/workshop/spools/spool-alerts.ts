@@ -2,7 +2,7 @@
 
 import { LOW_PCT, type StockLimits, spoolPct, spoolQty, stockLevel } from "../../core/model/stock-rules.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
-import type { WorkshopAlert } from "../notifications.ts";
+import type { WorkshopAlert } from "../notifications/notifications.ts";
 
 const empty = ({ id }: SpoolRecord, title: string, body: string): WorkshopAlert => ({
   pref: "notifyEmptySpool",

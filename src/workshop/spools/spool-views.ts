@@ -17,7 +17,7 @@ import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
-import { maybeSendWorkshopAlert } from "../notifications.ts";
+import { maybeSendWorkshopAlert } from "../notifications/notifications.ts";
 import type { Workshop } from "../workshop.ts";
 import { pctAlert, piecesAlert } from "./spool-alerts.ts";
 

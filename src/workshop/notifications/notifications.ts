@@ -1,9 +1,10 @@
 /** What the workshop tells the user about, and when it had better keep quiet. */
-import { isRecord } from "../core/model/checks.ts";
-import { readSetting } from "../core/platform/key-value.ts";
-import { nativeHost } from "../core/platform/native-host.ts";
+import { isRecord } from "../../core/model/checks.ts";
+import { translateText } from "../../core/platform/i18n.ts";
+import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { askHost, nativeHost } from "../../core/platform/native-host.ts";
 
-export const NOTIFICATION_PREFS_KEY = "trelmo-notif-prefs-v1";
+const PREFS_KEY = "trelmo-notif-prefs-v1";
 
 /** The Android app reads the first four: which notifications of printer apps it is to watch. */
 const DEFAULTS = {
@@ -35,7 +36,7 @@ export interface WorkshopAlert {
 
 export function loadNotifPrefs(): NotificationPrefs {
   try {
-    const stored: unknown = JSON.parse(readSetting(NOTIFICATION_PREFS_KEY) ?? "null");
+    const stored: unknown = JSON.parse(readSetting(PREFS_KEY) ?? "null");
     if (!isRecord(stored)) return DEFAULTS;
     const brands = isRecord(stored.brands) ? stored.brands : {};
     return { ...DEFAULTS, ...stored, brands: { ...DEFAULTS.brands, ...brands } };
@@ -44,10 +45,18 @@ export function loadNotifPrefs(): NotificationPrefs {
   }
 }
 
+/** Keeps the preferences, also in the Android app, which watches other apps by them. False when this device refuses. */
+export function saveNotifPrefs(prefs: NotificationPrefs): boolean {
+  const text = JSON.stringify(prefs);
+  askHost((host) => host.saveNotificationPrefs?.(text));
+  return writeSetting(PREFS_KEY, text);
+}
+
 /** Tells the user through the Android app or the browser, where they allow it. Never fails. */
-export function maybeSendWorkshopAlert({ pref, title, body, kind }: WorkshopAlert): void {
+export function maybeSendWorkshopAlert({ pref, kind, ...czech }: WorkshopAlert): void {
   const prefs = loadNotifPrefs();
   if (!prefs[pref] || inQuietHours(prefs, new Date())) return;
+  const [title, body] = [czech.title, czech.body].map((text) => translateText(text) || text) as [string, string];
   try {
     const host = nativeHost();
     if (host?.sendLocalNotification) host.sendLocalNotification(title, body, kind);

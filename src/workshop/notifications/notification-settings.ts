@@ -1,0 +1,104 @@
+/** The settings tab of the notifications: which ones, when not, and whether the device allows them. */
+import { fieldsOf } from "../../core/platform/controls.ts";
+import { button, byId } from "../../core/platform/elements.ts";
+import { askHost, nativeHost } from "../../core/platform/native-host.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { setNotice } from "../notices.ts";
+import { loadNotifPrefs, type NotificationPrefs, saveNotifPrefs } from "./notifications.ts";
+
+const BRAND = "brand_";
+
+/** Answers the function that fills the form from what is stored. */
+export function setupNotificationSettings(): () => void {
+  const fields = fieldsOf("notif-form");
+  const boxes = [...fields.form.querySelectorAll<HTMLInputElement>("[type=checkbox]")];
+
+  function hydrateNotifForm() {
+    const prefs = loadNotifPrefs();
+    const brands = Object.entries(prefs.brands).map(([brand, isWatched]) => [BRAND + brand, isWatched]);
+    const ticks: Readonly<Record<string, unknown>> = { ...prefs, ...Object.fromEntries(brands) };
+    for (const box of boxes) box.checked = ticks[box.name] === true;
+    fields.fill({ quietStart: prefs.quietStart || "22:00", quietEnd: prefs.quietEnd || "07:00" });
+    refreshNotifStatusUI();
+  }
+
+  function enteredPrefs() {
+    const ticks = boxes.map(({ name, checked }): [string, boolean] => [name, checked]);
+    const brands = ticks.filter(([name]) => name.startsWith(BRAND));
+    return {
+      ...Object.fromEntries(ticks.filter((tick) => !brands.includes(tick))),
+      brands: Object.fromEntries(brands.map(([name, isWatched]) => [name.slice(BRAND.length), isWatched])),
+      quietStart: fields.text("quietStart") || "22:00",
+      quietEnd: fields.text("quietEnd") || "07:00",
+    } as NotificationPrefs;
+  }
+
+  fields.onSubmit(() => {
+    const isKept = saveNotifPrefs(enteredPrefs());
+    refreshNotifStatusUI();
+    const refused = "Zařízení odmítlo nastavení uložit. Zkontroluj volné místo.";
+    setNotice(isKept ? "✓ Nastavení notifikací uloženo." : refused, "notifications");
+  });
+  button("notif-access").addEventListener("click", () => {
+    if (nativeHost()?.openNotificationAccess) askHost((host) => host.openNotificationAccess?.());
+    else {
+      const elsewhere = "Oprávnění čtení oznámení je dostupné v Android aplikaci (Nastavení → Přístup k oznámením).";
+      setNotice(elsewhere, "notifications");
+    }
+  });
+  button("notif-allow").addEventListener("click", () => void askPermission());
+  on("trelmo-resume", refreshNotifStatusUI);
+  // The Android app may be newer than what it was last told.
+  saveNotifPrefs(loadNotifPrefs());
+  return hydrateNotifForm;
+}
+
+/** The Android app answers by coming back to the foreground. */
+async function askPermission() {
+  if (nativeHost()?.requestPostNotificationsPermission) {
+    askHost((host) => host.requestPostNotificationsPermission?.());
+    return;
+  }
+  await globalThis.Notification?.requestPermission().catch(() => {});
+  refreshNotifStatusUI();
+}
+
+function refreshNotifStatusUI(): void {
+  const capture = captureState();
+  showState("notif-capture-state", capture);
+  button("notif-access").textContent = capture.isOn ? "Spravovat oprávnění v Androidu" : "Povolit přístup k oznámením";
+  const posting = postingState();
+  showState("notif-post-state", posting);
+  button("notif-allow").hidden = posting.isOn || !posting.canAsk;
+}
+
+interface State {
+  readonly text: string;
+  readonly isOn: boolean;
+}
+
+function showState(id: string, { text, isOn }: State): void {
+  byId(id).textContent = text;
+  byId(id).classList.toggle("is-ok", isOn);
+}
+
+function captureState(): State {
+  if (!nativeHost()?.isNotificationAccessEnabled) {
+    return { text: "○ Sledování oznámení funguje v Android aplikaci (tady můžeš vše vyzkoušet)", isOn: false };
+  }
+  return askHost((host) => host.isNotificationAccessEnabled?.())
+    ? { text: "● Aktivní — Android oprávnění pro čtení oznámení uděleno", isOn: true }
+    : { text: "○ Neaktivní — povol přístup k oznámením v Androidu", isOn: false };
+}
+
+function postingState(): State & { readonly canAsk: boolean } {
+  if (nativeHost()?.hasPostNotificationsPermission) {
+    return askHost((host) => host.hasPostNotificationsPermission?.())
+      ? { text: "● Oznámení Zelvornu povolena", isOn: true, canAsk: true }
+      : { text: "○ Oznámení Zelvornu zatím nejsou povolena", isOn: false, canAsk: true };
+  }
+  if (!globalThis.Notification) return { text: "○ Oznámení aplikace", isOn: false, canAsk: false };
+  return Notification.permission === "granted"
+    ? { text: "● Oznámení prohlížeče povolena", isOn: true, canAsk: true }
+    : { text: "○ Oznámení prohlížeče nejsou povolena", isOn: false, canAsk: true };
+}

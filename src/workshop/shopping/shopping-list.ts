@@ -1,0 +1,53 @@
+import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { joined } from "../../core/model/phrases.ts";
+import { button, byId, dialog, make } from "../../core/platform/elements.ts";
+import { download } from "../../core/platform/files.ts";
+import { translateText } from "../../core/platform/i18n.ts";
+import type { Workshop } from "../workshop.ts";
+import { buildShoppingItems, type ShoppingItem, shoppingText, totalCost } from "./shopping-items.ts";
+
+export function setupShoppingList(workshop: Workshop): void {
+  const status = byId("shopping-status");
+  let text = "";
+
+  button("shopping-open").addEventListener("click", openShoppingList);
+  button("shopping-copy").addEventListener("click", async () => {
+    try {
+      await navigator.clipboard.writeText(text);
+      status.textContent = "Seznam zkopírován do schránky.";
+    } catch {
+      status.textContent = "Zkopírování není povoleno — použij stažení TXT.";
+    }
+  });
+  button("shopping-download").addEventListener("click", () => {
+    download(`${text}\n`, "Nakupni-seznam-filamentu.txt", "text/plain;charset=utf-8");
+    status.textContent = "Nákupní seznam stažen.";
+  });
+
+  function openShoppingList() {
+    const items = buildShoppingItems(workshop.spools, workshop.profile);
+    text = shoppingText(items, workshop.currency)
+      .map((line) => translateText(line) || line)
+      .join("\n");
+    const hasItems = items.length > 0;
+    byId("shopping-empty").hidden = hasItems;
+    button("shopping-copy").disabled = button("shopping-download").disabled = !hasItems;
+    status.textContent = "";
+    const total = workshop.currency(totalCost(items));
+    byId("shopping-summary").textContent = hasItems ? `${items.length} barev k doplnění · odhad ${total}` : "";
+    byId("shopping-items").replaceChildren(...items.map(itemCard));
+    dialog("shopping-dialog").showModal();
+  }
+
+  function itemCard({ spool, qty, level, need, cost }: ShoppingItem): HTMLElement {
+    const card = make("div", "shopping-item");
+    card.dataset.level = level;
+    card.style.setProperty("--swatch", spoolSwatch(spool));
+    const title = make("b", "", spool.label);
+    title.translate = false;
+    const about = make("small", "", joined(spool.material, spool.brand, spool.color, `skladem ${qty} ks`));
+    const price = make("small", "amount", workshop.currency(cost));
+    card.append(make("span", "ring"), title, make("b", "amount", `Dokoupit ${need} ks`), about, price);
+    return card;
+  }
+}
