@@ -1,13 +1,15 @@
 /** The configurator: one dialog in which every template gets its values, is looked at, and becomes files for the printer. */
 import "./designers.css";
 import type { CreateCadClient } from "../cad/cad-interface.ts";
-import { button, byId, dialog, select } from "../core/platform/elements.ts";
+import { button, byId, dialog, select, showFields } from "../core/platform/elements.ts";
 import type { FileWriters } from "../exchange/exchange-interface.ts";
+import { setupBoxDesign } from "./box-design.ts";
 import { exportGroup3MF, exportGroupSTL, shareGroup3MF } from "./design-exports.ts";
 import { readTemplateFields, showTemplateFields } from "./design-form.ts";
 import { createDesignPreview } from "./design-preview.ts";
-import type { DesignCollection, DesignPart, DesignTemplate } from "./design-template.ts";
+import type { DesignCollection, DesignPart, FieldValues } from "./design-template.ts";
 import { DESIGNS } from "./designs.ts";
+import { setupDrawerDesign } from "./drawer-design.ts";
 import { createPartAnalysis } from "./part-analysis.ts";
 import type { ShownPart } from "./shown-part.ts";
 
@@ -25,6 +27,17 @@ export interface ConfiguratorOptions {
   trackEvent?(name: string, attributes: Readonly<Record<string, string>>): void;
 }
 
+/** What a template with controls of its own may do. */
+export interface Configurator {
+  /** The controls have changed. */
+  update(): void;
+  /** Throws when a value is out of its bounds. */
+  readFields(): FieldValues;
+  analyzePart(part: DesignPart): Promise<ShownPart>;
+  export3MF: FileWriters["export3MF"];
+  say(text: string): void;
+}
+
 /** A complete preview: what the fields say now. */
 interface Prepared {
   readonly name: string;
@@ -34,25 +47,29 @@ interface Prepared {
 
 /** Fast typing computes once. */
 const TYPING_PAUSE = 80;
-const HAND_OFFS = ["design-stl", "design-3mf", "design-share", "design-quote"];
+const HAND_OFFS = ["design-stl", "design-3mf", "design-share", "design-quote", "drawer-pack"];
 
 export function setupBoxTemplate(options: ConfiguratorOptions): void {
   const { startMeshCsgWorker, createCADClient, export3MF, onQuote, trackEvent } = options;
-  const box = dialog("box-template");
+  const configurator = dialog("box-template");
   const fields = byId("design-fields", HTMLFieldSetElement);
   const picker = select("design-choice");
   const status = byId("design-status");
   const preview = createDesignPreview();
   const analysis = createPartAnalysis(startMeshCsgWorker, createCADClient);
-  let collection: DesignCollection = {};
-  let template: DesignTemplate | undefined;
-  let prepared: Prepared | undefined;
-  /** Aborted when the values change or the dialog closes: nobody waits for those parts any more. */
-  let run = new AbortController();
-
+  const { analyzePart } = analysis;
   const say = (text: string) => {
     status.textContent = text;
   };
+  const readFields = () => readTemplateFields(fields, template);
+  const box = setupBoxDesign({ update, readFields, analyzePart, export3MF, say });
+  const drawer = setupDrawerDesign(update);
+
+  let template = box.design;
+  let collection: DesignCollection = {};
+  let prepared: Prepared | undefined;
+  /** Aborted when the values change or the dialog closes: nobody waits for those parts any more. */
+  let run = new AbortController();
 
   function prepare(next: Prepared | undefined) {
     prepared = next;
@@ -65,23 +82,31 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
     prepare(undefined);
   }
 
-  function setDesign(next: DesignTemplate | undefined) {
-    if (!next) return;
+  function open(designs: DesignCollection) {
+    const choices = Object.entries(designs);
+    collection = designs;
+    picker.replaceChildren(...choices.map(([key, { name }]) => new Option(name, key)));
+    byId("design-choice-field").hidden = choices.length < 2;
+    configurator.showModal();
+    setDesign(choices[0]?.[1]);
+  }
+
+  function setDesign(next = template) {
     template = next;
-    byId("design-name").textContent = next.name;
-    showTemplateFields(fields, next.fields);
+    box.show(template === box.design);
+    showFields("drawer-section", template === drawer.design);
+    byId("design-name").textContent = template.name;
+    showTemplateFields(fields, template.fields);
     update(true);
   }
 
+  /** Builds and shows what the fields say now. */
   function update(immediate = false) {
-    if (!template) return;
-    const { name } = template;
     stop();
     run = new AbortController();
-    const { signal } = run;
     let parts: readonly DesignPart[];
     try {
-      parts = template.build(readTemplateFields(fields, template));
+      parts = template.build(readFields());
     } catch (error) {
       preview.hide();
       say((error as Error).message);
@@ -89,22 +114,22 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
     }
     const known = parts.map(analysis.known).filter((part) => part !== undefined);
     if (known.length === parts.length) {
-      render(name, known);
+      render(known);
       return;
     }
     preview.setBusy(true);
     say("Počítám 3D náhled…");
-    setTimeout(() => void compute(name, parts, signal), immediate ? 0 : TYPING_PAUSE);
+    setTimeout(compute, immediate ? 0 : TYPING_PAUSE, parts, run.signal);
   }
 
-  async function compute(name: string, parts: readonly DesignPart[], signal: AbortSignal) {
+  async function compute(parts: readonly DesignPart[], signal: AbortSignal) {
     try {
       const shown: ShownPart[] = [];
       for (const part of parts) {
         if (signal.aborted) return;
-        shown.push(await analysis.analyzePart(part));
+        shown.push(await analyzePart(part));
       }
-      if (!signal.aborted) render(name, shown);
+      if (!signal.aborted) render(shown);
     } catch (error) {
       if (signal.aborted) return;
       preview.setBusy(false);
@@ -112,14 +137,15 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
     }
   }
 
-  function render(name: string, parts: readonly ShownPart[]) {
-    prepare({ name, parts, grams: preview.show(parts).gramsPla });
+  function render(parts: readonly ShownPart[]) {
+    prepare({ name: template.name, parts, grams: preview.show(parts).gramsPla });
     say("");
   }
 
-  /** What a button does with the design on show. `format` is what the export counts as. */
+  /** A button that makes a file of the shown design; `format` is what that counts as. */
   function onExport(id: string, format: string, done: string, act: (design: Prepared) => unknown) {
-    button(id).addEventListener("click", async (event) => {
+    button(id).onclick = async (event) => {
+      // The form is never sent.
       event.preventDefault();
       if (!prepared) return;
       const { name } = prepared;
@@ -130,36 +156,33 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
       } catch (error) {
         say((error as Error).message);
       }
-    });
+    };
   }
   onExport("design-stl", "stl", "STL staženo.", ({ name, parts }) => exportGroupSTL(parts, name));
   onExport("design-3mf", "3mf", "Barevný 3MF stažen.", ({ name, parts }) => exportGroup3MF(export3MF, parts, name));
   onExport("design-share", "3mf-share", "Barevný 3MF připraven ke sdílení.", ({ name, parts }) =>
     shareGroup3MF(export3MF, parts, name),
   );
+  button("drawer-pack").onclick = () => {
+    if (prepared) drawer.exportPack(prepared.parts);
+  };
   button("design-quote").hidden = !onQuote;
   button("design-quote").onclick = () => {
     if (!prepared) return;
-    const { name: job, grams } = prepared;
-    box.close();
-    onQuote?.({ job, grams });
+    const { name, grams } = prepared;
+    configurator.close();
+    onQuote?.({ job: name, grams });
   };
 
-  function open(designs: DesignCollection) {
-    collection = designs;
-    const choices = Object.entries(designs);
-    picker.replaceChildren(...choices.map(([key, { name }]) => new Option(name, key)));
-    byId("design-choice-field").hidden = choices.length < 2;
-    box.showModal();
-    setDesign(choices[0]?.[1]);
-  }
-  for (const [opener, designs] of Object.entries(DESIGNS)) button(opener).onclick = () => open(designs);
+  const openers = { ...DESIGNS, "box-open": { box: box.design }, "drawer-open": { drawer: drawer.design } };
+  for (const [opener, designs] of Object.entries(openers)) button(opener).onclick = () => open(designs);
   byId("design-form").oninput = ({ target }) => {
     if (target === picker) setDesign(collection[picker.value]);
     else update();
   };
-  box.onclose = () => {
-    if (box.open) return;
+  configurator.onclose = () => {
+    // The event comes a moment after the closing.
+    if (configurator.open) return;
     stop();
     preview.clear();
   };

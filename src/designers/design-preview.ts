@@ -22,17 +22,27 @@ export function createDesignPreview(): DesignPreview {
   const fit = byId("design-fit");
   let view: DesignView | undefined;
 
+  /** They keep their room, so that nothing below them jumps while somebody types. */
+  const reveal = (element: HTMLElement, shown: boolean) => {
+    element.style.visibility = shown ? "" : "hidden";
+  };
   const setBusy = (busy: boolean) => canvas.classList.toggle("busy", busy);
 
+  function hide() {
+    reveal(canvas, false);
+    reveal(facts, false);
+  }
+  hide();
+
   function draw(parts: readonly ShownPart[]) {
-    canvas.hidden = false;
     setBusy(false);
     try {
       view ??= createDesignView(canvas);
       view.show(parts);
+      reveal(canvas, true);
     } catch {
-      // Without 3D the design can still be measured and exported.
-      canvas.hidden = true;
+      // Without 3D a design can still be measured and exported.
+      reveal(canvas, false);
     }
   }
 
@@ -48,13 +58,11 @@ export function createDesignPreview(): DesignPreview {
       const { text, level } = checkBedFit(x, y, z, loadActivePrinter());
       fit.textContent = text;
       fit.className = `bed-fit-pill fit-${level}`;
-      facts.hidden = false;
+      reveal(facts, true);
       return metrics;
     },
     setBusy,
-    hide() {
-      canvas.hidden = facts.hidden = true;
-    },
+    hide,
     clear: () => view?.show([]),
   };
 }

@@ -51,6 +51,9 @@ export interface DesignTemplate {
   build(values: FieldValues): readonly DesignPart[];
 }
 
+export const initialValues = ({ fields }: DesignTemplate): FieldValues =>
+  Object.fromEntries(fields.map(([key, , initial]) => [key, initial]));
+
 /** Templates that are offered together, in this order. */
 export type DesignCollection = Readonly<Record<string, DesignTemplate>>;
 

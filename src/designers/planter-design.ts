@@ -1,6 +1,6 @@
 import type { RecipeNode } from "../core/model/types.ts";
 import { type DesignPart, defineDesign, neededUnlessNo, type ValuesOf, YES_NO } from "./design-template.ts";
-import { cut, cylinder, join, preset } from "./recipe-nodes.ts";
+import { block, cut, cylinder, join, preset } from "./recipe-nodes.ts";
 
 const FIELDS = [
   [
@@ -56,17 +56,20 @@ function pot({ shape, diameter, height, wall, style, drain, drainDiameter }: Pla
     throw new Error("Odtokový otvor musí být menší než vnitřní dno květináče.");
   }
 
-  // The cavity reaches above the rim, the drain through the floor on both sides.
+  // The cavity reaches above the pot. A square one is rounded at the top, too, which would thin and shorten the wall: it
+  // is made taller and cut off at its height.
+  const above = shape === "square" ? Math.max(2, 0.16 * diameter) : 0;
   const depth = height - floor + 2;
-  const ribbed = style === "ribbed";
   const ribs = Math.max(18, 0.78 * diameter - 2 * wall);
+  const ribbed = style === "ribbed";
+  const outside = ribbed ? star(shape, diameter, height) : standing(shape, diameter, height, 0, above);
   const cavity = ribbed
     ? cylinder([ribs, depth, ribs], [0, floor + depth / 2, 0])
-    : standing(shape, inside, depth, floor);
-  const outside = ribbed ? star(shape, diameter, height) : standing(shape, diameter, height);
-  const hollow = cut(style === "rim" ? join(outside, rim(shape, diameter, height, wall)) : outside, cavity);
-  if (drain === "no") return hollow;
-  return cut(hollow, cylinder([drainDiameter, floor + 4, drainDiameter], [0, floor / 2, 0]));
+    : standing(shape, inside, depth, floor, above);
+  const tools = [cavity];
+  if (above) tools.push(block([2 * diameter, above + 1, 2 * diameter], [0, height + (above + 1) / 2, 0]));
+  if (drain === "yes") tools.push(cylinder([drainDiameter, floor + 4, drainDiameter], [0, floor / 2, 0]));
+  return cut(style === "rim" ? join(outside, rim(shape, diameter, height, wall)) : outside, ...tools);
 }
 
 function rim(shape: Planter["shape"], diameter: number, height: number, wall: number): RecipeNode {
@@ -89,10 +92,10 @@ function saucer({ shape, diameter, height, wall }: Planter): DesignPart {
   return { name: "Podmiska", root, color: "#8f5841", x: diameter / 2 + size / 2 + 12 };
 }
 
-/** A body of the pot's outline that stands on the given height. */
-function standing(shape: Planter["shape"], size: number, height: number, bottom = 0): RecipeNode {
-  const extents = [size, height, size] as const;
-  const center = [0, bottom + height / 2, 0] as const;
+/** A body of the pot's outline that stands on `bottom`; it may reach `above` its height without another rounding. */
+function standing(shape: Planter["shape"], size: number, height: number, bottom = 0, above = 0): RecipeNode {
+  const extents = [size, height + above, size] as const;
+  const center = [0, bottom + extents[1] / 2, 0] as const;
   if (shape === "round") return cylinder(extents, center);
   if (shape === "square") {
     return preset("rounded", { radius: Math.max(2, Math.min(0.16 * size, 0.18 * height)) }, extents, center);

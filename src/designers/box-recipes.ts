@@ -1,0 +1,170 @@
+/** A box of plain blocks with one of five lids. The parts stand on the bed, a lid upside down beside its box. */
+import type { RecipeNode } from "../core/model/types.ts";
+import type { RecipePart } from "./design-template.ts";
+import { block, cut, join } from "./recipe-nodes.ts";
+
+export type LidType = "none" | "snap" | "slide" | "latch" | "hinge";
+
+/** Outer sizes in millimetres. */
+export interface BoxOptions {
+  readonly width: number;
+  readonly depth: number;
+  readonly height: number;
+  /** Of the walls, the floor, the dividers and the lid's plate. */
+  readonly wall: number;
+  /** Between the lid and the box, on each side. */
+  readonly clearance?: number;
+  readonly lidType?: LidType;
+  readonly dividers?: number;
+  readonly bodyColor?: string;
+  readonly lidColor?: string;
+}
+
+type Box = Required<BoxOptions>;
+
+export function boxRecipes(options: BoxOptions): RecipePart[] {
+  const box: Box = {
+    clearance: 0.3,
+    lidType: "snap",
+    bodyColor: "#3b82f6",
+    lidColor: "#cbd5e1",
+    ...options,
+    dividers: Math.min(6, Math.max(0, Math.round(options.dividers ?? 0) || 0)),
+  };
+  refuseThin(box);
+  const { name, body, lid } = LIDS[box.lidType](box, hollowBox(box));
+  const parts: RecipePart[] = [{ name, root: body, color: box.bodyColor, x: 0 }];
+  if (lid) parts.push({ name: lid.name, root: lid.root, color: box.lidColor, x: box.width + lid.gap });
+  return parts;
+}
+
+function refuseThin({ width, depth, height, wall, clearance }: Box) {
+  const sizes = [width, depth, height];
+  const isSound =
+    sizes.every((size) => size >= 8 && size <= 500) &&
+    wall >= 1 &&
+    clearance >= 0 &&
+    clearance <= 3 &&
+    Math.min(width, depth) - 2 * (wall + clearance) >= 2 &&
+    height - wall >= 2;
+  if (isSound) return;
+  throw new Error("Zkontroluj rozměry, tloušťku stěn a vůli. Vnitřní prostor musí mít alespoň 2 mm.");
+}
+
+/** Its cells lie side by side along the width; what is left between them are the dividers. */
+function hollowBox({ width, depth, height, wall, dividers }: Box): RecipeNode {
+  const cells = dividers + 1;
+  const cell = (width - (cells + 1) * wall) / cells;
+  if (cell < 2) {
+    throw new Error("Příliš mnoho přepážek pro zadanou šířku. Zvětši šířku nebo sniž počet přepážek.");
+  }
+  const cavities = Array.from({ length: cells }, (_, i) => {
+    const x = -width / 2 + wall + cell / 2 + i * (cell + wall);
+    return block([cell, height - wall + 1, depth - 2 * wall], [x, (height + wall + 1) / 2, 0]);
+  });
+  return cut(block([width, height, depth], [0, height / 2, 0]), ...cavities);
+}
+
+interface LiddedBox {
+  /** Of the box. */
+  readonly name: string;
+  readonly body: RecipeNode;
+  readonly lid?: { readonly name: string; readonly root: RecipeNode; readonly gap: number };
+}
+
+const LIDS: Readonly<Record<LidType, (box: Box, body: RecipeNode) => LiddedBox>> = {
+  none: (_, body) => ({ name: "Krabička", body }),
+  snap: (box, body) => ({ name: "Krabička", body, lid: { name: "Víko", root: lippedLid(box), gap: 6 } }),
+  slide: slidingLid,
+  latch: latchingLid,
+  hinge: hingedLid,
+};
+
+/** A plate with a lip that fits between the walls. The dividers reach up to the plate, so the lip leaves room for them. */
+function lippedLid({ width, depth, height, wall, clearance, dividers }: Box): RecipeNode {
+  const lip = Math.min(3, Math.max(1.5, height - wall - 0.5));
+  const inset = 2 * (wall + clearance);
+  const lid = join(
+    block([width, wall, depth], [0, wall / 2, 0]),
+    block([width - inset, lip + 0.1, depth - inset], [0, wall + (lip - 0.1) / 2, 0]),
+  );
+  const pitch = (width - wall) / (dividers + 1);
+  const slots = Array.from({ length: dividers }, (_, i) => {
+    const x = -width / 2 + wall / 2 + (i + 1) * pitch;
+    return block([wall + 2 * clearance, lip + 1, depth], [x, wall + (lip + 1) / 2, 0]);
+  });
+  return cut(lid, ...slots);
+}
+
+/** Slides in from the front, in grooves of the side walls. */
+function slidingLid({ width, depth, height, wall, clearance }: Box, body: RecipeNode): LiddedBox {
+  const groove = Math.min(0.55 * wall, 1.2);
+  const slot = wall + clearance;
+  const opening = width - 2 * wall + 2 * groove;
+  const lidWidth = Math.max(2, opening - 2 * clearance);
+  const lidDepth = Math.max(2, depth - wall - clearance);
+  const notch = { width: Math.min(18, 0.45 * lidWidth), depth: Math.min(6, 0.25 * lidDepth) };
+  return {
+    name: "Krabička",
+    body: cut(
+      body,
+      block([opening, slot + 0.6, wall + 1], [0, height - slot / 2 + 0.2, (depth - wall) / 2]),
+      block([opening, slot, depth - wall], [0, height - slot / 2 - 0.2, wall / 2]),
+    ),
+    lid: {
+      name: "Zasouvací víko",
+      root: cut(
+        block([lidWidth, wall, lidDepth], [0, wall / 2, 0]),
+        block([notch.width, 0.6 * wall, notch.depth], [0, 0.85 * wall, lidDepth / 2 - Math.min(5, 0.2 * lidDepth)]),
+      ),
+      gap: 6,
+    },
+  };
+}
+
+/** A tab of the lid hangs over the front wall, where a catch sticks out. */
+function latchingLid(box: Box, body: RecipeNode): LiddedBox {
+  const { width, depth, height, wall, clearance } = box;
+  const wide = Math.min(18, 0.35 * width);
+  const deep = Math.min(2.4, wall + 0.8);
+  const tall = Math.min(4, Math.max(2.2, 0.16 * height));
+  const tab = tall + wall + 2.5;
+  const front = depth / 2;
+  return {
+    name: "Krabička",
+    body: join(body, block([wide, tall, deep + 0.8], [0, height - 1.1 * tall, front + deep / 2 - 0.4])),
+    lid: {
+      name: "Víko se západkou",
+      root: join(
+        lippedLid(box),
+        block([wide + 2, wall, wall + clearance + 1], [0, wall / 2, front + (wall + clearance - 1) / 2]),
+        block([wide + 2, tab, wall], [0, tab / 2, front + wall / 2 + clearance]),
+      ),
+      gap: 8,
+    },
+  };
+}
+
+/** Two knuckles behind the box and one of the lid between them, which leaves out the back wall that it hangs over. */
+function hingedLid(box: Box, body: RecipeNode): LiddedBox {
+  const { width, depth, height, wall, clearance } = box;
+  const size = Math.max(4, 2 * wall);
+  const bite = 0.6;
+  const side = Math.min(14, 0.24 * width);
+  const offset = Math.max(side, 0.32 * width);
+  const middle = Math.max(4, 2 * offset - side - 2 * clearance - 0.8);
+  const back = -depth / 2;
+  const knuckle = (length: number, x: number, y: number) =>
+    block([length, size, size + bite], [x, y, back + (bite - size) / 2]);
+  // A little deeper than the knuckle, so that no skin is left of it.
+  const room = bite + 0.2 + clearance;
+  const lid = cut(
+    join(lippedLid(box), knuckle(middle, 0, size / 2)),
+    block([middle + 1, size, room], [0, wall + size / 2, back - clearance + room / 2]),
+  );
+  return {
+    name: "Krabička s pantem",
+    body: join(body, knuckle(side, -offset, height - size / 2), knuckle(side, offset, height - size / 2)),
+    lid: { name: "Výklopné víko", root: lid, gap: 8 },
+  };
+}

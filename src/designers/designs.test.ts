@@ -1,0 +1,155 @@
+import openLibrary from "manifold-3d";
+import { expect, test } from "vitest";
+import { analyzeRecipe } from "../cad/kernel/recipe-analyze.ts";
+import { loadKernel } from "../cad/kernel/sample-kernel.ts";
+import { previewMesh } from "../cad/mesh-csg.ts";
+import { rounded } from "../core/model/numbers.ts";
+import type { RecipeNode, Vec3 } from "../core/model/types.ts";
+import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
+import { type DesignPart, type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
+import { householdDesigns } from "./household-designs.ts";
+import { planterDesign } from "./planter-design.ts";
+import { join, placed } from "./recipe-nodes.ts";
+import { sizeSet } from "./size-set.ts";
+
+const library = await openLibrary();
+library.setup();
+
+/** The name, size, place along X and volume of every part; all stand on the bed. */
+const measured = (parts: readonly DesignPart[]) =>
+  parts.map((part) => {
+    if ("body" in part) throw new Error("not a recipe");
+    const { size, origin, volume } = previewMesh(library, part.root, { normalizeResult: true });
+    expect(origin[1] - size[1] / 2).toBeCloseTo(0);
+    return [part.name, size.map((length) => rounded(length, 2)), rounded(origin[0] + part.x, 2), Math.round(volume)];
+  });
+
+const built = (template: DesignTemplate | undefined, values: FieldValues) =>
+  template!.build({ ...initialValues(template!), ...values });
+
+const { hook, clip, cap } = householdDesigns;
+const saucer = ["Podmiska", [107.8, 14, 107.8], 113.4];
+
+test.each<[string, DesignTemplate | undefined, FieldValues, unknown[]]>([
+  ["door hook", hook, {}, [["Háček na dveře", [18, 48, 62.5], 0, 7101]]],
+  ["cable clip", clip, {}, [["Kabelová příchytka", [27.8, 10.6, 12], 0, 1870]]],
+  ["cap of a square leg", cap, { width: 30 }, [["Krytka nohy židle", [34.6, 18, 29.6], 0, 5901]]],
+  [
+    "round planter",
+    planterDesign,
+    {},
+    [
+      ["Květináč", [101.4, 100, 101.4], 0, 122709],
+      [...saucer, 40303],
+    ],
+  ],
+  [
+    "square planter, as high as wanted although its edges are round",
+    planterDesign,
+    { shape: "square", style: "smooth" },
+    [
+      ["Květináč", [95, 100, 95], 0, 134992],
+      [...saucer, 50914],
+    ],
+  ],
+  [
+    "ribbed planter",
+    planterDesign,
+    { style: "ribbed", saucer: "no", drain: "no" },
+    [["Květináč", [95, 100, 95], 0, 214385]],
+  ],
+  [
+    "narrowest planter",
+    planterDesign,
+    { diameter: 40, wall: 10, saucer: "no", drain: "no", style: "smooth" },
+    [["Květináč", [40, 100, 40], 0, 96765]],
+  ],
+])("%s", (_, template, values, parts) => {
+  expect(measured(built(template, values))).toEqual(parts);
+});
+
+test.each<[FieldValues, string]>([
+  [{ diameter: 40, wall: 10.1 }, "Vnitřní prostor květináče musí mít alespoň 20 mm."],
+  [{ height: 22 }, "Výška květináče musí být alespoň o 20 mm větší"],
+  [{ diameter: 40, wall: 10, drainDiameter: 14 }, "Odtokový otvor musí být menší"],
+])("a planter that cannot be made says why: %j", (values, message) => {
+  expect(() => built(planterDesign, values)).toThrow(message);
+});
+
+test("samples are made by the exact kernel, in the same size", async () => {
+  const kernel = await loadKernel();
+  for (const part of [hook, clip, planterDesign].flatMap((template) => built(template, {}))) {
+    if ("body" in part) continue;
+    const { size, solidCount } = analyzeRecipe(kernel, part.root, { normalizeResult: true });
+    expect(solidCount).toBe(1);
+    expect(size.map((length) => rounded(length, 1))).toEqual(measured([part])[0]![1]);
+  }
+});
+
+const BOX: BoxOptions = { width: 90, depth: 60, height: 35, wall: 2 };
+
+test.each<[Partial<BoxOptions>, unknown[]]>([
+  [
+    {},
+    [
+      ["Krabička", [90, 35, 60], 0, 90 * 35 * 60 - 86 * 33 * 56],
+      ["Víko", [90, 5, 60], 96, 24_993],
+    ],
+  ],
+  [{ lidType: "none", dividers: 2.6 }, [["Krabička", [90, 35, 60], 0, 90 * 35 * 60 - 80 * 33 * 56]]],
+  [
+    { lidType: "slide" },
+    [
+      ["Krabička", [90, 35, 60], 0, 29_347],
+      ["Zasouvací víko", [87.6, 2, 57.7], 96, 10_012],
+    ],
+  ],
+  [
+    { lidType: "latch" },
+    [
+      ["Krabička", [90, 35, 62.4], 0, 30_245],
+      ["Víko se západkou", [90, 8.5, 62.3], 98, 25_345],
+    ],
+  ],
+  [
+    { lidType: "hinge" },
+    [
+      ["Krabička s pantem", [90, 35, 64], 0, 30_520],
+      ["Výklopné víko", [90, 5, 64], 98, 25_643],
+    ],
+  ],
+])("box with %j", (options, parts) => {
+  expect(measured(boxRecipes({ ...BOX, ...options }))).toEqual(parts);
+});
+
+test.each<[LidType, Vec3, Vec3]>([
+  ["snap", [0, 37, 0], [0, 0, 180]],
+  ["hinge", [0, 37, 0], [0, 0, 180]],
+  ["slide", [0, 32.65, 1.15], [0, 0, 0]],
+])("a lid closes over the dividers: %s", (lidType, pos, rot) => {
+  const volumeOf = (root: RecipeNode) => previewMesh(library, root).volume;
+  const [box, lid] = boxRecipes({ ...BOX, lidType, dividers: 3 }).map(({ root }) => root);
+  const closed = placed(lid!, pos, rot);
+  expect(volumeOf(join(box!, closed))).toBeCloseTo(volumeOf(box!) + volumeOf(closed), 3);
+});
+
+test.each<[Partial<BoxOptions>, string]>([
+  [{ width: 20, dividers: 6 }, "Příliš mnoho přepážek"],
+  [{ depth: 10, wall: 4 }, "Zkontroluj rozměry"],
+  [{ height: 10, wall: 9 }, "Zkontroluj rozměry"],
+  [{ width: Number.NaN }, "Zkontroluj rozměry"],
+])("a box that cannot be made says why: %j", (options, message) => {
+  expect(() => boxRecipes({ ...BOX, ...options })).toThrow(message);
+});
+
+test("a set of boxes shrinks step by step and leaves out what is too small", () => {
+  const { parts, skipped } = sizeSet(BOX, 3, 0.12);
+  expect(measured(parts.filter((_, i) => i % 2 === 0)).map(([name, size]) => [name, size])).toEqual([
+    ["Krabička (1)", [90, 35, 60]],
+    ["Krabička (2)", [79.2, 30.8, 52.8]],
+    ["Krabička (3)", [69.7, 27.1, 46.5]],
+  ]);
+  expect(parts.map(({ z }) => z)).toEqual([0, 0, 70, 70, 132.8, 132.8]);
+  expect(skipped).toEqual([]);
+  expect(sizeSet({ ...BOX, dividers: 6, width: 36 }, 4, 0.12)).toMatchObject({ built: 2, skipped: ["#3", "#4"] });
+});

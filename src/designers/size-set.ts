@@ -1,0 +1,32 @@
+import { rounded } from "../core/model/numbers.ts";
+import { type BoxOptions, boxRecipes } from "./box-recipes.ts";
+import type { RecipePart } from "./design-template.ts";
+
+const ROW_GAP = 10;
+
+export interface SizeSet {
+  readonly parts: readonly RecipePart[];
+  readonly built: number;
+  /** Sizes that are too small for a box like this, as "#3". */
+  readonly skipped: readonly string[];
+}
+
+/** One box several times, each size smaller by a share of the one before. Walls and clearances stay, rows lie behind one another. */
+export function sizeSet(box: BoxOptions, count: number, shrinking: number): SizeSet {
+  const parts: RecipePart[] = [];
+  const skipped: string[] = [];
+  let row = 0;
+  for (let i = 0; i < count; i++) {
+    const [width, depth, height] = [box.width, box.depth, box.height].map((size) =>
+      rounded(size * (1 - shrinking) ** i, 1),
+    ) as [number, number, number];
+    try {
+      const size = boxRecipes({ ...box, width, depth, height });
+      parts.push(...size.map((part) => ({ ...part, name: `${part.name} (${i + 1})`, z: row })));
+      row += depth + ROW_GAP;
+    } catch {
+      skipped.push(`#${i + 1}`);
+    }
+  }
+  return { parts, built: count - skipped.length, skipped };
+}
