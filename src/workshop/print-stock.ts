@@ -7,6 +7,7 @@ import { setupCapturedPrints } from "./captured/captured-list.ts";
 import { renderDashboard } from "./dashboard.ts";
 import { setupExtrasStock } from "./extras/extras.ts";
 import { loadFinishedProjects } from "./finished-projects.ts";
+import { setupLogo } from "./logo.ts";
 import { setNotice } from "./notices.ts";
 import { setupNotificationSettings } from "./notifications/notification-settings.ts";
 import { checkPeriodicReminders } from "./notifications/reminders.ts";
@@ -36,6 +37,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });
   const addSpool = setupAddSpool(workshop);
   const hydrateProfileForm = setupProfileForm(workshop);
+  const pickLogo = setupLogo(workshop);
   const views = createSpoolViews({ workshop, openDetail });
   setupSpoolFilterBar(workshop);
   setupPrinters({ workshop, printerCatalog, printerBrands });
@@ -79,6 +81,8 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
     loadFinishedProjects: () => loadFinishedProjects(listProjects),
     /** Shows the extra items again after their stock was changed elsewhere. */
     renderExtrasStock,
+    /** Asks for a picture; that place is told how it went. */
+    pickLogo,
     /** Puts what can be done with a quote onto every quote's card. */
     addQuoteActions,
   };

@@ -99,3 +99,22 @@ test("the first printer becomes the active one, and resin printers of the catalo
   await expect(cards.last()).toContainText("Dílna ★");
   expect(await active()).toBe("Dílna");
 });
+
+test("the workshop's logo is scaled to fit a quote, stays after a reload, and a broken file changes nothing", async ({
+  page,
+}) => {
+  await page.locator("#app-nav [data-nav=settings]").click();
+  const logo = page.locator("#profile-form [data-logo]");
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="100"><circle r="50" /></svg>';
+  const upload = (mimeType: string, text: string) =>
+    page.locator("#profile-logo-input").setInputFiles({ name: "logo", mimeType, buffer: Buffer.from(text) });
+  await upload("image/svg+xml", picture);
+  await expect(page.locator("#profile-inline-status")).toContainText("Logo dílny uloženo");
+  await upload("image/png", "nothing");
+  await expect(page.locator("#profile-inline-status")).toHaveText("Obrázek loga se nepodařilo načíst.");
+  await page.reload();
+  await expect(logo).toBeVisible();
+  expect(await logo.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])).toEqual([
+    240, 24,
+  ]);
+});

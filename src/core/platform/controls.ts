@@ -60,7 +60,7 @@ export function choice(id: string, changed?: (value: string) => void): Control<s
 }
 
 /** A slider for whole per cent with a text and buttons for the usual values. It keeps a value between its steps. */
-export function pctSlider(id: string): Control<number> {
+export function pctSlider(id: string, changed?: (pct: number) => void): Control<number> {
   const slider = input(id);
   let pct = 0;
   function show(value: number) {
@@ -68,6 +68,7 @@ export function pctSlider(id: string): Control<number> {
     slider.value = String(pct);
     slider.style.setProperty("--fill", `${slider.value}%`);
     byId(`${id}-text`).textContent = `${pct} %`;
+    changed?.(pct);
   }
   slider.addEventListener("input", () => show(slider.valueAsNumber));
   for (const preset of document.querySelectorAll<HTMLButtonElement>(`[data-presets-of="${id}"] button`)) {

@@ -19,6 +19,7 @@ import {
   type LogEntry,
   pctOfSpool,
   quoteEntry,
+  quoteValue,
   sourceGroups,
 } from "./log-sources.ts";
 
@@ -39,7 +40,7 @@ export function setupLogDialog(
 ): OpenLogDialog {
   const fields = fieldsOf("log-form");
   const source = select("log-source");
-  let entries: LogEntry[] = [];
+  let entries: ReadonlyMap<string, LogEntry> = new Map();
   /** Filament of the chosen source; the percentage follows the spool while it is known. */
   let grams = 0;
   let onSaved: LogStart["onSaved"];
@@ -47,7 +48,7 @@ export function setupLogDialog(
   fields.onChange("spool", showPct);
   fields.onChange("status", showReason);
   // The first choice is to type it in: what stands there stays.
-  source.addEventListener("change", () => apply(entries[source.selectedIndex - 1] ?? { job: fields.text("job") }));
+  source.addEventListener("change", () => apply(entries.get(source.value) ?? { job: fields.text("job") }));
   fields.onSubmit(() => void save());
 
   async function openLogDialog(start: LogStart = {}) {
@@ -66,18 +67,21 @@ export function setupLogDialog(
     fields.fill({ job: "", pct: 10, hours: 1, status: "ok", note: "" });
     grams = 0;
     onSaved = start.onSaved;
-    if (start.quote) apply(quoteEntry(start.quote, printers));
-    else if (start.captured) apply(capturedEntry(start.captured, printers));
+    if (start.quote) {
+      // Older quotes are not on offer, and can be logged all the same.
+      if (entries.has(quoteValue(start.quote))) source.value = quoteValue(start.quote);
+      apply(quoteEntry(start.quote, printers));
+    } else if (start.captured) apply(capturedEntry(start.captured, printers));
     showReason();
     if (!dialog("log-dialog").open) dialog("log-dialog").showModal();
   }
 
   function showSources(groups: ReturnType<typeof sourceGroups>) {
-    entries = groups.flatMap(({ sources }) => sources.map(({ entry }) => entry));
+    entries = new Map(groups.flatMap(({ sources }) => sources.map(({ value, entry }) => [value, entry])));
     const elements = groups.map(({ label, sources }) => {
       const group = make("optgroup");
       group.label = label;
-      group.append(...sources.map(({ text }) => new Option(text)));
+      group.append(...sources.map(({ text, value }) => new Option(text, value)));
       return group;
     });
     source.replaceChildren(new Option("— Zadat ručně —", ""), ...elements);

@@ -35,6 +35,8 @@ export interface CapturedEntry {
 }
 
 export interface LogSource {
+  /** Its kind and id. */
+  readonly value: string;
   readonly text: string;
   readonly entry: LogEntry;
 }
@@ -60,21 +62,27 @@ export function sourceGroups({ quotes, prints, printers, projects }: Known): Sou
       label: "Hotové nabídky",
       sources: ranked(quotes)
         .slice(0, 20)
-        .map((quote) => ({ text: quoteText(quote), entry: quoteEntry(quote, printers) })),
+        .map((quote) => ({ value: quoteValue(quote), text: quoteText(quote), entry: quoteEntry(quote, printers) })),
     },
     {
       label: "Hotové 3D projekty",
-      sources: projects.slice(0, 25).map((project) => ({ text: projectText(project), entry: { job: project.name } })),
+      sources: projects.slice(0, 25).map((project) => ({
+        value: `project:${project.id}`,
+        text: projectText(project),
+        entry: { job: project.name },
+      })),
     },
     {
       label: "Opakovat předchozí tisk",
       sources: repeatable(prints)
         .slice(0, 10)
-        .map((print) => ({ text: printText(print), entry: printEntry(print) })),
+        .map((print) => ({ value: `print:${print.id}`, text: printText(print), entry: printEntry(print) })),
     },
   ];
   return groups.filter(({ sources }) => sources.length > 0);
 }
+
+export const quoteValue = ({ id }: QuoteRecord): string => `quote:${id}`;
 
 /** The quotes that most likely wait for a print come first. */
 function ranked(quotes: readonly QuoteRecord[]): QuoteRecord[] {

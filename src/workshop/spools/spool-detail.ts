@@ -33,7 +33,9 @@ export interface SpoolDetailOptions {
 /** Answers the function that opens the dialog for a spool. */
 export function setupSpoolDetail({ workshop, openLog }: SpoolDetailOptions): (spool: SpoolRecord) => void {
   const fields = fieldsOf("spool-detail-form");
-  const pct = pctSlider("detail-pct");
+  const pct = pctSlider("detail-pct", (left) => {
+    byId("detail-left").textContent = `${left} %`;
+  });
   const finish = choice("detail-finish");
   const quality = choice("detail-quality");
   const box = dialog("spool-detail-dialog");
@@ -62,7 +64,6 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailOptions): (sp
       "detail-subtitle":
         joined(spool.material, finishLabels[spoolFinish(spool)], spool.brand, spool.color, spool.printTemp) || "Cívka",
       "detail-pieces": `${spoolQty(spool)} ks`,
-      "detail-left": `${spoolPct(spool)} %`,
       "detail-success": rate === null ? "—" : `${rate} %`,
     };
     for (const [id, text] of Object.entries(texts)) byId(id).textContent = text;

@@ -1,0 +1,76 @@
+/**
+ * The workshop's logo. It is shown in every `[data-logo]` picture of the page and changed by the buttons
+ * `[data-logo-pick]` and `[data-logo-clear]`, whose value names the place that is told how it went.
+ */
+import { input } from "../core/platform/elements.ts";
+import { type NoticeScope, setNotice } from "./notices.ts";
+import type { Workshop } from "./workshop.ts";
+
+const WIDEST = 240;
+const HIGHEST = 120;
+
+/** Answers the function that asks for a picture. */
+export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
+  const picker = input("profile-logo-input");
+  let scope: NoticeScope = "profile";
+
+  for (const pick of document.querySelectorAll<HTMLElement>("[data-logo-pick]")) {
+    pick.addEventListener("click", () => pickLogo(pick.dataset.logoPick as NoticeScope));
+  }
+  for (const clear of document.querySelectorAll<HTMLElement>("[data-logo-clear]")) {
+    clear.addEventListener("click", () => store("", "Logo odebráno.", clear.dataset.logoClear as NoticeScope));
+  }
+  picker.addEventListener("change", async () => {
+    const [file] = picker.files ?? [];
+    picker.value = "";
+    if (!file) return;
+    const logo = await smallPicture(file).catch(() => "");
+    if (logo) store(logo, "✓ Logo dílny uloženo pro PDF a HTML nabídky.", scope);
+    else setNotice("Obrázek loga se nepodařilo načíst.", scope);
+  });
+  workshop.onRender(show);
+  show();
+
+  function pickLogo(from: NoticeScope) {
+    scope = from;
+    picker.click();
+  }
+
+  function store(logo: string, done: string, from: NoticeScope) {
+    const isKept = workshop.saveProfile({ logo });
+    show();
+    setNotice(isKept ? done : "Zařízení odmítlo kartu uložit, platí jen do zavření aplikace.", from);
+  }
+
+  function show() {
+    const { logo } = workshop.profile;
+    // A restored profile may name any address: nothing is fetched for it.
+    const isPicture = /^data:image\//.test(logo);
+    for (const picture of document.querySelectorAll<HTMLImageElement>("[data-logo]")) {
+      picture.hidden = !isPicture;
+      if (isPicture) picture.src = logo;
+    }
+    for (const clear of document.querySelectorAll<HTMLElement>("[data-logo-clear]")) clear.hidden = !isPicture;
+  }
+
+  return pickLogo;
+}
+
+/** Fits the picture into the head of a quote, as a data address. Transparency stays. */
+async function smallPicture(file: File): Promise<string> {
+  const image = new Image();
+  image.src = URL.createObjectURL(file);
+  try {
+    await image.decode();
+    const scale = Math.min(1, WIDEST / image.naturalWidth, HIGHEST / image.naturalHeight);
+    const surface = document.createElement("canvas");
+    surface.width = Math.max(1, Math.round(image.naturalWidth * scale));
+    surface.height = Math.max(1, Math.round(image.naturalHeight * scale));
+    const painter = surface.getContext("2d") as CanvasRenderingContext2D;
+    painter.imageSmoothingQuality = "high";
+    painter.drawImage(image, 0, 0, surface.width, surface.height);
+    return surface.toDataURL("image/png");
+  } finally {
+    URL.revokeObjectURL(image.src);
+  }
+}
