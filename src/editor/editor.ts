@@ -264,9 +264,10 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     else raise("trelmo:edit-dimension", axis);
   }
 
+  const modelBox = () => around(bodyMeshes.all().map(looseBox));
   function frameModel(keepDirection = false) {
     views.fit();
-    cameras.frame(around(bodyMeshes.all().map(looseBox)), keepDirection);
+    cameras.frame(modelBox(), keepDirection);
   }
   function fitView() {
     if (preview.isShown()) preview.focus();
@@ -278,7 +279,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     const { clientWidth: width, clientHeight: height } = viewport;
     if (width < 1 || height < 1) return;
     const isEmpty = stage.setSize(width, height);
-    cameras.resize({ width, height }, frames.isVisible());
+    cameras.resize({ width, height }, frames.isVisible(), modelBox());
     // Waiting for the next frame would flicker.
     if (isEmpty && frames.isVisible()) stage.render(cameras.active());
   }

@@ -68,7 +68,7 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
         for (const id of rows.keys()) if (!there.has(id)) rows.delete(id);
       }
       byId("count").textContent = String(bodies.length);
-      byId("model-empty").hidden = bodies.length > 0;
+      byId("model-empty").hidden = byId("viewport-empty").hidden = bodies.length > 0;
       multi.ariaPressed = String(store.multiMode());
       solo.ariaPressed = String(store.soloMode());
       solo.disabled = !selected;

@@ -81,6 +81,8 @@ export function setupComments({ editor, getProject, saveComments, getUser, toast
       toast("Nejdřív otevři projekt.");
       return;
     }
+    // Both stand in the same place.
+    if (open) raise("trelmo:mobile-panel", { open: false });
     panel.hidden = pinLayer.hidden = !open;
     setPlacing(false);
     cancelAnimationFrame(frame);
@@ -130,7 +132,8 @@ export function setupComments({ editor, getProject, saveComments, getUser, toast
     { capture: true },
   );
   new MutationObserver(() => {
-    if (!panel.hidden && !body.classList.contains("workspace-editor")) toggle(false);
+    const hasPlace = body.matches(".workspace-editor:not(.mobile-sheet-open)");
+    if (!panel.hidden && !hasPlace) toggle(false);
   }).observe(body, { attributeFilter: ["class"] });
 
   return { toggle };

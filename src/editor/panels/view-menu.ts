@@ -87,6 +87,7 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
     const current = view.current();
     stage.light(current, view.lowPower);
     stage.bed.grid.visible = view.grid;
+    byId("grid-note").hidden = !view.grid;
     stage.bed.symmetryGuide.visible = view.symmetry;
     for (const item of switches) button(item.button).ariaPressed = String(item.isOn());
     for (const choice of surfaces) choice.ariaPressed = String(choice.dataset.shading === view.surface);

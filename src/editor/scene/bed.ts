@@ -3,12 +3,12 @@ import {
   Color,
   DirectionalLight,
   DoubleSide,
-  GridHelper,
+  Float32BufferAttribute,
   Group,
   HemisphereLight,
   Line,
   LineBasicMaterial,
-  type Material,
+  LineSegments,
   Mesh,
   MeshBasicMaterial,
   PlaneGeometry,
@@ -21,7 +21,7 @@ import {
 export interface Bed {
   readonly sun: DirectionalLight;
   readonly floor: Mesh;
-  readonly grid: GridHelper;
+  readonly grid: LineSegments;
   /** Marks the plane X = 0. */
   readonly symmetryGuide: Group;
 }
@@ -55,12 +55,29 @@ function shadowFloor(): Mesh {
   return floor;
 }
 
-function centimetreGrid(): GridHelper {
-  const grid = new GridHelper(1000, 100, "#2c435c", "#192638");
-  const material = grid.material as Material;
-  material.transparent = true;
-  material.opacity = 0.48;
-  return grid;
+const HALF_GRID = 500;
+const CELL = 10;
+const PIECE = 100;
+
+/**
+ * Every line is made of pieces: of a long one that ends behind the camera, some renderers draw nothing, and the bed would
+ * be empty just where somebody looks at it closely.
+ */
+function centimetreGrid(): LineSegments {
+  const points: number[] = [];
+  const colors: number[] = [];
+  const [axis, line] = [new Color("#2c435c"), new Color("#192638")];
+  for (let at = -HALF_GRID; at <= HALF_GRID; at += CELL) {
+    for (let from = -HALF_GRID; from < HALF_GRID; from += PIECE) {
+      const to = from + PIECE;
+      points.push(at, 0, from, at, 0, to, from, 0, at, to, 0, at);
+      for (let end = 0; end < 4; end++) colors.push(...(at ? line : axis));
+    }
+  }
+  const geometry = new BufferGeometry()
+    .setAttribute("position", new Float32BufferAttribute(points, 3))
+    .setAttribute("color", new Float32BufferAttribute(colors, 3));
+  return new LineSegments(geometry, new LineBasicMaterial({ vertexColors: true, transparent: true, opacity: 0.48 }));
 }
 
 function guideOfSymmetry(): Group {

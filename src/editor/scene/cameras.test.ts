@@ -31,6 +31,30 @@ test("a lower window shows the model in the same size", () => {
   expect(cameras.distance()).toBeCloseTo(away / 2);
 });
 
+test.each([false, true])("a whole model stays whole in a lower window, and comes back with its height", (ortho) => {
+  const model = new Box3(new Vector3(-20, 0, -20), new Vector3(20, 90, 20));
+  cameras.setOrtho(ortho);
+  cameras.frame(model);
+  const away = cameras.distance();
+  const highest = () => {
+    const top = new Vector3(20, 90, 20).project(cameras.active());
+    return Math.max(top.y, new Vector3(-20, 90, -20).project(cameras.active()).y);
+  };
+  for (const height of [400, 250]) cameras.resize({ width: 800, height }, true, model);
+  expect(highest()).toBeLessThan(1);
+  expect(highest()).toBeGreaterThan(0.85);
+  cameras.resize({ width: 800, height: 600 }, true, model);
+  expect(cameras.distance()).toBeCloseTo(away);
+});
+
+test("a view that is asked for while the camera still glides is the one that is shown", () => {
+  const { controls } = cameras;
+  controls.rotateLeft(1);
+  cameras.lookFrom([0, 0, 1]);
+  for (let frame = 0; frame < 50; frame++) controls.update();
+  expect(place()[0]).toBe(0);
+});
+
 test("what is zoomed in stays so when the distortion comes back", () => {
   const away = cameras.distance();
   cameras.setOrtho(true);

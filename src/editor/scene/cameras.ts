@@ -10,6 +10,9 @@ const USUAL_DIRECTION: Vec3 = [1, 0.8, 1];
 /** Distance when the camera stands on its target and so has none. */
 const USUAL_DISTANCE = 180;
 
+/** Air around a model that just fits. */
+const MARGIN = 1.08;
+
 /** The last seconds of a glide move the picture by less than this from one frame to the next. */
 const VISIBLE_PIXELS = 0.1;
 
@@ -43,8 +46,11 @@ export interface Cameras {
   focus(box: Box3): void;
   /** Looks at a sphere from a side, as closely as it fits but at least from this distance. */
   closeUp(centre: Vector3, radius: number, direction: Vector3, atLeast: number): void;
-  /** The canvas has another size; with `keepScale` a model keeps its size when the height alone has changed. */
-  resize(size: Size, keepScale: boolean): void;
+  /**
+   * The canvas has another size. With `keepScale` the picture keeps its scale when the height alone has changed, but the
+   * camera steps back for a `model` that was in view as a whole and would be cut.
+   */
+  resize(size: Size, keepScale: boolean, model?: Box3): void;
   save(): SavedView;
   restore(view: SavedView): void;
 }
@@ -65,6 +71,8 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
 
   let size: Size = { width: 390, height: 500 };
   let measured = false;
+  /** What was seen before the window began to grow or shrink, and where the camera was put for that. */
+  let chosen: { view: SavedView; from: Vector3 } | undefined;
   const active = () => controls.object;
   const isOrtho = () => active() === orthographic;
   const distance = () => active().position.distanceTo(controls.target);
@@ -72,6 +80,8 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
   const direction = () => active().position.clone().sub(controls.target).normalize();
   /** Half of the narrower of the two angles of view. */
   const halfAngle = () => Math.min(MathUtils.degToRad(FIELD_OF_VIEW) / 2, Math.atan(HALF_VIEW * perspective.aspect));
+
+  const save = (): SavedView => ({ position: active().position.clone(), target: controls.target.clone(), size });
 
   /** The orthographic view shows in the plane of the target what the perspective one shows there. */
   function syncOrthoFrustum(): void {
@@ -82,6 +92,28 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
     orthographic.left = -orthographic.right;
     orthographic.updateProjectionMatrix();
   }
+  /** How far away the camera has to be for the whole box. */
+  function distanceToSee({ min, max }: Box3, { width, height }: Size): number {
+    const turn = active().quaternion.clone().invert();
+    const needed = [min.x, max.x].flatMap((x) =>
+      [min.y, max.y].flatMap((y) =>
+        [min.z, max.z].map((z) => {
+          const corner = new Vector3(x, y, z).sub(controls.target).applyQuaternion(turn);
+          const aside = Math.max(Math.abs(corner.y), (Math.abs(corner.x) * height) / width) / HALF_VIEW;
+          return isOrtho() ? aside * orthographic.zoom : aside + corner.z;
+        }),
+      ),
+    );
+    return Math.max(...needed);
+  }
+  /** Where a view of another height keeps its scale, unless a model that was whole would be cut. */
+  function placeFor(next: Size, { position, target, size: before }: SavedView, model?: Box3): Vector3 {
+    const side = position.clone().sub(target);
+    const away = side.length();
+    const wasWhole = model && !model.isEmpty() && distanceToSee(model, before) <= away;
+    const least = wasWhole ? distanceToSee(model, next) * MARGIN : 0;
+    return target.clone().addScaledVector(side, Math.max(next.height / before.height, least / away));
+  }
   function settle(): void {
     if (isOrtho()) syncOrthoFrustum();
     controls.update();
@@ -90,6 +122,7 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
     moved();
   }
   function stand(target: Vector3, from: Vector3, away: number): void {
+    endGlide(controls);
     controls.target.copy(target);
     active().position.copy(target).addScaledVector(from, away);
     orthographic.zoom = 1;
@@ -129,6 +162,7 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
       settle();
     },
     lookFrom(from) {
+      endGlide(controls);
       const away = Math.max(40, distance() || USUAL_DISTANCE);
       active()
         .position.copy(controls.target)
@@ -149,22 +183,25 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
       const side = from.lengthSq() < 1e-8 ? direction() : from.clone().normalize();
       stand(centre, side, Math.max(atLeast, (radius / Math.sin(halfAngle())) * 1.35));
     },
-    resize(next, keepScale) {
+    resize(next, keepScale, model) {
       const onlyHeight = Math.abs(next.width - size.width) < 1 && next.height !== size.height;
-      if (measured && keepScale && onlyHeight) {
-        const away = active().position.clone().sub(controls.target);
-        active()
-          .position.copy(controls.target)
-          .addScaledVector(away, next.height / size.height);
+      const scales = measured && keepScale && onlyHeight;
+      if (!scales) chosen = undefined;
+      else {
+        const place = active().position;
+        if (!chosen?.from.equals(place)) chosen = { view: save(), from: place.clone() };
+        place.copy(placeFor(next, chosen.view, model));
       }
       measured = true;
       size = next;
       perspective.aspect = next.width / next.height;
       perspective.updateProjectionMatrix();
       settle();
+      chosen?.from.copy(active().position);
     },
-    save: () => ({ position: active().position.clone(), target: controls.target.clone(), size }),
+    save,
     restore(view) {
+      endGlide(controls);
       controls.target.copy(view.target);
       const away = view.position.clone().sub(view.target);
       if (view.size.height > 0 && view.size.width === size.width) away.multiplyScalar(size.height / view.size.height);
@@ -172,4 +209,11 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
       settle();
     },
   };
+}
+
+/** Before a camera is put somewhere: what is left of a glide would take it away from there. */
+export function endGlide(controls: OrbitControls<PerspectiveCamera | OrthographicCamera>): void {
+  controls.enableDamping = false;
+  controls.update();
+  controls.enableDamping = true;
 }

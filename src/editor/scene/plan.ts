@@ -10,6 +10,7 @@ import {
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { around, looseBox } from "./bounds.ts";
+import { endGlide } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 
 /** A view from straight above with a renderer of its own, in which parts are see-through silhouettes. */
@@ -89,6 +90,7 @@ export function createPlan({ scene, only3D, meshes, invalidate }: PlanHost): Pla
       const box = around(meshes().map(looseBox));
       const centre = box.isEmpty() ? new Vector3() : box.getCenter(new Vector3());
       const extent = box.getSize(new Vector3());
+      endGlide(controls);
       frame = Math.max(SMALLEST_FRAME, MARGIN * extent.x, MARGIN * extent.z);
       camera.zoom = 1;
       camera.position.copy(centre).setY(centre.y + HEIGHT);
