@@ -2,7 +2,7 @@
 
 import { type Drawing, startDrawing, strokeLine } from "../../core/look/drawing-canvas.ts";
 import type { Vec2 } from "../../core/model/types.ts";
-import { translateText } from "../../core/platform/i18n.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { distance, oneDecimal, type Sketch } from "./sketch-edits.ts";
 import { outline } from "./sketch-profile.ts";
 import { HEIGHT, type SketchView, segLabels, toDrawing, WIDTH } from "./sketch-view.ts";
@@ -41,9 +41,6 @@ export function paintSketch(canvas: HTMLCanvasElement, painting: Painting): void
     pen.fillText(`${oneDecimal(distance(last, cursor))} mm`, x + 30, y - 14);
   }
 }
-
-/** The page translates its own texts, but not those of a drawing. */
-const inLanguage = (text: string): string => translateText(text) || text;
 
 type Color = Drawing["color"];
 

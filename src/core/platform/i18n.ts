@@ -67,6 +67,9 @@ export function translateText(text: string): string {
     .join(" ");
 }
 
+/** A text in the chosen language, for what is drawn or leaves the page: notifications, files. */
+export const inLanguage = (text: string): string => (language === "en" && lookup?.(text, false)) || text;
+
 function announce(): void {
   document.documentElement.lang = language;
   raise("trelmo:lang", language);

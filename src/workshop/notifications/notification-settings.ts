@@ -48,7 +48,7 @@ export function setupNotificationSettings(): () => void {
   });
   button("notif-allow").addEventListener("click", () => void askPermission());
   on("trelmo-resume", refreshNotifStatusUI);
-  // The Android app may be newer than what it was last told.
+  // An Android app that was installed anew hasn't heard of them.
   saveNotifPrefs(loadNotifPrefs());
   return hydrateNotifForm;
 }

@@ -1,6 +1,6 @@
 /** What the workshop tells the user about, and when it had better keep quiet. */
 import { isRecord } from "../../core/model/checks.ts";
-import { translateText } from "../../core/platform/i18n.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { askHost, nativeHost } from "../../core/platform/native-host.ts";
 
@@ -53,13 +53,13 @@ export function saveNotifPrefs(prefs: NotificationPrefs): boolean {
 }
 
 /** Tells the user through the Android app or the browser, where they allow it. Never fails. */
-export function maybeSendWorkshopAlert({ pref, kind, ...czech }: WorkshopAlert): void {
+export function maybeSendWorkshopAlert(alert: WorkshopAlert): void {
   const prefs = loadNotifPrefs();
-  if (!prefs[pref] || inQuietHours(prefs, new Date())) return;
-  const [title, body] = [czech.title, czech.body].map((text) => translateText(text) || text) as [string, string];
+  if (!prefs[alert.pref] || inQuietHours(prefs, new Date())) return;
+  const [title, body] = [inLanguage(alert.title), inLanguage(alert.body)];
   try {
     const host = nativeHost();
-    if (host?.sendLocalNotification) host.sendLocalNotification(title, body, kind);
+    if (host?.sendLocalNotification) host.sendLocalNotification(title, body, alert.kind);
     else if (globalThis.Notification?.permission === "granted") new Notification(title, { body });
   } catch {
     // The notice on the page says the same.

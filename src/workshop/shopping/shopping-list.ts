@@ -2,7 +2,7 @@ import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
-import { translateText } from "../../core/platform/i18n.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import type { Workshop } from "../workshop.ts";
 import { buildShoppingItems, type ShoppingItem, shoppingText, totalCost } from "./shopping-items.ts";
 
@@ -26,9 +26,7 @@ export function setupShoppingList(workshop: Workshop): void {
 
   function openShoppingList() {
     const items = buildShoppingItems(workshop.spools, workshop.profile);
-    text = shoppingText(items, workshop.currency)
-      .map((line) => translateText(line) || line)
-      .join("\n");
+    text = shoppingText(items, workshop.currency).map(inLanguage).join("\n");
     const hasItems = items.length > 0;
     byId("shopping-empty").hidden = hasItems;
     button("shopping-copy").disabled = button("shopping-download").disabled = !hasItems;
