@@ -54,6 +54,8 @@ import { syncHooks } from "./core/session/sync-hooks.ts";
 import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupBoxTemplate } from "./designers/box-template.ts";
+import { setupLocalShelf } from "./designers/local-shelf.ts";
+import { setupSamples } from "./designers/samples.ts";
 import { setupEditor } from "./editor/editor.ts";
 import { setupComments } from "./editor/panels/comments.ts";
 import { thumbnailVersion } from "./editor/services/project-thumbnails.ts";
@@ -169,6 +171,8 @@ async function start() {
   const workshop = setupPrintStock({ printerCatalog, printerBrands, listProjects: repository.list });
   for (const screen of ["stock", "settings"] as const) session.onShow(screen, workshop.open);
   setupSettingsScreen({ session, applySettings: editor.setSettings });
+  setupSamples({ ...session, createCADClient, openDesign: session.openNew });
+  void setupLocalShelf(session);
   setupBoxTemplate({ startMeshCsgWorker, createCADClient, export3MF });
   setupUpdater({ toast });
   void setupI18n();

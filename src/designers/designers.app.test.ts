@@ -93,3 +93,33 @@ test("a household part is picked from its collection", async ({ page }) => {
   await box.getByLabel("Šablona").selectOption("Kabelová příchytka");
   await expect(page.getByRole("dialog", { name: "Kabelová příchytka" }).getByText("27,8 × 12 × 10,6 mm")).toBeVisible();
 });
+
+test("a sample becomes a project of exact parts", async ({ page }) => {
+  await page.getByRole("button", { name: "🪴 Květináč s podmiskou" }).click();
+  await expect(page.locator("#project-title")).toHaveText("Ukázka – Květináč s podmiskou");
+  await expect(page).toHaveURL(/#editor$/);
+  await expect(page.locator("#objects")).toContainText("Podmiska");
+});
+
+test("the desk shelf is offered where its files are", async ({ page }) => {
+  await page.getByRole("button", { name: "Návrhář" }).click();
+  const opener = page.getByRole("button", { name: "Stolní organizér" });
+  await expect(opener).toBeHidden();
+
+  const body = {
+    id: "shelf",
+    type: "box",
+    name: "Police",
+    color: "#78ac9f",
+    size: [40, 5, 40],
+    pos: [0, 2.5, 0],
+    rot: [0, 0, 0],
+  };
+  const assembly = { name: "Stolní organizér", document: { bodies: [body], photoDraft: null } };
+  await page.route("**/local-models/desk-shelf/assembly.json", (route) => route.fulfill({ json: assembly }));
+  await page.reload();
+  await opener.click();
+  await page.getByRole("button", { name: "Otevřít sestavu v Dílně" }).click();
+  await expect(page.locator("#project-title")).toHaveText("Stolní organizér");
+  await expect(page.getByRole("dialog")).toBeHidden();
+});

@@ -10,10 +10,12 @@ import { type DesignPart, type DesignTemplate, type FieldValues, initialValues }
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
 import { join, placed } from "./recipe-nodes.ts";
+import { shipDesign } from "./ship-design.ts";
 import { sizeSet } from "./size-set.ts";
 
 const library = await openLibrary();
 library.setup();
+const kernel = await loadKernel();
 
 /** The name, size, place along X and volume of every part; all stand on the bed. */
 const measured = (parts: readonly DesignPart[]) =>
@@ -24,13 +26,13 @@ const measured = (parts: readonly DesignPart[]) =>
     return [part.name, size.map((length) => rounded(length, 2)), rounded(origin[0] + part.x, 2), Math.round(volume)];
   });
 
-const built = (template: DesignTemplate | undefined, values: FieldValues) =>
-  template!.build({ ...initialValues(template!), ...values });
+const built = (template: DesignTemplate, values: FieldValues) =>
+  template.build({ ...initialValues(template), ...values });
 
 const { hook, clip, cap } = householdDesigns;
 const saucer = ["Podmiska", [107.8, 14, 107.8], 113.4];
 
-test.each<[string, DesignTemplate | undefined, FieldValues, unknown[]]>([
+test.each<[string, DesignTemplate, FieldValues, unknown[]]>([
   ["door hook", hook, {}, [["Háček na dveře", [18, 48, 62.5], 0, 7101]]],
   ["cable clip", clip, {}, [["Kabelová příchytka", [27.8, 10.6, 12], 0, 1870]]],
   ["cap of a square leg", cap, { width: 30 }, [["Krytka nohy židle", [34.6, 18, 29.6], 0, 5901]]],
@@ -76,14 +78,32 @@ test.each<[FieldValues, string]>([
   expect(() => built(planterDesign, values)).toThrow(message);
 });
 
-test("samples are made by the exact kernel, in the same size", async () => {
-  const kernel = await loadKernel();
+test("samples are made by the exact kernel, in the same size", () => {
   for (const part of [hook, clip, planterDesign].flatMap((template) => built(template, {}))) {
     if ("body" in part) continue;
     const { size, solidCount } = analyzeRecipe(kernel, part.root, { normalizeResult: true });
     expect(solidCount).toBe(1);
     expect(size.map((length) => rounded(length, 1))).toEqual(measured([part])[0]![1]);
   }
+});
+
+test("the parts of a ship meet, and its wings are a pair", () => {
+  const placedParts = built(shipDesign, {}).map((part) => {
+    if ("body" in part) throw new Error("not a recipe");
+    const { size, origin } = analyzeRecipe(kernel, part.root, { normalizeResult: true });
+    const from = (axis: number) => rounded(origin[axis]! - size[axis]! / 2, 2);
+    const to = (axis: number) => rounded(origin[axis]! + size[axis]! / 2, 2);
+    return [part.name, [from(0), to(0)], [from(2), to(2)]];
+  });
+  expect(placedParts.slice(0, 5)).toEqual([
+    ["Trup", [-16, 16], [-26.4, 60]],
+    ["Špičatá příď", [-16, 16], [-60, -26.4]],
+    ["Kokpit", [-10.24, 10.24], [-24.24, 6.96]],
+    ["Levé křídlo", [-46, -12.48], [-21.6, 40.8]],
+    ["Pravé křídlo", [12.48, 46], [-21.6, 40.8]],
+  ]);
+  expect(built(shipDesign, { engines: "single", cockpit: "no", wings: "no", span: 15 })).toHaveLength(3);
+  expect(() => built(shipDesign, { span: 34 })).toThrow("Rozpětí křídel");
 });
 
 const BOX: BoxOptions = { width: 90, depth: 60, height: 35, wall: 2 };

@@ -84,4 +84,4 @@ const cap = single(
   },
 );
 
-export const householdDesigns: DesignCollection = { hook, clip, cap };
+export const householdDesigns = { hook, clip, cap } satisfies DesignCollection;

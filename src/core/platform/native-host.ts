@@ -54,3 +54,6 @@ export function askHost<Answer>(ask: (host: NativeHost) => Answer): Answer | und
 
 /** The page is served by the desktop companion. */
 export const isPcCompanion = (): boolean => location.host === "127.0.0.1:18790";
+
+/** The page comes from this computer, be it the companion or a development server. */
+export const isServedLocally = (): boolean => ["127.0.0.1", "localhost", "[::1]"].includes(location.hostname);

@@ -1,6 +1,6 @@
 /** Tells when a newer version exists, and leads to it in the way that fits where the app runs. */
 import { button, byId } from "./elements.ts";
-import { isPcCompanion, nativeHost } from "./native-host.ts";
+import { isPcCompanion, isServedLocally, nativeHost } from "./native-host.ts";
 import { APP_VERSION, isNewer, type UpdateManifest } from "./release.ts";
 import { SITE_URL } from "./site.ts";
 
@@ -75,7 +75,7 @@ export function setupUpdater({ toast }: { toast(message: string): void }) {
   };
   checkButton.onclick = () => void check({ manual: true });
   // A development server is no installation.
-  if (place !== "elsewhere" || !["127.0.0.1", "localhost", "[::1]"].includes(location.hostname)) {
+  if (place !== "elsewhere" || !isServedLocally()) {
     setTimeout(check, FIRST_CHECK_MS);
   }
   return { check };

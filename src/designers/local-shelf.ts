@@ -1,0 +1,32 @@
+/** A ready-made desk shelf, offered where the app is served from this computer and its files lie beside the page. */
+import { button, dialog, onPress } from "../core/platform/elements.ts";
+import { isServedLocally } from "../core/platform/native-host.ts";
+import type { Run } from "../core/platform/work-queue.ts";
+import type { NewProject } from "../core/store/projects.ts";
+
+const ASSEMBLY = "./local-models/desk-shelf/assembly.json";
+
+export interface LocalShelfHost {
+  run: Run;
+  /** Makes a new project and opens it. */
+  openNew(project: NewProject): Promise<void>;
+}
+
+export async function setupLocalShelf({ run, openNew }: LocalShelfHost): Promise<void> {
+  if (!isServedLocally()) return;
+  const box = dialog("designer-shelf-dialog");
+  const opener = button("designer-shelf-open");
+  opener.onclick = () => box.showModal();
+  onPress("designer-shelf-use", () =>
+    run(async () => {
+      const answer = await fetch(ASSEMBLY).catch(() => undefined);
+      if (!answer?.ok) throw new Error("Místní sestava není dostupná.");
+      const { name, document } = await answer.json();
+      await openNew({ name, document });
+      box.close();
+    }),
+  );
+  const answer = await fetch(ASSEMBLY, { method: "HEAD" }).catch(() => undefined);
+  const isThere = answer?.ok && answer.headers.get("content-type")?.includes("application/json");
+  opener.hidden = !isThere;
+}

@@ -1,0 +1,64 @@
+/** Ready-made projects to begin with: designs with their initial values, as exact parts that can be edited at once. */
+import type { CadClient, CreateCadClient } from "../cad/cad-interface.ts";
+import { cadBody } from "../core/model/cad-schema.ts";
+import type { Body, ProjectDocument } from "../core/model/types.ts";
+import { make } from "../core/platform/elements.ts";
+import type { Run } from "../core/platform/work-queue.ts";
+import { type DesignPart, type DesignTemplate, initialValues } from "./design-template.ts";
+import { householdDesigns } from "./household-designs.ts";
+import { planterDesign } from "./planter-design.ts";
+
+/** Offered in this order. A label is a symbol and the name of the project. */
+export const SAMPLES: readonly { readonly id: string; readonly label: string; readonly template: DesignTemplate }[] = [
+  { id: "hook", label: "🪝 Háček na dveře", template: householdDesigns.hook },
+  { id: "clip", label: "🔌 Kabelová příchytka", template: householdDesigns.clip },
+  { id: "planter", label: "🪴 Květináč s podmiskou", template: planterDesign },
+];
+
+interface SampleProject {
+  readonly name: string;
+  readonly document: ProjectDocument;
+}
+
+export interface SamplesHost {
+  createCADClient: CreateCadClient;
+  /** Makes a new project and opens it. */
+  openDesign(project: SampleProject): Promise<void>;
+  run: Run;
+  toast(text: string): void;
+}
+
+export function setupSamples({ createCADClient, openDesign, run, toast }: SamplesHost): void {
+  let client: CadClient | undefined;
+
+  async function buildSample(id: string): Promise<SampleProject> {
+    const sample = SAMPLES.find((known) => known.id === id);
+    if (!sample) throw new Error("Neznámá ukázka.");
+    client ??= createCADClient();
+    const bodies: Body[] = [];
+    for (const part of sample.template.build(initialValues(sample.template)))
+      bodies.push(await exactBody(client, part));
+    const name = sample.label.slice(sample.label.indexOf(" ") + 1);
+    return { name: `Ukázka – ${name}`, document: { bodies, photoDraft: null } };
+  }
+
+  const buttons = SAMPLES.map(({ id, label }) => {
+    const button = make("button", "", label);
+    button.onclick = async () => {
+      button.disabled = true;
+      toast("Připravuji ukázku…");
+      await run(async () => openDesign(await buildSample(id)));
+      button.disabled = false;
+    };
+    return button;
+  });
+  document.getElementById("sample-projects")?.append(...buttons);
+}
+
+async function exactBody(client: CadClient, part: DesignPart): Promise<Body> {
+  const id = crypto.randomUUID();
+  if ("body" in part) return { ...part.body, id };
+  const result = await client.analyze(part.root, { normalizeResult: true });
+  const [x, y, z] = result.origin;
+  return { ...cadBody({ ...part, id }, result), pos: [x + part.x, y, z + (part.z ?? 0)] };
+}
