@@ -119,7 +119,7 @@ test("settings last: the form when it is saved, reduced motion at once", async (
   await page.getByRole("button", { name: "Modelování", exact: true }).click();
   await page.getByLabel("Výchozí kamera").selectOption("Ortografická (Ortho)");
   await page.getByLabel("Výchozí vůle (mm)").fill("0");
-  await page.getByText("Uložit nastavení").click();
+  await page.getByText("Uložit nastavení", { exact: true }).click();
   await expect(page.locator("#cad-settings-status")).toHaveText("✓ Nastavení modelování uloženo");
   await page.getByLabel("Omezit animace a blikání").check();
   await page.reload();
