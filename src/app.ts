@@ -66,6 +66,7 @@ import { outlineFromDXF } from "./exchange/import/dxf-outline.ts";
 import { setupSTLImport } from "./exchange/import/import-dialog.ts";
 import { normalizeOutline, simplify } from "./exchange/import/outline.ts";
 import { outlineFromSVG } from "./exchange/import/svg-outline.ts";
+import { setupPhoto } from "./exchange/photo/part/photo.ts";
 import { setupUnderlay } from "./exchange/photo/underlay.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
 import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
@@ -111,11 +112,14 @@ async function start() {
       setParams(document?.parameters);
       editor.load(document?.bodies ?? []);
       editor.setUnderlay(document?.underlay);
+      return photo.load(document?.photoDraft);
     },
     switched(screen, projectOpen) {
       byId("editor-content").hidden = !projectOpen;
       byId("editor-no-project").hidden = projectOpen;
       editor.setVisible(screen === "editor" && projectOpen);
+      photo.setEnabled(projectOpen);
+      photo.setVisible(screen === "photo");
     },
   });
   const { getSettings, toast } = session;
@@ -142,7 +146,7 @@ async function start() {
   const workspace = createWorkspace(editor.available ? editor.openSculpt : undefined);
   setupMobileEditor(workspace);
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
-  const { startInsert, insert } = createHandOffs(session, editor);
+  const { startInsert, insert, onCreate } = createHandOffs(session, editor);
   if (editor.available) {
     const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
     setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
@@ -161,6 +165,15 @@ async function start() {
       session.edit({ underlay });
       editor.setUnderlay(underlay);
     },
+  });
+  const photo = setupPhoto({
+    getSettings,
+    toast,
+    getProjectId: () => session.getProject()?.id,
+    getExistingBody: (id) => session.getProject()?.document.bodies.find((body) => body.id === id),
+    onChange: (photoDraft) => session.edit({ photoDraft }),
+    onCreate,
+    createCADClient,
   });
 
   const pictures = createCardPictures(

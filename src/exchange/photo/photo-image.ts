@@ -44,3 +44,16 @@ export function encodeJpeg(surface: HTMLCanvasElement): string {
   if (data.length > LONGEST) throw new Error("Fotografie je příliš složitá. Zkus menší snímek.");
   return data;
 }
+
+/** Something with the photo's pixels that can be drawn. */
+export type Photo = HTMLImageElement | HTMLCanvasElement;
+
+/** A photo that a project has kept. */
+export async function openPhoto(data: string): Promise<Photo> {
+  const image = new Image();
+  image.src = data;
+  await image.decode().catch(() => {
+    throw new Error("Fotografii se nepodařilo otevřít.");
+  });
+  return image;
+}

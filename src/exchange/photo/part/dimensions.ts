@@ -1,0 +1,108 @@
+/** The third step: the real size of the traced part, its holes, and what it becomes. */
+import { bounds } from "../../../core/model/photo-outline.ts";
+import type { Hole } from "../../../core/model/types.ts";
+import { button, byId, input, make, select, showText } from "../../../core/platform/elements.ts";
+import type { PhotoDesk } from "./photo-desk.ts";
+import type { WorkingDraft } from "./photo-draft.ts";
+import type { Picture } from "./photo-stage.ts";
+import { toStage } from "./photo-view.ts";
+
+const NUMBERS = ["width", "depth", "height", "clearance", "wall", "floor"] as const;
+const MAX_HOLES = 12;
+const NEW_HOLE: Hole = { x: 0, z: 0, diameter: 3 };
+const HOLE_FIELDS = { x: "X (mm)", z: "Z (mm)", diameter: "Ø (mm)" } as const;
+
+const numberIn = (field: HTMLInputElement): number => field.valueAsNumber || 0;
+
+/** A field that already says the number is left alone: somebody may be typing in it. */
+function showNumber(field: HTMLInputElement, value: number, zero = ""): void {
+  if (field !== document.activeElement || numberIn(field) !== value) field.value = value ? String(value) : zero;
+}
+
+export function setupDimensions(desk: PhotoDesk) {
+  const intent = select("photo-intent");
+  const notes = byId("photo-notes", HTMLTextAreaElement);
+  const rows = byId("photo-holes");
+
+  /** What is typed rules over what was measured. */
+  function capture() {
+    const numbers = Object.fromEntries(NUMBERS.map((name) => [name, numberIn(input(`photo-${name}`))]));
+    const { calibration } = desk.draft;
+    desk.edit({
+      ...numbers,
+      intent: intent.value as WorkingDraft["intent"],
+      notes: notes.value.slice(0, 2000),
+      calibration: calibration && { ...calibration, applied: false },
+    });
+  }
+  for (const field of [...NUMBERS.map((name) => input(`photo-${name}`)), intent, notes]) {
+    field.addEventListener("input", capture);
+  }
+
+  const setHoles = (holes: readonly Hole[]) => desk.edit({ holes });
+  button("photo-add-hole").onclick = () => setHoles([...desk.draft.holes, NEW_HOLE]);
+
+  function holeRow(index: number): HTMLElement {
+    const row = make("div", "photo-hole-row");
+    const fields = Object.entries(HOLE_FIELDS).map(([key, label]) => {
+      const holder = make("label", "field", label);
+      const field = Object.assign(make("input"), { type: "number", step: "any", inputMode: "decimal", name: key });
+      field.setAttribute("aria-label", `Otvor ${index + 1} ${label}`);
+      field.oninput = () =>
+        setHoles(desk.draft.holes.map((hole, at) => (at === index ? { ...hole, [key]: numberIn(field) } : hole)));
+      holder.append(field);
+      return holder;
+    });
+    const remove = make("button", "icon quiet", "×");
+    remove.setAttribute("aria-label", `Odebrat otvor ${index + 1}`);
+    remove.onclick = () => setHoles(desk.draft.holes.filter((_, at) => at !== index));
+    row.append(...fields, remove);
+    return row;
+  }
+
+  function showHoles(holes: readonly Hole[]) {
+    while (rows.children.length > holes.length) rows.lastElementChild?.remove();
+    while (rows.children.length < holes.length) rows.append(holeRow(rows.children.length));
+    for (const [index, hole] of holes.entries()) {
+      for (const field of rows.children[index]!.querySelectorAll("input")) {
+        showNumber(field, hole[field.name as keyof Hole], "0");
+      }
+    }
+  }
+
+  return {
+    refresh() {
+      const { draft } = desk;
+      const isHolder = draft.intent === "holder";
+      for (const name of NUMBERS) showNumber(input(`photo-${name}`), draft[name], name === "clearance" ? "0" : "");
+      intent.value = draft.intent;
+      if (notes.value !== draft.notes) notes.value = draft.notes;
+      showHoles(draft.holes);
+      byId("photo-holder-options").hidden = !isHolder;
+      button("photo-add-hole").disabled = isHolder || draft.holes.length >= MAX_HOLES;
+      showText(
+        "photo-holes-help",
+        isHolder
+          ? "Otvory do držáku přidej v editoru přes operaci Průchozí díra."
+          : "Střed X/Z je vůči středu obrysu. Umístění ověříš v 3D náhledu.",
+      );
+    },
+  };
+}
+
+/** Every hole where it will be in the part, and as large. */
+export function drawHoles({ pen, box }: Picture, { outline, holes, width, depth }: WorkingDraft): void {
+  if (!outline || outline.length < 3 || !width || !depth) return;
+  const { x, y, w, h } = bounds(outline);
+  for (const hole of holes) {
+    const [left, top] = toStage(box, [x + w / 2 + (hole.x / width) * w, y + h / 2 + (hole.z / depth) * h]);
+    const radius = Math.max(0, hole.diameter) / 2;
+    pen.beginPath();
+    pen.ellipse(left, top, (radius / width) * w * box.w, (radius / depth) * h * box.h, 0, 0, 2 * Math.PI);
+    pen.fillStyle = "#f6ba6155";
+    pen.fill();
+    pen.strokeStyle = "#f6ba61";
+    pen.lineWidth = 2;
+    pen.stroke();
+  }
+}

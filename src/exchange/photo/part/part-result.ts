@@ -1,0 +1,145 @@
+/** The fourth step: the draft as an exact solid, and how it gets into the project. */
+import type { CadClient, CreateCadClient } from "../../../cad/cad-interface.ts";
+import { cadBody } from "../../../core/model/cad-schema.ts";
+import { photoRecipe } from "../../../core/model/photo-outline.ts";
+import type { Body, CadResult } from "../../../core/model/types.ts";
+import { button, byId } from "../../../core/platform/elements.ts";
+import type { PartPreview } from "./part-preview.ts";
+import type { PhotoDesk, PhotoHost } from "./photo-desk.ts";
+
+const COLOR = "#4d8ada";
+
+export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClient: CreateCadClient) {
+  const client: CadClient = createCADClient({
+    status(status) {
+      if (busy) say(status === "loading" ? "Spouštím přesné CAD jádro…" : "Počítám uzavřené těleso…");
+    },
+  });
+  let view: PartPreview | undefined;
+  let shown = false;
+  let busy = false;
+  let creating = false;
+  /** The finished solid, and the project that was open when it was begun. */
+  let result: { solid: CadResult; project: string | undefined } | undefined;
+  /** Counts computations; only the newest may land. */
+  let generation = 0;
+
+  function say(text: string) {
+    byId("photo-model-loading").textContent = text;
+  }
+
+  function fail(message: string) {
+    byId("photo-model-error").textContent = message;
+    byId("photo-model-error").hidden = button("photo-retry").hidden = !message;
+  }
+
+  function drop() {
+    generation++;
+    busy = false;
+    result = undefined;
+    fail("");
+    client.cancel();
+  }
+
+  async function build() {
+    drop();
+    const token = generation;
+    const project = host.getProjectId();
+    const isCurrent = () => token === generation && host.getProjectId() === project;
+    busy = true;
+    say("Počítám skutečný 3D díl…");
+    byId("photo-model-summary").textContent = "";
+    view?.clear();
+    desk.refresh();
+    try {
+      const solid = await client.analyze(photoRecipe(desk.draft), { normalizeResult: true });
+      const { createPhotoPreview } = await import("./part-preview.ts");
+      if (!isCurrent()) return;
+      view ??= createPhotoPreview(byId("photo-model-preview"));
+      view.setVisible(shown);
+      view.show(solid);
+      result = { solid, project };
+      byId("photo-model-summary").textContent = summaryOf(solid);
+    } catch (error) {
+      if (isCurrent()) fail((error as Error).message);
+    } finally {
+      if (token === generation) {
+        busy = false;
+        desk.refresh();
+      }
+    }
+  }
+
+  async function create() {
+    if (!result || busy || creating) return;
+    const { solid, project } = result;
+    if (!project || host.getProjectId() !== project) return host.toast("Projekt se změnil. Vytvoř náhled znovu.");
+    const earlier = madeBody();
+    const body = partOf(solid, desk.draft.intent === "holder", earlier);
+    creating = true;
+    desk.refresh();
+    try {
+      await host.onCreate(body, project);
+      host.toast(
+        earlier
+          ? "Díl byl aktualizován. Zkontroluj navazující detaily."
+          : "Díl vložený do editoru. Můžeš upravovat a exportovat.",
+      );
+    } catch (error) {
+      host.toast((error as Error).message);
+    }
+    creating = false;
+    // It may be in the model although it could not be saved yet; another try must not make a second one.
+    if (host.getProjectId() === project && host.getExistingBody(body.id)) desk.save({ generatedBodyId: body.id });
+    else desk.refresh();
+  }
+
+  /** The body that this draft made before, while it still exists. */
+  function madeBody(): Body | undefined {
+    const { generatedBodyId } = desk.draft;
+    return generatedBodyId ? host.getExistingBody(generatedBodyId) : undefined;
+  }
+
+  button("photo-retry").onclick = () => void build();
+  button("photo-model-iso").onclick = () => view?.fit();
+  button("photo-model-top").onclick = () => view?.fit(true);
+
+  return {
+    build,
+    create,
+    drop,
+    /** Another project's draft is shown. */
+    forget() {
+      drop();
+      creating = false;
+      view?.clear();
+    },
+    setVisible(visible: boolean) {
+      shown = visible;
+      view?.setVisible(visible);
+    },
+    isCreating: () => creating,
+    isReady: () => result !== undefined && !busy,
+    isBusy: () => busy,
+    isMade: () => madeBody() !== undefined,
+    refresh() {
+      byId("photo-model-loading").hidden = !busy;
+    },
+  };
+}
+
+function partOf(solid: CadResult, isHolder: boolean, earlier: Body | undefined): Body {
+  const { id, name, color } = earlier ?? {
+    id: crypto.randomUUID(),
+    name: isHolder ? "Držák z fotografie" : "Díl z fotografie",
+    color: COLOR,
+  };
+  const body = cadBody({ id, name, color }, solid);
+  // A new part stands on the bed; an earlier one stays where it was put.
+  return { ...body, pos: earlier?.pos ?? [0, body.size[1] / 2, 0], rot: earlier?.rot ?? [0, 0, 0] };
+}
+
+function summaryOf({ size, volume, solidCount }: CadResult): string {
+  const lengths = size.map((length) => length.toFixed(2)).join(" × ");
+  return `${lengths} mm · ${(volume / 1000).toFixed(2)} cm³ · ${solidCount} uzavřené těleso`;
+}

@@ -1,0 +1,80 @@
+import type { Page } from "@playwright/test";
+import { expect, makeProject, test } from "../../../../tests/app.ts";
+import { drawnPhoto, PART } from "./drawn-photo.ts";
+
+/** A place on the photo, which is 4 : 3 and as large as its stage allows, in window pixels. */
+async function placeOf(page: Page, [x, y]: readonly [number, number]) {
+  const stage = await page.locator("#photo-stage").boundingBox();
+  if (!stage) throw new Error("No stage");
+  const width = Math.min(stage.width, (stage.height * 4) / 3);
+  const height = (width * 3) / 4;
+  return [stage.x + (stage.width - width) / 2 + x * width, stage.y + (stage.height - height) / 2 + y * height] as const;
+}
+
+async function tap(page: Page, ...points: (readonly [number, number])[]) {
+  for (const point of points) await page.mouse.click(...(await placeOf(page, point)));
+}
+
+async function drag(page: Page, from: readonly [number, number], to: readonly [number, number]) {
+  await page.mouse.move(...(await placeOf(page, from)));
+  await page.mouse.down();
+  await page.mouse.move(...(await placeOf(page, to)), { steps: 3 });
+  await page.mouse.up();
+}
+
+const openPhotoScreen = async (page: Page) => {
+  await page.evaluate(() => location.assign("#photo"));
+  await expect(page.locator("#photo-content")).toBeVisible();
+};
+const next = (page: Page) => page.locator("#photo-next").click();
+
+test("a photographed part is traced, measured and made; the draft outlives a restart and updates its part", async ({
+  page,
+}) => {
+  await makeProject(page, "Držák");
+  await page.getByRole("button", { name: "◎ Díl z fotky" }).click();
+  await expect(page.locator("#photo-next")).toBeDisabled();
+  await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
+  await expect(page.locator("#toast")).toHaveText("Fotka je připravená. Pokračuj výběrem obrysu.");
+  await next(page);
+
+  await page.locator("#photo-outline-open").click();
+  await page.getByRole("button", { name: "Obkreslit ručně" }).click();
+  await tap(page, ...PART.slice(0, 5), [0.4, 0.9]);
+  const status = page.locator("#photo-outline-status");
+  await expect(status).toHaveText("6 bodů · uzavřený obrys");
+  await drag(page, [0.4, 0.9], PART[5]);
+
+  await next(page);
+  await page.locator("#photo-calibrate").click();
+  await tap(page, PART[0], PART[1]);
+  await page.locator("#photo-known").fill("80");
+  await page.locator("#photo-calibration-apply").click();
+  await expect(page.locator("#photo-scale-status")).toContainText("Měřítko dopočteno ze vzdálenosti 80 mm.");
+  const width = page.locator("#photo-width");
+  expect(Number(await width.inputValue())).toBeCloseTo(80, 0);
+  expect(Number(await page.locator("#photo-depth").inputValue())).toBeCloseTo(60, 0);
+  await width.fill("80");
+  await page.locator("#photo-depth").fill("60");
+  await page.locator("#photo-height").fill("5");
+  await page.locator("#photo-add-hole").click();
+  await page.getByLabel("Otvor 1 X (mm)").fill("30");
+  await expect(page.locator("#photo-status")).toHaveText("Otvor musí ležet uvnitř obrysu s okrajem nejméně 0,1 mm.");
+  await page.getByLabel("Otvor 1 Z (mm)").fill("-15");
+  await next(page);
+  await expect(page.locator("#photo-model-summary")).toContainText("80.00 × 5.00 × 60.00 mm");
+  await next(page);
+  await expect(page.locator("#objects .name")).toHaveText(["Díl z fotografie"]);
+  await expect(page.locator("#toast")).toContainText("Díl vložený do editoru.");
+  await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
+
+  await page.reload();
+  await openPhotoScreen(page);
+  await expect(page.locator("[data-photo-step='3']")).toHaveAttribute("aria-current", "step");
+  await page.locator("#photo-height").fill("8");
+  await next(page);
+  await expect(page.locator("#photo-next")).toHaveText("Aktualizovat díl →");
+  await next(page);
+  await expect(page.locator("#toast")).toContainText("Díl byl aktualizován.");
+  await expect(page.locator("#objects .name")).toHaveText(["Díl z fotografie"]);
+});

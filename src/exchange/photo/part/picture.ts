@@ -1,0 +1,70 @@
+/** What the tools draw over the photo. These colours must be seen on any photo, so they are not those of the page. */
+import type { Vec2 } from "../../../core/model/types.ts";
+import type { Picture } from "./photo-stage.ts";
+import { toStage } from "./photo-view.ts";
+
+export interface Stroke {
+  readonly color: string;
+  readonly width: number;
+  readonly fill?: string;
+}
+
+/** A line through points of the photo; a filled one is closed. */
+export function drawPath({ pen, box }: Picture, points: readonly Vec2[], { color, width, fill }: Stroke): void {
+  pen.beginPath();
+  for (const point of points) pen.lineTo(...toStage(box, point));
+  if (fill) {
+    pen.closePath();
+    pen.fillStyle = fill;
+    pen.fill();
+  }
+  pen.strokeStyle = color;
+  pen.lineWidth = width;
+  pen.lineJoin = "round";
+  pen.stroke();
+}
+
+export function drawDot({ pen, box }: Picture, point: Vec2, options: { active?: boolean; label?: string } = {}): void {
+  const [x, y] = toStage(box, point);
+  pen.beginPath();
+  pen.arc(x, y, options.active ? 10 : 8, 0, 2 * Math.PI);
+  pen.fillStyle = options.active ? "#f6ba61" : "#276de0";
+  pen.fill();
+  pen.strokeStyle = "white";
+  pen.lineWidth = 2.5;
+  pen.stroke();
+  if (!options.label) return;
+  pen.fillStyle = "white";
+  pen.font = "bold 11px sans-serif";
+  pen.textAlign = "center";
+  pen.fillText(options.label, x, y + 4);
+}
+
+const LOUPE = { centre: 49, radius: 39, zoom: 2.3, cross: 9 };
+
+/** What lies under the finger that holds a handle. */
+export function drawLoupe({ pen, photo, box, press }: Picture): void {
+  if (!press || press.handle < 0) return;
+  const { centre, radius, zoom, cross } = LOUPE;
+  const [x, y] = press.point;
+  pen.save();
+  pen.beginPath();
+  pen.arc(centre, centre, radius, 0, 2 * Math.PI);
+  pen.fillStyle = "#0e141e";
+  pen.fill();
+  pen.save();
+  pen.clip();
+  pen.drawImage(photo, centre - x * box.w * zoom, centre - y * box.h * zoom, box.w * zoom, box.h * zoom);
+  pen.restore();
+  pen.strokeStyle = "white";
+  pen.lineWidth = 3;
+  pen.stroke();
+  pen.beginPath();
+  pen.moveTo(centre - cross, centre);
+  pen.lineTo(centre + cross, centre);
+  pen.moveTo(centre, centre - cross);
+  pen.lineTo(centre, centre + cross);
+  pen.lineWidth = 1;
+  pen.stroke();
+  pen.restore();
+}
