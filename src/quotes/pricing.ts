@@ -1,0 +1,196 @@
+/**
+ * What a print job costs. Rates are in whole units of the currency, as they are typed; every result is in whole hundredths.
+ * Grams and hours stay unrounded until the end.
+ */
+
+export interface Rates {
+  /** Of one kWh. */
+  readonly kwh: number;
+  /** Once for the job, and for every hour of printing. */
+  readonly labor: number;
+  readonly laborHour: number;
+  /** In per cent of the costs. */
+  readonly markup: number;
+  readonly discount: number;
+  readonly shipping: number;
+  /** The least that a job costs before the tax. */
+  readonly minPrice: number;
+  /** In per cent; 0 for a workshop that pays none. */
+  readonly vatRate: number;
+  readonly validDays: number;
+}
+
+/** Prices of one kilogram by material, where the workshop has its own. */
+type GenericPrices = Readonly<Record<string, number>> | undefined;
+
+export interface PartToPrice {
+  readonly name: string;
+  /** Of one piece; the hours are as estimated, before the printer's time factor. */
+  readonly grams: number;
+  readonly hours: number;
+  readonly spool?: PricedSpool | null;
+  /** Counts where there is no spool. */
+  readonly material?: string;
+}
+
+export interface PricedSpool {
+  readonly id: number | null;
+  readonly label?: string;
+  /** Of a whole spool, and the grams on it. */
+  readonly priceCents?: number;
+  readonly net?: number;
+  readonly left?: number;
+}
+
+export interface ExtraToPrice {
+  readonly name: string;
+  readonly priceCents: number;
+  /** How many go into one product. */
+  readonly perPiece?: number;
+  readonly stockId?: string | null;
+}
+
+export interface PricedPrinter {
+  readonly watts?: number;
+  readonly wearPerHour?: number;
+  readonly timeFactor?: number;
+}
+
+export interface JobToPrice<Part extends PartToPrice> {
+  readonly parts?: readonly Part[];
+  readonly extras?: readonly ExtraToPrice[];
+  readonly qty?: number;
+  readonly printer?: PricedPrinter | undefined;
+  readonly rates?: Partial<Rates> & { readonly genericPrices?: GenericPrices };
+}
+
+export type QuoteBreakdown<Part extends PartToPrice = PartToPrice> = ReturnType<typeof computeQuote<Part>>;
+
+const MOST_MONEY = 10_000_000;
+const MOST = 1_000_000_000;
+
+/** Each rate with its default and the most that it can be. */
+const RATES: Readonly<Record<keyof Rates, readonly [standard: number, most: number]>> = {
+  kwh: [6, MOST_MONEY],
+  labor: [0, MOST_MONEY],
+  laborHour: [0, MOST_MONEY],
+  markup: [30, 1000],
+  discount: [0, 100],
+  shipping: [0, MOST_MONEY],
+  minPrice: [0, MOST_MONEY],
+  vatRate: [0, 100],
+  validDays: [14, MOST_MONEY],
+};
+
+const ratesBy = (value: (name: keyof Rates) => number): Rates =>
+  Object.fromEntries(Object.keys(RATES).map((name) => [name, value(name as keyof Rates)])) as unknown as Rates;
+
+export const DEFAULT_RATES: Rates = ratesBy((name) => RATES[name][0]);
+
+/** Filaments that aren't in the stock: their usual price of one kilogram. */
+export const GENERIC_MATERIALS: ReadonlyMap<string, { readonly label: string; readonly pricePerKg: number }> = new Map([
+  ["PLA", { label: "PLA (obecné)", pricePerKg: 500 }],
+  ["PETG", { label: "PETG (obecné)", pricePerKg: 550 }],
+  ["ABS", { label: "ABS (obecné)", pricePerKg: 550 }],
+  ["ASA", { label: "ASA (obecné)", pricePerKg: 650 }],
+  ["TPU", { label: "TPU (obecné)", pricePerKg: 900 }],
+]);
+
+/** Records of other devices and empty fields may hold anything: what is no number gives way to `otherwise`. */
+export function within(value: unknown, least = 0, most = MOST, otherwise = 0): number {
+  const number = Number(value ?? Number.NaN);
+  return Number.isFinite(number) ? Math.min(Math.max(number, least), most) : otherwise;
+}
+
+const hundredths = (amount: number) => Math.round(amount * 100);
+const share = (amount: number, percent: number) => Math.round((amount * percent) / 100);
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+/** An empty field takes the default, and a value outside of the bounds the nearest one inside. */
+export const cleanRates = (raw: Partial<Rates> = {}): Rates =>
+  ratesBy((name) => {
+    const [standard, most] = RATES[name];
+    return within(raw[name], 0, most, standard);
+  });
+
+/** What one kilogram of a filament costs that isn't in the stock; an unknown one counts as PLA. */
+export function genericPrice(material: string | undefined, prices: GenericPrices): number {
+  const code = material && GENERIC_MATERIALS.has(material) ? material : "PLA";
+  const own = prices && Object.hasOwn(prices, code) ? prices[code] : undefined;
+  return within(own, 0, 100_000, GENERIC_MATERIALS.get(code)?.pricePerKg);
+}
+
+/** The filament of one piece. */
+export function materialCents({ grams, spool, material }: Omit<PartToPrice, "name">, prices?: GenericPrices): number {
+  const used = within(grams, 0, 1_000_000);
+  const net = within(spool?.net);
+  if (net > 0) return Math.round((within(spool?.priceCents) * used) / net);
+  return hundredths((genericPrice(material, prices) * used) / 1000);
+}
+
+export function computeQuote<Part extends PartToPrice>(job: JobToPrice<Part>) {
+  const { parts = [], printer } = job;
+  const rates = { ...cleanRates(job.rates), genericPrices: job.rates?.genericPrices };
+  const qty = Math.round(within(job.qty, 1, 100_000, 1));
+  const timeFactor = within(printer?.timeFactor, 0.3, 3, 1);
+  const lines = parts.map((part) => ({
+    ...part,
+    grams: within(part.grams, 0, 1_000_000),
+    hours: within(part.hours, 0, 10_000) * timeFactor,
+    /** Of one piece. */
+    materialCents: materialCents(part, rates.genericPrices),
+  }));
+  const extraLines = (job.extras ?? [])
+    .filter(({ name }) => name)
+    .map((extra) => ({
+      ...extra,
+      priceCents: Math.round(within(extra.priceCents)),
+      perPiece: within(extra.perPiece, 0, 10_000, 1),
+    }));
+  const gramsPiece = sum(lines.map(({ grams }) => grams));
+  const hoursPiece = sum(lines.map(({ hours }) => hours));
+  const hours = hoursPiece * qty;
+
+  const material = sum(lines.map((line) => line.materialCents)) * qty;
+  const energy = hundredths(((hours * within(printer?.watts)) / 1000) * rates.kwh);
+  const wear = hundredths(hours * within(printer?.wearPerHour));
+  const labor = hundredths(rates.labor + rates.laborHour * hours);
+  const extras = Math.round(sum(extraLines.map(({ priceCents, perPiece }) => priceCents * perPiece)) * qty);
+  const costs = material + energy + wear + labor + extras;
+  const markup = share(costs, rates.markup);
+  const shipping = hundredths(rates.shipping);
+  const full = costs + markup + shipping;
+  const discount = share(full, rates.discount);
+
+  const least = hundredths(rates.minPrice);
+  const minApplied = full - discount < least;
+  const net = minApplied ? least : full - discount;
+  const vat = share(net, rates.vatRate);
+  const total = net + vat;
+  return {
+    qty,
+    /** For one piece, with the time that the printer really takes. */
+    lines,
+    extraLines,
+    gramsPiece,
+    hoursPiece,
+    grams: gramsPiece * qty,
+    hours,
+    material,
+    energy,
+    wear,
+    labor,
+    extras,
+    markup,
+    shipping,
+    discount,
+    /** The least price took the place of the computed one. */
+    minApplied,
+    /** Before the tax. */
+    net,
+    vat,
+    total,
+    unitPrice: Math.round(total / qty),
+    rates,
+  };
+}
