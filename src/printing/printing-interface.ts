@@ -187,3 +187,22 @@ export type SliceInWorker = (
   options?: SliceOptions,
   watch?: SliceWatch,
 ) => Promise<SliceResult>;
+
+/** What a slicer says of a print. */
+export interface SlicerFileInfo {
+  readonly seconds?: number | undefined;
+  /** In the slicer's order, without those that aren't used. */
+  readonly filaments: readonly UsedFilament[];
+  readonly source: "gcode" | "3mf";
+}
+
+export interface UsedFilament {
+  readonly grams: number;
+  readonly meters?: number | undefined;
+  /** Material in capitals; may be empty, like the colour, which stands as the slicer wrote it. */
+  readonly type: string;
+  readonly color: string;
+}
+
+/** Reads G-code and sliced 3MF packages; a refusal is an error with the message to show. */
+export type ReadSlicerFile = (file: File) => Promise<SlicerFileInfo>;
