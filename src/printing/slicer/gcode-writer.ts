@@ -21,10 +21,14 @@ const LAYER_SECONDS = 0.6;
 const CORNER_SPEED = 8;
 /** In mm: nobody moves less. */
 const NO_WAY = 0.01;
+const LINES_TO_JOIN = 500;
 
 export function createGcodeWriter(settings: SliceSettings): GcodeWriter {
   const { material, layerHeight, speeds, accel } = settings;
+  /** Joined lines, and the last ones: millions of short texts would keep the memory busy. */
   const body: string[] = [];
+  let lines: string[] = [];
+  let totalLines = 0;
   /** mm of filament for each mm of a line as wide as this. */
   const filamentFor = (width: number) => (width * layerHeight * material.flow) / FILAMENT_AREA;
   let [x, y] = [0, 0];
@@ -32,24 +36,31 @@ export function createGcodeWriter(settings: SliceSettings): GcodeWriter {
   let seconds = START_SECONDS;
 
   function move(toX: number, toY: number, speed: number, perMm?: number): void {
+    if (lines.length > LINES_TO_JOIN) joinLines();
     const way = Math.hypot(toX - x, toY - y);
     if (perMm === undefined ? way <= NO_WAY : way < NO_WAY) return;
     const place = `X${toX.toFixed(2)} Y${toY.toFixed(2)}`;
     const feed = `F${Math.round(speed * 60)}`;
     if (perMm === undefined) {
-      body.push(`G0 ${place} ${feed}`);
+      lines.push(`G0 ${place} ${feed}`);
     } else {
       filament += way * perMm;
-      body.push(`G1 ${place} E${filament.toFixed(4)} ${feed}`);
+      lines.push(`G1 ${place} E${filament.toFixed(4)} ${feed}`);
     }
     seconds += moveSeconds(way, speed, accel);
     [x, y] = [toX, toY];
   }
 
+  function joinLines(): void {
+    body.push(lines.join("\n"));
+    totalLines += lines.length;
+    lines = [];
+  }
+
   return {
     beginLayer(index, z) {
-      body.push(`;LAYER:${index}`, `G0 Z${z.toFixed(2)} F1200`);
-      if (index === 1) body.push("M106 S255 ; zapnout chlazeni tisku");
+      lines.push(`;LAYER:${index}`, `G0 Z${z.toFixed(2)} F1200`);
+      if (index === 1) lines.push("M106 S255 ; zapnout chlazeni tisku");
       seconds += LAYER_SECONDS;
     },
     printLoop(path, speed, width = LINE_WIDTH) {
@@ -70,11 +81,11 @@ export function createGcodeWriter(settings: SliceSettings): GcodeWriter {
       const meters = rounded(filament / 1000, 2);
       const minutes = Math.max(1, Math.round(seconds / 60));
       const timeText = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
-      const head = header(settings, { filament, meters, grams, timeText });
-      const lines = [...head, ...startCode(settings)];
+      joinLines();
+      const start = [...header(settings, { filament, meters, grams, timeText }), ...startCode(settings)];
       const end = endCode(settings);
-      const totalLines = lines.length + body.length + end.length;
-      const gcode = [lines.join("\n"), body.join("\n"), end.join("\n")].join("\n");
+      totalLines += start.length + end.length;
+      const gcode = [...start, ...body, ...end].join("\n");
       return { gcode, stats: { grams, meters, minutes, timeText, totalLines } };
     },
   };

@@ -8,6 +8,12 @@ export interface SliceRequest {
   readonly options: SliceOptions | undefined;
 }
 
-answerRequests<SliceRequest, SliceResult>(async ({ triangles, options }, onProgress) =>
-  sliceMeshesToGcode(await solidLibrary(), triangles, options, onProgress),
-);
+answerRequests<SliceRequest, SliceResult>(async ({ triangles, options }, onProgress) => {
+  try {
+    return sliceMeshesToGcode(await solidLibrary(), triangles, options, onProgress);
+  } catch (error) {
+    // A refusal is a plain error. All others are faults, such as a lack of memory, in words that help nobody.
+    if (error instanceof Error && error.name === "Error") throw error;
+    throw new Error("Slicování se nepodařilo.");
+  }
+});

@@ -1,0 +1,65 @@
+import { readFile } from "node:fs/promises";
+import type { Route } from "@playwright/test";
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+test("a part is sliced, looked through and saved", async ({ page }) => {
+  await makeProject(page, "Stojan");
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await page.getByRole("button", { name: "Koule", exact: true }).click();
+  await page.evaluate(() => {
+    const printer = { name: "Malá", bedX: 30, bedY: 120, bedZ: 120 };
+    localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
+  });
+  await page.locator("#header-export").click();
+  await page.getByLabel("Exportovat").selectOption("Kvádr 1");
+  await expect(page.locator("#export-bed-fit")).toHaveText(/^⚠ Přesahuje podložku Malá/);
+  await page.getByRole("button", { name: "Offline Slicer" }).click();
+
+  const label = page.locator("#slicer-layer-label");
+  await expect(page.locator("#toast")).toHaveText(/^Naslicováno: 200 vrstev · [\d.]+ g · \d+m$/);
+  await expect(page.locator("#slicer-printer-info")).toHaveText("Tiskárna: Malá (30×120×120 mm)");
+  await expect(page.locator("#slicer-warning")).toHaveText(/^⚠ Přesahuje podložku Malá/);
+  await expect(label).toHaveText("101 / 200 (Z = 20.20 mm)");
+  await page.getByLabel("Náhled vrstvy").press("Home");
+  await expect(label).toHaveText("1 / 200 (Z = 0.20 mm)");
+  const drawn = await page.locator("#slicer-canvas").evaluate((canvas: HTMLCanvasElement) => {
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+    return new Set(Array.from({ length: data.length / 4 }, (_, i) => data.slice(4 * i, 4 * i + 3).join(" "))).has(
+      "45 212 191",
+    );
+  });
+  expect(drawn).toBe(true);
+
+  await page.getByLabel("Výška vrstvy").selectOption("0,28 mm (rychlá)");
+  await page.getByRole("button", { name: "Naslicovat vrstvy" }).click();
+  await expect(page.locator("#slicer-layers")).toHaveText("143 vrstev");
+  const [file] = await Promise.all([page.waitForEvent("download"), page.click("#slicer-download")]);
+  expect(file.suggestedFilename()).toBe("Kvádr-1.gcode");
+  expect(await readFile(await file.path(), "utf8")).toContain("; model = Kvádr 1\n; printer_model = Malá\n");
+});
+
+test("slicing shows how far it is and can be stopped; what failed leaves the last result", async ({ page }) => {
+  await makeProject(page, "Stojan");
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await page.locator("#header-print").click();
+  await page.getByRole("button", { name: "Offline slicer (G-code)" }).click();
+  const run = page.getByRole("button", { name: "Naslicovat vrstvy" });
+  const layers = page.locator("#slicer-layers");
+  await expect(layers).toHaveText("200 vrstev");
+
+  // The slicer waits for its library.
+  const waiting: Route[] = [];
+  await page.route("**/*.wasm", (route) => void waiting.push(route));
+  await run.click();
+  await expect(page.getByText("Slicuji vrstvy… 0 %")).toBeVisible();
+  await page.getByRole("button", { name: "Zastavit výpočet" }).click();
+  await expect(run).toBeEnabled();
+  await expect(page.locator("#slicer-error")).toBeEmpty();
+
+  await run.click();
+  await expect(page.getByText("Slicuji vrstvy… 0 %")).toBeVisible();
+  await page.route("**/*.wasm", (route) => route.abort());
+  for (const route of waiting) await route.abort().catch(() => {});
+  await expect(page.locator("#slicer-error")).toHaveText("Slicování se nepodařilo.");
+  await expect(layers).toHaveText("200 vrstev");
+});
