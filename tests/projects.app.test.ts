@@ -109,7 +109,7 @@ test("parts go into the library under tags, and back into a project", async ({ p
 
   await goTo(page, "library");
   await page.getByLabel("Akce položky Kostka").click();
-  await page.getByText("Odebrat", { exact: true }).click();
+  await page.getByLabel("Odebrat z Knihovny Kostka").click();
   await page.getByRole("button", { name: "Odebrat z Knihovny", exact: true }).click();
   await expect(page.locator("#library-empty")).toBeVisible();
 });
