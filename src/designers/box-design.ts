@@ -1,5 +1,4 @@
 /** The box in the configurator: its sizes are ordinary fields; lid, dividers, colours and sets have controls of their own. */
-
 import { byId, input, onPress, showFill } from "../core/platform/elements.ts";
 import { download } from "../core/platform/files.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";

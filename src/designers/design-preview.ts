@@ -29,6 +29,7 @@ export function createDesignPreview(): DesignPreview {
   const setBusy = (busy: boolean) => canvas.classList.toggle("busy", busy);
 
   function hide() {
+    setBusy(false);
     reveal(canvas, false);
     reveal(facts, false);
   }
