@@ -38,7 +38,14 @@ function setup() {
 test("parts are measured with the gap between them, and lie on the printer with Z up", async () => {
   const { analyzePart } = setup();
   const parts = [await analyzePart(bar(30)), await analyzePart({ ...bar(30), x: 36 })];
-  expect(meshMetrics(parts)).toEqual({ x: 66, y: 10, z: 20, volumeCm3: 12, gramsPla: expect.closeTo(14.88), triangles: 24 });
+  expect(meshMetrics(parts)).toEqual({
+    x: 66,
+    y: 10,
+    z: 20,
+    volumeCm3: 12,
+    gramsPla: expect.closeTo(14.88),
+    triangles: 24,
+  });
   const heights = printerPositions(parts[1]!).filter((_, i) => i % 3 === 2);
   expect([Math.min(...heights), Math.max(...heights)]).toEqual([0, 10]);
 });

@@ -56,12 +56,11 @@ function pot({ shape, diameter, height, wall, style, drain, drainDiameter }: Pla
     throw new Error("Odtokový otvor musí být menší než vnitřní dno květináče.");
   }
 
-  // The cavity reaches above the pot. A square one is rounded at the top, too, which would thin and shorten the wall: it
-  // is made taller and cut off at its height.
-  const above = shape === "square" ? Math.max(2, 0.16 * diameter) : 0;
-  const depth = height - floor + 2;
-  const ribs = Math.max(18, 0.78 * diameter - 2 * wall);
   const ribbed = style === "ribbed";
+  const ribs = Math.max(18, 0.78 * diameter - 2 * wall);
+  // A square body is rounded at the top, too, which would thin and shorten the wall: it is made taller and cut off.
+  const above = shape === "square" && !ribbed ? Math.max(2, 0.16 * diameter) : 0;
+  const depth = height - floor + 2;
   const outside = ribbed ? star(shape, diameter, height) : standing(shape, diameter, height, 0, above);
   const cavity = ribbed
     ? cylinder([ribs, depth, ribs], [0, floor + depth / 2, 0])
