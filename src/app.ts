@@ -79,6 +79,7 @@ import { setupPrint } from "./printing/print.ts";
 import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { setupSlicer } from "./printing/slicer/slicer-dialog.ts";
+import { setupQuotes } from "./quotes/quotes.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 import { createWorkspace } from "./shells/workspace.ts";
 import { setupPrintStock } from "./workshop/print-stock.ts";
@@ -183,6 +184,7 @@ async function start() {
   const names = setupNameDialog(session, repository);
   const workshop = setupPrintStock({ printerCatalog, printerBrands, listProjects: repository.list });
   for (const screen of ["stock", "settings"] as const) session.onShow(screen, workshop.open);
+  setupQuotes({ stock: workshop });
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   void setupLocalShelf(session);

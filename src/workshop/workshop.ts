@@ -75,7 +75,7 @@ export function createWorkshop() {
   }
 
   /** Edits a record as it is stored now: the one on the screen may be older. Answers the new state. */
-  const update = <Name extends "spools" | "printers">(
+  const update = <Name extends "spools" | "printers" | "quotes">(
     name: Name,
     id: number,
     edit: (record: WorkshopRecords[Name]) => WorkshopRecords[Name],

@@ -1,0 +1,26 @@
+/** What the quotes ask of the documents that are made from them. */
+import type { QuoteRecord } from "../core/model/workshop-records.ts";
+
+/** The documents on offer for an order, by the name of their template. */
+export const QUOTE_DOCS = {
+  quote: "💰 Cenová nabídka",
+  deposit: "⚡ Zálohová výzva",
+  jobsheet: "🛠️ Zakázkový list",
+  handover: "📦 Předávací protokol",
+  invoice: "🧾 Faktura",
+};
+export type QuoteDocument = keyof typeof QUOTE_DOCS;
+
+/** A quote as the customer sees it, saved or not. */
+export type QuoteToShow = Pick<QuoteRecord, "createdAt" | "spool" | "job" | "cost" | "meta">;
+
+export interface QuoteDocuments {
+  /** Opens the quote's page for printing, or for saving as a PDF. */
+  print(quote: QuoteToShow): void;
+  /** Saves the quote's page as a file. */
+  download(quote: QuoteToShow): void;
+  /** Opens a document in the studio, filled from the quote. */
+  openStudioWith(document: QuoteDocument, quote: QuoteRecord): void;
+  /** Opens the card with everything that goes to the customer with the finished order. */
+  openOrderCard(quote: QuoteRecord): void;
+}

@@ -1,0 +1,96 @@
+/** Asks how an order ended, and takes what it used off the stock. */
+import { rounded } from "../../core/model/numbers.ts";
+import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import { fieldsOf } from "../../core/platform/controls.ts";
+import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { loadExtras, saveExtras } from "../../core/store/extras.ts";
+import { STOCK_STORES } from "../../core/store/workshop-db.ts";
+import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import { extraCuts, filamentCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
+
+/** Answers the function that asks about one order. */
+export function setupFinishDialog({
+  workshop,
+  setNotice,
+  renderExtrasStock,
+}: PrintStock): (quote: QuoteRecord) => void {
+  const fields = fieldsOf("finish-form");
+  const box = dialog("finish-dialog");
+  const deduct = input("finish-deduct");
+  const log = input("finish-log");
+  let order: QuoteRecord | undefined;
+
+  function open(quote: QuoteRecord) {
+    order = quote;
+    const filament = filamentCuts(quote, workshop.spools).map(
+      ({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`,
+    );
+    const extras = extraCuts(quote, loadExtras()).map(({ item, count }) => `${item.name} ${count} ks`);
+    byId("finish-title").textContent = `✓ Hotovo: ${quote.job?.job || "zakázka"}`;
+    fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
+    log.checked = true;
+    deduct.checked = filament.length > 0;
+    deduct.disabled = filament.length === 0;
+    byId("finish-filament").textContent = filament.length
+      ? `Odečíst ze skladu: ${filament.join(", ")}`
+      : "Nabídka nemá přiřazenou cívku ze skladu";
+    byId("finish-extras").textContent = extras.length
+      ? `Ze skladu dalších položek se odečte: ${extras.join(", ")}.`
+      : "";
+    box.showModal();
+  }
+
+  async function save() {
+    const submit = button("finish-save");
+    if (!order || submit.disabled) return;
+    submit.disabled = true;
+    const { id } = order;
+    const end: OrderEnd = {
+      actualHours: fields.number("hours"),
+      takesFilament: deduct.checked,
+      isLogged: log.checked,
+      printerId: workshop.selectedPrinter()?.id,
+      createdAt: new Date().toISOString(),
+    };
+    // After a failure the dialog stays open with what was typed.
+    await run(async () => {
+      const done = await finish(id, end).catch((error: Error) => {
+        throw new Error(`Dokončení zakázky se nepovedlo: ${error.message}`);
+      });
+      box.close();
+      setNotice(done);
+    });
+    submit.disabled = false;
+  }
+
+  /** The records change together or not at all. Answers what to say about it. */
+  async function finish(id: number, end: OrderEnd): Promise<string> {
+    const { quote, spools } = await workshop.change(STOCK_STORES, async (stores) => {
+      const quote = await stores.quotes.get(id);
+      if (!quote) throw new Error("Tento záznam už v dílně není.");
+      // Another window may have been quicker; the stock must not pay twice.
+      if (quote.finished) throw new Error("Zakázka už je hotová.");
+      const stock = { spools: await stores.spools.getAll(), printers: await stores.printers.getAll() };
+      const changes = finishedOrder(quote, stock, end);
+      for (const spool of changes.spools) await stores.spools.put(spool);
+      if (changes.printer) await stores.printers.put(changes.printer);
+      if (changes.print) await stores.prints.add(changes.print);
+      await stores.quotes.put(changes.quote);
+      return changes;
+    });
+    const items = loadExtras();
+    const cuts = extraCuts(quote, items);
+    const isKept = cuts.length === 0 || saveExtras(withoutExtras(items, cuts));
+    renderExtrasStock();
+    const name = quote.job?.job ?? "";
+    if (!isKept) return `Zakázka „${name}“ je hotová, ale sklad dalších položek zařízení odmítlo uložit.`;
+    const documents = "Doklady (předávací protokol, faktura) najdeš v nabídce 📄 Doklady.";
+    return spools.length
+      ? `Zakázka „${name}“ je hotová – filament odečten ze skladu. ${documents}`
+      : `Zakázka „${name}“ je hotová. ${documents}`;
+  }
+
+  fields.onSubmit(() => void save());
+  return open;
+}

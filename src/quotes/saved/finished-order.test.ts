@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import type { PrinterRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
+import { extraCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
+
+const spool: SpoolRecord = { id: 7, label: "PLA · Černá", material: "PLA", net: 800, left: 500, priceCents: 40_000 };
+const printer = { id: 3, name: "Dílna 250", timeFactor: 1 } as PrinterRecord;
+const stock = { spools: [spool], printers: [printer] };
+const end: OrderEnd = {
+  actualHours: 0,
+  takesFilament: true,
+  isLogged: true,
+  printerId: 3,
+  createdAt: "2026-12-20T10:00:00.000Z",
+};
+const quote: QuoteRecord = {
+  id: 1,
+  createdAt: "2026-12-01",
+  status: "approved",
+  job: { job: "Držák", qty: 2, hours: 1.5 },
+  spool: { id: 7, label: "PLA · Černá" },
+  cost: { used: 40, total: 9097 },
+};
+const part = (grams: number, id: number | null) => ({ name: "", material: "PLA", hours: 1, grams, spool: { id } });
+
+test("a calculated order takes its filament off the spool and is logged with all its pieces", () => {
+  expect(finishedOrder(quote, stock, end)).toEqual({
+    quote: { ...quote, status: "done", finished: true, actualHours: null },
+    spools: [{ ...spool, left: 460 }],
+    printer: undefined,
+    print: {
+      createdAt: end.createdAt,
+      job: "Držák",
+      spoolId: 7,
+      spoolLabel: "PLA · Černá",
+      printerId: 3,
+      printerName: "Dílna 250",
+      pct: 5,
+      hours: 3,
+      status: "ok",
+      reason: "",
+      note: "Zakázka 2 ks",
+    },
+  });
+});
+
+test("parts on one spool are taken together, never below nothing", () => {
+  const model = { ...quote, job: { ...quote.job, qty: 3 }, parts: [part(12.5, 7), part(7.5, 7), part(50, null)] };
+  expect(finishedOrder(model, stock, end).spools).toEqual([{ ...spool, left: 440 }]);
+  const short = { ...stock, spools: [{ ...spool, left: 15 }] };
+  expect(finishedOrder(model, short, end).spools[0]?.left).toBe(0);
+  const untouched = finishedOrder(model, stock, { ...end, takesFilament: false });
+  expect(untouched).toMatchObject({ spools: [], print: { spoolId: 7 } });
+});
+
+test("generic filament is logged by its name and takes nothing", () => {
+  const generic = { ...quote, spool: { id: null, label: "PETG (obecné)" } };
+  expect(finishedOrder(generic, stock, end)).toMatchObject({
+    spools: [],
+    print: { spoolId: null, spoolLabel: "PETG (obecné)", pct: 0 },
+  });
+});
+
+test("the real time of an estimated print corrects the printer", () => {
+  const took = { ...end, actualHours: 3 };
+  const estimated = { ...quote, job: { ...quote.job, hoursRaw: 2 } };
+  const changes = finishedOrder(estimated, stock, took);
+  expect(changes).toMatchObject({ printer: { timeFactor: 1.3 }, quote: { actualHours: 3 }, print: { hours: 6 } });
+  expect(finishedOrder(quote, stock, took).printer).toBeUndefined();
+});
+
+test("bought pieces are taken where they are counted", () => {
+  const items = [
+    { id: "magnet", name: "Magnet", priceCents: 350, stock: 3 },
+    { id: "screw", name: "Šroub", priceCents: 100, stock: null },
+  ];
+  const extras = items.map(({ id, name, priceCents }) => ({ name, priceCents, perPiece: 4, stockId: id }));
+  const cuts = extraCuts({ ...quote, extras }, items);
+  expect(cuts).toEqual([{ item: items[0], count: 8 }]);
+  expect(withoutExtras(items, cuts).map(({ stock }) => stock)).toEqual([0, null]);
+});

@@ -1,0 +1,111 @@
+/** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
+import { rounded } from "../../core/model/numbers.ts";
+import type {
+  NewRecord,
+  PrinterRecord,
+  PrintLogRecord,
+  QuoteRecord,
+  SpoolRecord,
+} from "../../core/model/workshop-records.ts";
+import type { ExtraItem } from "../../core/store/extras.ts";
+import { calibratedFactor, deductions, extraDeductions } from "../order-stock.ts";
+
+export interface FilamentCut {
+  readonly spool: SpoolRecord;
+  readonly grams: number;
+}
+
+export interface ExtraCut {
+  readonly item: ExtraItem;
+  readonly count: number;
+}
+
+/** What the person says about the finished print. */
+export interface OrderEnd {
+  /** Of one piece; 0 when nobody looked. */
+  readonly actualHours: number;
+  readonly takesFilament: boolean;
+  readonly isLogged: boolean;
+  /** The printer in use, for quotes that name none. */
+  readonly printerId: number | undefined;
+  readonly createdAt: string;
+}
+
+export interface OrderChanges {
+  readonly quote: QuoteRecord;
+  readonly spools: readonly SpoolRecord[];
+  readonly printer?: PrinterRecord | undefined;
+  readonly print?: NewRecord<PrintLogRecord> | undefined;
+}
+
+const piecesOf = ({ job }: QuoteRecord) => Math.max(1, Number(job?.qty) || 1);
+
+/** The filament that the order has used, from spools that are still in the stock. */
+export function filamentCuts(quote: QuoteRecord, spools: readonly SpoolRecord[]): FilamentCut[] {
+  const { parts, spool, cost } = quote;
+  const qty = piecesOf(quote);
+  const used = parts?.length ? parts : [{ spool: spool ?? null, grams: (cost?.used || 0) / qty }];
+  return deductions(used, qty).flatMap(({ spoolId, grams }) => {
+    const found = spools.find(({ id }) => id === spoolId);
+    return found ? [{ spool: found, grams }] : [];
+  });
+}
+
+/** The bought pieces that the order has used, as far as somebody counts them. */
+export const extraCuts = (quote: QuoteRecord, items: readonly ExtraItem[]): ExtraCut[] =>
+  extraDeductions(quote.extras, piecesOf(quote)).flatMap(({ stockId, count }) => {
+    const item = items.find(({ id }) => id === stockId);
+    return item && item.stock !== null ? [{ item, count }] : [];
+  });
+
+export const withoutExtras = (items: readonly ExtraItem[], cuts: readonly ExtraCut[]): ExtraItem[] =>
+  items.map((item) => {
+    const cut = cuts.find(({ item: { id } }) => id === item.id);
+    return cut && item.stock !== null ? { ...item, stock: Math.max(0, item.stock - cut.count) } : item;
+  });
+
+export function finishedOrder(
+  quote: QuoteRecord,
+  stock: { readonly spools: readonly SpoolRecord[]; readonly printers: readonly PrinterRecord[] },
+  end: OrderEnd,
+): OrderChanges {
+  const { actualHours } = end;
+  const cuts = filamentCuts(quote, stock.spools);
+  const printer =
+    stock.printers.find(({ id }) => id === quote.meta?.printerId) ??
+    stock.printers.find(({ id }) => id === end.printerId);
+  const estimate = quote.job?.hoursRaw ?? 0;
+  return {
+    quote: { ...quote, status: "done", finished: true, actualHours: actualHours > 0 ? actualHours : null },
+    spools: end.takesFilament
+      ? cuts.map(({ spool, grams }) => ({ ...spool, left: rounded(Math.max(0, (spool.left || 0) - grams), 2) }))
+      : [],
+    printer:
+      printer && estimate > 0 && actualHours > 0
+        ? { ...printer, timeFactor: calibratedFactor(printer.timeFactor, estimate, actualHours) }
+        : undefined,
+    print: end.isLogged ? loggedOrder(quote, cuts[0], printer, end) : undefined,
+  };
+}
+
+function loggedOrder(
+  quote: QuoteRecord,
+  cut: FilamentCut | undefined,
+  printer: PrinterRecord | undefined,
+  { actualHours, createdAt }: OrderEnd,
+): NewRecord<PrintLogRecord> {
+  const qty = piecesOf(quote);
+  return {
+    createdAt,
+    job: quote.job?.job || "Zakázka",
+    spoolId: cut?.spool.id ?? null,
+    spoolLabel: cut?.spool.label ?? quote.spool?.label ?? "",
+    printerId: printer?.id ?? null,
+    printerName: printer?.name ?? "",
+    pct: cut && cut.spool.net > 0 ? Math.round((cut.grams / cut.spool.net) * 100) : 0,
+    hours: (actualHours || quote.job?.hours || 0) * qty,
+    status: "ok",
+    reason: "",
+    note: `Zakázka ${qty} ks`,
+  };
+}

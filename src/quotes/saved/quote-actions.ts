@@ -1,0 +1,98 @@
+/** What can be done with a saved quote: the controls of its card. */
+import { labelOf, quoteStatusLabels } from "../../core/model/workshop-labels.ts";
+import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
+import { confirmDialog } from "../../core/platform/dialogs.ts";
+import { make } from "../../core/platform/elements.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import { QUOTE_DOCS, type QuoteDocument, type QuoteDocuments } from "../quote-documents.ts";
+
+export interface QuoteActionsOptions {
+  stock: PrintStock;
+  /** Asks how the order ended, and ends it. */
+  finishOrder(quote: QuoteRecord): void;
+  /** Without documents the card has no buttons for them. */
+  documents?: QuoteDocuments | undefined;
+}
+
+export function createQuoteActions({ stock, finishOrder, documents }: QuoteActionsOptions) {
+  const { workshop, setNotice, openLogDialog } = stock;
+
+  async function setStatus({ id }: QuoteRecord, status: QuoteStatus) {
+    const { job } = await workshop.update("quotes", id, (stored) => ({ ...stored, status }));
+    const state = `Stav nabídky „${job?.job}“: ${quoteStatusLabels[status]}`;
+    setNotice(status === "paid" ? `${state} — Karta zakázky a ZIP jsou připravené.` : `${state}.`);
+  }
+
+  function statusPicker(quote: QuoteRecord): HTMLSelectElement {
+    const current = labelOf(quoteStatusLabels, quote.status) ? quote.status : "draft";
+    const picker = picking(`Stav nabídky ${quote.job?.job}`, quoteStatusLabels);
+    picker.className = "quote-status";
+    picker.dataset.status = picker.value = current;
+    picker.addEventListener("change", () => {
+      const status = picker.value as QuoteStatus;
+      // The card is drawn anew once the new state is stored.
+      picker.value = current;
+      if (status === "done" && !quote.finished) finishOrder(quote);
+      else void run(() => setStatus(quote, status));
+    });
+    return picker;
+  }
+
+  function remove({ id, job }: QuoteRecord) {
+    const act = async () => {
+      await workshop.change(["quotes"], ({ quotes }) => quotes.delete(id));
+      setNotice("Nabídka odstraněna.");
+    };
+    confirmDialog(`Smazat nabídku „${job?.job}“?`, "Nabídka bude odstraněna z přehledu.", act, "Smazat nabídku");
+  }
+
+  /** Quotes from before there was a logo get the present one. */
+  const withLogo = (quote: QuoteRecord) => ({
+    ...quote,
+    meta: { ...quote.meta, logo: quote.meta?.logo || workshop.profile.logo },
+  });
+
+  function documentControls(quote: QuoteRecord, { openStudioWith, openOrderCard }: QuoteDocuments): HTMLElement[] {
+    const picker = picking(`Vytvořit doklad k zakázce ${quote.job?.job}`, { "": "📄 Doklady…", ...QUOTE_DOCS });
+    picker.addEventListener("change", () => {
+      const document = picker.value as QuoteDocument;
+      picker.value = "";
+      openStudioWith(document, quote);
+    });
+    const isPaid = quote.status === "paid";
+    const card = action(isPaid ? "📦 Karta zakázky" : "📦 Karta", () => openOrderCard(quote));
+    if (isPaid) card.className = "primary";
+    return [picker, card];
+  }
+
+  return (quote: QuoteRecord): HTMLElement => {
+    const actions = make("div", "row-actions");
+    actions.append(statusPicker(quote));
+    if (documents) actions.append(...documentControls(quote, documents));
+    actions.append(action("🖨️ Zapsat tisk", () => openLogDialog({ quote })));
+    if (documents) {
+      actions.append(
+        action("📄 PDF", () => documents.print(withLogo(quote))),
+        action("HTML", () => documents.download(withLogo(quote))),
+      );
+    }
+    const removing = action("Smazat", () => remove(quote));
+    removing.className = "danger";
+    actions.append(removing);
+    return actions;
+  };
+}
+
+function picking(label: string, choices: Readonly<Record<string, string>>): HTMLSelectElement {
+  const picker = make("select");
+  picker.ariaLabel = label;
+  picker.append(...Object.entries(choices).map(([value, text]) => new Option(text, value)));
+  return picker;
+}
+
+function action(text: string, act: () => unknown): HTMLButtonElement {
+  const button = make("button", "", text);
+  button.addEventListener("click", act);
+  return button;
+}
