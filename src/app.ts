@@ -80,6 +80,7 @@ import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { setupSlicer } from "./printing/slicer/slicer-dialog.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
+import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 import { createWorkspace } from "./shells/workspace.ts";
 import { setupPrintStock } from "./workshop/print-stock.ts";
@@ -146,6 +147,7 @@ async function start() {
   editor.setSettings();
   const workspace = createWorkspace(editor.available ? editor.openSculpt : undefined);
   setupMobileEditor(workspace);
+  if (editor.available) setupDesktopShell(workspace);
   setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
   const { startInsert, insert, onCreate } = createHandOffs(session, editor);
   if (editor.available) {

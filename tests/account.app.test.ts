@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { expect, makeProject, test } from "./app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
 
 const PASSWORD = "tři dlouhá slova";
@@ -131,7 +131,7 @@ test("one project edited on two devices without a connection: the later edit sta
     await page.context().setOffline(false);
   };
   const addBox = async (page: Page) => {
-    await page.click("[data-add=box]");
+    await add(page);
     await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   };
   const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
@@ -156,8 +156,7 @@ test("one project edited on two devices without a connection: the later edit sta
   await reconnect(phone);
   await expect(phone.locator("#toast")).toHaveText("Projekt aktualizován z druhého zařízení.");
   for (const page of [phone, pc]) await hasBodies(page, 2);
-  await pc.click("#mobile-menu");
-  await pc.click("#recovery-open");
+  await chooseInMenu(pc, "Soubor", "Uložené verze");
   await expect(pc.locator(".recovery-item").first()).toHaveText(/· 1 těles · z druhého zařízení$/);
 });
 

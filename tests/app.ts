@@ -62,3 +62,15 @@ export async function makeProject(page: Page, name: string): Promise<void> {
   await page.locator("#name-submit").click();
   await expect(page.locator("#project-title")).toHaveText(name);
 }
+
+/** Presses a button of the panel that adds parts to the open project, in a PC's window. */
+export async function add(page: Page, name = "Kvádr"): Promise<void> {
+  await page.locator("#pc-add-toggle").click();
+  await page.locator("#pc-add").getByRole("button", { name, exact: true }).click();
+}
+
+/** Chooses an entry of a PC's menus. */
+export async function chooseInMenu(page: Page, menu: string, entry: string): Promise<void> {
+  await page.locator("#pc-menubar").getByText(menu, { exact: true }).click();
+  await page.locator("#pc-dropdown").getByText(entry, { exact: true }).click();
+}

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "./app.ts";
+import { add, chooseInMenu, expect, test } from "./app.ts";
 
 const goTo = (page: Page, screen: string) => page.evaluate((name) => location.assign(`#${name}`), screen);
 const menuOf = (page: Page, name: string) => page.getByLabel(`Akce projektu ${name}`, { exact: true });
@@ -84,14 +84,13 @@ test("a card menu stays between the header and the bar at the lower edge", async
 test("parts go into the library under tags, and back into a project", async ({ page }) => {
   await makeProject(page, "Box");
   await goTo(page, "editor");
-  await page.getByRole("button", { name: "Kvádr" }).click();
+  await add(page);
   await page.keyboard.press("Control+z");
   await expect(page.locator("#objects")).not.toContainText("Kvádr");
   await page.keyboard.press("Control+y");
   await expect(page.locator("#objects")).toContainText("Kvádr");
 
-  await page.locator("#mobile-menu").click();
-  await page.getByText("Uložit díly do Knihovny").first().click();
+  await chooseInMenu(page, "Soubor", "Uložit díly do Knihovny");
   await page.locator("dialog[open]").getByLabel("Název", { exact: true }).fill("Kostka");
   await page.getByLabel("Štítky oddělené čárkou").fill(" Držák, dílna, držák ,, ");
   await page.locator("#library-save").click();

@@ -1,22 +1,20 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "./app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "./app.ts";
 
-const addBox = (page: Page) => page.click("[data-add=box]");
 const saved = (page: Page) => expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
 const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
 
 test("an edit is saved by itself and found again, and so is the state before it", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await addBox(page);
+  await add(page);
   await saved(page);
-  await addBox(page);
+  await add(page);
   await saved(page);
   await page.reload();
   await expect(page.locator("#project-title")).toHaveText("Krabička");
   await hasBodies(page, 2);
 
-  await page.click("#mobile-menu");
-  await page.click("#recovery-open");
+  await chooseInMenu(page, "Soubor", "Uložené verze");
   await expect(page.locator(".recovery-item")).toHaveText([/· 1 těles$/, /· 0 těles$/]);
   await page.locator(".recovery-item").first().click();
   await expect(page.locator("#toast")).toHaveText("Starší verze obnovena. Předchozí stav je uložený ve verzích.");
@@ -30,12 +28,12 @@ test("of two windows, the later one keeps its edits until the person decides", a
   const other = await page.context().newPage();
   await other.goto("/#editor");
   await hasBodies(other, 0);
-  await addBox(other);
-  await addBox(other);
+  await add(other);
+  await add(other);
   await saved(other);
   await other.close();
 
-  await addBox(page);
+  await add(page);
   const panel = page.locator("#save-error");
   await expect(panel).toContainText("Projekt byl změněn v jiné kartě.");
   await expect(page.locator("#saved")).toHaveText("Neuloženo · stáhni zálohu");

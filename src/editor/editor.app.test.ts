@@ -1,22 +1,21 @@
-import { expect, makeProject, test } from "../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../tests/app.ts";
 
 test("a part is added, changed, undone and still there after a restart", async ({ page }) => {
   await makeProject(page, "Krabička");
   const names = page.locator("#objects .name");
-  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
 
-  await press("Kvádr");
-  await press("Válec");
+  await add(page, "Kvádr");
+  await add(page, "Válec");
   await page.locator("#body-name").fill("Víko");
   await page.locator("#body-name").press("Enter");
   await expect(names).toHaveText(["Kvádr 1", "Víko"]);
 
   await page.locator("#remove").click();
   await expect(names).toHaveText(["Kvádr 1"]);
-  await press("Zpět");
-  await press("Zpět");
+  await chooseInMenu(page, "Úpravy", "Zpět");
+  await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(names).toHaveText(["Kvádr 1", "Válec 2"]);
-  await press("Vpřed");
+  await chooseInMenu(page, "Úpravy", "Vpřed");
   await expect(names).toHaveText(["Kvádr 1", "Víko"]);
 
   // A locked part refuses to go, and says why.
@@ -36,7 +35,7 @@ test("without WebGL the editor says so, and the rest of the app works on", async
   await page.reload();
   await makeProject(page, "Krabička");
   await expect(page.locator("#loading")).toContainText("3D zobrazení není dostupné.");
-  await expect(page.getByRole("button", { name: "Kvádr" })).toBeDisabled();
+  await expect(page.locator("[data-add=box]")).toBeDisabled();
   await page.getByRole("button", { name: "← Projekty" }).click();
   await expect(page.locator(".project-card")).toContainText("Krabička");
 });

@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../tests/app.ts";
 import { sampleBody } from "../core/model/body-samples.ts";
 import { CAD_ENGINE } from "../core/model/cad-schema.ts";
 import { serializeProject } from "../core/model/project-document.ts";
@@ -18,18 +18,15 @@ const pixelsOf = (picture: string) =>
 
 test("the cube turns the camera, and the sizes at the part follow it and lead to changing them", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
-  await page.locator("#view-menu").click();
-  await page.locator("#model-dimensions-toggle").click();
-  await page.locator("#view-ortho").click();
-  await page.locator("#view-menu summary").click();
+  await add(page);
+  await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
+  await chooseInMenu(page, "Zobrazit", "Ortografický / perspektiva");
   const tags = page.locator("button.model-dimension-tag:visible");
   await expect(tags).toHaveText(["40 mm", "40 mm", "40 mm"]);
 
   await page.locator(".vc-front").click();
   await expect(tags, "the depth is a point from here").toHaveCount(2);
   await page.getByRole("button", { name: "Výška 40 mm" }).click();
-  await expect(page.locator("#transform-description")).toHaveText("Výška dílu ve směru jeho vlastní osy Y.");
   await page.keyboard.type("25");
   await page.keyboard.press("Enter");
   await expect(tags).toHaveText(["40 mm", "25 mm"]);
@@ -37,16 +34,15 @@ test("the cube turns the camera, and the sizes at the part follow it and lead to
 
 test("the plan shows and picks the parts from above, alone or beside the 3D view", async ({ page }) => {
   await makeProject(page, "Krabička");
-  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
-  await press("Kvádr");
-  await press("Válec");
-  await page.locator("#transform-value").fill("60");
-  await press("Použít");
+  await add(page, "Kvádr");
+  await add(page, "Válec");
+  await page.locator("#position input").first().fill("60");
+  await page.keyboard.press("Enter");
   await page.getByText("Oba", { exact: true }).click();
   const plan = page.getByLabel("Model shora");
   await expect(plan).toBeVisible();
 
-  const divider = page.getByRole("separator");
+  const divider = page.locator("#view-divider");
   await divider.press("ArrowUp");
   await expect(divider).toHaveAttribute("aria-valuenow", "45");
   await divider.press("End");
@@ -60,8 +56,7 @@ test("the plan shows and picks the parts from above, alone or beside the 3D view
   await page.mouse.click(box.x + box.width / 2 - (30 / 65) * (box.height / 2), box.y + box.height / 2);
   await expect(page.locator("#objects .active .name")).toHaveText("Kvádr 1");
 
-  await page.locator("#view-menu").click();
-  await page.locator("#front").click();
+  await chooseInMenu(page, "Zobrazit", "Pohled zepředu");
   await expect(page.locator("#viewport")).toBeVisible();
   await expect(page.getByLabel("3D", { exact: true })).toBeChecked();
 });

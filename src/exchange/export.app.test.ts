@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { expect, makeProject, test } from "../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../tests/app.ts";
 
 test("the model is checked and saved in every form, whole or one part of it", async ({ page }) => {
   await makeProject(page, "Držák 2/3");
@@ -10,8 +10,8 @@ test("the model is checked and saved in every form, whole or one part of it", as
   for (const id of buttons) await expect(page.locator(`#${id}`)).toBeDisabled();
   await page.keyboard.press("Escape");
 
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
-  await page.getByRole("button", { name: "Koule", exact: true }).click();
+  await add(page, "Kvádr");
+  await add(page, "Koule");
   const names: string[] = [];
   const starts: string[] = [];
   for (const id of buttons) {

@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../tests/app.ts";
 
 test("G-code goes to the printer in the network, whose key no script can read from the settings", async ({ page }) => {
   await page.evaluate(() => {
@@ -7,7 +7,7 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   });
   await page.reload();
   await makeProject(page, "Držák");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page);
   const sent: { address: string; key: string | undefined; body: string }[] = [];
   await page.route("http://printer.test/**", async (route) => {
     const request = route.request();

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { inject } from "vitest";
-import { expect, makeProject, test } from "../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../tests/app.ts";
 import { linkedDevice } from "../../tests/linked-device.ts";
 
 test("a model is checked, estimated and handed to the printer's app", async ({ page }) => {
@@ -30,7 +30,7 @@ test("a model is checked, estimated and handed to the printer's app", async ({ p
   await expect(page.locator("#print-open")).toBeDisabled();
   await page.getByRole("button", { name: "Zavřít" }).click();
 
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page);
   await opener.click();
   await expect(estimate).toHaveText(/^Odhad: \d+m · [\d.]+ g PLA \([\d.]+ m\) při vrstvě 0,2 mm a 15 % výplně\.$/);
   await expect(checks).toHaveText([
@@ -77,7 +77,7 @@ test("on a PC the companion opens the model in the slicer", async ({ openDevice 
   });
   await page.goto(companion);
   await makeProject(page, "Držák");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page);
   await page.locator("#header-export").click();
   await page.getByRole("button", { name: "🖨 Tisk – kontrola" }).click();
   const send = page.getByRole("button", { name: "🖨 Otevřít ve sliceru" });

@@ -92,6 +92,12 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     isOn: () => Boolean(facts().view[field]),
     run: () => raise("trelmo:view-set", { [field]: !facts().view[field] }),
   });
+  const shading = (key: string): Command => ({
+    exists: () => isAnswered("trelmo:view-set"),
+    isPossible: () => true,
+    isOn: () => facts().view.shading === key,
+    run: () => raise("trelmo:view-set", { shading: key }),
+  });
   const sidePane = (side: "left" | "right"): Command => ({
     exists: () => isAnswered("trelmo:pc-pane"),
     isPossible: isEditing,
@@ -173,6 +179,8 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     addPart: editing(pressing("#pc-add-toggle")),
     addBox: editing(pressing('[data-add="box"]')),
     addCylinder: editing(pressing('[data-add="cylinder"]')),
+    addSphere: editing(pressing('[data-add="sphere"]')),
+    addCone: editing(pressing('[data-add="cone"]')),
     moreShapes: editing(pressing("#shape-open")),
     sketch: editing(pressing("#sketch-new")),
     dimensionedShape: editing(pressing("#poly-sketch-open")),
@@ -185,6 +193,11 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     clearanceTest: editing(pressing("#tolerance-open")),
 
     // how the model is looked at
+    shadeWire: shading("wire"),
+    shadeSolid: shading("solid"),
+    shadeMaterial: shading("material"),
+    shadeClay: shading("clay"),
+    shadeMetal: shading("metal"),
     nextShading: {
       exists: () => isAnswered("trelmo:view-set"),
       isPossible: () => true,

@@ -9,6 +9,11 @@ export type GizmoTool = "select" | "translate" | "rotate" | "scale";
 export interface EditorFacts extends SelectionState {
   /** What the mouse does with the selected part. */
   readonly tool: GizmoTool;
+  /** What the gizmo's own bar says of its steps and its axes. */
+  readonly snapLabel: string;
+  readonly isSnapping: boolean;
+  readonly axesLabel: string;
+  readonly hasOwnAxes: boolean;
   readonly isMeasuring: boolean;
   readonly isPainting: boolean;
   /** What the measurement says; empty while nobody measures. */
@@ -50,6 +55,10 @@ export function watchEditor(): EditorWatch {
   const read = (): EditorFacts => ({
     ...selection,
     tool: gizmoTool(),
+    snapLabel: textOf("gizmo-snap"),
+    isSnapping: isPressed("gizmo-snap"),
+    axesLabel: textOf("gizmo-space"),
+    hasOwnAxes: isPressed("gizmo-space"),
     isMeasuring: isPressed("measure-mode"),
     isPainting: isPressed("paint-mode"),
     measured,
@@ -87,11 +96,16 @@ export function watchEditor(): EditorWatch {
   });
   changes.observe(byId("properties"), { attributeFilter: ["hidden"] });
   for (const id of ["gizmo-bar", "view-gizmo", "measure-mode", "paint-mode"]) {
-    const control = document.getElementById(id);
-    if (control) changes.observe(control, { attributeFilter: ["aria-pressed"], subtree: true });
+    changes.observe(byId(id), { attributeFilter: ["aria-pressed"], subtree: true });
   }
-  for (const id of ["count", "saved"])
-    changes.observe(byId(id), { childList: true, characterData: true, subtree: true });
+  for (const id of ["gizmo-bar", "count", "saved"]) {
+    changes.observe(byId(id), {
+      childList: true,
+      characterData: true,
+      subtree: true,
+      attributeFilter: ["aria-pressed"],
+    });
+  }
   byId("properties").addEventListener("input", update);
 
   return { current: read, follow: (draw) => void followers.push(draw) };

@@ -22,9 +22,4 @@ test("on a phone the sheet opens on demand and never stays over a part that was 
     await page.keyboard.press("Escape");
     await expect(layer).toBeHidden();
   }
-
-  // A PC window shows everything at once, whatever was closed before.
-  await page.setViewportSize({ width: 1280, height: 800 });
-  await expect(page.locator("[data-add=box]")).toBeVisible();
-  await expect(page.locator("#body-name")).toBeVisible();
 });

@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -10,8 +10,8 @@ const ready = (page: Page) => expect(page.locator("#cad-status")).toHaveAttribut
 
 test("a part is engraved, drilled and joined, and its steps follow the project's parameters", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await press(page, "Kvádr");
-  await press(page, "Plocha");
+  await add(page, "Kvádr");
+  await page.locator("[data-pc-pick=face]").click();
   await ready(page);
   const pickFace = (index: number) => page.locator("#cad-faces").selectOption({ index });
   await pickFace(1);
@@ -22,7 +22,7 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await expect(toast(page)).toHaveText("Text vygravírován do plochy.");
   await expect(steps(page)).toHaveText(["Kvádr 40 × 40 × 40 mm", "Vyrytý text „Až“"]);
 
-  await press(page, "Válec");
+  await add(page, "Válec");
   await page.locator("#cad-boolean").click();
   await press(page, "Provést operaci");
   await expect(toast(page)).toHaveText("Tělesa spojena do jednoho dílu.");
@@ -33,13 +33,13 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await field.nth(0).fill("tloustka*2");
   await press(page, "Přepočítat");
   await expect(toast(page)).toHaveText("Parametr „tloustka“ neexistuje. (tloustka*2)");
-  await page.locator("#params-open").click();
+  await add(page, "🔢 Parametry");
   await page.locator(".param-value").fill("25");
   await press(page, "Uložit a přepočítat");
   await expect(toast(page)).toHaveText("Parametry uloženy.");
   await press(page, "Přepočítat");
   await expect(toast(page)).toHaveText("Krok 1 změněn, díl přepočítán.");
-  await page.locator("#params-open").click();
+  await add(page, "🔢 Parametry");
   await page.locator(".param-value").fill("30");
   await press(page, "Uložit a přepočítat");
   await expect(toast(page)).toHaveText("Přepočítáno dílů: 1.");

@@ -1,9 +1,9 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a part is multiplied onto a circle, in one undo step", async ({ page }) => {
   await makeProject(page, "Stůl");
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
-  await press("Kvádr");
+  await add(page);
   await press("⠿ Rozmnožit do řady / kruhu");
   const summary = page.locator("#pattern-summary");
   const error = page.locator("#pattern-error");
@@ -24,6 +24,6 @@ test("a part is multiplied onto a circle, in one undo step", async ({ page }) =>
   const names = page.locator("#objects .name");
   await expect(names).toHaveCount(6);
   await expect(names.last()).toHaveText("Kvádr 1 · pole 6");
-  await press("Zpět");
+  await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(names).toHaveText(["Kvádr 1"]);
 });

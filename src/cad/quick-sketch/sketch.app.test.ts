@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 /** Draws from one place of the view to another, given as shares of its width and height. */
 async function drag(page: Page, from: [number, number], to = from) {
@@ -16,7 +16,7 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 
 test("a circle is drawn and pulled up; a hole is placed on it", async ({ page }) => {
   await makeProject(page, "Podložka");
-  await press(page, "Skica → 3D");
+  await add(page, "Skica → 3D");
   const summary = page.locator("#sketch-summary");
   await drag(page, [0.4, 0.4], [0.6, 0.65]);
   await expect(summary).toHaveText("40 × 30 mm → výška 10 mm");

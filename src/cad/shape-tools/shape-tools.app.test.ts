@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a transition is made, hollowed from its open end and tilted; a part on a hinge finds what it hits", async ({
   page,
@@ -6,7 +6,7 @@ test("a transition is made, hollowed from its open end and tilted; a part on a h
   await makeProject(page, "Trychtýř");
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   const toast = page.locator("#toast");
-  await press("🔺 Přechod (loft)");
+  await add(page, "🔺 Přechod (loft)");
   await page.locator("#loft-top [name=shape]").selectOption("polygon");
   await page.locator("#loft-top [name=w]").fill("0.4");
   await press("Vytvořit");
@@ -16,11 +16,11 @@ test("a transition is made, hollowed from its open end and tilted; a part on a h
   await expect(toast).toHaveText("Přechod vytvořen.");
 
   const raise = (name: string) => page.evaluate((event) => document.dispatchEvent(new CustomEvent(event)), name);
-  await press("Kvádr");
+  await add(page);
   await raise("trelmo:shell");
   await expect(toast).toContainText("Nejdřív vyber rovnou plochu, která má zůstat otevřená");
   const pickFace = async () => {
-    await press("Plocha");
+    await page.locator("[data-pc-pick=face]").click();
     await page.locator("#cad-faces").selectOption({ index: 1 });
   };
   await pickFace();

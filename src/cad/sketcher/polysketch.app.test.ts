@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 /** Positions in the drawing, which is 640 units wide and 420 high. */
 async function place(page: Page, x: number, y: number) {
@@ -18,7 +18,7 @@ async function click(page: Page, ...points: [number, number][]) {
 
 test("an outline is drawn, given its length, pulled at a corner and made a part", async ({ page }) => {
   await makeProject(page, "Držák");
-  await page.locator("#poly-sketch-open").click();
+  await add(page, "Tvar s kótami");
   const info = page.locator("#poly-info");
   const create = page.locator("#poly-create");
   await click(page, [320, 210], [480, 210], [480, 306], [320, 306]);
@@ -50,18 +50,12 @@ test("an outline is drawn, given its length, pulled at a corner and made a part"
   await expect(page.locator("#toast")).toContainText("Díl vytvořen.");
   await expect(page.locator("#poly-sketch-dialog")).toBeHidden();
   await expect(page.locator("#objects .name")).toHaveText(["Patka"]);
-  await page.getByRole("button", { name: "Rozměr", exact: true }).click();
-  const size = [];
-  for (const axis of ["0", "1", "2"]) {
-    await page.locator(`[data-transform-axis="${axis}"]`).click();
-    size.push(await page.locator("#transform-value").inputValue());
-  }
-  expect(size).toEqual(["60", "12", "40"]);
+  await expect(page.locator("#pc-status-sel")).toContainText("60 × 12 × 40 mm");
 });
 
 test("what the kernel refuses leaves the drawing as it was", async ({ page }) => {
   await makeProject(page, "Váza");
-  await page.locator("#revolve-open").click();
+  await add(page, "Rotační díl (váza, knoflík)");
   await click(page, [160, 100], [260, 100], [260, 300], [160, 300], [160, 100]);
   // No corner of this size fits between the sides.
   await click(page, [260, 100]);

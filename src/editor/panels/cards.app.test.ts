@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
@@ -13,14 +13,14 @@ const slide = (page: Page, id: string, value: number) =>
 
 test("a part is twisted live, then for good, and hollowed", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await press(page, "Kvádr");
+  await add(page);
   await slide(page, "#mod-twist", 90);
   await expect(page.locator("#mod-twist-val")).toHaveText("90°");
   await expect(page.locator("#mod-live-note")).toContainText("počítají živě");
   await page.locator("#mod-array-count").fill("3");
   await page.locator("#mod-array-count").press("Enter");
   await expect(page.locator("#mod-array-dx")).toHaveValue("48");
-  await press(page, "Zpět");
+  await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(page.locator("#mod-array-count")).toHaveValue("1");
   await press(page, "✓ Použít natrvalo");
   await expect(page.locator("#mesh-info")).toContainText("STL síť");
@@ -57,21 +57,21 @@ const isRed = (page: Page, at: { x: number; y: number }) =>
 
 test("one side of an exact part is painted, and stays so after a restart", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await press(page, "Kvádr");
+  await add(page);
   const [top, front] = [
     { x: 400, y: 250 },
     { x: 300, y: 500 },
   ];
   await page.locator("#paint-color").fill("#ff0000");
   await press(page, "Zapnout malování ploch");
-  await expect(page.locator("#gizmo-bar")).toBeHidden();
+  await expect(page.locator("#gizmo-bar")).toHaveAttribute("hidden");
   await expect(async () => {
     await page.locator("#viewport canvas").click({ position: top });
     expect(await isRed(page, top)).toBe(true);
   }, "as soon as the kernel knows the faces").toPass();
   expect(await isRed(page, front)).toBe(false);
   await press(page, "Ukončit malování");
-  await expect(page.locator("#gizmo-bar")).toBeVisible();
+  await expect(page.locator("#gizmo-bar")).not.toHaveAttribute("hidden");
 
   await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();

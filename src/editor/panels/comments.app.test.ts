@@ -1,12 +1,12 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a comment is pinned to the model, resolved, and still there after a restart", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page);
   const panel = page.locator("#comment-panel");
   const pins = page.locator(".comment-pin");
   const canvas = page.locator("#viewport canvas");
-  await page.locator("#comments-open").click();
+  await chooseInMenu(page, "Soubor", "Komentáře k modelu");
 
   await page.getByRole("button", { name: "+ Přidat" }).click();
   await canvas.click({ position: { x: 100, y: 400 } });
@@ -36,7 +36,7 @@ test("a comment is pinned to the model, resolved, and still there after a restar
   await expect(panel).toBeHidden();
   await page.evaluate(() => location.assign("#editor"));
   await page.reload();
-  await page.locator("#comments-open").click();
+  await chooseInMenu(page, "Soubor", "Komentáře k modelu");
   await expect(panel.locator("li")).toHaveClass("comment-item done");
   await panel.getByTitle("Smazat").click();
   await expect(panel).toContainText("Zatím žádné komentáře.");

@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a catalogue shape is inserted, then turned into another one without losing its name and place", async ({
   page,
@@ -7,7 +7,7 @@ test("a catalogue shape is inserted, then turned into another one without losing
   const names = page.locator("#objects .name");
   const submit = page.locator("#shape-submit");
   const shape = (id: string) => page.locator(`[data-shape="${id}"]`);
-  await page.locator("#shape-open").click();
+  await add(page, "✦ Další tvary a parametry…");
   await expect(page.locator("#shape-name")).toHaveValue("Srdce");
   await shape("star").click();
   await page.locator("#shape-points").fill("13");
@@ -17,8 +17,9 @@ test("a catalogue shape is inserted, then turned into another one without losing
   await submit.click();
   await expect(names).toHaveText(["Hvězda"]);
 
-  await page.locator("#transform-value").fill("25");
-  await page.getByRole("button", { name: "Použít", exact: true }).click();
+  const x = page.locator("#position input").first();
+  await x.fill("25");
+  await x.press("Enter");
   await page.locator("#shape-edit").click();
   await expect(page.locator("#shape-points")).toHaveValue("6");
   await page.locator("#shape-name").fill("Ozdoba");
@@ -28,9 +29,9 @@ test("a catalogue shape is inserted, then turned into another one without losing
   await expect(page.locator("#shape-depth")).toHaveValue("50");
   await submit.click();
   await expect(names).toHaveText(["Ozdoba"]);
-  await expect(page.locator("#transform-value")).toHaveValue("25");
+  await expect(x).toHaveValue("25");
 
-  await page.locator("#shape-open").click();
+  await add(page, "✦ Další tvary a parametry…");
   await page.getByRole("button", { name: "Motory L+P" }).click();
   await expect(page.locator("#toast")).toHaveText("Přidáno: Pravý motor (+symetrický pár)");
   await expect(names).toHaveCount(5);
@@ -38,7 +39,7 @@ test("a catalogue shape is inserted, then turned into another one without losing
 
 test("a curve drawn in the air becomes a tube", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await page.locator("#tube-open").click();
+  await add(page, "〰 Trubka po křivce");
   await page.locator("#tube-clear").click();
   const canvas = page.locator("#tube-canvas");
   await canvas.click({ position: { x: 60, y: 250 } });

@@ -50,19 +50,20 @@ export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragM
     host.modeChanged();
   }
 
-  /** The selected part, when the press is on its surface. */
-  function grabbed(event: PointerEvent): { mesh: BodyMesh; point: Vector3 } | undefined {
+  /** The selected part, when the press is on its surface. A mouse selects what stands before it instead. */
+  function grabbed(event: PointerEvent, byMouse: boolean): { mesh: BodyMesh; point: Vector3 } | undefined {
     const mesh = ctx.meshOf(ctx.store.current()?.id ?? "");
     if (!mesh || mesh.userData.pending) return undefined;
-    const [hit] = rayThrough(canvas, event, ctx.camera()).intersectObject(mesh, false);
-    return hit && { mesh, point: hit.point };
+    const reachable = byMouse ? ctx.meshes() : [mesh];
+    const [hit] = rayThrough(canvas, event, ctx.camera()).intersectObjects([...reachable], false);
+    return hit?.object === mesh ? { mesh, point: hit.point } : undefined;
   }
 
   function press(event: PointerEvent): Gesture | undefined {
     const byMouse = !isOn && isPcShell() && !event.shiftKey && host.isMouseFree();
     if (!(isOn || byMouse) || event.button !== 0 || ctx.exact().isBusy()) return undefined;
     if (document.querySelector("dialog[open]")) return undefined;
-    const grab = grabbed(event);
+    const grab = grabbed(event, byMouse);
     return grab && drag(grab.mesh, grab.point, byMouse);
   }
 

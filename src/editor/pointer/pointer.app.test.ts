@@ -1,7 +1,10 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
+
+/** Leaves the 3D view the 910 × 754 px that the places below are meant for. */
+const WINDOW = { width: 1526, height: 826 };
 
 type Place = readonly [x: number, y: number];
 
@@ -27,27 +30,26 @@ const press = (page: Page, name: string) => page.getByRole("button", { name, exa
 
 /** Adds a box and a cylinder 50 mm right of it, and looks at them from above. */
 async function twoParts(page: Page) {
-  await press(page, "Kvádr");
-  await press(page, "Válec");
-  await page.locator("#transform-value").fill("50");
-  await press(page, "Použít");
-  await page.locator("#view-menu").click();
-  await page.locator("#top").click();
+  await add(page, "Kvádr");
+  await add(page, "Válec");
+  await page.locator("#position input").first().fill("50");
+  await page.keyboard.press("Enter");
+  await chooseInMenu(page, "Zobrazit", "Pohled shora");
   await page.keyboard.press("f");
 }
 const BOX: Place = [-150, 100];
 const CYLINDER: Place = [210, 75];
 
 test("an arrow moves a part in whole steps and one undo step; touching it does nothing", async ({ page }) => {
+  await page.setViewportSize(WINDOW);
   await makeProject(page, "Krabička");
-  await press(page, "Kvádr");
-  const undo = page.locator("#undo");
-  const x = page.locator("#transform-value");
+  await add(page);
+  const x = page.locator("#position input").first();
   const arrow: Place = [130, 62];
 
   await drag(page, arrow, [190, 90]);
   await expect(x).toHaveValue(/^[1-9]\d*$/);
-  await undo.click();
+  await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(x).toHaveValue("0");
   await click(page, arrow);
   await expect(page.locator("#redo"), "a touch is no edit").toBeEnabled();
@@ -59,6 +61,7 @@ test("an arrow moves a part in whole steps and one undo step; touching it does n
 });
 
 test("a click selects what it hits, and asks when several parts lie under it", async ({ page }) => {
+  await page.setViewportSize(WINDOW);
   await makeProject(page, "Krabička");
   await twoParts(page);
   const selected = page.locator("#objects .active .name");
@@ -98,9 +101,9 @@ test("a click selects what it hits, and asks when several parts lie under it", a
 });
 
 test("on a PC the mouse takes the part itself, and neighbours attract it", async ({ page }) => {
+  await page.setViewportSize(WINDOW);
   await makeProject(page, "Krabička");
   await twoParts(page);
-  await page.evaluate(() => document.body.classList.add("pc-shell"));
   const readout = page.locator("#pc-drag-readout");
   const at = await viewOf(page);
   const [from, to] = [at(CYLINDER), at([147, 75])];
@@ -110,7 +113,7 @@ test("on a PC the mouse takes the part itself, and neighbours attract it", async
   await expect(readout).toHaveText("X −10 mm · ⟂ zarovnáno X Z");
   await page.mouse.up();
   await expect(readout).toBeHidden();
-  await expect(page.locator("#transform-value")).toHaveValue("40");
+  await expect(page.locator("#position input").first()).toHaveValue("40");
 });
 
 test("fingers move a part, and step back with a quick tap of two", async ({ openDevice }) => {
@@ -146,11 +149,12 @@ test("fingers move a part, and step back with a quick tap of two", async ({ open
 });
 
 test("two points are measured, from corner to corner when wanted", async ({ page }) => {
+  await page.setViewportSize(WINDOW);
   await makeProject(page, "Krabička");
   await twoParts(page);
   await page.locator("#measure-snap").check();
   await press(page, "Změřit dva body");
-  await expect(page.locator("#gizmo-bar")).toBeHidden();
+  await expect(page.locator("#gizmo-bar")).toHaveAttribute("hidden");
   await click(page, [-245, -118]);
   await click(page, [-245, 118]);
   const tag = page.locator("#model-measurement-tag");

@@ -1,9 +1,9 @@
 import { readFile } from "node:fs/promises";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("the model is drawn on a sheet, which is saved and printed on one page", async ({ page }) => {
   await makeProject(page, "Držák / typ 2");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page);
   await page.click("#header-export");
   await page.getByRole("button", { name: "📐 Technický výkres (PDF, SVG, DXF)" }).click();
   const sheet = page.getByAltText("Náhled výkresu");

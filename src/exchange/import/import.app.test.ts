@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 import type { CadRequest } from "../../cad/cad-interface.ts";
 import { createCadService } from "../../cad/kernel/cad-service.ts";
 import { compileKernel } from "../../cad/kernel/sample-kernel.ts";
@@ -19,7 +19,7 @@ async function stepBox(): Promise<ArrayBuffer> {
 test("STL and STEP files become parts of a new project or of the open one", async ({ page }) => {
   const submit = page.locator("#stl-submit");
   const error = page.locator("#stl-error");
-  await page.getByRole("button", { name: "Import STL / STEP" }).click();
+  await chooseInMenu(page, "Soubor", "Import STL / STEP");
   await choose(page, "#stl-file", "Kostka.stl", "solid nothing".padEnd(90));
   await expect(error).toHaveText("Soubor není platné binární ani textové STL.");
   await expect(submit).toBeDisabled();
@@ -36,7 +36,7 @@ test("STL and STEP files become parts of a new project or of the open one", asyn
   const parts = page.locator("#objects .name");
   await expect(parts).toHaveText(["Kostka"]);
 
-  await page.getByRole("button", { name: "↑ Vložit STL / STEP" }).click();
+  await add(page, "↑ Vložit STL / STEP");
   await choose(page, "#stl-file", "Příruba.STP", await stepBox());
   await expect(page.locator("#stl-name")).toHaveValue("Příruba");
   await page.getByLabel("Svislá osa v souboru").selectOption("Y nahoru");
@@ -54,7 +54,7 @@ test("an outline from an SVG opens in the sketcher, and nothing else of the file
   page,
 }) => {
   await makeProject(page, "Obrys");
-  await page.getByRole("button", { name: "Tvar s kótami" }).click();
+  await add(page, "Tvar s kótami");
   const shapes = `
     <script>document.title = "run"</script>
     <circle cx="5" cy="5" r="3" onload="document.title = 'run'"/>

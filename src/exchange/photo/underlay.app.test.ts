@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a photo lies under the model in its real size, until it is taken away", async ({ page }) => {
   await makeProject(page, "Kopie");
@@ -11,7 +11,7 @@ test("a photo lies under the model in its real size, until it is taken away", as
   });
   const photo = (name: string, mimeType = "image/png") =>
     page.setInputFiles("#underlay-file", { name, mimeType, buffer: Buffer.from(data, "base64") });
-  const open = () => page.getByRole("button", { name: "▧ Fotka jako podklad" }).click();
+  const open = () => add(page, "▧ Fotka jako podklad");
   const field = (name: string) => page.locator("#underlay-dialog").getByLabel(name);
 
   await open();

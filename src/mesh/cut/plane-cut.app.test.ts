@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a part is cut in two with pins between them, and a half is drilled", async ({ page }) => {
   await makeProject(page, "Krabička");
@@ -7,7 +7,7 @@ test("a part is cut in two with pins between them, and a half is drilled", async
   await openCut();
   await expect(page.locator("#toast")).toHaveText("Nejdřív vyber načtený díl.");
 
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page);
   await openCut();
   const cut = page.locator("#cut-submit");
   const offset = page.getByLabel("Posun roviny od středu (mm)");
@@ -27,7 +27,7 @@ test("a part is cut in two with pins between them, and a half is drilled", async
   await page.locator("#hole-add").dispatchEvent("click");
   await page.locator("#sketch-submit").click();
   await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
-  await page.getByRole("button", { name: "Zpět", exact: true }).click();
-  await page.getByRole("button", { name: "Zpět", exact: true }).click();
+  await chooseInMenu(page, "Úpravy", "Zpět");
+  await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(names).toHaveText(["Kvádr 1"]);
 });

@@ -1,14 +1,12 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 const sizes = (page: Page) => page.locator("#model-dimensions .model-dimension-tag");
 
 async function openCube(page: Page) {
   await makeProject(page, "Síť");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
-  await page.locator("#view-menu").click();
-  await page.locator("#model-dimensions-toggle").click();
-  await page.locator("#view-menu summary").click();
+  await add(page);
+  await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
   await page.locator("#mesh-edit-open").click();
   await expect(page.locator("#mesh-edit-info")).toHaveText("6 ploch · 8 bodů · uzavřené těleso");
   const view = (await page.locator("#mesh-edit-viewport canvas").boundingBox())!;
@@ -41,7 +39,7 @@ test("a face is pulled by a typed length, taken back, and the rest applied as on
   await page.locator("#mesh-edit-apply").click();
   await expect(page.locator("#toast")).toHaveText("Úprava sítě použita.");
   await expect(sizes(page)).toHaveText(["44 mm", "55 mm", "44 mm"]);
-  await page.getByRole("button", { name: "Zpět", exact: true }).click();
+  await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(sizes(page)).toHaveText(["40 mm", "40 mm", "40 mm"]);
 });
 

@@ -1,0 +1,59 @@
+/**
+ * The PC workspace: menus, tools, the list of parts and the properties around the model. It makes no second copy of any
+ * control: the editor's own blocks move into its docks, and back when the window is no PC's any more.
+ */
+import "./desktop-shell.css";
+import { on, raise } from "../core/platform/page-events.ts";
+import { hasMouse, isPcShell } from "../core/platform/pc-layout.ts";
+import { arrangeBlocks, arrangePaint } from "./blocks.ts";
+import type { EditorFacts } from "./editor-facts.ts";
+import { closeFloating, followPressesBeside } from "./pc/floating-panels.ts";
+import { setupMenus } from "./pc/menus.ts";
+import { setupOutliner } from "./pc/outliner.ts";
+import { setupPickBar } from "./pc/pick-bar.ts";
+import { setupPropertiesPane } from "./pc/properties-pane.ts";
+import { setupStatusLine } from "./pc/status-line.ts";
+import { setupToolRail } from "./pc/tool-rail.ts";
+import { setupViewBar } from "./pc/view-bar.ts";
+import type { Workspace } from "./workspace.ts";
+
+export function setupDesktopShell(workspace: Workspace): void {
+  const { editor } = workspace;
+  const surfaces = [
+    setupToolRail(workspace),
+    setupOutliner(),
+    setupPickBar(workspace),
+    setupViewBar(workspace),
+    setupPropertiesPane(workspace),
+    setupStatusLine(),
+  ];
+  setupMenus(workspace);
+  followPressesBeside();
+
+  function draw(facts: EditorFacts): void {
+    if (isPcShell()) for (const surface of surfaces) surface(facts);
+  }
+
+  /** Also while the app runs: half of a wide screen is no PC's window any more. */
+  function followLayout(): void {
+    const isPc = hasMouse();
+    if (isPc === isPcShell()) return;
+    document.body.classList.toggle("pc-shell", isPc);
+    closeFloating();
+    arrangeBlocks(isPc);
+    if (isPc) {
+      // The exact values are never folded there.
+      for (const values of document.querySelectorAll<HTMLDetailsElement>(".numeric-details")) values.open = true;
+      raise("trelmo:view-request");
+      draw(editor.current());
+    } else {
+      arrangePaint(false);
+      raise("trelmo:mobile-panel", { open: false });
+    }
+  }
+
+  on("trelmo:pc-pane", (side) => document.body.classList.toggle(`pc-${side}-closed`));
+  editor.follow(draw);
+  new MutationObserver(followLayout).observe(document.documentElement, { attributeFilter: ["class"] });
+  followLayout();
+}

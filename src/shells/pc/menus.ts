@@ -1,0 +1,70 @@
+/** The menus in the header. What they hold is worked out anew whenever one opens. */
+import { byId, make } from "../../core/platform/elements.ts";
+import type { Workspace } from "../workspace.ts";
+import { closeFloating, openFloating } from "./floating-panels.ts";
+import { MENUS, type MenuEntry } from "./menu-entries.ts";
+
+/** Room for the widest entry at the right edge of the window. */
+const MENU_ROOM = 300;
+
+export function setupMenus({ commands }: Workspace): void {
+  const dropdown = byId("pc-dropdown");
+  const titles = MENUS.map(([title, groups]) => {
+    const button = make("button", "pc-menu", title);
+    button.ariaHasPopup = "menu";
+    button.ariaExpanded = "false";
+    button.onclick = () => (isOpen(button) ? closeFloating() : open(button, groups));
+    button.onpointerenter = () => {
+      if (titles.some(isOpen) && !isOpen(button)) open(button, groups);
+    };
+    return button;
+  });
+  byId("pc-menubar").replaceChildren(...titles);
+
+  function open(title: HTMLElement, groups: readonly (readonly MenuEntry[])[]): void {
+    const shown = groups.map((group) => group.filter(([, , command]) => commands[command].exists()));
+    const items = shown.filter((group) => group.length).flatMap((group) => [make("hr"), ...group.map(itemOf)]);
+    dropdown.replaceChildren(...items.slice(1));
+    dropdown.ariaLabel = title.textContent;
+    openFloating(dropdown, title);
+    const { left, bottom } = title.getBoundingClientRect();
+    dropdown.style.left = `${Math.max(4, Math.min(left, innerWidth - MENU_ROOM))}px`;
+    dropdown.style.top = `${bottom + 4}px`;
+  }
+
+  function itemOf([label, keys, name]: MenuEntry): HTMLElement {
+    const command = commands[name];
+    const item = menuItem(label, keys, command.run);
+    item.disabled = !command.isPossible();
+    if (command.isOn) {
+      item.role = "menuitemcheckbox";
+      item.ariaChecked = String(command.isOn());
+    }
+    return item;
+  }
+
+  for (const element of [dropdown, byId("pc-menubar")]) element.addEventListener("keydown", walk);
+  /** The arrow keys lead through an open menu. */
+  function walk(event: KeyboardEvent): void {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step || dropdown.hidden) return;
+    event.preventDefault();
+    const items = [...dropdown.querySelectorAll<HTMLElement>("button:enabled")];
+    const at = items.indexOf(document.activeElement as HTMLElement);
+    items.at(at < 0 && step < 0 ? -1 : (at + step) % items.length)?.focus();
+  }
+}
+
+const isOpen = (title: HTMLElement) => title.ariaExpanded === "true";
+
+/** A line of a menu; choosing it closes the menu first, since the command may open something else. */
+export function menuItem(label: string, keys: string, run: () => void): HTMLButtonElement {
+  const item = make("button");
+  item.role = "menuitem";
+  item.append(make("span", "", label), make("kbd", "", keys));
+  item.onclick = () => {
+    closeFloating();
+    run();
+  };
+  return item;
+}

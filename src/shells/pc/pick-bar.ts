@@ -1,0 +1,41 @@
+/** What a click on the model picks, and how the arrows of the selected part move it. */
+import { button, byId, make, showText } from "../../core/platform/elements.ts";
+import { press } from "../commands.ts";
+import type { EditorFacts } from "../editor-facts.ts";
+import type { Workspace } from "../workspace.ts";
+
+const MODES = [
+  ["body", "Objekt", "1", "pickBody"],
+  ["face", "Plocha", "2", "pickFace"],
+  ["edge", "Hrana", "3", "pickEdge"],
+  ["vert", "Bod", "4", "pickVertex"],
+] as const;
+
+export function setupPickBar({ commands }: Workspace): (facts: EditorFacts) => void {
+  const modes = MODES.map(([mode, label, key, command]) => {
+    const choice = make("button");
+    choice.append(make("span", "", label), make("kbd", "", key));
+    choice.title = `${label} (${key})`;
+    Object.assign(choice.dataset, { icon: "", pcPick: mode });
+    choice.onclick = commands[command].run;
+    return choice;
+  });
+  byId("pc-pickbar").prepend(...modes);
+  button("pc-snap").onclick = () => press("#gizmo-snap");
+  button("pc-space").onclick = () => press("#gizmo-space");
+
+  return ({ body, busy, mode, ...arrows }) => {
+    for (const choice of modes) {
+      choice.ariaPressed = String(body && choice.dataset.pcPick === mode);
+      choice.disabled = !body || busy;
+    }
+    showProxy("pc-snap", arrows.snapLabel, arrows.isSnapping);
+    showProxy("pc-space", arrows.axesLabel, arrows.hasOwnAxes);
+  };
+}
+
+/** These two stand for buttons of the gizmo's own bar, which a PC hides. */
+function showProxy(id: string, label: string, isOn: boolean): void {
+  showText(id, label);
+  button(id).ariaPressed = String(isOn);
+}

@@ -1,0 +1,71 @@
+/** The pane at the right: it always shows what can be done with what is selected. */
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { button, byId, showText } from "../../core/platform/elements.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
+import { isPcShell } from "../../core/platform/pc-layout.ts";
+import { toast } from "../../core/platform/toast.ts";
+import { arrangePaint } from "../blocks.ts";
+import type { EditorFacts } from "../editor-facts.ts";
+import type { Workspace } from "../workspace.ts";
+
+export function setupPropertiesPane({ editor, commands }: Workspace): (facts: EditorFacts) => void {
+  button("pc-empty-add").onclick = commands.addPart.run;
+  button("pc-face-shell").onclick = () => raise("trelmo:shell");
+  button("pc-face-draft").onclick = () => raise("trelmo:draft");
+  button("pc-face-scale").onclick = () => void scaleFace();
+  for (const title of byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")) {
+    title.onclick = () => {
+      const isFolded = title.closest(".pc-section-title")?.nextElementSibling?.classList.toggle("pc-collapsed");
+      title.ariaExpanded = String(!isFolded);
+    };
+  }
+  on("trelmo:edit-dimension", (axis) => {
+    if (!isPcShell()) return;
+    const size = byId("dimensions").querySelectorAll("input")[axis];
+    size?.focus();
+    size?.select();
+  });
+
+  async function scaleFace(): Promise<void> {
+    const isSure =
+      editor.current().mesh ||
+      (await trelmoAsk(
+        "Převést díl na síť?",
+        "Zmenšení plochy převede díl na síť. Přesné CAD operace (díry, zaoblení, rozměry) pak už na něm nepůjdou.",
+        "Převést a pokračovat",
+      ));
+    if (!isSure) return;
+    commands.editMesh.run();
+    toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
+  }
+
+  const [name, task] = byId("pc-right-title").children as unknown as [HTMLElement, HTMLElement];
+  return (facts) => {
+    const { body, mode, face, edges } = facts;
+    const isPicking = body && mode !== "body";
+    byId("pc-empty").hidden = body;
+    byId("pc-pane-object").hidden = !body || isPicking;
+    byId("pc-pane-select").hidden = !isPicking;
+    name.textContent = body ? facts.name : "";
+    task.textContent = titleAfterName(facts);
+
+    const isFace = isPicking && mode === "face";
+    arrangePaint(isFace);
+    byId("pc-face-ops").hidden = !isFace;
+    byId("pc-face-ops").classList.toggle("pc-needs-face", !face);
+    showText(
+      "pc-face-hint",
+      face ? "Plocha je vybraná, zvol operaci:" : "Klikni na plochu dílu ve 3D (nebo ji vyber ze seznamu níže).",
+    );
+    byId("pc-edge-ops").hidden = !isPicking || isFace;
+    showText(
+      "pc-edge-hint",
+      edges ? `Vybráno hran: ${edges}. Zvol operaci:` : "Klikni na hrany dílu (Shift+klik přidá další).",
+    );
+  };
+}
+
+function titleAfterName({ body, mode }: EditorFacts): string {
+  if (!body) return "Vlastnosti";
+  return { body: "", face: " · plocha", edge: " · hrany" }[mode];
+}

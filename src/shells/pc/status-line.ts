@@ -1,0 +1,41 @@
+/** The line along the bottom: what the mouse does now, what is selected, and whether it is saved. */
+import { byId } from "../../core/platform/elements.ts";
+import type { EditorFacts } from "../editor-facts.ts";
+
+type Hint = readonly [lead: string, rest: string];
+
+const PICKING: Partial<Record<EditorFacts["mode"], Hint>> = {
+  face: ["Plocha", "klikni na plochu · pak vpravo zvol operaci · Esc = zpět na díl"],
+  edge: ["Hrana", "klikni na hrany · Shift+klik přidá · vpravo Zaoblit / Srazit · Esc = zpět"],
+};
+const TOOLS: Record<EditorFacts["tool"], Hint> = {
+  select: ["Výběr", "klik vybere díl · Shift+klik přidá · pravé tlačítko = nabídka"],
+  translate: ["Posun", "chyť díl myší a táhni · šipka = jen jedna osa · dvojklik = plocha · přesně vpravo v Pozici"],
+  rotate: ["Otočení", "táhni kroužek · přichytává se podle 🧲"],
+  scale: ["Měřítko", "táhni kostičku na šipce · přesně vpravo v Rozměrech"],
+};
+
+export function setupStatusLine(): (facts: EditorFacts) => void {
+  const hint = [...byId("pc-status-hint").children];
+  const selection = [...byId("pc-status-sel").children];
+  return (facts) => {
+    write(hint, PICKING[facts.mode] ?? TOOLS[facts.tool]);
+    write(selection, selected(facts));
+    byId("pc-status-right").textContent = facts.saved;
+  };
+}
+
+/** The part's name, its sizes, and what is picked on it. */
+function selected({ busy, body, name, sizes, mode, edges, face }: EditorFacts): readonly string[] {
+  if (busy) return ["", "Počítám geometrii…", ""];
+  if (!body) return ["", "Nic není vybráno", ""];
+  const picked = mode === "edge" && edges ? `· hran: ${edges}` : mode === "face" && face ? "· plocha vybrána" : "";
+  return [name, sizes && `· ${sizes}`, picked];
+}
+
+function write(places: readonly Element[], texts: readonly string[]): void {
+  texts.forEach((text, i) => {
+    const place = places[i];
+    if (place && place.textContent !== text) place.textContent = text;
+  });
+}
