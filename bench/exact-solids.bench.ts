@@ -19,9 +19,17 @@ const oc = await loadKernel();
 const drilledBox = cut(box(40, 40, 40), rod(10, 50));
 const { edges } = analyzeRecipe(oc, drilledBox);
 const upright = edges.filter(({ type, mid }) => type === "LINE" && mid[1] === 0 && Math.abs(mid[0]) === 20);
-const rounded: RecipeNode = { kind: "fillet", source: drilledBox, radius: 3, edges: upright };
+const rounded = { kind: "fillet", source: drilledBox, radius: 3, edges: upright } as const;
 
-bench("round four edges of a drilled box", () => void analyzeRecipe(oc, rounded), FEW);
+bench("round four edges of a drilled box (under 200 ms)", () => void analyzeRecipe(oc, rounded), FEW);
+
+// This build of the kernel frees little: its heap grows with the work done.
+const worn = await loadKernel();
+for (let i = 0; i < 1000; i++) analyzeRecipe(worn, { ...rounded, radius: 1 + i / 250 });
+console.log(`Heap after 1,000 roundings (under 300 MB): ${Math.round(worn.wasmMemory.buffer.byteLength / 2 ** 20)} MB`);
+
+const history = drilledPlate(79);
+bench("a history of 79 holes", () => void analyzeRecipe(oc, history), { ...FEW, iterations: 3 });
 
 const scope = new KernelScope(await loadKernel());
 const manyEdges = compound(
@@ -29,7 +37,7 @@ const manyEdges = compound(
   Array.from({ length: 834 }, () => solidBox(scope, [1, 1, 1])),
 );
 bench(
-  "list the faces and edges of a part with 10,000 edges",
+  "list the faces and edges of a part with 10,000 edges (under 150 ms)",
   () => {
     facesOf(scope, manyEdges);
     edgesOf(scope, manyEdges);
@@ -55,9 +63,9 @@ const engraved: RecipeNode = {
   u: 0,
   v: 0,
 };
-bench("engrave 30 letters", () => void analyzeRecipe(oc, engraved), FEW);
+bench("engrave 30 letters (under 4 s)", () => void analyzeRecipe(oc, engraved), FEW);
 
 const library = await openLibrary();
 library.setup();
 const drilled = drilledPlate(200);
-bench("preview a plate with 200 holes", () => void previewMesh(library, drilled), FEW);
+bench("preview a plate with 200 holes (under 600 ms)", () => void previewMesh(library, drilled), FEW);

@@ -1,5 +1,5 @@
 /** What is done to finished solids. The kernel's refusals are thrown as they come. */
-import type { BRepAlgoAPI_BooleanOperation, TopoDS_Edge, TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
+import type { BRepAlgoAPI_BooleanOperation, BRepFilletAPI_LocalOperation, TopoDS_Edge, TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
 import { direction, point } from "./wires.ts";
@@ -38,14 +38,21 @@ export function filleted(scope: KernelScope, shape: TopoDS_Shape, edges: readonl
   const { oc, keep } = scope;
   const maker = keep(new oc.BRepFilletAPI_MakeFillet(shape, oc.ChFi3d_FilletShape.ChFi3d_Rational));
   for (const edge of edges) maker.Add(radius, edge);
-  return keep(maker.Shape());
+  return built(scope, maker);
 }
 
 export function chamfered(scope: KernelScope, shape: TopoDS_Shape, edges: readonly TopoDS_Edge[], distance: number) {
   const { oc, keep } = scope;
   const maker = keep(new oc.BRepFilletAPI_MakeChamfer(shape));
   for (const edge of edges) maker.Add(distance, edge);
-  return keep(maker.Shape());
+  return built(scope, maker);
+}
+
+function built({ keep }: KernelScope, maker: BRepFilletAPI_LocalOperation): TopoDS_Shape {
+  const shape = keep(maker.Shape());
+  // Like the others it would leave its working data behind.
+  maker.Reset();
+  return shape;
 }
 
 /** A wall of the given thickness inside the solid's outer faces; the `open` ones get none. */

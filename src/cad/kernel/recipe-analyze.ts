@@ -18,13 +18,10 @@ const DISPLAY = { tolerance: 0.025, angle: 0.15 };
 export function analyzeRecipe(oc: Kernel, root: RecipeNode, options: AnalyzeOptions = {}): CadResult {
   return withKernel(oc, (scope) => {
     const { shape, ...solid } = placedSolid(scope, root, options);
-    return {
-      ...solid,
-      mesh: meshOf(scope, shape, DISPLAY),
-      edgeMesh: edgeMeshOf(scope, shape, DISPLAY),
-      faces: describedFaces(scope, shape),
-      edges: describedEdges(scope, shape),
-    };
+    const drawn = { mesh: meshOf(scope, shape, DISPLAY), edgeMesh: edgeMeshOf(scope, shape, DISPLAY) };
+    // The triangles hang on the shape, whose faces outlive it in this build's heap.
+    oc.BRepTools.Clean(shape, true);
+    return { ...solid, ...drawn, faces: describedFaces(scope, shape), edges: describedEdges(scope, shape) };
   });
 }
 
