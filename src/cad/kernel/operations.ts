@@ -1,5 +1,11 @@
 /** What is done to finished solids. The kernel's refusals are thrown as they come. */
-import type { BRepAlgoAPI_BooleanOperation, BRepFilletAPI_LocalOperation, TopoDS_Edge, TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
+import type {
+  BRepAlgoAPI_BooleanOperation,
+  BRepFilletAPI_LocalOperation,
+  TopoDS_Edge,
+  TopoDS_Face,
+  TopoDS_Shape,
+} from "replicad-opencascadejs";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
 import { direction, point } from "./wires.ts";

@@ -10,13 +10,17 @@ const TEXTS: Record<CadStatus, string> = {
 };
 
 export function showKernelStatus(status: CadStatus): void {
-  const line = byId("cad-status");
-  line.dataset.state = status;
-  line.textContent = TEXTS[status];
+  byId("cad-status").dataset.state = status;
+  show(TEXTS[status]);
 }
 
 /** How far a computation of many parts has come. */
 export function showProgress(part: number, count: number): void {
-  const line = byId("cad-status");
-  if (count > 1 && line.dataset.state === "working") line.textContent = `Počítám geometrii… ${part} / ${count}`;
+  const isWorking = byId("cad-status").dataset.state === "working";
+  if (count > 1 && isWorking) show(`Počítám geometrii… ${part} / ${count}`);
+}
+
+/** The dialogs repeat the panel's line, which they cover. */
+function show(text: string): void {
+  for (const line of document.querySelectorAll("#cad-status, [data-cad-status]")) line.textContent = text;
 }

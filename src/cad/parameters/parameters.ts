@@ -27,6 +27,7 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
   const box = dialog("params-dialog");
   const rows = byId("params-list");
   const info = byId("params-info");
+  let recomputing = new AbortController();
 
   function addRow({ name, value }: ProjectParameter): HTMLInputElement {
     const made = byId("params-row", HTMLTemplateElement).content.cloneNode(true) as DocumentFragment;
@@ -66,11 +67,16 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     setParams(parameters);
     saveParams(parameters);
     button("params-save").disabled = true;
-    const { count, failures } = await recompute(editor);
+    recomputing = new AbortController();
+    const { count, failures } = await recompute(editor, recomputing.signal);
     button("params-save").disabled = false;
     box.close();
     if (failures[0]) toast(`Některé díly nejde přepočítat – ${failures[0]}`);
     else toast(count ? `Přepočítáno dílů: ${count}.` : "Parametry uloženy.");
+  }
+
+  function stopAll({ target }: Event) {
+    if ((target as Element).closest("[data-cad-cancel]")) recomputing.abort();
   }
 
   button("params-add").onclick = () => addRow({ name: "", value: 0 }).focus();
@@ -78,6 +84,8 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     event.preventDefault();
     void save();
   };
+  // Before the button itself, which ends the part that is being computed.
+  box.addEventListener("click", stopAll, { capture: true });
   on("trelmo:params", open);
   onPress("params-open", open);
 }

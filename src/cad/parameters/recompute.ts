@@ -17,11 +17,13 @@ export interface RebuildingEditor {
   rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
 }
 
-export async function recompute(editor: RebuildingEditor): Promise<Recomputed> {
+/** Whoever stops the kernel means all parts: `signal` keeps it from the next one. */
+export async function recompute(editor: RebuildingEditor, signal?: AbortSignal): Promise<Recomputed> {
   let count = 0;
   const failures: string[] = [];
   const isThere = (id: string) => editor.bodiesSnapshot().some((body) => body.id === id);
   for (const body of editor.bodiesSnapshot()) {
+    if (signal?.aborted) break;
     try {
       const root = body.cad && recomputedRecipe(body.cad.root, body.bindings);
       if (!root || root === body.cad?.root) continue;
