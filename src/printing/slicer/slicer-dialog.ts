@@ -100,7 +100,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     warning.hidden = !warning.textContent;
     slider.max = String(layerCount - 1);
     slider.valueAsNumber = Math.floor(layerCount / 2);
-    byId("slicer-result").hidden = false;
+    byId("slicer-result").hidden = button("slicer-download").hidden = false;
+    button("slicer-quote").hidden = !onQuote;
     showLayer();
   }
 
@@ -116,7 +117,6 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain");
     toast("G-code uložen");
   };
-  button("slicer-quote").hidden = !onQuote;
   button("slicer-quote").onclick = () => {
     if (!last) return;
     const { grams, minutes } = last.result.stats;
