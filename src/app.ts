@@ -186,11 +186,11 @@ async function start() {
   const names = setupNameDialog(session, repository);
   const workshop = setupPrintStock({ printerCatalog, printerBrands, listProjects: repository.list });
   for (const screen of ["stock", "settings"] as const) session.onShow(screen, workshop.open);
-  setupQuotes({ stock: workshop });
+  const { priceOf } = setupQuotes({ session, stock: workshop });
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   void setupLocalShelf(session);
-  setupBoxTemplate({ startMeshCsgWorker, createCADClient, export3MF });
+  setupBoxTemplate({ startMeshCsgWorker, createCADClient, export3MF, onQuote: priceOf });
   setupUpdater({ toast });
   void setupI18n();
   setupProjectsScreen({ session, repository, pictures, names });
@@ -215,7 +215,7 @@ async function start() {
   void restoreCameraPhoto();
   followCloseButtons();
   setupSavingButtons(session);
-  const openSlicer = editor.available ? setupSlicer({ editor, toast }) : undefined;
+  const openSlicer = editor.available ? setupSlicer({ editor, toast, onQuote: priceOf }) : undefined;
   setupProjectFiles({ ...session, editor, openSlicer });
   setupSTLImport({ ...session, insert, startCadWorker, kernelURL });
   setupEditorShortcuts(session);

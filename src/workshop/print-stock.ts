@@ -38,7 +38,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
   const addSpool = setupAddSpool(workshop);
   const hydrateProfileForm = setupProfileForm(workshop);
   const pickLogo = setupLogo(workshop);
-  const views = createSpoolViews({ workshop, openDetail });
+  const views = createSpoolViews({ workshop, openDetail, openPrice: () => openTab("quotes") });
   setupSpoolFilterBar(workshop);
   setupPrinters({ workshop, printerCatalog, printerBrands });
   const renderExtrasStock = setupExtrasStock();

@@ -15,6 +15,7 @@ export function createWorkshop() {
   let reading: Promise<unknown> = Promise.resolve();
   let lists: Lists = { spools: [], quotes: [], prints: [], printers: [] };
   let profile = loadProfile();
+  let isProfileOwn = true;
   let filters = NO_FILTERS;
   let selectedId: number | undefined;
   let printerId: number | undefined;
@@ -118,13 +119,19 @@ export function createWorkshop() {
     /** False when the device refuses to keep the profile; it is in force all the same. */
     saveProfile(patch: Partial<WorkshopProfile>): boolean {
       profile = { ...profile, ...patch };
+      isProfileOwn = true;
       const isKept = saveProfileStorage(profile);
       render();
       return isKept;
     },
+    /** Whether the profile was last changed here, and not on another device. */
+    get isProfileOwn() {
+      return isProfileOwn;
+    },
     /** After another device has changed the profile. */
     reloadProfile() {
       profile = loadProfile();
+      isProfileOwn = false;
       render();
     },
     /** Hundredths as an amount in the workshop's currency. */

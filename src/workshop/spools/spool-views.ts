@@ -24,8 +24,8 @@ import { pctAlert, piecesAlert } from "./spool-alerts.ts";
 export interface SpoolViewOptions {
   workshop: Workshop;
   openDetail(spool: SpoolRecord): void;
-  /** Leads to the price of a print from the spool; without it the cards have no such button. */
-  openPrice?: ((spool: SpoolRecord) => void) | undefined;
+  /** Leads to the price of a print from the spool. */
+  openPrice(spool: SpoolRecord): void;
 }
 
 export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewOptions) {
@@ -77,8 +77,8 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
       action("−1 ks", () => run(() => adjustSpoolQty(spool, -1)), qty === 0),
       action("＋1 ks", () => run(() => adjustSpoolQty(spool, 1))),
       action("Detail", () => choose(spool, openDetail)),
+      action("Cena", () => choose(spool, openPrice)),
     );
-    if (openPrice) actions.append(action("Cena", () => choose(spool, openPrice)));
     card.append(head, state, bar, actions);
     return card;
   }

@@ -1,0 +1,217 @@
+/** The price of a print from one spool of the stock, which becomes a saved quote. */
+import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { joined } from "../../core/model/phrases.ts";
+import { spoolPct } from "../../core/model/stock-rules.ts";
+import type { NewRecord, QuoteJob, QuoteMeta, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
+import { fieldsOf, option } from "../../core/platform/controls.ts";
+import { button, byId, input, onPress, select, showFields } from "../../core/platform/elements.ts";
+import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
+import { calculatePrint, type PrintCost } from "./calculate-print.ts";
+import { readFilamentUse } from "./filament-use.ts";
+import { followRates } from "./standing-rates.ts";
+
+/** What another room knows of a print that is to be priced. */
+export interface QuotePrefill {
+  readonly job?: string;
+  readonly grams?: number;
+  readonly hours?: number;
+}
+
+export interface CalculatorOptions {
+  stock: PrintStock;
+  /** Without documents a quote can only be saved. */
+  documents?: QuoteDocuments | undefined;
+}
+
+const NUMBERS = ["amount", "qty", "hours", "watts", "wear", "kwh", "labor", "markup", "discount"] as const;
+
+export function setupCalculator({ stock, documents }: CalculatorOptions) {
+  const { workshop, setNotice } = stock;
+  const fields = fieldsOf("print-form");
+  const spoolPicker = select("quote-spool");
+  const printerPicker = select("quote-printer");
+  const projectPicker = select("quote-project-select");
+  const rates = followRates(workshop, fields);
+
+  function render() {
+    const spool = workshop.selected();
+    byId("print-job").hidden = !spool;
+    byId("print-job-empty").hidden = Boolean(spool);
+    if (!spool) return;
+    rates.follow();
+    const printer = workshop.selectedPrinter();
+    spoolPicker.replaceChildren(
+      ...workshop.visible().map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)),
+    );
+    spoolPicker.value = String(spool.id);
+    printerPicker.replaceChildren(...workshop.printers.map(({ id, name }) => option(name, id)));
+    printerPicker.value = String(printer?.id);
+    byId("quote-printer-field").hidden = !printer;
+    byId("quote-spool-chip").textContent = joined(
+      spool.label,
+      `${spoolPct(spool)} % na cívce`,
+      spool.net > 0 && `${workshop.currency(Math.round((spool.priceCents * 1000) / spool.net))}/kg`,
+      printer?.name,
+    );
+    renderPrice();
+  }
+
+  function renderPrice() {
+    const spool = workshop.selected();
+    if (!spool) return;
+    const inMetres = fields.text("unit") === "m";
+    showFields("print-length", inMetres);
+    byId("print-amount-label").textContent = inMetres ? "Filament na kus (m)" : "Filament na kus (g)";
+    byId("print-totals").textContent = fields.form.querySelector("[type=number]:invalid")
+      ? "Zadej spotřebu na kus a platné číselné hodnoty."
+      : summary(spool, calculatePrint(spool, readJob()));
+  }
+
+  function summary(spool: SpoolRecord, cost: PrintCost): string {
+    const { currency } = workshop;
+    const share = spool.net > 0 ? Math.round((cost.used / spool.net) * 100) : 0;
+    const rest = spoolPct(spool) - share;
+    const price = joined(
+      `Spotřeba ${czechNumber(cost.used)} g (${share} % cívky)`,
+      `materiál ${currency(cost.material)}`,
+      cost.wear > 0 && `opotřebení ${currency(cost.wear)}`,
+      cost.discount > 0 && `sleva −${currency(cost.discount)}`,
+      `celkem ${currency(cost.total)}`,
+    );
+    return `${price}. ${rest >= 0 ? `Po tisku zbude cca ${rest} %.` : "Cívka nebude stačit — potřeba doplnit."}`;
+  }
+
+  function readJob(): QuoteJob {
+    const { text, number } = fields;
+    const unit = text("unit") === "m" ? "m" : "g";
+    const length = (name: string) => (unit === "m" ? number(name) : 0);
+    return {
+      job: text("job"),
+      client: text("client"),
+      unit,
+      diameter: length("diameter"),
+      density: length("density"),
+      ...(Object.fromEntries(NUMBERS.map((name) => [name, number(name)])) as Record<(typeof NUMBERS)[number], number>),
+    };
+  }
+
+  function quoteMeta(): QuoteMeta {
+    const { shopName, contact, logo, note } = workshop.profile;
+    const printer = workshop.selectedPrinter();
+    return {
+      shopName,
+      contact,
+      logo,
+      note,
+      printerId: printer?.id ?? null,
+      printerName: printer?.name ?? "",
+      projectId: projectPicker.value || null,
+    };
+  }
+
+  /** `output` comes before the saving: the customer's page is there even when the device refuses to keep the quote. */
+  async function save(done: string, output?: (quote: QuoteToShow) => void) {
+    const spool = workshop.selected();
+    if (!spool || !fields.form.reportValidity()) return;
+    const job = readJob();
+    const { id, label, brand = "", material } = spool;
+    const quote: NewRecord<QuoteRecord> = {
+      createdAt: new Date().toISOString(),
+      status: "draft",
+      spool: { id, label, brand, material: material || "PLA", colorHex: spoolSwatch(spool) },
+      job,
+      cost: calculatePrint(spool, job),
+      meta: quoteMeta(),
+    };
+    output?.(quote);
+    try {
+      await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
+      setNotice(done);
+    } catch {
+      setNotice("Nabídku se nepodařilo uložit.");
+    }
+  }
+
+  async function readGcode(file: File) {
+    try {
+      fields.fill(await readFilamentUse(file));
+      renderPrice();
+      setNotice("Načtena spotřeba ze sliceru.");
+    } catch (error) {
+      setNotice((error as Error).message);
+    }
+  }
+
+  async function showProjects() {
+    const chosen = projectPicker.value;
+    const projects = await stock.loadFinishedProjects();
+    const none = new Option("— Vybrat hotový 3D projekt —", "");
+    projectPicker.replaceChildren(none, ...projects.map(({ id, name }) => option(name, id)));
+    projectPicker.value = projects.some(({ id }) => id === chosen) ? chosen : "";
+    byId("quote-project").hidden = projects.length === 0;
+  }
+
+  spoolPicker.addEventListener("change", () => {
+    setNotice("");
+    workshop.select(Number(spoolPicker.value));
+  });
+  printerPicker.addEventListener("change", () => {
+    workshop.selectPrinter(Number(printerPicker.value));
+    rates.fillPrinter();
+    renderPrice();
+  });
+  projectPicker.addEventListener("change", () => {
+    const [project] = projectPicker.selectedOptions;
+    if (!project?.value) return;
+    fields.fill({ job: project.text });
+    setNotice(`Projekt „${project.text}“ načten do kalkulačky.`);
+  });
+  fields.form.addEventListener("input", renderPrice);
+  // The browser can't point at a field in a closed fold.
+  fields.form.addEventListener(
+    "invalid",
+    ({ target }) => {
+      const fold = (target as HTMLElement).closest("details");
+      if (fold) fold.open = true;
+    },
+    true,
+  );
+  button("print-load-rates").addEventListener("click", () => {
+    rates.fill();
+    renderPrice();
+    setNotice("Načteny sazby z Nastavení.");
+  });
+  const picker = input("print-gcode");
+  button("print-gcode-pick").addEventListener("click", () => picker.click());
+  picker.addEventListener("change", () => {
+    const [file] = picker.files ?? [];
+    picker.value = "";
+    if (file) void readGcode(file);
+  });
+
+  for (const id of ["quote-html-btn", "quote-pdf-btn"]) button(id).hidden = !documents;
+  onPress("quote-save-only", () => save("Nabídka uložena do přehledu."));
+  onPress("quote-pdf-btn", () => save("Nabídka otevřena k tisku / uložení do PDF.", documents?.print));
+  fields.onSubmit(() => void save("Nabídka stažena a uložena do přehledu.", documents?.download));
+  workshop.onRender(render);
+
+  return {
+    showProjects,
+    /** Opens the calculator with what is known; the rest stays as it was. */
+    prefill({ job, grams = 0, hours = 0 }: QuotePrefill) {
+      stock.openTab("quotes");
+      fields.fill({ unit: "g" });
+      if (job) fields.fill({ job });
+      if (grams > 0) fields.fill({ amount: rounded(grams, 1) });
+      if (hours > 0) fields.fill({ hours: rounded(hours, 1) });
+      renderPrice();
+      setNotice(
+        workshop.spools.length
+          ? "Údaje načteny do kalkulačky."
+          : "Nejdřív přidej alespoň jednu cívku do skladu, pak se spočítá cena.",
+      );
+    },
+  };
+}
