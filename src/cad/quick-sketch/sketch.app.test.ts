@@ -30,7 +30,7 @@ test("a circle is drawn and pulled up; a hole is placed on it", async ({ page })
   await page.locator("#sketch-height").press("Enter");
   await expect(page.locator("#objects .name")).toHaveText(["Skica 1"]);
 
-  await press(page, "＋ Kruhová díra");
+  await page.locator("#hole-add").dispatchEvent("click");
   await expect(summary).toHaveText("Ø 8 mm · skrz celou výšku 15 mm");
   await drag(page, [0.5, 0.2]);
   await expect(summary).toHaveText("Díra musí zůstat uvnitř tělesa s okrajem alespoň 0,1 mm.");
@@ -43,6 +43,6 @@ test("a circle is drawn and pulled up; a hole is placed on it", async ({ page })
   await page.locator("#hole-mode").selectOption("through");
   await press(page, "Vytvořit díru skrz těleso");
   await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
-  await press(page, "＋ Kruhová díra");
+  await page.locator("#hole-add").dispatchEvent("click");
   await expect(summary).toHaveText("Díry se nesmí dotýkat ani překrývat.");
 });

@@ -64,7 +64,10 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
   const picking = setupPicking(ctx, {
     choices,
     dimensions: host.dimensions,
-    focus: (mesh) => cameras.focus(looseBox(mesh)),
+    focus(mesh) {
+      cameras.focus(looseBox(mesh));
+      ctx.toast(`Vycentrováno na: ${mesh.userData.body.name}`);
+    },
   });
   // The handles lie over the part, so they come before it; what neither takes turns the camera or is a tap.
   setupPressOrder(canvas, cameras.controls, [gizmo.press, dragMoving.press]);

@@ -140,6 +140,11 @@ test("fingers move a part, and step back with a quick tap of two", async ({ open
   await page.keyboard.press("Escape");
   await expect(page.locator("#gizmo-bar-toggle")).toBeVisible();
 
+  // Both taps land on an arrow, and mean the part under it.
+  const tap = [touch("touchStart", [0, -60]), touch("touchEnd")];
+  await Promise.all([...tap, touch("touchStart", [0, -60]), touch("touchEnd")]);
+  await expect(page.locator("#toast")).toHaveText("Vycentrováno na: Kvádr 1");
+
   // One of them lands on an arrow.
   await touch("touchStart", [0, -60]);
   await touch("touchStart", [0, -60], [60, 200]);

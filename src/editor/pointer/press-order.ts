@@ -12,6 +12,8 @@ export type Claimant = (press: PointerEvent) => Gesture | undefined;
 
 /** A finger that comes this soon after the first one belongs to it: two fingers turn, zoom or tap. */
 const TOGETHER_MS = 250;
+/** A finger that is lifted so soon and hardly moved has tapped. It cannot get past the handles, which lie over the parts. */
+const TAP = { milliseconds: 250, pixels: 10 };
 
 /**
  * Offers every press on the canvas to the claimants in their order. What nobody claims goes on to the camera and to
@@ -44,7 +46,7 @@ export function setupPressOrder(canvas: HTMLElement, controls: OrbitControls, cl
     event.stopImmediatePropagation();
   }
 
-  /** The first finger only happened to land on a handle: the camera and picking get its press after all. */
+  /** The finger only happened to land on a handle: the camera and picking get its press after all. */
   function passOn(first: PointerEvent): void {
     letGo(false);
     passedOn = new PointerEvent(first.type, first);
@@ -60,6 +62,10 @@ export function setupPressOrder(canvas: HTMLElement, controls: OrbitControls, cl
 
   function follow(event: PointerEvent): void {
     if (event.pointerId !== held?.press.pointerId) return;
+    if (event.type === "pointerup" && isTap(held.press, event)) {
+      passOn(held.press);
+      return;
+    }
     event.stopPropagation();
     if (event.type === "pointermove") held.gesture.move(event);
     else letGo(event.type === "pointerup");
@@ -79,3 +85,8 @@ function firstAnswer(claimants: readonly Claimant[], event: PointerEvent): Gestu
   }
   return undefined;
 }
+
+const isTap = (press: PointerEvent, lift: PointerEvent) =>
+  press.pointerType === "touch" &&
+  lift.timeStamp - press.timeStamp < TAP.milliseconds &&
+  Math.hypot(lift.clientX - press.clientX, lift.clientY - press.clientY) <= TAP.pixels;
