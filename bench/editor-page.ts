@@ -3,15 +3,16 @@ import "../src/core/look/look.css";
 import { createCADClient } from "../src/cad/cad-client.ts";
 import { encodePositions } from "../src/core/model/mesh-data.ts";
 import { defaults } from "../src/core/model/preferences.ts";
-import type { Body } from "../src/core/model/types.ts";
-import { byId, input } from "../src/core/platform/elements.ts";
+import type { Body, ModelComment, ProjectRecord } from "../src/core/model/types.ts";
+import { button, byId, input } from "../src/core/platform/elements.ts";
 import { raise } from "../src/core/platform/page-events.ts";
 import { setupEditor } from "../src/editor/editor.ts";
+import { setupComments } from "../src/editor/panels/comments.ts";
 import { export3MF } from "../src/exchange/color-3mf-client.ts";
 import { exportMeshesToGLB } from "../src/exchange/glb.ts";
 import { sliceInWorker } from "../src/printing/slicer/slicer-client.ts";
 
-// It is never made visible: drawing without a graphics card would cost more than everything that is measured.
+// Visible only for the frames: drawing without a graphics card would cost more than everything that is measured.
 const editor = setupEditor({
   toast() {},
   getSettings: () => defaults,
@@ -77,6 +78,37 @@ function recolor(times: number) {
     color.dispatchEvent(new Event("change"));
   }
 }
+
+/** Shows 200 parts with their sizes and 300 comments, from another side in every frame; the triangles are not drawn. */
+function turn(frames: number) {
+  const { drawElements, drawArrays } = WebGL2RenderingContext.prototype;
+  const waiting: FrameRequestCallback[] = [];
+  const later = window.requestAnimationFrame;
+  Object.assign(WebGL2RenderingContext.prototype, { drawElements() {}, drawArrays() {} });
+  window.requestAnimationFrame = (draw) => waiting.push(draw);
+  editor.setVisible(true);
+  comments.toggle(true);
+  for (let i = 0; i < frames; i++) {
+    button(i % 2 ? "iso" : "front").click();
+    for (const draw of waiting.splice(0)) draw(performance.now());
+  }
+  comments.toggle(false);
+  editor.setVisible(false);
+  window.requestAnimationFrame = later;
+  Object.assign(WebGL2RenderingContext.prototype, { drawElements, drawArrays });
+}
+const pinned = Array.from(
+  { length: 300 },
+  (_, i): ModelComment => ({ id: `${i}`, text: "Zesílit", pos: [(i % 20) * 10 - 100, 10, (i % 15) * 10 - 75], at: i }),
+);
+const comments = setupComments({
+  editor,
+  getProject: () => ({ document: { comments: pinned } }) as unknown as ProjectRecord,
+  saveComments() {},
+  getUser: () => "",
+  toast() {},
+});
+
 /** Pictures for the cards of as many projects, with 20 parts each. */
 async function thumbnails(count: number) {
   if (!editor.available) return;
@@ -90,4 +122,4 @@ const exported = {
   glb: () => editor.available && editor.exportGLB(),
   color3mf: () => editor.available && editor.export3MF("Model"),
 };
-Object.assign(window, { load, select, recolor, thumbnails, exported });
+Object.assign(window, { load, select, recolor, turn, thumbnails, exported });

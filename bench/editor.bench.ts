@@ -33,6 +33,10 @@ describe("200 parts", () => {
     ...runs,
     setup: inPage("load(false, true)"),
   });
+  bench("60 frames of a turning view with 300 comments", inPage("turn(60)"), {
+    ...runs,
+    setup: inPage("load(false, false); document.getElementById('model-dimensions-toggle').click()"),
+  });
 });
 
 describe("the heaviest project: 200 parts and 300,000 mesh triangles", () => {

@@ -61,3 +61,74 @@ test("the view is set by page events, and the choice outlives a restart", async 
   await expect(page.locator("#viewport canvas")).toBeVisible();
   expect(await state()).toMatchObject({ shading: "material", texture: "wood", ortho: false, lowPower: false });
 });
+
+test("a view that rests draws nothing, a drag builds nothing, and many edits leave no more behind than a few", async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const counts = { draws: 0, uploads: 0, buffers: 0 };
+    const { prototype } = WebGL2RenderingContext;
+    function count(
+      call: "drawElements" | "drawArrays" | "bufferData" | "createBuffer" | "deleteBuffer",
+      notice: () => void,
+    ) {
+      const original = prototype[call] as (...values: unknown[]) => unknown;
+      Object.assign(prototype, {
+        [call](...values: unknown[]) {
+          notice();
+          return original.apply(this, values);
+        },
+      });
+    }
+    for (const draw of ["drawElements", "drawArrays"] as const) count(draw, () => counts.draws++);
+    count("bufferData", () => counts.uploads++);
+    count("createBuffer", () => counts.buffers++);
+    count("deleteBuffer", () => counts.buffers--);
+    Object.assign(window, { counts });
+  });
+  await page.reload();
+  await makeProject(page, "Krabička");
+  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  const counts = () => page.evaluate("({ ...counts })") as Promise<Record<"draws" | "uploads" | "buffers", number>>;
+  /** Once two looks in a row see the same. */
+  const rested = async () => {
+    let last = await counts();
+    await expect(async () => {
+      const before = last;
+      await page.waitForTimeout(300);
+      last = await counts();
+      expect(last).toEqual(before);
+    }).toPass();
+    return last;
+  };
+
+  let before = await rested();
+  const view = (await page.locator("#viewport canvas").boundingBox())!;
+  const [x, y] = [view.x + view.width / 2, view.y + view.height / 2];
+  for (const [from, way] of [
+    ["the X arrow", [130, 62]],
+    ["the empty bed", [-300, 250]],
+  ] as const) {
+    await page.mouse.move(x + way[0], y + way[1]);
+    await page.mouse.down();
+    await page.mouse.move(x + way[0] + 60, y + way[1] + 28, { steps: 5 });
+    const dragged = await rested();
+    expect(dragged.draws, from).toBeGreaterThan(before.draws);
+    expect(dragged.uploads, from).toBe(before.uploads);
+    await page.mouse.up();
+    before = await rested();
+  }
+
+  const edit = async (times: number) => {
+    await page.evaluate(async (edits) => {
+      const press = (id: string) => document.getElementById(id)?.click();
+      for (let i = 0; i < edits; i++) {
+        for (const id of ["transform-plus", "duplicate", "remove"]) press(id);
+        if (i % 5 === 0) await new Promise(requestAnimationFrame);
+      }
+    }, times);
+    return (await rested()).buffers;
+  };
+  const afterFew = await edit(10);
+  expect(await edit(60)).toBe(afterFew);
+});

@@ -184,6 +184,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   const readings = createModelReadings({
     store,
     canvas: stage.canvas,
+    size: cameras.size,
     meshes: bodyMeshes.all,
     camera: cameras.active,
     isBusy: () => exact.isBusy(),

@@ -51,6 +51,8 @@ export interface Cameras {
    * camera steps back for a `model` that was in view as a whole and would be cut.
    */
   resize(size: Size, keepScale: boolean, model?: Box3): void;
+  /** Of the canvas. */
+  size(): Size;
   save(): SavedView;
   restore(view: SavedView): void;
 }
@@ -199,6 +201,7 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
       settle();
       chosen?.from.copy(active().position);
     },
+    size: () => size,
     save,
     restore(view) {
       endGlide(controls);

@@ -12,6 +12,7 @@ function readingsOf(...bodies: Body[]) {
     meshes: meshes.all,
     camera: () => new PerspectiveCamera(),
     canvas: {} as HTMLElement,
+    size: () => ({ width: 300, height: 150 }),
     isBusy: () => false,
     is3DShown: () => true,
     isModelShown: () => true,

@@ -4,6 +4,7 @@ import type { Vec3 } from "../../core/model/types.ts";
 import type { DrawingSegment, InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
+import type { Size } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 import { hitsOf, rayThrough } from "./rays.ts";
 import { sharpEdges } from "./surface-topology.ts";
@@ -17,6 +18,8 @@ const OVERHANGING = -0.7071;
 export interface ReadingsSource {
   readonly store: BodyStore;
   readonly canvas: HTMLElement;
+  /** Of the canvas, without asking the page: hundreds of points are projected in every frame, and each would lay it out. */
+  size(): Size;
   meshes(): readonly BodyMesh[];
   camera(): Camera;
   isBusy(): boolean;
@@ -44,10 +47,10 @@ export function createModelReadings(source: ReadingsSource): ModelReadings & { i
     },
     toScreen(point) {
       const { x, y, z } = new Vector3(...point).project(source.camera());
-      const { clientWidth, clientHeight } = source.canvas;
+      const { width, height } = source.size();
       return {
-        x: ((x + 1) / 2) * clientWidth,
-        y: ((1 - y) / 2) * clientHeight,
+        x: ((x + 1) / 2) * width,
+        y: ((1 - y) / 2) * height,
         visible: z > -1 && z < 1 && source.is3DShown(),
       };
     },
