@@ -1,13 +1,21 @@
-// The CAD kernel's loader compiles texts into functions, which the app's Content-Security-Policy forbids.
+// Loaders of WebAssembly libraries compile texts into functions, which the app's Content-Security-Policy forbids.
 import { join } from "node:path";
 import type { Plugin } from "vite";
 
 const CALLS = join(import.meta.dirname, "../src/cad/kernel/loader-calls.ts");
 
-/** Names as the loader's minified text has them: a new version of the package needs a new look here. */
+/** Names as each loader's text has them: a new version of a package needs a new look here. */
 const REPLACED = {
-  '(new Function(q,n+"}\\n"))(...d)': "kernelCall(q,d,{isMethod:k,returns:c,count:e,cleansUp:m})",
-  "(new Function(Object.keys(h),k))(...Object.values(h))": "pageCall(c,f,h)",
+  "replicad_single.js": {
+    '(new Function(q,n+"}\\n"))(...d)': "kernelCall(q,d,{isMethod:k,returns:c,count:e,cleansUp:m})",
+    "(new Function(Object.keys(h),k))(...Object.values(h))": "pageCall(c,f,h)",
+  },
+  "opencv_js.js": {
+    "return new Function(args1,invokerFnBody)":
+      "return (...values)=>kernelCall(args1,values,{isMethod:isClassMethodFunc,returns,count:argCount,cleansUp:needsDestructorStack})",
+    "new Function(Object.keys(captures),functionBody)(...Object.values(captures))":
+      "pageCall(kind,argFromPtr,captures)",
+  },
 };
 
 export function kernelLoader(): Plugin {
@@ -15,11 +23,12 @@ export function kernelLoader(): Plugin {
     name: "kernel-loader",
     apply: "build",
     transform: {
-      filter: { id: /replicad_single\.js$/ },
-      handler(code) {
+      filter: { id: /(replicad_single|opencv_js)\.js$/ },
+      handler(code, id) {
+        const [, replaced] = Object.entries(REPLACED).find(([file]) => id.endsWith(file))!;
         let changed = code;
-        for (const [compiled, closure] of Object.entries(REPLACED)) {
-          if (!changed.includes(compiled)) this.error(`The kernel's loader has no "${compiled}" any more.`);
+        for (const [compiled, closure] of Object.entries(replaced)) {
+          if (!changed.includes(compiled)) this.error(`The loader ${id} has no "${compiled}" any more.`);
           changed = changed.replace(compiled, () => closure);
         }
         return { code: `import { kernelCall, pageCall } from ${JSON.stringify(CALLS)};\n${changed}`, map: null };

@@ -1,4 +1,4 @@
-/** For tests: a part on a striped table, with a soft shadow and a round hole, as a photo taken from above. */
+/** For tests: a part on a striped table, with a hard shadow and a round hole, as a photo taken from above. */
 import type { Page } from "@playwright/test";
 
 /** The corners of the part in shares of the photo. */
@@ -22,7 +22,7 @@ export async function drawnPhoto(page: Page) {
     pen.fillRect(0, 0, 800, 600);
     pen.fillStyle = "#c2a06e";
     for (let y = 0; y < 600; y += 7) pen.fillRect(0, y, 800, 3);
-    Object.assign(pen, { shadowColor: "#0002", shadowBlur: 12, shadowOffsetX: 5, shadowOffsetY: 5 });
+    Object.assign(pen, { shadowColor: "#0005", shadowBlur: 2, shadowOffsetX: 16, shadowOffsetY: 16 });
     pen.fillStyle = "#3a4656";
     pen.beginPath();
     for (const [x, y] of corners) pen.lineTo(800 * x, 600 * y);

@@ -1,5 +1,7 @@
 import type { Page } from "@playwright/test";
+import { inject } from "vitest";
 import { expect, makeProject, test } from "../../../../tests/app.ts";
+import { linkedDevice } from "../../../../tests/linked-device.ts";
 import { drawnPhoto, PART } from "./drawn-photo.ts";
 
 /** A place on the photo, which is 4 : 3 and as large as its stage allows, in window pixels. */
@@ -77,4 +79,94 @@ test("a photographed part is traced, measured and made; the draft outlives a res
   await next(page);
   await expect(page.locator("#toast")).toContainText("Díl byl aktualizován.");
   await expect(page.locator("#objects .name")).toHaveText(["Díl z fotografie"]);
+});
+
+test("the outline is found on the photo, and taken over when the person says so", async ({ page }) => {
+  await makeProject(page, "Úhelník");
+  await openPhotoScreen(page);
+  await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
+  await next(page);
+  const found = page.locator("#photo-auto-confirm");
+  const say = page.locator("#photo-auto-status");
+  await page.locator("#photo-auto-open").click();
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#photo-auto-panel")).toBeHidden();
+
+  await page.locator("#photo-auto-open").click();
+  await page.locator("#photo-auto-detect").click();
+  await page.locator("#photo-auto-stop").click();
+  await expect(say).toHaveText("Výpočet zastaven. Projekt se nezměnil.");
+  await drag(page, [0.11, 0.16], [0.15, 0.18]);
+  await expect(say).toHaveText("Oblast změněna. Znovu zvol Najít obrys.");
+  await page.locator("#photo-auto-detect").click();
+  await expect(found).toBeEnabled();
+  await page.locator("#photo-mark-background").click();
+  // The shadow of the part.
+  await drag(page, [0.76, 0.3], [0.76, 0.5]);
+  await drag(page, [0.74, 0.513], [0.53, 0.513]);
+  await drag(page, [0.51, 0.53], [0.51, 0.76]);
+  await drag(page, [0.3, 0.763], [0.49, 0.763]);
+  await expect(found).toBeDisabled();
+  await page.locator("#photo-auto-refine").click();
+  await expect(found).toBeEnabled();
+  await found.click();
+  await expect(page.locator("#photo-outline-open")).toHaveText("Obrys: ruční obkreslení · upravit");
+
+  await next(page);
+  await page.locator("#photo-calibrate").click();
+  await tap(page, PART[0], PART[1]);
+  await page.locator("#photo-known").fill("80");
+  await page.locator("#photo-known").press("Enter");
+  const size = async (name: string) => Number(await page.locator(`#photo-${name}`).inputValue());
+  expect(Math.abs((await size("width")) - 80)).toBeLessThan(2);
+  expect(Math.abs((await size("depth")) - 60)).toBeLessThan(2);
+});
+
+test("on a phone a second finger zooms, and takes back what the first one moved", async ({ openDevice }) => {
+  const page = await openDevice({
+    storageState: await linkedDevice(inject("app")),
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+  });
+  await makeProject(page, "Kryt");
+  await openPhotoScreen(page);
+  await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
+  await next(page);
+  const fingers = await page.context().newCDPSession(page);
+  const touch = async (type: "touchStart" | "touchMove" | "touchEnd", ...points: (readonly [number, number])[]) => {
+    const places = await Promise.all(points.map((point) => placeOf(page, point)));
+    await fingers.send("Input.dispatchTouchEvent", { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) });
+  };
+  const depth = page.locator("#photo-depth");
+  const measure = async () => {
+    await next(page);
+    await page.locator("#photo-calibrate").click();
+    for (const point of [
+      [0.1, 0.5],
+      [0.9, 0.5],
+    ] as const) {
+      await touch("touchStart", point);
+      await touch("touchEnd");
+    }
+    await page.locator("#photo-known").fill("80");
+    await page.locator("#photo-calibration-apply").click();
+    return Number(await depth.inputValue());
+  };
+
+  await touch("touchStart", [0.15, 0.2]);
+  await touch("touchMove", [0.15, 0.5]);
+  await touch("touchStart", [0.15, 0.5], [0.5, 0.5]);
+  await touch("touchMove", [0.15, 0.5], [0.85, 0.5]);
+  await expect(page.locator("#photo-zoom")).toHaveText("200 %");
+  await touch("touchEnd");
+  // The starting outline is 0.6 of the photo's height, which is 75 mm.
+  expect(await measure()).toBeCloseTo(45, 0);
+
+  await page.locator("#photo-prev").click();
+  await touch("touchStart", [0.15, 0.2]);
+  await touch("touchMove", [0.15, 0.4]);
+  await touch("touchEnd");
+  await next(page);
+  await expect(depth).toHaveValue(/^(29|30|31)/);
 });

@@ -3,6 +3,7 @@ import "./photo.css";
 import type { CreateCadClient } from "../../../cad/cad-interface.ts";
 import type { PhotoDraft } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
+import { setupPhotoAuto } from "./auto-outline.ts";
 import { drawHoles, setupDimensions } from "./dimensions.ts";
 import { setupIntake } from "./intake.ts";
 import { setupMeasuring } from "./measuring.ts";
@@ -26,6 +27,7 @@ export function setupPhoto(host: PhotoOptions) {
   const desk = createPhotoDesk(host, { refresh, outdated: () => result.drop() });
   const stage = setupPhotoStage(desk, toolInUse);
   const tracing = setupTracing(desk, stage, toast);
+  const auto = setupPhotoAuto(desk, stage, tracing.take);
   const measuring = setupMeasuring(desk, stage, toast);
   const dimensions = setupDimensions(desk);
   const result = setupPartResult(desk, host, host.createCADClient);
@@ -58,6 +60,7 @@ export function setupPhoto(host: PhotoOptions) {
   };
 
   function toolInUse(): PhotoTool {
+    if (auto.isActive()) return auto.tool;
     if (straightening.isActive()) return straightening.tool;
     if (measuring.isActive()) return measuringOverOutline;
     return desk.step === 2 ? tracing.tool : looking;
@@ -65,6 +68,7 @@ export function setupPhoto(host: PhotoOptions) {
 
   /** What was being done to a photo ends with it. */
   function forgetWork() {
+    auto.cancel();
     straightening.cancel();
     measuring.cancel();
     tracing.forget();
@@ -83,6 +87,7 @@ export function setupPhoto(host: PhotoOptions) {
   }
 
   function go(next: Step) {
+    if (auto.isActive()) return;
     tracing.closePanel();
     const reason = refusal(next);
     if (reason) return toast(reason);
@@ -113,6 +118,7 @@ export function setupPhoto(host: PhotoOptions) {
       step: desk.step,
       hasPhoto: desk.photo !== undefined,
       isStraightening: straightening.isActive(),
+      isFinding: auto.isActive(),
       outlineFault: faultOf(desk.draft),
       recipeFault: desk.step === 3 ? recipeError(desk.draft) : "",
       isComputing: result.isBusy(),
@@ -123,6 +129,7 @@ export function setupPhoto(host: PhotoOptions) {
     });
     straightening.refresh();
     tracing.refresh();
+    auto.refresh();
     measuring.refresh();
     dimensions.refresh();
     result.refresh();
@@ -141,6 +148,7 @@ export function setupPhoto(host: PhotoOptions) {
     /** Whether the photo screen is the one shown. */
     setVisible(next: boolean): void {
       visible = next;
+      auto.cancel();
       tracing.closePanel();
       document.body.classList.toggle("workspace-photo", visible);
       refresh();

@@ -1,5 +1,5 @@
 /** What the tools draw over the photo. These colours must be seen on any photo, so they are not those of the page. */
-import type { Vec2 } from "../../../core/model/types.ts";
+import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import type { Picture } from "./photo-stage.ts";
 import { toStage } from "./photo-view.ts";
 
@@ -24,20 +24,51 @@ export function drawPath({ pen, box }: Picture, points: readonly Vec2[], { color
   pen.stroke();
 }
 
-export function drawDot({ pen, box }: Picture, point: Vec2, options: { active?: boolean; label?: string } = {}): void {
+export interface MarkLook {
+  readonly radius: number;
+  readonly fill: string;
+  /** Width of the white ring around it. */
+  readonly ring?: number;
+}
+
+export function drawMark({ pen, box }: Picture, point: Vec2, { radius, fill, ring }: MarkLook): void {
   const [x, y] = toStage(box, point);
   pen.beginPath();
-  pen.arc(x, y, options.active ? 10 : 8, 0, 2 * Math.PI);
-  pen.fillStyle = options.active ? "#f6ba61" : "#276de0";
+  pen.arc(x, y, radius, 0, 2 * Math.PI);
+  pen.fillStyle = fill;
   pen.fill();
+  if (!ring) return;
   pen.strokeStyle = "white";
-  pen.lineWidth = 2.5;
+  pen.lineWidth = ring;
   pen.stroke();
+}
+
+/** A point that can be grabbed, with its number. */
+export function drawDot(picture: Picture, point: Vec2, options: { active?: boolean; label?: string } = {}): void {
+  const look = options.active ? { radius: 10, fill: "#f6ba61" } : { radius: 8, fill: "#276de0" };
+  drawMark(picture, point, { ...look, ring: 2.5 });
   if (!options.label) return;
+  const { pen, box } = picture;
+  const [x, y] = toStage(box, point);
   pen.fillStyle = "white";
   pen.font = "bold 11px sans-serif";
   pen.textAlign = "center";
   pen.fillText(options.label, x, y + 4);
+}
+
+/** Darkens everything but a region of the photo. */
+export function drawSpotlight({ pen, box }: Picture, region: PhotoRegion): void {
+  const { width, height } = pen.canvas;
+  const [x, y] = toStage(box, [region.x, region.y]);
+  const [w, h] = [region.w * box.w, region.h * box.h];
+  pen.beginPath();
+  pen.rect(0, 0, width, height);
+  pen.rect(x, y, w, h);
+  pen.fillStyle = "#081b3655";
+  pen.fill("evenodd");
+  pen.strokeStyle = "white";
+  pen.lineWidth = 2;
+  pen.strokeRect(x, y, w, h);
 }
 
 const LOUPE = { centre: 49, radius: 39, zoom: 2.3, cross: 9 };

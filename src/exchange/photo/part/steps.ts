@@ -6,6 +6,8 @@ export interface StepFacts {
   readonly step: Step;
   readonly hasPhoto: boolean;
   readonly isStraightening: boolean;
+  /** The outline is being found. */
+  readonly isFinding: boolean;
   readonly outlineFault: string;
   readonly recipeFault: string;
   readonly isComputing: boolean;
@@ -68,19 +70,19 @@ const STEPS: Record<Step, StepTexts> = {
 };
 
 export function showSteps(facts: StepFacts): void {
-  const { step, isCreating, isUnsaved } = facts;
+  const { step, isCreating, isUnsaved, isFinding } = facts;
   const texts = STEPS[step];
   const missing = texts.missing(facts);
   byId("photo-content").dataset.step = String(step);
-  showText("photo-title", texts.title);
-  showText("photo-task", texts.task);
+  showText("photo-title", isFinding ? "Automatický obrys" : texts.title);
+  showText("photo-task", isFinding ? "Dvěma prsty přibliž. Návrh použij až po kontrole." : texts.task);
   showText("photo-step-label", `KROK ${step} ZE 4`);
   showText("photo-status", isUnsaved ? "Zkontroluj zadané hodnoty" : missing || texts.ready);
   byId("photo-status").classList.toggle("invalid", isUnsaved);
 
   const next = button("photo-next");
   showText("photo-next", texts.next(facts));
-  next.disabled = missing !== "" || isCreating;
+  next.disabled = missing !== "" || isCreating || isFinding;
   const previous = button("photo-prev");
   showText("photo-prev", step === 1 ? "← Editor" : "← Zpět");
   previous.setAttribute("aria-label", step === 1 ? "Zpět do editoru" : "Předchozí krok");

@@ -1,0 +1,98 @@
+import { loadOpenCV } from "@opencvjs/web";
+import { expect, test } from "vitest";
+import { bounds, inside, outlineError, signedArea } from "../../../core/model/photo-outline.ts";
+import type { Vec2 } from "../../../core/model/types.ts";
+import { findOutline } from "./contour.ts";
+import type { ContourRequest } from "./contour-request.ts";
+
+const cv = await loadOpenCV();
+const WIDTH = 240;
+const HEIGHT = 180;
+const ROI = { x: 0.1, y: 0.1, w: 0.8, h: 0.8 };
+
+type Color = readonly [number, number, number];
+const TABLE: Color = [201, 168, 119];
+const METAL: Color = [58, 70, 86];
+
+/** A table in a light that grows from left to right, with noise, and whatever is drawn on it. */
+function photo(colorAt: (point: Vec2) => Color, noise = 14): ContourRequest {
+  const pixels = new Uint8ClampedArray(WIDTH * HEIGHT * 4);
+  let random = 1;
+  for (let at = 0; at < WIDTH * HEIGHT; at++) {
+    const column = at % WIDTH;
+    const color = colorAt([column / WIDTH, Math.floor(at / WIDTH) / HEIGHT]);
+    random = (random * 16807) % 2147483647;
+    const change = (random / 2147483647 - 0.5) * noise + (column / WIDTH) * 8;
+    pixels.set([...color.map((value) => value + change), 255], 4 * at);
+  }
+  return { pixels, width: WIDTH, height: HEIGHT, roi: ROI };
+}
+
+const BRACKET: Vec2[] = [
+  [0.25, 0.25],
+  [0.75, 0.25],
+  [0.75, 0.5],
+  [0.5, 0.5],
+  [0.5, 0.75],
+  [0.25, 0.75],
+];
+const isWithin = (center: Vec2, radius: number, [x, y]: Vec2) =>
+  Math.hypot((x - center[0]) * WIDTH, (y - center[1]) * HEIGHT) < radius;
+
+function bracketWithHole(point: Vec2): Color {
+  if (inside(point, BRACKET)) return isWithin([0.37, 0.37], 10, point) ? TABLE : METAL;
+  const inShadow = inside([point[0] - 0.015, point[1] - 0.02], BRACKET);
+  return inShadow ? [TABLE[0] * 0.93, TABLE[1] * 0.93, TABLE[2] * 0.93] : TABLE;
+}
+
+test("an outline lies on the part's edge, with noise, a shadow and a hole, and is the same each time", () => {
+  const found = findOutline(cv, photo(bracketWithHole));
+  expect(outlineError(found.points)).toBe("");
+  const share = Math.abs(signedArea(BRACKET));
+  expect(Math.abs(signedArea(found.points)) / share).toBeCloseTo(1, 1);
+  expect(found.areaRatio / share).toBeCloseTo(1, 1);
+  for (const [key, value] of Object.entries(bounds(found.points))) {
+    expect(Math.abs(value - bounds(BRACKET)[key as "x"])).toBeLessThan(0.01);
+  }
+  expect(found.warnings.join(" ")).toContain("Uvnitř jsou možné otvory.");
+  expect(findOutline(cv, photo(bracketWithHole))).toEqual(found);
+});
+
+test("a hard shadow is taken for the part until it is marked as background", () => {
+  const table = photo((point) => {
+    if (inside(point, BRACKET)) return METAL;
+    return inside([point[0] - 0.04, point[1] - 0.05], BRACKET) ? [141, 118, 83] : TABLE;
+  });
+  const share = Math.abs(signedArea(BRACKET));
+  expect(findOutline(cv, table).areaRatio / share).toBeGreaterThan(1.1);
+  const background = [0, 0.05, 0.1, 0.15].flatMap((step) => [
+    { x: 0.77, y: 0.31 + step },
+    { x: 0.55 + step, y: 0.525 },
+    { x: 0.3 + step, y: 0.775 },
+  ]);
+  expect(findOutline(cv, { ...table, background }).areaRatio / share).toBeCloseTo(1, 1);
+});
+
+const disc = (center: Vec2, radius: number) => photo((point) => (isWithin(center, radius, point) ? METAL : TABLE));
+const mark = { x: 0.5, y: 0.5 };
+
+test.each<[string, ContourRequest, string]>([
+  ["a photo that misses a byte", { ...disc([0.5, 0.5], 40), height: 181 }, "Neplatná fotografie"],
+  ["a region beyond the photo", { ...disc([0.5, 0.5], 40), roi: { ...ROI, w: 0.95 } }, "Vyber větší oblast"],
+  ["a narrow region", { ...disc([0.5, 0.5], 40), roi: { ...ROI, w: 0.045 } }, "Oblast je příliš malá."],
+  ["an empty table", photo(() => TABLE, 0), "V oblasti není dost kontrastu."],
+  ["a part that reaches out of the region", disc([0.15, 0.5], 40), "Díl se dotýká okraje oblasti."],
+  [
+    "two parts",
+    photo((point) => (isWithin([0.3, 0.5], 24, point) || isWithin([0.7, 0.5], 20, point) ? METAL : TABLE)),
+    "V oblasti je více výrazných předmětů.",
+  ],
+  [
+    "a mark on the part outside the region",
+    { ...disc([0.5, 0.5], 40), foreground: [{ x: 0.02, y: 0.5 }] },
+    "Zelené označení musí být uvnitř",
+  ],
+  ["too many marks", { ...disc([0.5, 0.5], 40), background: Array(1601).fill(mark) }, "Příliš mnoho opravných bodů."],
+])("%s is refused with a reason", (_, request, reason) => {
+  expect(() => findOutline(cv, request)).toThrow(reason);
+});
