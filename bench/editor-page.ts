@@ -11,6 +11,9 @@ import { setupComments } from "../src/editor/panels/comments.ts";
 import { export3MF } from "../src/exchange/color-3mf-client.ts";
 import { exportMeshesToGLB } from "../src/exchange/glb.ts";
 import { sliceInWorker } from "../src/printing/slicer/slicer-client.ts";
+import { setupDesktopShell } from "../src/shells/desktop-shell.ts";
+import { setupMobileEditor } from "../src/shells/mobile-editor.ts";
+import { createWorkspace } from "../src/shells/workspace.ts";
 
 // Visible only for the frames: drawing without a graphics card would cost more than everything that is measured.
 const editor = setupEditor({
@@ -122,4 +125,25 @@ const exported = {
   glb: () => editor.available && editor.exportGLB(),
   color3mf: () => editor.available && editor.export3MF("Model"),
 };
-Object.assign(window, { load, select, recolor, turn, thumbnails, exported });
+/** What the workspace of a PC adds to the editor's own work, with the layout that follows. */
+const workspace = {
+  start() {
+    const shared = createWorkspace();
+    setupMobileEditor(shared);
+    setupDesktopShell(shared);
+  },
+  select(times: number) {
+    const part = { busy: false, mesh: false, params: false, parametric: false, exact: false, resizable: true };
+    for (let i = 0; i < times; i++) {
+      raise("trelmo:selection", { ...part, body: true, mode: i % 2 ? "face" : "body", face: false, edges: 0 });
+      document.body.getBoundingClientRect();
+    }
+  },
+  /** The window becomes too narrow for a PC's workspace, or wide enough again. */
+  async cross() {
+    document.documentElement.classList.toggle("pc");
+    await Promise.resolve();
+    document.body.getBoundingClientRect();
+  },
+};
+Object.assign(window, { load, select, recolor, turn, thumbnails, exported, workspace });

@@ -59,3 +59,13 @@ describe("the heaviest project: 200 parts and 300,000 mesh triangles", () => {
 describe("cards", () => {
   bench("30 pictures of 20 parts each", inPage("thumbnails(30)"), runs);
 });
+
+describe("the workspace of a PC around 200 parts", () => {
+  const setup = inPage("load(false, false); select(1)");
+  bench("start", inPage("workspace.start()"), { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0, setup });
+  bench("50 selections, without the editor's own work (under 150 ms)", inPage("workspace.select(50)"), {
+    ...runs,
+    setup,
+  });
+  bench("the window's width crosses the limit (under 50 ms)", inPage("workspace.cross()"), { ...runs, setup });
+});
