@@ -17,12 +17,15 @@ async function makeProject(page: Page, name: string, submit: string) {
   await expect(page).toHaveURL(/#editor$/);
 }
 
-/** The page's texts and translatable attributes, shown or not, but for the user's own and what the app reports by itself. */
+/**
+ * The page's texts and translatable attributes, shown or not, but for the user's own, the names of keys, and what the app
+ * reports by itself.
+ */
 const textsOf = (page: Page) =>
   page.evaluate(() => {
     const texts: string[] = [];
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ALL, (node) =>
-      node instanceof Element && node.matches('[role="status"], [translate="no"]')
+      node instanceof Element && node.matches('[role="status"], [translate="no"], kbd')
         ? NodeFilter.FILTER_REJECT
         : NodeFilter.FILTER_ACCEPT,
     );

@@ -12,5 +12,10 @@ export async function linkedDevice(app: string): Promise<BrowserContextOptions["
     body: JSON.stringify({ token: await authToken(key) }),
   });
   if (answer.status !== 201) throw new Error(`No account for the test: ${answer.status} ${await answer.text()}`);
-  return { cookies: [], origins: [{ origin: new URL(app).origin, localStorage: [{ name: KEY_STORAGE, value: key }] }] };
+  const localStorage = [
+    { name: KEY_STORAGE, value: key },
+    // Its card would lie over what a test presses.
+    { name: "trelmo-pc-tour", value: "1" },
+  ];
+  return { cookies: [], origins: [{ origin: new URL(app).origin, localStorage }] };
 }

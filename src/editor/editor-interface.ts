@@ -163,6 +163,8 @@ declare module "../core/platform/page-events.ts" {
     "trelmo:mobile-panel": { panel?: SheetPanel; open?: boolean };
     /** The size along this axis of the selected body should be edited. */
     "trelmo:edit-dimension": 0 | 1 | 2;
+    /** Selects the part that is seen at this place of the window, or picks its face while faces are picked. */
+    "trelmo:pick-front": { readonly clientX: number; readonly clientY: number };
     /** Changes the view; everything absent stays. Answered by "trelmo:view-state". */
     "trelmo:view-set": Partial<Omit<ViewState, "solo">>;
     "trelmo:view-request": undefined;

@@ -3,12 +3,19 @@
  * control: the editor's own blocks move into its docks, and back when the window is no PC's any more.
  */
 import "./desktop-shell.css";
+import { dialog } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import { hasMouse, isPcShell } from "../core/platform/pc-layout.ts";
 import { arrangeBlocks, arrangePaint } from "./blocks.ts";
 import type { EditorFacts } from "./editor-facts.ts";
+import { setupContextMenu } from "./pc/context-menu.ts";
+import { setupCursorTip } from "./pc/cursor-tip.ts";
+import { setupFacePick } from "./pc/face-pick.ts";
+import { setupFirstTour } from "./pc/first-tour.ts";
 import { closeFloating, followPressesBeside } from "./pc/floating-panels.ts";
+import { setupKeyboard } from "./pc/keyboard.ts";
 import { setupMenus } from "./pc/menus.ts";
+import { setupMouseWording } from "./pc/mouse-wording.ts";
 import { setupOutliner } from "./pc/outliner.ts";
 import { setupPickBar } from "./pc/pick-bar.ts";
 import { setupPropertiesPane } from "./pc/properties-pane.ts";
@@ -29,6 +36,11 @@ export function setupDesktopShell(workspace: Workspace): void {
   ];
   setupMenus(workspace);
   followPressesBeside();
+  setupKeyboard(workspace);
+  setupContextMenu(workspace);
+  setupFacePick(workspace);
+  setupCursorTip(workspace);
+  const rewordPage = setupMouseWording();
 
   function draw(facts: EditorFacts): void {
     if (isPcShell()) for (const surface of surfaces) surface(facts);
@@ -41,6 +53,7 @@ export function setupDesktopShell(workspace: Workspace): void {
     document.body.classList.toggle("pc-shell", isPc);
     closeFloating();
     arrangeBlocks(isPc);
+    rewordPage();
     if (isPc) {
       // The exact values are never folded there.
       for (const values of document.querySelectorAll<HTMLDetailsElement>(".numeric-details")) values.open = true;
@@ -48,6 +61,7 @@ export function setupDesktopShell(workspace: Workspace): void {
       draw(editor.current());
     } else {
       arrangePaint(false);
+      dialog("pc-shortcuts").close();
       raise("trelmo:mobile-panel", { open: false });
     }
   }
@@ -56,4 +70,5 @@ export function setupDesktopShell(workspace: Workspace): void {
   editor.follow(draw);
   new MutationObserver(followLayout).observe(document.documentElement, { attributeFilter: ["class"] });
   followLayout();
+  setupFirstTour();
 }

@@ -42,4 +42,8 @@ test("the shelf opens tools for the selected part, and each person chooses what 
   await page.reload();
   await toggle.click();
   await expect(shortcuts("#quick-tools-fan")).toContainText(["Rozmnožit díl", "Zrcadlit X", "Na podložku", "Kvádr"]);
+
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(fan, "a PC has other ways, and the shelf is closed when it comes back").toBeHidden();
 });

@@ -5,7 +5,7 @@ export function keysOf({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEven
   return ctrlKey || metaKey ? `mod+${shiftKey ? "shift+" : ""}${pressed}` : pressed;
 }
 
-/** Whether the key goes into a field and not to a command. */
+/** Whether the key goes into a field, or to a handle that is moved by keys, and not to a command. */
 export const isTyping = ({ target }: KeyboardEvent): boolean =>
   target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('input:not([type="checkbox"]), textarea, select'));
+  (target.isContentEditable || target.matches('input:not([type="checkbox"]), textarea, select, [role="separator"]'));

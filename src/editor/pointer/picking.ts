@@ -1,10 +1,11 @@
 import type { Camera } from "three";
 import type { Body, CadEdge, CadResult } from "../../core/model/types.ts";
 import { button } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
-import { hitsOf, rayThrough, type SurfaceHit } from "../scene/rays.ts";
+import { type ClientPoint, hitsOf, rayThrough, type SurfaceHit } from "../scene/rays.ts";
 import { AXES, type Axis } from "../state/transform-rules.ts";
 import type { ChoiceList } from "./choice-list.ts";
 import { edgesAt, type SeenPart } from "./edge-picking.ts";
@@ -119,6 +120,17 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
     ctx.toast("Pod tímto místem je více těles. Vyber ze seznamu.");
   }
 
+  /** What the mouse means without pressing a handle or answering a question: the part in front, or its face. */
+  function pickFront(place: ClientPoint, canvas: HTMLElement): void {
+    const [hit] = hitsOf(rayThrough(canvas, place, ctx.camera()), ctx.meshes());
+    if (!hit || ctx.exact().isBusy()) return;
+    const { id, result } = hit.object.userData;
+    const body = store.current();
+    if (id !== body?.id) {
+      if (!store.isTicked(id)) ctx.choose(id);
+    } else if (result && ctx.exact().mode() === "face") pickFace(hit, body, result);
+  }
+
   function pickEdge(event: PointerEvent, body: Body, seen: SeenPart): void {
     const choose = (edge: CadEdge) => () => ctx.exact().pickEdge(body, edge.id);
     const edges = edgesAt(event, seen, ctx.meshes());
@@ -136,6 +148,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
 
   return {
     bindView(canvas) {
+      on("trelmo:pick-front", (place) => pickFront(place, canvas));
       let last = { id: "", time: Number.NEGATIVE_INFINITY };
       listen(canvas, (event, fingers) => {
         if (fingers > 1) {

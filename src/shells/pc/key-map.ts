@@ -59,7 +59,7 @@ export function withKey(bindings: readonly Binding[], map: KeyMap, id: string, k
 }
 
 /** Of several commands with the same key the first one has it. */
-export const bindingOf = (bindings: readonly Binding[], map: KeyMap, key: string): Binding | undefined =>
+export const bindingOf = <B extends Binding>(bindings: readonly B[], map: KeyMap, key: string): B | undefined =>
   bindings.find(({ id }) => map.get(id) === key);
 
 function parse(text: string | null): Readonly<Record<string, unknown>> {

@@ -1,5 +1,6 @@
 /** The menus in the header. What they hold is worked out anew whenever one opens. */
 import { byId, make } from "../../core/platform/elements.ts";
+import type { Commands } from "../commands.ts";
 import type { Workspace } from "../workspace.ts";
 import { closeFloating, openFloating } from "./floating-panels.ts";
 import { MENUS, type MenuEntry } from "./menu-entries.ts";
@@ -22,25 +23,12 @@ export function setupMenus({ commands }: Workspace): void {
   byId("pc-menubar").replaceChildren(...titles);
 
   function open(title: HTMLElement, groups: readonly (readonly MenuEntry[])[]): void {
-    const shown = groups.map((group) => group.filter(([, , command]) => commands[command].exists()));
-    const items = shown.filter((group) => group.length).flatMap((group) => [make("hr"), ...group.map(itemOf)]);
-    dropdown.replaceChildren(...items.slice(1));
+    fillMenu(dropdown, groups, commands);
     dropdown.ariaLabel = title.textContent;
     openFloating(dropdown, title);
     const { left, bottom } = title.getBoundingClientRect();
     dropdown.style.left = `${Math.max(4, Math.min(left, innerWidth - MENU_ROOM))}px`;
     dropdown.style.top = `${bottom + 4}px`;
-  }
-
-  function itemOf([label, keys, name]: MenuEntry): HTMLElement {
-    const command = commands[name];
-    const item = menuItem(label, keys, command.run);
-    item.disabled = !command.isPossible();
-    if (command.isOn) {
-      item.role = "menuitemcheckbox";
-      item.ariaChecked = String(command.isOn());
-    }
-    return item;
   }
 
   for (const element of [dropdown, byId("pc-menubar")]) element.addEventListener("keydown", walk);
@@ -53,6 +41,27 @@ export function setupMenus({ commands }: Workspace): void {
     const at = items.indexOf(document.activeElement as HTMLElement);
     items.at(at < 0 && step < 0 ? -1 : (at + step) % items.length)?.focus();
   }
+}
+
+/** Puts the commands that are there into a menu, as they are now; lines separate the groups. */
+export function fillMenu(menu: HTMLElement, groups: readonly (readonly MenuEntry[])[], commands: Commands): void {
+  const shown = groups.map((group) => group.filter(([, , command]) => commands[command].exists()));
+  const items = shown
+    .filter((group) => group.length)
+    .flatMap((group) => [make("hr"), ...group.map((entry) => itemOf(entry, commands))]);
+  menu.replaceChildren(...items.slice(1));
+}
+
+function itemOf([label, keys, name]: MenuEntry, commands: Commands): HTMLElement {
+  const command = commands[name];
+  const item = menuItem(label, keys, command.run);
+  item.disabled = !command.isPossible();
+  if (name === "remove") item.className = "danger";
+  if (command.isOn) {
+    item.role = "menuitemcheckbox";
+    item.ariaChecked = String(command.isOn());
+  }
+  return item;
 }
 
 const isOpen = (title: HTMLElement) => title.ariaExpanded === "true";

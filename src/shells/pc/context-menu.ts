@@ -1,0 +1,70 @@
+/** The menu of the right mouse button on the model: what can be done with the part under it, or what can be added. */
+import { byId } from "../../core/platform/elements.ts";
+import { raise } from "../../core/platform/page-events.ts";
+import { isPcEditor } from "../../core/platform/pc-layout.ts";
+import type { Workspace } from "../workspace.ts";
+import { openFloating } from "./floating-panels.ts";
+import type { MenuEntry } from "./menu-entries.ts";
+import { fillMenu } from "./menus.ts";
+
+type Groups = readonly (readonly MenuEntry[])[];
+
+const FOR_PART: Groups = [
+  [
+    ["Duplikovat", "Ctrl+D", "duplicate"],
+    ["Zrcadlit podle X", "", "mirrorX"],
+    ["Na podložku", "End", "toBed"],
+    ["Upravit síť", "Tab", "editMesh"],
+    ["Tvarovat štětcem", "B", "sculpt"],
+    ["Jen tento díl", "Num /", "solo"],
+  ],
+  [
+    ["Uložit do Knihovny", "", "saveToLibrary"],
+    ["Smazat", "Del", "remove"],
+  ],
+];
+const WITHOUT_PART: Groups = [
+  [
+    ["Přidat: Kvádr", "", "addBox"],
+    ["Přidat: Válec", "", "addCylinder"],
+    ["Přidat: Koule", "", "addSphere"],
+    ["Přidat: Kužel", "", "addCone"],
+    ["Další tvary…", "Shift+A", "addPart"],
+    ["Import STL / STEP", "Ctrl+I", "importModel"],
+  ],
+];
+
+/** A press that moves further than this turns the view. */
+const WANDERS = 5;
+
+export function setupContextMenu({ editor, commands }: Workspace): void {
+  const viewport = byId("viewport");
+  const menu = byId("pc-context");
+  let press: MouseEvent | undefined;
+
+  viewport.addEventListener(
+    "pointerdown",
+    (event) => {
+      if (event.button === 2) press = event;
+    },
+    { capture: true },
+  );
+  viewport.addEventListener("contextmenu", (event) => {
+    if (!isPcEditor()) return;
+    event.preventDefault();
+    // Some systems ask for the menu before the button is let go, when the view may still be turned.
+    if (event.buttons & 2) window.addEventListener("pointerup", open, { once: true });
+    else open(event);
+  });
+
+  function open(at: MouseEvent): void {
+    if (!press || Math.hypot(at.clientX - press.clientX, at.clientY - press.clientY) > WANDERS) return;
+    const { isMeasuring, isPainting } = editor.current();
+    // Another part would end what is being measured or painted.
+    if (press.target instanceof HTMLCanvasElement && !isMeasuring && !isPainting) raise("trelmo:pick-front", at);
+    fillMenu(menu, editor.current().body ? FOR_PART : WITHOUT_PART, commands);
+    openFloating(menu);
+    menu.style.left = `${Math.min(at.clientX, innerWidth - 230)}px`;
+    menu.style.top = `${Math.min(at.clientY, innerHeight - 40 - 32 * menu.childElementCount)}px`;
+  }
+}

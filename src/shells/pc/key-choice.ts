@@ -1,0 +1,27 @@
+/** The keys that are in force on this device. */
+import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import type { Commands } from "../commands.ts";
+import { BINDINGS, type CommandBinding } from "./key-bindings.ts";
+import { type KeyMap, readKeyMap, writeKeyMap } from "./key-map.ts";
+
+const KEYS_STORAGE = "trelmo-pc-keys";
+
+export interface KeyChoice {
+  current(): KeyMap;
+  /** Without a store the choice lasts as long as the page. */
+  change(next: KeyMap): void;
+  /** What a person can choose a key for: a tool that isn't there yet keeps its key unseen. */
+  offered(): readonly CommandBinding[];
+}
+
+export function loadKeyChoice(commands: Commands): KeyChoice {
+  let map = readKeyMap(BINDINGS, readSetting(KEYS_STORAGE));
+  return {
+    current: () => map,
+    change(next) {
+      map = next;
+      writeSetting(KEYS_STORAGE, writeKeyMap(map));
+    },
+    offered: () => BINDINGS.filter(({ command }) => commands[command].exists()),
+  };
+}

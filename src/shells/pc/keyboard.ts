@@ -1,0 +1,64 @@
+/** The keys of the PC workspace. They come before the editor's own, which stay in force for what no command has. */
+import { isTyping } from "../../core/platform/keys.ts";
+import { isPcEditor, isPcShell } from "../../core/platform/pc-layout.ts";
+import type { CommandName } from "../commands.ts";
+import type { Workspace } from "../workspace.ts";
+import { closeFloating, isFloatingOpen } from "./floating-panels.ts";
+import { BINDINGS } from "./key-bindings.ts";
+import { loadKeyChoice } from "./key-choice.ts";
+import { bindingOf, comboOf } from "./key-map.ts";
+import { setupKeySettings } from "./key-settings.ts";
+import { setupShortcutsDialog } from "./shortcuts-dialog.ts";
+
+/** By their place on the keypad: without its lock it gives arrows instead of digits. */
+const KEYPAD_VIEWS = new Map<string, CommandName>([
+  ["Numpad1", "front"],
+  ["Numpad3", "side"],
+  ["Numpad7", "top"],
+  ["Numpad0", "iso"],
+  ["NumpadDecimal", "fit"],
+]);
+const KEYPAD = new Map<string, CommandName>([
+  ["Numpad5", "ortho"],
+  ["NumpadDivide", "solo"],
+]);
+
+/** Keys of the editor itself, which must not do what a person has taken them away from. */
+const EDITOR_KEYS = ["G", "R", "S", "F"];
+
+export function setupKeyboard({ editor, commands }: Workspace): void {
+  const keys = loadKeyChoice(commands);
+  // Its listener comes first: a key that is being chosen runs nothing.
+  setupKeySettings(keys);
+  setupShortcutsDialog(keys);
+
+  /** The command of a key press; nothing when the press is left to others. */
+  function commandOf(event: KeyboardEvent): CommandName | "none" | undefined {
+    const { code, key, ctrlKey, altKey } = event;
+    const { body, mode } = editor.current();
+    if (key === "Escape" && body && mode !== "body") return "pickBody";
+    const onKeypad = KEYPAD.get(code) ?? (ctrlKey || altKey ? undefined : KEYPAD_VIEWS.get(code));
+    if (onKeypad) return onKeypad;
+    const combo = comboOf(event);
+    if (!combo) return undefined;
+    return bindingOf(BINDINGS, keys.current(), combo)?.command ?? (EDITOR_KEYS.includes(combo) ? "none" : undefined);
+  }
+
+  window.addEventListener(
+    "keydown",
+    (event) => {
+      if (event.key === "Escape" && isPcShell() && isFloatingOpen()) {
+        event.preventDefault();
+        closeFloating();
+        return;
+      }
+      if (!isPcEditor() || isTyping(event) || document.querySelector("dialog[open]")) return;
+      const command = commandOf(event);
+      if (!command) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (command !== "none") commands[command].run();
+    },
+    { capture: true },
+  );
+}

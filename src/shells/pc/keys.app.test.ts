@@ -1,0 +1,47 @@
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+test("keys run commands in the editor and nowhere else, and a person can choose them", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  const tool = (id: string) => page.locator(`#pc-tools [data-tool="${id}"]`);
+  const { keyboard } = page;
+  await keyboard.press("r");
+  await expect(tool("rotate")).toHaveAttribute("aria-pressed", "true");
+  await page.locator("#pc-object-search").focus();
+  await keyboard.press("g");
+  await expect(page.locator("#pc-object-search")).toHaveValue("g");
+  await expect(tool("rotate")).toHaveAttribute("aria-pressed", "true");
+  await page.locator("#pc-object-search").fill("");
+  await page.locator("#pc-object-search").blur();
+  await keyboard.press("Shift+A");
+  await expect(page.locator("#pc-add")).toBeVisible();
+  await keyboard.press("Escape");
+  await expect(page.locator("#pc-add")).toBeHidden();
+
+  await keyboard.press("Shift+?");
+  await page.getByRole("button", { name: "Změnit zkratky…" }).click();
+  const keyOf = (id: string) => page.locator(`#pc-keys-list [data-bind="${id}"]`);
+  const note = page.locator("#pc-keys-note");
+  await keyOf("measure").click();
+  await expect(keyOf("measure")).toHaveText("Stiskni klávesu…");
+  await keyboard.press("Escape");
+  await expect(keyOf("measure")).toHaveText("M");
+  await keyOf("measure").click();
+  await keyboard.press("g");
+  await expect(note).toHaveText("G předtím patřilo k „Nástroj Posun“ – tam je teď zkratka prázdná.");
+  await expect(keyOf("translate")).toHaveText("—");
+  await keyOf("fit").click();
+  await keyboard.press("Backspace");
+  await expect(note).toHaveText("Zkratka smazána.");
+  // Who turns to something else does not choose a key there.
+  await keyOf("hole").click();
+  await page.locator("#setting-gizmo").focus();
+  await expect(keyOf("hole")).toHaveText("H");
+
+  await page.reload();
+  await page.evaluate(() => location.assign("#editor"));
+  await expect(page.locator("#editor-content")).toBeVisible();
+  await keyboard.press("g");
+  await expect(tool("measure")).toHaveAttribute("aria-pressed", "true");
+  await keyboard.press("Shift+?");
+  await expect(page.locator("#pc-shortcuts")).toContainText("—Nástroj Posun");
+});

@@ -1,0 +1,61 @@
+import type { Page } from "@playwright/test";
+import { expect, makeProject, test } from "../../../tests/app.ts";
+
+/** A place of the 3D view: 0, 0 is its middle. */
+async function inView(page: Page, x: number, y: number): Promise<[number, number]> {
+  const box = (await page.locator("#viewport").boundingBox())!;
+  return [box.x + box.width / 2 + x, box.y + box.height / 2 + y];
+}
+
+test("the right button offers what can be done there, and a double click picks a face", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  const menu = page.locator("#pc-context");
+  const title = page.locator("#pc-right-title");
+  const item = (name: string) => menu.getByRole("menuitem", { name });
+  const middle = await inView(page, -40, 20);
+  await page.mouse.click(...middle, { button: "right" });
+  await item("Přidat: Kvádr").click();
+  await expect(title).toHaveText("Kvádr 1");
+
+  // A drag with the right button moves the view.
+  await page.mouse.move(...middle);
+  await page.mouse.down({ button: "right" });
+  await page.mouse.move(middle[0] + 30, middle[1], { steps: 3 });
+  await page.mouse.up({ button: "right" });
+  await expect(menu).toBeHidden();
+
+  await page.mouse.dblclick(...middle);
+  await expect(page.locator("#pc-face-hint")).toHaveText("Plocha je vybraná, zvol operaci:");
+  await expect(title).toHaveText("Kvádr 1 · plocha");
+  await page.keyboard.press("Escape");
+  await expect(title).toHaveText("Kvádr 1");
+});
+
+test("of parts that lie behind one another, both mean the one in front", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  const title = page.locator("#pc-right-title");
+  const parts = page.locator("#objects .object-row");
+  await page.locator("[data-add=box]").evaluate((add: HTMLElement) => add.click());
+  await page.keyboard.press("Control+d");
+  await page.keyboard.press("Control+d");
+  await page.locator("#body-name").fill("Přední");
+  for (const [axis, value] of ["105", "80", "60"].entries()) {
+    await page.locator("#position input").nth(axis).fill(value);
+    await page.keyboard.press("Enter");
+  }
+  // The first part is selected whenever a project opens; hidden, it lies in nobody's way.
+  await parts.first().hover();
+  await parts.first().getByRole("button", { name: "Skrýt" }).click();
+  await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
+
+  await page.reload();
+  await expect(title).toHaveText("Kvádr 1");
+  await page.mouse.click(...(await inView(page, 0, 0)), { button: "right" });
+  await expect(page.getByRole("menuitem", { name: "Smazat" })).toBeVisible();
+  await expect(title).toHaveText("Přední");
+
+  await page.reload();
+  await expect(title).toHaveText("Kvádr 1");
+  await page.mouse.dblclick(...(await inView(page, 0, 0)));
+  await expect(title).toHaveText("Přední · plocha");
+});

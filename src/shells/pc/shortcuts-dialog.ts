@@ -1,0 +1,38 @@
+import { button, byId, dialog, make } from "../../core/platform/elements.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
+import { FIXED, MESH_KEYS } from "./key-bindings.ts";
+import type { KeyChoice } from "./key-choice.ts";
+
+/** Lists every key of the PC workspace, the chosen ones as they are now. */
+export function setupShortcutsDialog(keys: KeyChoice): void {
+  const box = dialog("pc-shortcuts");
+
+  on("trelmo:pc-shortcuts", () => {
+    if (box.open) return;
+    const chosen = keys.offered().map(({ id, label }) => [keys.current().get(id) || "—", label] as const);
+    byId("pc-shortcuts-grid").replaceChildren(
+      section("Nastavitelné", chosen),
+      section("Pevné", FIXED),
+      section("Úprava sítě", MESH_KEYS),
+    );
+    box.showModal();
+  });
+  button("pc-shortcuts-change").onclick = () => {
+    box.close();
+    raise("trelmo:pc-key-settings");
+  };
+}
+
+function section(title: string, rows: readonly (readonly [keys: string, meaning: string])[]): HTMLElement {
+  const part = make("section");
+  const list = make("dl");
+  for (const [keys, meaning] of rows) {
+    const row = make("div");
+    const key = make("dt");
+    key.append(make("kbd", "", keys));
+    row.append(key, make("dd", "", meaning));
+    list.append(row);
+  }
+  part.append(make("h3", "", title), list);
+  return part;
+}

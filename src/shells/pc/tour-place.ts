@@ -1,0 +1,16 @@
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+export type Box = Pick<DOMRect, "left" | "right" | "top" | "bottom" | "width">;
+
+/** Where the tour's card stands, in pixels of the window: beside what it explains, or on it without room at its sides. */
+export function placeBeside(target: Box | undefined, { width, height }: Size): { left: number; top: number } {
+  const within = (place: number, room: number) => Math.max(10, Math.min(place, room));
+  const at = (left: number, top: number) => ({ left: within(left, width - 350), top: within(top, height - 190) });
+  if (!target) return at(width / 2 - 170, height / 2 - 80);
+  const isNarrow = target.width < 0.6 * width;
+  if (isNarrow && target.right + 14 <= width - 350) return at(target.right + 14, target.top);
+  if (isNarrow && target.left >= 364) return at(target.left - 354, target.top);
+  return at((target.left + target.right) / 2 - 170, (target.top + target.bottom) / 2 - 70);
+}
