@@ -1,11 +1,11 @@
 import { readFile } from "node:fs/promises";
 import type { Route } from "@playwright/test";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a part is sliced, looked through and saved", async ({ page }) => {
   await makeProject(page, "Stojan");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
-  await page.getByRole("button", { name: "Koule", exact: true }).click();
+  await add(page);
+  await add(page, "Koule");
   await page.evaluate(() => {
     const printer = { name: "Malá", bedX: 30, bedY: 120, bedZ: 120 };
     localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
@@ -30,7 +30,7 @@ test("a part is sliced, looked through and saved", async ({ page }) => {
   });
   expect(drawn).toBe(true);
 
-  await page.getByLabel("Výška vrstvy").selectOption("0,28 mm (rychlá)");
+  await page.locator("#slicer-layer").selectOption("0,28 mm (rychlá)");
   await page.getByRole("button", { name: "Naslicovat vrstvy" }).click();
   await expect(page.locator("#slicer-layers")).toHaveText("143 vrstev");
   const [file] = await Promise.all([page.waitForEvent("download"), page.click("#slicer-download")]);
@@ -40,7 +40,7 @@ test("a part is sliced, looked through and saved", async ({ page }) => {
 
 test("slicing shows how far it is and can be stopped; what failed leaves the last result", async ({ page }) => {
   await makeProject(page, "Stojan");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page);
   await page.locator("#header-print").click();
   await page.getByRole("button", { name: "Offline slicer (G-code)" }).click();
   const run = page.getByRole("button", { name: "Naslicovat vrstvy" });
