@@ -1,9 +1,9 @@
 /** The walls of one layer, and what they leave for the infill. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
 import { createKeeper, NO_AREA, opened, type ShellOutline, shrunk } from "../layer-shells.ts";
-import { type Loop, polyLen } from "../mesh-slicing.ts";
+import { type Loop, polyArea, polyLen } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
-import { LINE_WIDTH } from "./slice-settings.ts";
+import { LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
 
 export interface PrintedLoop {
   readonly path: BedPath;
@@ -23,6 +23,7 @@ const LEAST_ROOM = 0.8;
 /** Half the width of the narrowest strip that is printed. */
 const NARROWEST = 0.04;
 const SLIVER = 0.005;
+const BRIM_LOOPS = 6;
 
 type Keep = (fresh: CrossSection) => CrossSection;
 
@@ -64,4 +65,26 @@ function strips(region: CrossSection, roomy: CrossSection, keep: Keep): PrintedL
 
 const lengthOf = (loops: readonly Loop[]): number => loops.reduce((sum, loop) => sum + polyLen(loop), 0);
 
-export const bedPath = (points: Loop): BedPath => Float32Array.from(points.flat());
+/** Loops around the model that touch it and one another, as far as the bed has room for them. */
+export function brimAround(
+  Region: ManifoldToplevel["CrossSection"],
+  region: CrossSection,
+  { bed }: SliceSettings,
+): BedPath[] {
+  const outlines = region.toPolygons().filter((loop) => polyArea(loop) > 0);
+  const filled = new Region(outlines.length ? outlines : [[]], "NonZero");
+  try {
+    return Array.from({ length: BRIM_LOOPS }, (_, i) => {
+      const grown = shrunk(filled, -(i + 0.5) * LINE_WIDTH);
+      const loops = grown.toPolygons();
+      grown.delete();
+      return loops.filter((loop) => loop.every(([x, y]) => x >= 0 && y >= 0 && x <= bed.x && y <= bed.z));
+    })
+      .flat()
+      .map(bedPath);
+  } finally {
+    filled.delete();
+  }
+}
+
+const bedPath = (points: Loop): BedPath => Float32Array.from(points.flat());

@@ -130,7 +130,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
 
   return (scope, name) => {
     subject = { scope, name };
-    const { name: printer, bedX, bedY, bedZ } = { ...USUAL_PRINTER, ...loadActivePrinter() };
+    const { name: printer, bedX, bedY, bedZ } = loadActivePrinter() ?? USUAL_PRINTER;
     byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
     box.showModal();
     void slice();
