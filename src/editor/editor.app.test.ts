@@ -88,7 +88,7 @@ test("a view that rests draws nothing, a drag builds nothing, and many edits lea
   });
   await page.reload();
   await makeProject(page, "Krabička");
-  await page.getByRole("button", { name: "Kvádr", exact: true }).click();
+  await add(page, "Kvádr");
   const counts = () => page.evaluate("({ ...counts })") as Promise<Record<"draws" | "uploads" | "buffers", number>>;
   /** Once two looks in a row see the same. */
   const rested = async () => {
