@@ -3,7 +3,7 @@
  * control: the editor's own blocks move into its docks, and back when the window is no PC's any more.
  */
 import "./desktop-shell.css";
-import { dialog } from "../core/platform/elements.ts";
+import { byId, dialog } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import { hasMouse, isPcShell } from "../core/platform/pc-layout.ts";
 import { arrangeBlocks, arrangePaint } from "./blocks.ts";
@@ -52,6 +52,8 @@ export function setupDesktopShell(workspace: Workspace): void {
     if (isPc === isPcShell()) return;
     document.body.classList.toggle("pc-shell", isPc);
     closeFloating();
+    byId("workspace-project-actions").hidePopover();
+    byId("view-menu", HTMLDetailsElement).open = false;
     arrangeBlocks(isPc);
     rewordPage();
     if (isPc) {

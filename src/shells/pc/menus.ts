@@ -54,26 +54,18 @@ export function fillMenu(menu: HTMLElement, groups: readonly (readonly MenuEntry
 
 function itemOf([label, keys, name]: MenuEntry, commands: Commands): HTMLElement {
   const command = commands[name];
-  const item = menuItem(label, keys, command.run);
+  const item = make("button", name === "remove" ? "danger" : "");
+  item.append(make("span", "", label), make("kbd", "", keys));
+  item.dataset.command = name;
   item.disabled = !command.isPossible();
-  if (name === "remove") item.className = "danger";
-  if (command.isOn) {
-    item.role = "menuitemcheckbox";
-    item.ariaChecked = String(command.isOn());
-  }
+  item.role = command.isOn ? "menuitemcheckbox" : "menuitem";
+  if (command.isOn) item.ariaChecked = String(command.isOn());
+  item.onclick = () => {
+    // First, since the command may open something else.
+    closeFloating();
+    command.run();
+  };
   return item;
 }
 
 const isOpen = (title: HTMLElement) => title.ariaExpanded === "true";
-
-/** A line of a menu; choosing it closes the menu first, since the command may open something else. */
-export function menuItem(label: string, keys: string, run: () => void): HTMLButtonElement {
-  const item = make("button");
-  item.role = "menuitem";
-  item.append(make("span", "", label), make("kbd", "", keys));
-  item.onclick = () => {
-    closeFloating();
-    run();
-  };
-  return item;
-}

@@ -21,7 +21,7 @@ export function setupOutliner(): (facts: EditorFacts) => void {
     }
   }
   search.oninput = filter;
-  new MutationObserver(() => search.value && filter()).observe(objects, { childList: true });
+  new MutationObserver(() => search.value && filter()).observe(objects, { childList: true, subtree: true });
 
   return ({ partCount }) => {
     byId("pc-object-count").textContent = partCount;

@@ -19,10 +19,16 @@ export function setupStatusLine(): (facts: EditorFacts) => void {
   const hint = [...byId("pc-status-hint").children];
   const selection = [...byId("pc-status-sel").children];
   return (facts) => {
-    write(hint, PICKING[facts.mode] ?? TOOLS[facts.tool]);
+    write(hint, hintOf(facts));
     write(selection, selected(facts));
     byId("pc-status-right").textContent = facts.saved;
   };
+}
+
+function hintOf({ isMeasuring, measured, isPainting, mode, tool }: EditorFacts): Hint {
+  if (isMeasuring) return ["Měření", measured];
+  if (isPainting) return ["Malování", "klikni na plochu dílu"];
+  return PICKING[mode] ?? TOOLS[tool];
 }
 
 /** The part's name, its sizes, and what is picked on it. */
