@@ -105,7 +105,8 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
   let moving: Body | undefined;
   let sweep = new AbortController();
 
-  const posed = (body: Body) => turnedOnHinge(body, Number(axis.value), pivot.value as HingePlace, angle.valueAsNumber);
+  const posed = (body: Body) =>
+    turnedOnHinge(body, "xyz".indexOf(axis.value), pivot.value as HingePlace, angle.valueAsNumber);
 
   function preview() {
     byId("motion-angle-shown").textContent = `${angle.value}°`;

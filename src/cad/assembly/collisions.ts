@@ -2,6 +2,7 @@
 import { length, subtract } from "../../core/geometry/vectors.ts";
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
+import { mergedMoves } from "../recipe-frames.ts";
 
 /** Less is a touch, or the kernel's rounding. In mm³. */
 const MIN_OVERLAP = 0.05;
@@ -36,6 +37,9 @@ export const unmeasured = (bodies: Bodies): number =>
 
 const areNear = (a: Body, b: Body): boolean => length(subtract(a.pos, b.pos)) < (length(a.size) + length(b.size)) / 2;
 
+/** With its moves merged a long history still has room for the union. */
+const solidOf = (body: Body): RecipeNode => mergedMoves(worldRecipe(body));
+
 export async function findCollisions(
   bodies: Bodies,
   volumeOf: MeasureVolume,
@@ -53,7 +57,7 @@ export async function findCollisions(
   };
   const hits: Collision[] = [];
   for (const [done, [a, b]] of pairs.entries()) {
-    const [left, right] = [worldRecipe(a), worldRecipe(b)];
+    const [left, right] = [solidOf(a), solidOf(b)];
     const apart = (await volume(left)) + (await volume(right));
     const overlap = apart - (await volume({ kind: "boolean", op: "union", left, right }));
     if (overlap > MIN_OVERLAP) hits.push({ a, b, overlap });

@@ -1,7 +1,12 @@
 /** Joins another part to the selected one, or subtracts it. */
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
+import type { Body, RecipeNode } from "../../core/model/types.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { mergedMoves } from "../recipe-frames.ts";
 import type { PanelContext } from "./panel-context.ts";
+
+/** The moves of a long history are merged now: later, expressions may be bound to those of a tool. */
+const toolRecipe = (tool: Body): RecipeNode => (tool.cad ? mergedMoves(worldRecipe(tool)) : worldRecipe(tool));
 
 export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void {
   const box = dialog("cad-boolean-dialog");
@@ -13,7 +18,8 @@ export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void
     const tool = host.getBodies().find(({ id }) => id === tools.value);
     if (!body || !tool) return;
     const op = operation.value === "cut" ? "cut" : "union";
-    const result = await panel.solve({ kind: "boolean", op, left: worldRecipe(body), right: worldRecipe(tool) }, box);
+    const step: RecipeNode = { kind: "boolean", op, left: worldRecipe(body), right: toolRecipe(tool) };
+    const result = await panel.solve(step, box);
     if (!result) return;
     box.close();
     panel.apply(body, result, input("cad-keep-tool").checked ? undefined : tool);
