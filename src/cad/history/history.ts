@@ -74,7 +74,9 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
     head.onclick = () => {
       openIndex = isOpen ? -1 : index;
       draw();
-      container.querySelectorAll<HTMLElement>(".history-step")[index]?.focus();
+      const drawn = container.querySelectorAll("li")[index];
+      drawn?.querySelector("button")?.focus();
+      drawn?.scrollIntoView({ block: "nearest" });
     };
     const item = make("li");
     item.append(head, ...(isOpen ? [form(entry)] : []));

@@ -7,10 +7,12 @@ const LOCKED = [
 
 type Control = HTMLButtonElement | HTMLInputElement;
 
-/** Disables these controls, and gives each its earlier state back. */
+/** Disables these controls, and gives each its earlier state back. A disabled control loses the focus, so that is given back too. */
 export function createEditorLock(): (isLocked: boolean) => void {
   const wasDisabled = new Map<Control, boolean>();
+  let focused: Element | null = null;
   return (isLocked) => {
+    if (isLocked) focused = document.activeElement;
     for (const [control, state] of wasDisabled) control.disabled = state;
     wasDisabled.clear();
     for (const control of document.querySelectorAll<Control>(LOCKED)) {
@@ -22,5 +24,7 @@ export function createEditorLock(): (isLocked: boolean) => void {
       submit.disabled = isLocked;
     }
     for (const cancel of document.querySelectorAll<HTMLElement>("[data-cad-cancel]")) cancel.hidden = !isLocked;
+    const isFocusLost = !isLocked && document.activeElement === document.body;
+    if (isFocusLost && focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   };
 }
