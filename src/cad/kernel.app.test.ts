@@ -10,8 +10,6 @@ test("nothing of the kernel is loaded before the first wish; then a part, a text
   await expect(page.locator("#boot")).toBeHidden();
   expect(loaded.filter((url) => /\.(wasm|ttf)$/.test(url))).toEqual([]);
 
-  page.on("console", (m) => console.log(m.text()));
-  page.on("response", (r) => r.status() !== 200 && console.log(r.url(), r.status(), r.headers()));
   const engines = await page.evaluateHandle<typeof Engines>('import("/engines.js")');
   const answers = await engines.evaluate(async ({ createCADClient, loadFont, startMeshCsgWorker, textLoops }) => {
     const text = "Zelvorn";
