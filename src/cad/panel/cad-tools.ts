@@ -29,7 +29,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   const client = createCADClient({ status: showKernelStatus });
   const lock = createEditorLock();
   const results = createResultCache();
-  /** Recipes that the kernel could not follow; asking again would lock the editor after every edit. */
+  /** Parts that the kernel could not compute; asking again would lock the editor after every edit. */
   const refused = new Set<string>();
   let picks: Picks = { mode: "body", edges: NO_EDGES };
 
@@ -136,8 +136,10 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     });
   }
 
+  /** Another part of the same recipe may be stored with the right size. */
+  const claim = (body: Body) => `${body.size} ${recipeKey(body)}`;
   const waiting = () =>
-    host.getBodies().filter((body) => needsExactSurface(body) && !results.of(body) && !refused.has(recipeKey(body)));
+    host.getBodies().filter((body) => needsExactSurface(body) && !results.of(body) && !refused.has(claim(body)));
 
   /** One part that cannot be computed must not keep the others from being shown; it is reported at the end. */
   async function hydrate() {
@@ -154,7 +156,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
             host.render();
           } catch (error) {
             if (job.isStopped) throw error;
-            refused.add(recipeKey(body));
+            refused.add(claim(body));
             first ??= error;
           }
         }
