@@ -75,10 +75,13 @@ import { setupPlaneCut } from "./mesh/cut/plane-cut.ts";
 import { setupMeshEdit } from "./mesh/edit/mesh-edit.ts";
 import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
 import { setupSculpt } from "./mesh/sculpt/sculpt.ts";
+import { estimateInWorker } from "./printing/estimate/estimate-client.ts";
+import { profileForPrinter } from "./printing/estimate/profile.ts";
 import { setupPrint } from "./printing/print.ts";
 import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { setupSlicer } from "./printing/slicer/slicer-dialog.ts";
+import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
 import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
@@ -186,7 +189,14 @@ async function start() {
   const names = setupNameDialog(session, repository);
   const workshop = setupPrintStock({ printerCatalog, printerBrands, listProjects: repository.list });
   for (const screen of ["stock", "settings"] as const) session.onShow(screen, workshop.open);
-  const { priceOf } = setupQuotes({ session, stock: workshop });
+  const { priceOf } = setupQuotes({
+    session,
+    stock: workshop,
+    editor,
+    estimateInWorker,
+    profileForPrinter,
+    readSlicerFile,
+  });
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   void setupLocalShelf(session);

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../tests/app.ts";
 
 /** A spool of 1 kg for 499 Kč; its card leads to the calculator. */
 async function openCalculator(page: Page) {
@@ -48,4 +48,49 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await page.locator("[data-nav=stock]").first().click();
   await expect(form.locator("[name=markup]")).toHaveValue("45");
   await expect(form.locator("[name=kwh]")).toHaveValue("6.5");
+});
+
+test("a model is priced by its parts or by a slicer's file, and the customer is remembered", async ({ page }) => {
+  const wizard = page.locator("#quote-wizard");
+  const total = page.locator("#wizard-price .total dd");
+  await page.locator("[data-nav=stock]").click();
+  await page.locator("[data-print-tab=quotes]").click();
+  await page.getByRole("button", { name: "💰 Nová nabídka z projektu" }).click();
+  await expect(page.locator("#toast")).toContainText("Otevři projekt");
+
+  await makeProject(page, "Krabička");
+  await page.locator("#header-quote").click();
+  await expect(page.locator("#toast")).toHaveText("V projektu není žádný díl k tisku.");
+  await add(page);
+  await page.locator("#header-quote").click();
+  await expect(total).toContainText("Kč");
+  const estimated = await total.textContent();
+  await wizard.getByLabel("Výplň").selectOption("100 %");
+  await expect(total).toContainText("Kč");
+  expect(await total.textContent()).not.toBe(estimated);
+
+  await wizard.getByRole("button", { name: "＋ Přidat položku" }).click();
+  await page.keyboard.type("Magnet");
+  await wizard.getByLabel("Cena za kus (Kč)").fill("3.5");
+  await wizard.getByText("⚙ Sazby").click();
+  await wizard.getByLabel("Přirážka / zisk (%)").fill("50");
+  const gcode = "; estimated printing time (normal mode) = 2h\n; filament used [g] = 40\n; filament_type = PETG\n";
+  const file = { name: "krabicka.gcode", mimeType: "text/plain", buffer: Buffer.from(gcode) };
+  await page.locator("#wizard-file").setInputFiles(file);
+  // By hand: 40 g at 0.55 Kč, 2 h at 3 Kč, a magnet; and half of that on top.
+  await expect(total).toHaveText("47,25 Kč");
+  await wizard.getByLabel("Zákazník").fill("Jana Malá");
+  await wizard.getByLabel("Telefon").fill("777 123 456");
+  await wizard.getByRole("button", { name: "Uložit nabídku" }).click();
+  await expect(wizard).toBeHidden();
+
+  await page.locator("#header-quote").click();
+  await expect(wizard.getByLabel("Přirážka / zisk (%)")).toHaveValue("50");
+  await wizard.getByLabel("Zákazník").fill("jana malá");
+  await page.keyboard.press("Tab");
+  await expect(wizard.getByLabel("Telefon")).toHaveValue("777 123 456");
+  await page.keyboard.press("Escape");
+  await page.evaluate(() => location.assign("#stock"));
+  await expect(page.locator("#quotes-list .quote-card")).toContainText("Jana Malá · 1 ks · PETG (obecné)");
+  await expect(page.locator("#quotes-list .quote-card")).toContainText("47,25 Kč");
 });

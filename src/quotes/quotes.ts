@@ -1,24 +1,36 @@
-/** Prices for customers: the calculator, and the saved quotes with their orders. */
+/** Prices for customers: the calculator, the price of a model, and the saved quotes with their orders. */
 import "./quotes.css";
+import { button, dialog } from "../core/platform/elements.ts";
+import { raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
 import type { PrintStock } from "../workshop/workshop-interface.ts";
 import { type QuotePrefill, setupCalculator } from "./calculator/calculator.ts";
 import type { QuoteDocuments } from "./quote-documents.ts";
 import { setupFinishDialog } from "./saved/finish-dialog.ts";
 import { createQuoteActions } from "./saved/quote-actions.ts";
+import { type QuoteWizardOptions, setupQuoteWizard } from "./wizard/wizard.ts";
 
-export interface QuotesOptions {
+export interface QuotesOptions extends QuoteWizardOptions {
   session: Session;
   stock: PrintStock;
-  /** What is made of a quote for the customer. */
+  /** What is made of a quote for the customer; without it a quote can only be saved. */
   documents?: QuoteDocuments | undefined;
 }
 
-export function setupQuotes({ session, stock, documents }: QuotesOptions) {
-  const { run, show, onShow } = session;
+export function setupQuotes(options: QuotesOptions) {
+  const { session, stock, documents } = options;
+  const { run, show } = session;
   const calculator = setupCalculator({ stock, documents });
-  onShow("stock", calculator.showProjects);
+  session.onShow("stock", calculator.showProjects);
   stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));
+  setupQuoteWizard(options);
+
+  button("header-quote").addEventListener("click", () => raise("trelmo:quote"));
+  button("export-quote-btn").addEventListener("click", () => {
+    dialog("export-dialog").close();
+    raise("trelmo:quote");
+  });
+  button("quote-from-model").addEventListener("click", () => void run(() => priceOpenProject(session)));
 
   return {
     /** Leads to the calculator with what another tool knows of a print. */
@@ -28,4 +40,15 @@ export function setupQuotes({ session, stock, documents }: QuotesOptions) {
         calculator.prefill(print);
       }),
   };
+}
+
+/** The model is estimated where it is shown. */
+async function priceOpenProject({ getProject, show, toast }: Session) {
+  if (getProject()?.document.bodies.length) {
+    await show("editor");
+    raise("trelmo:quote");
+    return;
+  }
+  await show("projects");
+  toast("Otevři projekt, ze kterého chceš nabídku, a klikni na Export → 💰 Cenová nabídka.");
 }

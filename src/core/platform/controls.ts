@@ -1,5 +1,5 @@
 /** Controls that forms and lists share. */
-import { byId, input } from "./elements.ts";
+import { byId, input, make } from "./elements.ts";
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
@@ -89,6 +89,19 @@ export function option(text: string, value: string | number = ""): HTMLOptionEle
   const entry = new Option(text, String(value));
   entry.translate = false;
   return entry;
+}
+
+/** A field of a list, for nothing or more; its label is read aloud. */
+export function numberField(label: string, value: number | null, step: string): HTMLInputElement {
+  const field = make("input");
+  Object.assign(field, { type: "number", min: "0", step, value: String(value ?? ""), ariaLabel: label });
+  return field;
+}
+
+export function withUnit(field: HTMLInputElement, unit: string): HTMLElement {
+  const label = make("label");
+  label.append(field, make("span", "", unit));
+  return label;
 }
 
 /** Puts new cards in place of the old ones. The keyboard stays on the control that it was on. */

@@ -1,6 +1,6 @@
 /** Bought pieces that go into finished products: magnets, screws, inserts. The stock and the quotes share the list. */
-import { isRecord } from "../model/checks.ts";
-import { readSetting, writeSetting } from "../platform/key-value.ts";
+import { writeSetting } from "../platform/key-value.ts";
+import { isNamed, readNamedList } from "./named-list.ts";
 
 export interface ExtraItem {
   readonly id: string;
@@ -15,14 +15,7 @@ const EXTRAS_KEY = "trelmo-extras";
 const MOST_ITEMS = 500;
 
 /** The newest first. */
-export function loadExtras(): ExtraItem[] {
-  try {
-    const stored: unknown = JSON.parse(readSetting(EXTRAS_KEY) ?? "[]");
-    return Array.isArray(stored) ? stored.filter((item) => isRecord(item) && item.name) : [];
-  } catch {
-    return [];
-  }
-}
+export const loadExtras = (): ExtraItem[] => readNamedList(EXTRAS_KEY);
 
 /** False when the device refuses to keep the list. */
 export const saveExtras = (items: readonly ExtraItem[]): boolean =>
@@ -30,7 +23,14 @@ export const saveExtras = (items: readonly ExtraItem[]): boolean =>
 
 /** The list with an item in front. One of the same name gives way, but quotes go on finding it by its id. */
 export function withExtra(items: readonly ExtraItem[], added: Omit<ExtraItem, "id">): ExtraItem[] {
-  const isSame = ({ name }: ExtraItem) => name.toLowerCase() === added.name.toLowerCase();
+  const isSame = isNamed(added.name);
   const id = items.find(isSame)?.id ?? crypto.randomUUID();
   return [{ id, ...added }, ...items.filter((item) => !isSame(item))];
+}
+
+/** The list with this price at the item of that name, which is new where nobody has counted it yet. */
+export function withPrice(items: readonly ExtraItem[], name: string, priceCents: number): ExtraItem[] {
+  const known = items.find(isNamed(name));
+  if (!known) return withExtra(items, { name, priceCents, stock: null });
+  return items.map((item) => (item === known ? { ...item, priceCents } : item));
 }

@@ -1,13 +1,13 @@
 /** The price of a print from one spool of the stock, which becomes a saved quote. */
-import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { spoolPct } from "../../core/model/stock-rules.ts";
-import type { NewRecord, QuoteJob, QuoteMeta, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
+import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, input, onPress, select, showFields } from "../../core/platform/elements.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
+import { quoteMeta, quoteSpool } from "../record-parts.ts";
 import { calculatePrint, type PrintCost } from "./calculate-print.ts";
 import { readFilamentUse } from "./filament-use.ts";
 import { followRates } from "./standing-rates.ts";
@@ -97,33 +97,18 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     };
   }
 
-  function quoteMeta(): QuoteMeta {
-    const { shopName, contact, logo, note } = workshop.profile;
-    const printer = workshop.selectedPrinter();
-    return {
-      shopName,
-      contact,
-      logo,
-      note,
-      printerId: printer?.id ?? null,
-      printerName: printer?.name ?? "",
-      projectId: projectPicker.value || null,
-    };
-  }
-
   /** `output` comes before the saving: the customer's page is there even when the device refuses to keep the quote. */
   async function save(done: string, output?: (quote: QuoteToShow) => void) {
     const spool = workshop.selected();
     if (!spool || !fields.form.reportValidity()) return;
     const job = readJob();
-    const { id, label, brand = "", material } = spool;
     const quote: NewRecord<QuoteRecord> = {
       createdAt: new Date().toISOString(),
       status: "draft",
-      spool: { id, label, brand, material: material || "PLA", colorHex: spoolSwatch(spool) },
+      spool: quoteSpool(spool),
       job,
       cost: calculatePrint(spool, job),
-      meta: quoteMeta(),
+      meta: quoteMeta(workshop.profile, workshop.selectedPrinter(), projectPicker.value || null),
     };
     output?.(quote);
     try {

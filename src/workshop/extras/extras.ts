@@ -1,6 +1,6 @@
 /** The stock of extra items, edited in place. */
 import { cents } from "../../core/model/money.ts";
-import { fieldsOf } from "../../core/platform/controls.ts";
+import { fieldsOf, numberField, withUnit } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import { type ExtraItem, loadExtras, saveExtras, withExtra } from "../../core/store/extras.ts";
 import { setNotice } from "../notices.ts";
@@ -55,17 +55,5 @@ function store(items: readonly ExtraItem[]): void {
   if (!saveExtras(items)) setNotice("Zařízení odmítlo položky uložit. Zkontroluj volné místo.");
 }
 
-function numberField(label: string, value: number | null, step: string): HTMLInputElement {
-  const field = make("input");
-  Object.assign(field, { type: "number", min: "0", step, value: String(value ?? ""), ariaLabel: label });
-  return field;
-}
-
 const numberIn = ({ valueAsNumber }: HTMLInputElement) => (Number.isNaN(valueAsNumber) ? null : valueAsNumber);
 const pieces = (count: number | null) => (count === null ? null : Math.max(0, Math.round(count)));
-
-function withUnit(field: HTMLInputElement, unit: string): HTMLElement {
-  const label = make("label");
-  label.append(field, make("span", "", unit));
-  return label;
-}

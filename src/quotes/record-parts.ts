@@ -1,0 +1,26 @@
+/** What every new quote keeps of its surroundings, as they are on its day. */
+import { spoolSwatch } from "../core/model/filament-catalog.ts";
+import type { PrinterRecord, QuoteMeta, QuoteSpool, SpoolRecord } from "../core/model/workshop-records.ts";
+import type { WorkshopProfile } from "../workshop/workshop-interface.ts";
+
+export const quoteSpool = (spool: SpoolRecord): QuoteSpool => ({
+  id: spool.id,
+  label: spool.label,
+  brand: spool.brand ?? "",
+  material: spool.material || "PLA",
+  colorHex: spoolSwatch(spool),
+});
+
+export const quoteMeta = (
+  { shopName, contact, logo, note }: WorkshopProfile,
+  printer: Partial<PrinterRecord> | undefined,
+  projectId: string | null,
+): QuoteMeta => ({
+  shopName,
+  contact,
+  logo,
+  note,
+  printerId: printer?.id ?? null,
+  printerName: printer?.name ?? "",
+  projectId,
+});

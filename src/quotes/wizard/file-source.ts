@@ -1,0 +1,68 @@
+/** Gets grams and hours from what a slicer has made. */
+import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { joined } from "../../core/model/phrases.ts";
+import { fieldsOf } from "../../core/platform/controls.ts";
+import { byId, make } from "../../core/platform/elements.ts";
+import type { ReadSlicerFile, UsedFilament } from "../../printing/printing-interface.ts";
+import { matchingChoice } from "./material-choice.ts";
+import { type Materials, materialSelect } from "./material-select.ts";
+import { hoursText } from "./price-texts.ts";
+import { type ChosenFile, fileLines, type QuoteLine } from "./quote-lines.ts";
+
+const SLATE = "#64748b";
+
+export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () => Materials) {
+  const fields = fieldsOf("quote-wizard-form");
+  let file: ChosenFile | undefined;
+
+  function filamentRow({ grams, type, color }: UsedFilament, place: number, { choices }: ChosenFile): HTMLElement {
+    const row = make("div", "wizard-part");
+    const head = make("div", "wizard-filament-head");
+    const dot = make("span", "dot");
+    dot.style.setProperty("--swatch", CSS.supports("color", color) ? color : SLATE);
+    head.append(dot, make("span", "", joined(`Filament ${place + 1}`, type)));
+    const picker = materialSelect(materials(), choices[place] ?? "", (choice) => {
+      choices[place] = choice;
+    });
+    row.append(head, picker, make("small", "", `${czechNumber(grams)} g podle sliceru`));
+    return row;
+  }
+
+  return {
+    /** Takes a file over and answers what to say about it; a refusal is an error. */
+    async read(chosen: File): Promise<string> {
+      const { seconds, filaments } = await readSlicerFile(chosen);
+      if (!filaments.length) throw new Error("V souboru není spotřeba filamentu.");
+      const { spools } = materials();
+      const read = {
+        name: chosen.name,
+        seconds,
+        filaments,
+        choices: filaments.map((used) => matchingChoice(used, spools)),
+      };
+      file = read;
+      const time = seconds ? hoursText(seconds / 3600) : "";
+      const grams = filaments.reduce((sum, used) => sum + used.grams, 0);
+      byId("wizard-file-facts").textContent = joined(
+        `📂 ${chosen.name}`,
+        time || "čas neuveden",
+        `${czechNumber(rounded(grams, 1))} g`,
+      );
+      byId("wizard-filaments").replaceChildren(...filaments.map((used, place) => filamentRow(used, place, read)));
+      byId("wizard-status").textContent = time
+        ? `Přesně podle sliceru: ${time} tisku. Oprava odhadu času se tu nepoužívá.`
+        : "Soubor neobsahuje čas tisku – elektřina a opotřebení se nepočítají.";
+      const count = filaments.length === 1 ? "1 filament" : `${filaments.length} filamenty`;
+      return time ? `Načteno ze sliceru: ${count}, ${time}.` : `Načteno ze sliceru: ${count}.`;
+    },
+    forget() {
+      file = undefined;
+    },
+    /** Nothing while the model is what counts. */
+    get file() {
+      return file;
+    },
+    lines: (): readonly QuoteLine[] | undefined =>
+      file && fileLines(file, Math.max(1, fields.number("inFile")), materials().spools),
+  };
+}

@@ -1,0 +1,70 @@
+/** The select from which a part or a filament gets its material. */
+import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
+import { make } from "../../core/platform/elements.ts";
+import { GENERIC_MATERIALS, genericPrice } from "../pricing.ts";
+import { chosenSpool, genericChoice, type MaterialChoice, spoolChoice } from "./material-choice.ts";
+
+export interface Materials {
+  readonly spools: readonly SpoolRecord[];
+  readonly genericPrices?: Readonly<Record<string, number>> | undefined;
+  /** Leads to the form for a new spool. */
+  addSpool(): void;
+}
+
+const ADD_SPOOL = "add";
+
+export function materialSelect(
+  materials: Materials,
+  chosen: MaterialChoice,
+  changed: (choice: MaterialChoice) => void,
+): HTMLElement {
+  const { spools, genericPrices, addSpool } = materials;
+  const field = make("div", "material-choice");
+  const dot = make("span", "dot");
+  const select = make("select");
+  select.ariaLabel = "Materiál";
+  const generic = [...GENERIC_MATERIALS].map(
+    ([code, { label }]) => new Option(`${label} · ${genericPrice(code, genericPrices)} Kč/kg`, genericChoice(code)),
+  );
+  if (spools.length)
+    select.append(
+      group(
+        "Ze skladu",
+        spools.map((spool) => new Option(spoolText(spool), spoolChoice(spool))),
+      ),
+    );
+  select.append(group("Obecný materiál (průměrná cena)", generic), new Option("＋ Přidat cívku do skladu…", ADD_SPOOL));
+  show(chosen);
+  select.addEventListener("input", () => {
+    const { value } = select;
+    if (value === ADD_SPOOL) {
+      show(chosen);
+      addSpool();
+      return;
+    }
+    show(value);
+    changed(value);
+  });
+  field.append(dot, select);
+  return field;
+
+  function show(choice: MaterialChoice) {
+    chosen = select.value = choice;
+    const spool = chosenSpool(choice, spools);
+    dot.hidden = !spool;
+    if (spool) dot.style.setProperty("--swatch", spoolSwatch(spool));
+  }
+}
+
+function spoolText({ label, left, priceCents, net }: SpoolRecord): string {
+  const pricePerKg = net > 0 ? Math.round((priceCents / net) * 10) : 0;
+  return `● ${label} · zbývá ${Math.round(left || 0)} g · ${pricePerKg} Kč/kg`;
+}
+
+function group(label: string, options: readonly HTMLOptionElement[]): HTMLOptGroupElement {
+  const element = make("optgroup");
+  element.label = label;
+  element.append(...options);
+  return element;
+}

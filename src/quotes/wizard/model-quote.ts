@@ -1,0 +1,85 @@
+/** The record of a quote for a model. */
+import type {
+  NewRecord,
+  PrinterRecord,
+  QuoteExtra,
+  QuoteRecord,
+  QuoteSpool,
+  SpoolRecord,
+} from "../../core/model/workshop-records.ts";
+import type { WorkshopProfile } from "../../workshop/workshop-interface.ts";
+import { GENERIC_MATERIALS, type QuoteBreakdown } from "../pricing.ts";
+import { quoteMeta, quoteSpool } from "../record-parts.ts";
+import type { SavedCustomer } from "./customers.ts";
+import type { QuoteLine } from "./quote-lines.ts";
+
+export interface QuoteFacts extends Required<Pick<QuoteRecord, "source" | "slicerFile" | "settings" | "createdAt">> {
+  readonly job: string;
+  readonly customer: SavedCustomer;
+  readonly printer: Partial<PrinterRecord>;
+  readonly profile: WorkshopProfile;
+  readonly projectId: string | null;
+  /** Of one piece, before the printer's time factor; 0 when a slicer has said it exactly. */
+  readonly hoursRaw: number;
+  readonly extras: readonly QuoteExtra[];
+}
+
+export function modelQuote(price: QuoteBreakdown<QuoteLine>, facts: QuoteFacts): NewRecord<QuoteRecord> {
+  const { createdAt, job, customer, printer, profile, projectId, hoursRaw, ...more } = facts;
+  const { rates, grams, hours, material, energy, wear, markup, discount, shipping, extras, net, vat, total } = price;
+  return {
+    ...more,
+    createdAt,
+    status: "draft",
+    spool: firstSpool(price.lines),
+    job: {
+      job,
+      client: customer.name,
+      qty: price.qty,
+      amount: price.gramsPiece,
+      unit: "g",
+      hours: price.hoursPiece,
+      hoursRaw,
+      watts: printer.watts ?? 0,
+      wear: printer.wearPerHour ?? 0,
+      kwh: rates.kwh,
+      labor: rates.labor,
+      markup: rates.markup,
+      discount: rates.discount,
+    },
+    cost: {
+      used: grams,
+      grams,
+      hours,
+      material,
+      energy,
+      wear,
+      labor: price.labor,
+      markup,
+      discount,
+      shipping,
+      extras,
+      net,
+      vat,
+      vatRate: rates.vatRate,
+      total,
+    },
+    meta: quoteMeta(profile, printer, projectId),
+    parts: price.lines.map(({ materialCents, spool, ...line }) => ({ ...line, spool: spool && pricedSpool(spool) })),
+    customer,
+    validDays: rates.validDays,
+  };
+}
+
+const pricedSpool = (spool: SpoolRecord): QuoteSpool => {
+  const { priceCents, net, left } = spool;
+  return { ...quoteSpool(spool), priceCents, net, left };
+};
+
+/** The spool by which the order is known; without one, the names of its filaments. */
+function firstSpool(lines: readonly QuoteLine[]): QuoteSpool {
+  const spool = lines.find((line) => line.spool)?.spool;
+  if (spool) return pricedSpool(spool);
+  const labels = new Set(lines.map(({ material }) => GENERIC_MATERIALS.get(material)?.label ?? material));
+  return { id: null, label: [...labels].join(", "), material: lines[0]?.material ?? "PLA" };
+}

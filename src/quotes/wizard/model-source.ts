@@ -1,0 +1,154 @@
+/** Gets grams and hours from the model: every part is estimated for the chosen printer, material and settings. */
+import { czechNumber } from "../../core/model/numbers.ts";
+import type { Bodies } from "../../core/model/types.ts";
+import type { PrinterRecord } from "../../core/model/workshop-records.ts";
+import { fieldsOf } from "../../core/platform/controls.ts";
+import { button, byId } from "../../core/platform/elements.ts";
+import type { FullEditor } from "../../editor/editor-interface.ts";
+import type { EstimateInWorker, ProfileForPrinter } from "../../printing/printing-interface.ts";
+import { chosenMaterial, genericChoice, type MaterialChoice, spoolChoice } from "./material-choice.ts";
+import type { Materials } from "./material-select.ts";
+import { estimateParts } from "./part-estimates.ts";
+import { type PartRow, partRow } from "./part-rows.ts";
+import { type ChosenPart, modelLines, type PartEstimate, type QuoteLine } from "./quote-lines.ts";
+
+export interface ModelSourceOptions {
+  readonly editor: FullEditor;
+  estimateInWorker: EstimateInWorker;
+  profileForPrinter: ProfileForPrinter;
+  materials(): Materials;
+  printer(): Partial<PrinterRecord>;
+  /** The price is another one now. */
+  changed(): void;
+}
+
+export function createModelSource(options: ModelSourceOptions) {
+  const { editor, estimateInWorker, profileForPrinter, materials, printer, changed } = options;
+  const fields = fieldsOf("quote-wizard-form");
+  const status = byId("wizard-status");
+  const same = button("wizard-same-material");
+  const estimates = new Map<string, PartEstimate>();
+  let parts: readonly ChosenPart[] = [];
+  let rows: readonly PartRow[] = [];
+  let running = new AbortController();
+
+  const materialOf = (choice: MaterialChoice) => chosenMaterial(choice, materials().spools);
+
+  /** Another spool of the same material prints just the same. */
+  function choose(part: ChosenPart, choice: MaterialChoice) {
+    const isSame = materialOf(part.choice) === materialOf(choice);
+    part.choice = choice;
+    if (!isSame) estimates.delete(part.id);
+    return !isSame;
+  }
+
+  function showParts() {
+    rows = parts.map((part) =>
+      partRow({
+        part,
+        materials: materials(),
+        estimate() {
+          const known = estimates.get(part.id);
+          return known && { ...known, hours: known.hours * (printer().timeFactor || 1) };
+        },
+        chosen(choice) {
+          if (choose(part, choice)) start();
+        },
+        changed,
+      }),
+    );
+    byId("wizard-parts").replaceChildren(...rows.map(({ element }) => element));
+    same.hidden = parts.length < 2;
+  }
+
+  function showEstimates() {
+    for (const row of rows) row.showEstimate();
+  }
+
+  const settings = () => ({
+    layerHeight: fields.number("layerHeight"),
+    infill: fields.number("infill"),
+    walls: fields.number("walls"),
+  });
+
+  /** Estimates what isn't known yet. An earlier run gives way. */
+  function start() {
+    running.abort();
+    running = new AbortController();
+    void estimate(running.signal);
+  }
+
+  async function estimate(signal: AbortSignal) {
+    const { layerHeight, infill, walls } = settings();
+    const chosen = printer();
+    const waiting = parts
+      .filter(({ id }) => !estimates.has(id))
+      .map(({ id, choice }) => {
+        const overrides = { layerHeight, infill: infill / 100, walls };
+        return { id, profile: profileForPrinter(chosen, materialOf(choice), overrides) };
+      });
+    status.textContent = "Počítám gramy a čas tisku…";
+    showEstimates();
+    changed();
+    await estimateParts(editor, estimateInWorker, waiting, {
+      onProgress(place, share) {
+        const pct = Math.round(share * 100);
+        if (signal.aborted) return;
+        status.textContent =
+          waiting.length > 1
+            ? `Počítám přesný odhad (díl ${place + 1}/${waiting.length})… ${pct} %`
+            : `Počítám přesný odhad… ${pct} %`;
+      },
+      onPart(id, known) {
+        estimates.set(id, known);
+        showEstimates();
+      },
+      signal,
+    });
+    if (signal.aborted) return;
+    status.textContent = profileText(chosen);
+    changed();
+  }
+
+  same.addEventListener("click", () => {
+    const [first] = parts;
+    if (!first) return;
+    for (const part of parts) choose(part, first.choice);
+    showParts();
+    start();
+  });
+
+  return {
+    open(bodies: Bodies) {
+      const [spool] = materials().spools;
+      const choice = spool ? spoolChoice(spool) : genericChoice("PLA");
+      parts = bodies.map(({ id, name }) => ({ id, name: name || "Díl", isPriced: true, choice, extra: [] }));
+      estimates.clear();
+      showParts();
+    },
+    start,
+    /** After the printer or its settings have changed. */
+    startAnew() {
+      estimates.clear();
+      start();
+    },
+    stop: () => running.abort(),
+    /** Nothing while a part that is to be priced isn't estimated. */
+    lines: (): readonly QuoteLine[] | undefined =>
+      parts.every(({ id, isPriced }) => !isPriced || estimates.has(id))
+        ? modelLines(parts, estimates, materials().spools)
+        : undefined,
+    estimated: () => parts.map(({ id, name }) => ({ name, estimate: estimates.get(id) })),
+    settings,
+  };
+}
+
+function profileText({ name = "", speed, timeFactor = 1 }: Partial<PrinterRecord>): string {
+  const profile =
+    /kobra 3/i.test(name) || !speed
+      ? "Anycubic Kobra 3 V2 (ověřeno proti OrcaSliceru: průměrná odchylka 2–3 %)"
+      : `${name} (${speed} mm/s)`;
+  return timeFactor === 1
+    ? `Odhad stejným postupem jako slicer, profil ${profile}.`
+    : `Odhad stejným postupem jako slicer, profil ${profile}, oprava ×${czechNumber(timeFactor)} podle skutečných tisků.`;
+}

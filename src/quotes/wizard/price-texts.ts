@@ -1,0 +1,71 @@
+/** How the price of a model is told: its parts line by line, and what the person should know before offering it. */
+import { czechNumber } from "../../core/model/numbers.ts";
+import type { ExtraItem } from "../../core/store/extras.ts";
+import { extraDeductions, stockShortages } from "../order-stock.ts";
+import type { QuoteBreakdown } from "../pricing.ts";
+import type { PartEstimate, QuoteLine } from "./quote-lines.ts";
+
+export interface PriceRow {
+  readonly text: string;
+  /** A row without an amount is a remark. */
+  readonly amount?: string;
+  readonly isTotal?: boolean;
+}
+
+export function hoursText(hours: number): string {
+  const minutes = Math.round(hours * 60);
+  if (minutes < 60) return `${Math.max(1, minutes)} min`;
+  return `${Math.floor(minutes / 60)} h ${minutes % 60} min`;
+}
+
+export function priceRows(quote: QuoteBreakdown<QuoteLine>, currency: (hundredths: number) => string): PriceRow[] {
+  const { rates, net, vat, qty } = quote;
+  const row = (text: string, cents: number, sign = ""): PriceRow[] =>
+    cents === 0 ? [] : [{ text, amount: `${sign}${currency(cents)}` }];
+  return [
+    ...row(`Materiál (${Math.round(quote.grams)} g)`, quote.material),
+    ...row(`Elektřina (${hoursText(quote.hours)} tisku)`, quote.energy),
+    ...row("Opotřebení tiskárny", quote.wear),
+    ...row("Práce", quote.labor),
+    ...row("Další položky", quote.extras),
+    ...row(`Přirážka ${czechNumber(rates.markup)} %`, quote.markup),
+    ...row("Doprava a balné", quote.shipping),
+    ...row(`Sleva ${czechNumber(rates.discount)} %`, quote.discount, "−"),
+    ...(quote.minApplied ? [{ text: `Použita nejnižší cena zakázky ${currency(net)}.` }] : []),
+    ...(vat > 0 ? [...row("Bez DPH", net), ...row(`DPH ${czechNumber(rates.vatRate)} %`, vat)] : []),
+    { text: "Celkem", amount: currency(quote.total), isTotal: true },
+    ...(qty > 1 ? [{ text: `${currency(quote.unitPrice)} za kus · ${qty} ks` }] : []),
+  ];
+}
+
+export interface QuoteSurroundings {
+  readonly hasPrinter: boolean;
+  readonly items: readonly ExtraItem[];
+  /** The parts of the model with what is known of them. */
+  readonly estimated: readonly { readonly name: string; readonly estimate: PartEstimate | undefined }[];
+}
+
+export function priceWarnings(
+  { lines, extraLines, qty }: QuoteBreakdown<QuoteLine>,
+  { hasPrinter, items, estimated }: QuoteSurroundings,
+): string[] {
+  return [
+    ...stockShortages(lines, qty).map(
+      ({ label, left, need }) => `⚠ Na cívce ${label} zbývá ${left} g, zakázka potřebuje ~${need} g.`,
+    ),
+    ...(hasPrinter
+      ? []
+      : [
+          "ℹ Nemáš uloženou tiskárnu – elektřina a opotřebení jsou odhadnuté obecně. Tiskárnu přidáš v Tisk → Tiskárny.",
+        ]),
+    ...(lines.length ? [] : ["Vyber aspoň jeden díl."]),
+    ...extraDeductions(extraLines, qty).flatMap(({ stockId, count }) => {
+      const item = items.find(({ id }) => id === stockId);
+      if (!item || item.stock === null || item.stock >= count) return [];
+      return [`⚠ ${item.name}: skladem ${item.stock} ks, zakázka potřebuje ${count} ks.`];
+    }),
+    ...estimated.flatMap(({ name, estimate }) =>
+      estimate?.error ? [`⚠ ${name}: odhad se nepovedl (${estimate.error}).`] : [],
+    ),
+  ];
+}

@@ -1,0 +1,256 @@
+/** Prices the open project: its parts are estimated, or a slicer's file says what they take. */
+import "./wizard.css";
+import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
+import { loadActivePrinter } from "../../core/platform/active-printer.ts";
+import { fieldsOf, option } from "../../core/platform/controls.ts";
+import { button, byId, dialog, input, make, onPress, select, showFields } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
+import type { Session } from "../../core/session/session.ts";
+import { loadExtras } from "../../core/store/extras.ts";
+import { isNamed } from "../../core/store/named-list.ts";
+import type { Editor } from "../../editor/editor-interface.ts";
+import type { EstimateInWorker, ProfileForPrinter, ReadSlicerFile } from "../../printing/printing-interface.ts";
+import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import { cleanRates, computeQuote, DEFAULT_RATES, type QuoteBreakdown, type Rates } from "../pricing.ts";
+import type { QuoteDocuments } from "../quote-documents.ts";
+import { loadCustomers, type SavedCustomer, saveCustomer } from "./customers.ts";
+import { rememberExtras, setupExtraRows } from "./extra-rows.ts";
+import { createFileSource } from "./file-source.ts";
+import type { Materials } from "./material-select.ts";
+import { modelQuote } from "./model-quote.ts";
+import { createModelSource } from "./model-source.ts";
+import { type PriceRow, priceRows, priceWarnings } from "./price-texts.ts";
+import type { QuoteLine } from "./quote-lines.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** Opens the price of the open project. */
+    "trelmo:quote": undefined;
+  }
+}
+
+export interface QuoteWizardOptions {
+  session: Pick<Session, "getProject" | "toast" | "run">;
+  stock: PrintStock;
+  editor: Editor;
+  estimateInWorker: EstimateInWorker;
+  profileForPrinter: ProfileForPrinter;
+  readSlicerFile: ReadSlicerFile;
+  /** Without documents a quote can only be saved. */
+  documents?: QuoteDocuments | undefined;
+}
+
+const RATES = Object.keys(DEFAULT_RATES) as (keyof Rates)[];
+const CONTACTS = ["email", "phone", "address", "ico"] as const;
+const RATES_PAUSE_MS = 600;
+
+export function setupQuoteWizard(options: QuoteWizardOptions): void {
+  const { stock, editor, documents } = options;
+  const { getProject, toast, run } = options.session;
+  const { workshop } = stock;
+  const box = dialog("quote-wizard");
+  const fields = fieldsOf("quote-wizard-form");
+  const printerPicker = select("wizard-printer");
+  const picker = input("wizard-file");
+  const extras = setupExtraRows(showPrice);
+  const fileSource = createFileSource(options.readSlicerFile, materials);
+  const modelSource = editor.available
+    ? createModelSource({ ...options, editor, materials, printer, changed: showPrice })
+    : undefined;
+  let spools: readonly SpoolRecord[] = [];
+  let price: QuoteBreakdown<QuoteLine> | undefined;
+  let ratesPause = 0;
+
+  function materials(): Materials {
+    return { spools, genericPrices: workshop.profile.genericPrices, addSpool };
+  }
+
+  function addSpool() {
+    box.close();
+    stock.openAddSpool();
+    toast("Po přidání cívky otevři Cenovou nabídku znovu – cívka bude v seznamu.");
+  }
+
+  function printer(): Partial<PrinterRecord> {
+    return workshop.printers.find(({ id }) => String(id) === printerPicker.value) ?? genericPrinter();
+  }
+
+  async function open() {
+    const bodies = getProject()?.document.bodies.filter(({ reference, hidden }) => !reference && !hidden);
+    if (!bodies) throw new Error("Nejdřív otevři projekt s modelem.");
+    if (!modelSource) throw new Error("3D zobrazení není dostupné, nabídku z modelu teď nejde spočítat.");
+    if (!bodies.length) throw new Error("V projektu není žádný díl k tisku.");
+    await workshop.refresh().catch(() => {
+      throw new Error("Sklad se nepodařilo načíst.");
+    });
+    spools = workshop.spools.filter(({ left, qty }) => left > 0 || Number(qty) > 0);
+    fields.fill(Object.fromEntries(RATES.map((name) => [name, workshop.profile[name] ?? DEFAULT_RATES[name]])));
+    showPrinters();
+    byId("wizard-customer-names").replaceChildren(...loadCustomers().map(({ name }) => option("", name)));
+    fields.fill({ job: getProject()?.name, qty: 1, name: "", email: "", phone: "", address: "", ico: "" });
+    extras.clear();
+    modelSource.open(bodies);
+    box.showModal();
+    useModel();
+  }
+
+  function showPrinters() {
+    const { printers } = workshop;
+    const active = loadActivePrinter();
+    const generic = active ? `${active.name} (obecné sazby)` : "Obecná tiskárna";
+    printerPicker.replaceChildren(
+      ...(printers.length
+        ? printers.map(({ id, name, speed }) => option(`${name} · ${speed || 150} mm/s`, id))
+        : [new Option(generic, "")]),
+    );
+    const chosen = workshop.selectedPrinter();
+    if (chosen) printerPicker.value = String(chosen.id);
+  }
+
+  /** Shows the fields of what the price comes from now. */
+  function showSource() {
+    const isFile = Boolean(fileSource.file);
+    button("wizard-from-model").ariaPressed = String(!isFile);
+    button("wizard-from-file").ariaPressed = String(isFile);
+    showFields("wizard-model", !isFile);
+    showFields("wizard-settings", !isFile);
+    showFields("wizard-slicer", isFile);
+  }
+
+  function useModel() {
+    fileSource.forget();
+    showSource();
+    modelSource?.start();
+  }
+
+  async function useFile(file: File) {
+    try {
+      toast(await fileSource.read(file));
+      modelSource?.stop();
+      showSource();
+      showPrice();
+    } catch (error) {
+      toast((error as Error).message);
+    }
+  }
+
+  /** An empty field takes the default. */
+  const rates = (): Rates => cleanRates(Object.fromEntries(RATES.map((name) => [name, fields.optional(name) ?? NaN])));
+
+  function showPrice() {
+    const lines = fileSource.file ? fileSource.lines() : modelSource?.lines();
+    price = lines && priceOf(lines);
+    // Half an estimate would be half a price.
+    for (const id of ["wizard-save", "wizard-save-open"]) button(id).disabled = !price?.lines.length || !price.total;
+    const rows = price ? priceRows(price, workshop.currency) : [{ text: "Počítám…" }];
+    byId("wizard-price").replaceChildren(...rows.map(priceRow));
+    const surroundings = {
+      hasPrinter: workshop.printers.length > 0,
+      items: loadExtras(),
+      estimated: fileSource.file ? [] : (modelSource?.estimated() ?? []),
+    };
+    const warnings = price ? priceWarnings(price, surroundings) : [];
+    byId("wizard-warnings").replaceChildren(...warnings.map((text) => make("li", "", text)));
+  }
+
+  const priceOf = (parts: readonly QuoteLine[]) =>
+    computeQuote({
+      parts,
+      extras: extras.entries(),
+      qty: fields.number("qty") || 1,
+      // A slicer has said how long it takes.
+      printer: fileSource.file ? { ...printer(), timeFactor: 1 } : printer(),
+      rates: { ...rates(), genericPrices: workshop.profile.genericPrices },
+    });
+
+  async function save(opensDocument: boolean) {
+    if (!price) return;
+    const { file } = fileSource;
+    const { text } = fields;
+    const project = getProject();
+    const [name, email, phone, address, ico] = ["name", ...CONTACTS].map(text) as [
+      string,
+      string,
+      string,
+      string,
+      string,
+    ];
+    const customer: SavedCustomer = { name, email, phone, address, ico };
+    const chosen = printer();
+    const { total } = price;
+    const estimated = file ? [] : (modelSource?.lines() ?? []);
+    const quote = modelQuote(price, {
+      createdAt: new Date().toISOString(),
+      job: text("job") || project?.name || "Zakázka",
+      customer,
+      printer: chosen,
+      profile: workshop.profile,
+      projectId: project?.id ?? null,
+      hoursRaw: estimated.reduce((sum, { hours }) => sum + hours, 0),
+      extras: rememberExtras(price.extraLines),
+      source: file ? "slicer" : "model",
+      slicerFile: file?.name ?? null,
+      settings: file ? {} : (modelSource?.settings() ?? {}),
+    });
+    await run(async () => {
+      saveCustomer(customer);
+      workshop.saveProfile(rates());
+      const id = await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
+      box.close();
+      if (opensDocument) documents?.openStudioWith("quote", { ...quote, id });
+      else toast(`Nabídka uložena (${workshop.currency(total)}). Najdeš ji v Tisk → Nabídky.`);
+    });
+  }
+
+  box.addEventListener("close", () => {
+    // The event comes a moment after the closing.
+    if (!box.open) modelSource?.stop();
+  });
+  // A changed row has noted it by the time that the event arrives here.
+  fields.form.addEventListener("input", showPrice);
+  for (const part of ["wizard-printer", "wizard-settings"]) {
+    byId(part).addEventListener("input", () => {
+      if (!fileSource.file) modelSource?.startAnew();
+    });
+  }
+  byId("wizard-rates").addEventListener("input", () => {
+    clearTimeout(ratesPause);
+    ratesPause = window.setTimeout(() => workshop.saveProfile(rates()), RATES_PAUSE_MS);
+  });
+  fields.onChange("name", () => {
+    const known = loadCustomers().find(isNamed(fields.text("name")));
+    for (const name of CONTACTS) if (known && !fields.text(name)) fields.fill({ [name]: known[name] });
+  });
+  button("wizard-from-model").addEventListener("click", useModel);
+  button("wizard-back").addEventListener("click", useModel);
+  button("wizard-from-file").addEventListener("click", () => picker.click());
+  picker.addEventListener("change", () => {
+    const [file] = picker.files ?? [];
+    picker.value = "";
+    if (file) void useFile(file);
+  });
+  onPress("wizard-save", () => save(false));
+  onPress("wizard-save-open", () => save(true));
+  button("wizard-save-open").hidden = !documents;
+  on("trelmo:quote", () => void run(open));
+}
+
+const priceRow = ({ text, amount, isTotal }: PriceRow): HTMLElement => {
+  const row = make("div", isTotal ? "total" : "");
+  row.append(make("dt", "", text));
+  if (amount) row.append(make("dd", "", amount));
+  return row;
+};
+
+/** For workshops that have no printer of their own yet. */
+function genericPrinter(): Partial<PrinterRecord> {
+  const active = loadActivePrinter();
+  return {
+    ...active,
+    name: active?.name || "Obecná tiskárna",
+    speed: active?.speed || 150,
+    watts: active?.watts || 120,
+    wearPerHour: active?.wearPerHour || 3,
+    timeFactor: active?.timeFactor || 1,
+  };
+}
