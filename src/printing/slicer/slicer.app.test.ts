@@ -36,6 +36,12 @@ test("a part is sliced, looked through and saved", async ({ page }) => {
   const [file] = await Promise.all([page.waitForEvent("download"), page.click("#slicer-download")]);
   expect(file.suggestedFilename()).toBe("Kvádr-1.gcode");
   expect(await readFile(await file.path(), "utf8")).toContain("; model = Kvádr 1\n; printer_model = Malá\n");
+
+  const [weight] = (await page.locator("#slicer-grams").innerText()).split(" ");
+  await page.getByRole("button", { name: "Spočítat cenu" }).click();
+  const calculator = page.locator("#print-form");
+  await expect(calculator.locator("[name=job]")).toHaveValue("Kvádr 1");
+  await expect(calculator.locator("[name=amount]")).toHaveValue(weight!);
 });
 
 test("slicing shows how far it is and can be stopped; what failed leaves the last result", async ({ page }) => {
