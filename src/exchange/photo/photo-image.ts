@@ -21,16 +21,21 @@ export async function readPhotoImage(file: File): Promise<PhotoImage> {
     throw new Error("Snímek nelze otevřít. Zkus JPG nebo PNG.");
   });
   const scale = Math.min(1, LONGEST_SIDE / Math.max(image.width, image.height));
-  const surface = document.createElement("canvas");
-  surface.width = Math.max(1, Math.round(image.width * scale));
-  surface.height = Math.max(1, Math.round(image.height * scale));
-  const painter = surface.getContext("2d") as CanvasRenderingContext2D;
-  painter.fillStyle = "white";
-  painter.fillRect(0, 0, surface.width, surface.height);
-  painter.imageSmoothingQuality = "high";
-  painter.drawImage(image, 0, 0, surface.width, surface.height);
+  const { surface, pen } = emptySurface(image.width * scale, image.height * scale);
+  pen.fillStyle = "white";
+  pen.fillRect(0, 0, surface.width, surface.height);
+  pen.imageSmoothingQuality = "high";
+  pen.drawImage(image, 0, 0, surface.width, surface.height);
   image.close();
   return { data: encodeJpeg(surface), ratio: surface.height / surface.width };
+}
+
+/** A surface of whole pixels to draw on. */
+export function emptySurface(width: number, height: number) {
+  const surface = document.createElement("canvas");
+  surface.width = Math.max(1, Math.round(width));
+  surface.height = Math.max(1, Math.round(height));
+  return { surface, pen: surface.getContext("2d") as CanvasRenderingContext2D };
 }
 
 /** The best quality that fits the document. */

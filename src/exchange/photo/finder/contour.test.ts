@@ -4,29 +4,13 @@ import { bounds, inside, outlineError, signedArea } from "../../../core/model/ph
 import type { Vec2 } from "../../../core/model/types.ts";
 import { findOutline } from "./contour.ts";
 import type { ContourRequest } from "./contour-request.ts";
+import { type Color, METAL, samplePhoto, TABLE } from "./sample-photo.ts";
 
 const cv = await loadOpenCV();
 const WIDTH = 240;
 const HEIGHT = 180;
-const ROI = { x: 0.1, y: 0.1, w: 0.8, h: 0.8 };
 
-type Color = readonly [number, number, number];
-const TABLE: Color = [201, 168, 119];
-const METAL: Color = [58, 70, 86];
-
-/** A table in a light that grows from left to right, with noise, and whatever is drawn on it. */
-function photo(colorAt: (point: Vec2) => Color, noise = 14): ContourRequest {
-  const pixels = new Uint8ClampedArray(WIDTH * HEIGHT * 4);
-  let random = 1;
-  for (let at = 0; at < WIDTH * HEIGHT; at++) {
-    const column = at % WIDTH;
-    const color = colorAt([column / WIDTH, Math.floor(at / WIDTH) / HEIGHT]);
-    random = (random * 16807) % 2147483647;
-    const change = (random / 2147483647 - 0.5) * noise + (column / WIDTH) * 8;
-    pixels.set([...color.map((value) => value + change), 255], 4 * at);
-  }
-  return { pixels, width: WIDTH, height: HEIGHT, roi: ROI };
-}
+const photo = (colorAt: (point: Vec2) => Color, noise?: number) => samplePhoto(WIDTH, HEIGHT, colorAt, noise);
 
 const BRACKET: Vec2[] = [
   [0.25, 0.25],
@@ -78,8 +62,12 @@ const mark = { x: 0.5, y: 0.5 };
 
 test.each<[string, ContourRequest, string]>([
   ["a photo that misses a byte", { ...disc([0.5, 0.5], 40), height: 181 }, "Neplatná fotografie"],
-  ["a region beyond the photo", { ...disc([0.5, 0.5], 40), roi: { ...ROI, w: 0.95 } }, "Vyber větší oblast"],
-  ["a narrow region", { ...disc([0.5, 0.5], 40), roi: { ...ROI, w: 0.045 } }, "Oblast je příliš malá."],
+  [
+    "a region beyond the photo",
+    { ...disc([0.5, 0.5], 40), roi: { x: 0.1, y: 0.1, w: 0.95, h: 0.8 } },
+    "Vyber větší oblast",
+  ],
+  ["a narrow region", { ...disc([0.5, 0.5], 40), roi: { x: 0.1, y: 0.1, w: 0.045, h: 0.8 } }, "Oblast je příliš malá."],
   ["an empty table", photo(() => TABLE, 0), "V oblasti není dost kontrastu."],
   ["a part that reaches out of the region", disc([0.15, 0.5], 40), "Díl se dotýká okraje oblasti."],
   [

@@ -4,12 +4,12 @@ import type { Vec2 } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
 import { createContourClient } from "../finder/contour-client.ts";
 import type { ContourResult } from "../finder/contour-request.ts";
-import type { Photo } from "../photo-image.ts";
+import { emptySurface, type Photo } from "../photo-image.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import type { PhotoStage, PhotoTool, Picture } from "./photo-stage.ts";
 import { drawMark, drawPath, drawSpotlight } from "./picture.ts";
 import { type Brush, marked, type Search, searchBetween, startSearch } from "./search-region.ts";
-import { drawn } from "./straightening.ts";
+import type { Tracing } from "./tracing.ts";
 
 /** Between two tries the proposal is only looked at. */
 type Mode = "roi" | Brush | "review";
@@ -28,7 +28,7 @@ const MODES: Record<Exclude<Mode, "review">, { button: string; hint: string }> =
   },
 };
 
-export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, take: (outline: readonly Vec2[]) => void) {
+export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, tracing: Pick<Tracing, "take" | "closePanel">) {
   let active = false;
   let busy = false;
   let mode: Mode = "roi";
@@ -87,6 +87,7 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, take: (outlin
   function open() {
     if (!desk.photo) return;
     cancel();
+    tracing.closePanel();
     stage.resetView();
     active = true;
     mode = "roi";
@@ -152,7 +153,7 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, take: (outlin
     if (!proposal || busy || !active) return;
     const { points } = proposal;
     cancel();
-    take(points);
+    tracing.take(points);
   };
   for (const [name, { button: id, hint }] of Object.entries(MODES)) {
     button(id).onclick = () => {
@@ -198,9 +199,8 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, take: (outlin
 /** The photo's pixels at a size that is searched in a second. */
 function smallPixels(photo: Photo) {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(photo.width, photo.height));
-  const width = Math.max(1, Math.round(photo.width * scale));
-  const height = Math.max(1, Math.round(photo.height * scale));
-  const { pen } = drawn(width, height);
+  const { surface, pen } = emptySurface(photo.width * scale, photo.height * scale);
+  const { width, height } = surface;
   pen.drawImage(photo, 0, 0, width, height);
   return { width, height, pixels: pen.getImageData(0, 0, width, height).data };
 }

@@ -1,11 +1,10 @@
 /** The first step: a photo is taken or chosen, turned, or taken away. */
 import { button, input } from "../../../core/platform/elements.ts";
 import { attempt } from "../../../core/platform/refusals.ts";
-import { encodeJpeg, openPhoto, readPhotoImage } from "../photo-image.ts";
+import { emptySurface, encodeJpeg, openPhoto, readPhotoImage } from "../photo-image.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import { freshDraft, photographed, type Traced, turned } from "./photo-draft.ts";
 import type { PhotoStage } from "./photo-stage.ts";
-import { drawn } from "./straightening.ts";
 
 export interface IntakeHost {
   readonly desk: PhotoDesk;
@@ -56,7 +55,7 @@ export function setupIntake({
   function turn() {
     const { photo } = desk;
     if (!photo || isStraightening()) return;
-    const { surface, pen } = drawn(photo.height, photo.width);
+    const { surface, pen } = emptySurface(photo.height, photo.width);
     pen.translate(photo.height, 0);
     pen.rotate(Math.PI / 2);
     pen.drawImage(photo, 0, 0);

@@ -1,6 +1,6 @@
 /** The scale of the photo, from two points whose distance the person knows. */
 import { calibrationSize } from "../../../core/model/photo-outline.ts";
-import { button, byId, input } from "../../../core/platform/elements.ts";
+import { button, byId, input, showText } from "../../../core/platform/elements.ts";
 import { attempt } from "../../../core/platform/refusals.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import { isPartSize } from "./photo-draft.ts";
@@ -61,11 +61,12 @@ export function setupMeasuring(desk: PhotoDesk, stage: PhotoStage, toast: (text:
       const { calibration } = desk.draft;
       byId("photo-calibration-controls").hidden = !active;
       byId("photo-calibrate").hidden = active;
-      byId("photo-scale-status").textContent = active
+      const hint = active
         ? "Klepni na první a druhý bod známé vzdálenosti. Měř ve stejné rovině jako obrys."
         : calibration?.applied
           ? `Měřítko dopočteno ze vzdálenosti ${calibration.known} mm. Ověř výsledné rozměry.`
           : "Zadej změřené rozměry nebo použij známou vzdálenost.";
+      showText("photo-scale-status", hint);
     },
   };
 }

@@ -53,11 +53,9 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
     desk.refresh();
     try {
       const solid = await client.analyze(photoRecipe(desk.draft), { normalizeResult: true });
-      const { createPhotoPreview } = await import("./part-preview.ts");
+      const loaded = await loadView();
       if (!isCurrent()) return;
-      view ??= createPhotoPreview(byId("photo-model-preview"));
-      view.setVisible(shown);
-      view.show(solid);
+      loaded.show(solid);
       result = { solid, project };
       byId("photo-model-summary").textContent = summaryOf(solid);
     } catch (error) {
@@ -67,6 +65,18 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
         busy = false;
         desk.refresh();
       }
+    }
+  }
+
+  async function loadView(): Promise<PartPreview> {
+    if (view) return view;
+    try {
+      const { createPhotoPreview } = await import("./part-preview.ts");
+      view ??= createPhotoPreview(byId("photo-model-preview"));
+      view.setVisible(shown);
+      return view;
+    } catch {
+      throw new Error("3D zobrazení není dostupné. Aktualizuj Android System WebView.");
     }
   }
 
@@ -115,6 +125,7 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
       view?.clear();
     },
     setVisible(visible: boolean) {
+      if (visible === shown) return;
       shown = visible;
       view?.setVisible(visible);
     },

@@ -54,7 +54,8 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
   const frames = oncePerFrame(paint);
   const pointers = new Map<number, Vec2>();
   let view = WHOLE_PHOTO;
-  let press: (Press & { id: number; view: typeof view }) | undefined;
+  /** It belongs to the tool and the view in which it began. */
+  let press: (Press & { id: number; tool: PhotoTool; view: typeof view }) | undefined;
   let pinch: { distance: number; zoom: number; anchor: Vec2 } | undefined;
 
   const size = () => ({ width: place.clientWidth, height: place.clientHeight });
@@ -78,9 +79,9 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
     const { photo } = desk;
     if (!photo) return;
     showText("photo-zoom", `${Math.round(view.zoom * 100)} %`);
-    const { x, y, w, h } = box();
-    pen.drawImage(photo, x, y, w, h);
-    toolInUse().draw?.({ pen, photo, box: box(), press });
+    const area = box();
+    pen.drawImage(photo, area.x, area.y, area.w, area.h);
+    toolInUse().draw?.({ pen, photo, box: area, press });
   }
 
   function at({ clientX, clientY }: MouseEvent): Vec2 {
@@ -91,7 +92,7 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
   function endPress(end: PressEnd) {
     const ended = press;
     press = undefined;
-    if (ended) toolInUse().pointerUp?.(ended, end);
+    ended?.tool.pointerUp?.(ended, end);
     redraw();
   }
 
@@ -108,7 +109,7 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
   canvas.addEventListener("pointerdown", (event) => {
     event.preventDefault();
     const tool = toolInUse();
-    if (!desk.photo || tool.isLocked?.()) return;
+    if (!desk.photo || event.button > 0 || tool.isLocked?.()) return;
     canvas.setPointerCapture(event.pointerId);
     const start = at(event);
     pointers.set(event.pointerId, start);
@@ -119,7 +120,7 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
     }
     if (pointers.size > 1) return;
     const handle = nearestPoint(box(), tool.handles?.() ?? [], start, REACH);
-    press = { id: event.pointerId, view, start, at: start, point: toPhoto(box(), start), handle };
+    press = { id: event.pointerId, tool, view, start, at: start, point: toPhoto(box(), start), handle };
     tool.pointerDown?.(press);
     redraw();
   });
@@ -132,7 +133,7 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
       zoom((pinch.zoom * distance) / pinch.distance, pinch.anchor, middle);
     } else if (press?.id === event.pointerId) {
       press = { ...press, at: at(event), point: toPhoto(box(), at(event)) };
-      toolInUse().pointerMove?.(press);
+      press.tool.pointerMove?.(press);
       redraw();
     }
   });
@@ -160,10 +161,16 @@ export function setupPhotoStage(desk: PhotoDesk, toolInUse: () => PhotoTool) {
 
   return {
     redraw,
-    resetView: () => setView(WHOLE_PHOTO),
-    /** The photo follows the finger. */
-    pan({ start, at }: Press) {
-      if (press) setView({ ...press.view, x: press.view.x + at[0] - start[0], y: press.view.y + at[1] - start[1] });
+    /** Shows the whole photo; a press that was going on has nothing to do with what is shown now. */
+    resetView() {
+      press = pinch = undefined;
+      setView(WHOLE_PHOTO);
+    },
+    /** The photo follows the finger; a tap leaves it where it is. */
+    pan(moved: Press) {
+      if (!press) return;
+      const [dx, dy] = isTap(moved) ? [0, 0] : [moved.at[0] - moved.start[0], moved.at[1] - moved.start[1]];
+      setView({ ...press.view, x: press.view.x + dx, y: press.view.y + dy });
     },
   };
 }

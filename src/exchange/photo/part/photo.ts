@@ -27,7 +27,7 @@ export function setupPhoto(host: PhotoOptions) {
   const desk = createPhotoDesk(host, { refresh, outdated: () => result.drop() });
   const stage = setupPhotoStage(desk, toolInUse);
   const tracing = setupTracing(desk, stage, toast);
-  const auto = setupPhotoAuto(desk, stage, tracing.take);
+  const auto = setupPhotoAuto(desk, stage, tracing);
   const measuring = setupMeasuring(desk, stage, toast);
   const dimensions = setupDimensions(desk);
   const result = setupPartResult(desk, host, host.createCADClient);

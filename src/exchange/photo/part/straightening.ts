@@ -2,7 +2,7 @@
 import type { Vec2 } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
 import { attempt } from "../../../core/platform/refusals.ts";
-import { encodeJpeg } from "../photo-image.ts";
+import { emptySurface, encodeJpeg } from "../photo-image.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import { straightened } from "./photo-draft.ts";
 import type { PhotoStage, PhotoTool } from "./photo-stage.ts";
@@ -56,10 +56,10 @@ export function setupStraightening({ desk, stage, toast, done }: StraighteningHo
   function apply() {
     const { photo } = desk;
     if (!photo || !corners) return;
-    const source = drawn(photo.width, photo.height);
+    const source = emptySurface(photo.width, photo.height);
     source.pen.drawImage(photo, 0, 0);
     const size = straightenedSize(corners, photo);
-    const result = drawn(size.width, size.height);
+    const result = emptySurface(size.width, size.height);
     const pixels = result.pen.createImageData(size.width, size.height);
     straighten(source.pen.getImageData(0, 0, photo.width, photo.height), corners, pixels);
     result.pen.putImageData(pixels, 0, 0);
@@ -90,12 +90,4 @@ export function setupStraightening({ desk, stage, toast, done }: StraighteningHo
       byId("photo-perspective-actions").hidden = !corners;
     },
   };
-}
-
-/** An empty surface to draw on. */
-export function drawn(width: number, height: number) {
-  const surface = document.createElement("canvas");
-  surface.width = width;
-  surface.height = height;
-  return { surface, pen: surface.getContext("2d")! };
 }
