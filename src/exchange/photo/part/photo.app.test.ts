@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { expect, makeProject, test } from "../../../../tests/app.ts";
+import { add, expect, makeProject, test } from "../../../../tests/app.ts";
 import { linkedDevice } from "../../../../tests/linked-device.ts";
 import { drawnPhoto, PART } from "./drawn-photo.ts";
 
@@ -34,7 +34,7 @@ test("a photographed part is traced, measured and made; the draft outlives a res
   page,
 }) => {
   await makeProject(page, "Držák");
-  await page.getByRole("button", { name: "◎ Díl z fotky" }).click();
+  await add(page, "◎ Díl z fotky");
   await expect(page.locator("#photo-next")).toBeDisabled();
   await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
   await expect(page.locator("#toast")).toHaveText("Fotka je připravená. Pokračuj výběrem obrysu.");
