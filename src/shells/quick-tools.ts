@@ -58,16 +58,14 @@ export function setupQuickTools({ editor, commands, openSculpt }: Workspace): vo
     return control;
   }
 
-  function shortcut(id: string): HTMLButtonElement[] {
-    const tool = QUICK_TOOLS.get(id);
-    // A tool that isn't there yet keeps its place in the choice and is not shown.
-    if (!tool || !commands[tool.command].exists()) return [];
+  function shortcut(id: string): HTMLButtonElement {
+    const { icon, label, command } = QUICK_TOOLS.get(id)!;
     const control = make("button", "quick-tools-action");
-    const icon = make("span", "quick-tools-icon", tool.icon);
-    icon.ariaHidden = "true";
+    const sign = make("span", "quick-tools-icon", icon);
+    sign.ariaHidden = "true";
     control.dataset.quickTool = id;
-    control.append(icon, tool.label);
-    return [opens(control, commands[tool.command].run)];
+    control.append(sign, label);
+    return opens(control, commands[command].run);
   }
 
   const drawOptions = createShelfOptions(options, (next) => {
@@ -77,24 +75,23 @@ export function setupQuickTools({ editor, commands, openSculpt }: Workspace): vo
   });
 
   function render(): void {
-    const { pinned, favorites } = choice;
-    favoriteList.replaceChildren(...pinned.filter((id) => favorites.includes(id)).flatMap(shortcut));
-    pinnedList.replaceChildren(...pinned.flatMap(shortcut));
-    all.textContent = pinned.length === MAXIMUM ? `Všech ${MAXIMUM}` : "Všechny zkratky";
-    drawOptions(
-      choice,
-      [...QUICK_TOOLS].filter(([, { command }]) => commands[command].exists()).map(([id]) => id),
-    );
+    // A tool that isn't there yet keeps its place in the choice and is not shown.
+    const available = [...QUICK_TOOLS.keys()].filter((id) => commands[QUICK_TOOLS.get(id)!.command].exists());
+    const pinned = choice.pinned.filter((id) => available.includes(id));
+    favoriteList.replaceChildren(...pinned.filter((id) => choice.favorites.includes(id)).map(shortcut));
+    pinnedList.replaceChildren(...pinned.map(shortcut));
+    all.textContent = choice.pinned.length === MAXIMUM ? `Všech ${MAXIMUM}` : "Všechny zkratky";
+    drawOptions(choice, available);
     lock();
   }
 
   function lock({ body, busy } = editor.current()): void {
-    hole.disabled = cut.disabled = !commands.hole.isPossible();
     brushToggle.disabled = busy;
+    if (view === "closed") return;
+    hole.disabled = cut.disabled = !commands.hole.isPossible();
     for (const brush of brushes) brush.disabled = busy || !body;
     for (const control of shelf.querySelectorAll<HTMLButtonElement>("[data-quick-tool]")) {
-      const tool = QUICK_TOOLS.get(control.dataset.quickTool ?? "");
-      control.disabled = !tool || !commands[tool.command].isPossible();
+      control.disabled = !commands[QUICK_TOOLS.get(control.dataset.quickTool!)!.command].isPossible();
     }
   }
 

@@ -22,7 +22,7 @@ const WIKI_ZONE = '[data-screen="wiki"], #trelmo-quick-tour';
 
 let language: Language = "cs";
 let lookup: Lookup | undefined;
-let loading: Promise<Lookup> | undefined;
+let loading: Promise<void> | undefined;
 const english = createTextLayer((czech, place) => {
   const text = czech.trim();
   const found = lookup?.(text, place.closest(WIKI_ZONE) !== null);
@@ -42,11 +42,6 @@ export async function setupI18n(): Promise<void> {
   choice.value = language;
   choice.addEventListener("change", () => void setLang(choice.value === "en" ? "en" : "cs"));
   if (language === "en") await translatePage();
-  // Czech needs that too: an element that left the page in English may come back.
-  followPageTexts((changed) => {
-    if (language === "en") english.apply(changed);
-    else if (lookup) english.restore(changed);
-  });
 }
 
 export async function setLang(next: Language): Promise<void> {
@@ -77,14 +72,16 @@ function announce(): void {
 
 async function translatePage(): Promise<void> {
   loading ??= loadDictionaries();
-  lookup = await loading;
+  await loading;
   // The user may have gone back to Czech while the dictionaries were on their way.
   if (language === "en") english.apply(document.body);
 }
 
-async function loadDictionaries(): Promise<Lookup> {
+async function loadDictionaries(): Promise<void> {
   const [general, wiki] = await Promise.all([dictionary("i18n-en.json"), dictionary("i18n-wiki-en.json")]);
-  return createLookup(general, wiki);
+  lookup = createLookup(general, wiki);
+  // Also after the way back: an element that left the page in English may return.
+  followPageTexts((changed) => (language === "en" ? english.apply(changed) : english.restore(changed)));
 }
 
 async function dictionary(file: string): Promise<TranslationDictionary> {

@@ -7,11 +7,18 @@ import { reword } from "./mouse-words.ts";
 /** Answers what brings the page's words in line after the workspace has changed. */
 export function setupMouseWording(): () => void {
   const forMouse = createTextLayer(reword);
+  let isFollowing = false;
+
   function update(changed: Node = document.body): void {
-    if (isPcShell() && document.documentElement.lang !== "en") forMouse.apply(changed);
-    else forMouse.restore(changed);
+    if (!isPcShell() || document.documentElement.lang === "en") {
+      forMouse.restore(changed);
+      return;
+    }
+    forMouse.apply(changed);
+    // A phone never gets here, and has nothing to follow.
+    if (!isFollowing) followPageTexts(update);
+    isFollowing = true;
   }
-  followPageTexts(update);
   on("trelmo:lang", (language) => {
     // English is looked up by the page's own texts; the Czech ones are back when the switch is through.
     if (language === "en") update();
