@@ -22,13 +22,12 @@ export interface Command {
   run(): void;
 }
 
-type Target = string | Element | null | undefined;
-const find = (target: Target) => (typeof target === "string" ? document.querySelector(target) : target);
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 
 /** Clicks the control, unless it is missing or disabled; answers whether it did. */
-export function press(target: Target): boolean {
-  const control = find(target);
-  if (!(control instanceof HTMLElement) || control.matches(":disabled")) return false;
+export function press(selector: string): boolean {
+  const control = find(selector);
+  if (!control || control.matches(":disabled")) return false;
   control.click();
   return true;
 }

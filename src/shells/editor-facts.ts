@@ -95,10 +95,7 @@ export function watchEditor(): EditorWatch {
     update();
   });
   changes.observe(byId("properties"), { attributeFilter: ["hidden"] });
-  for (const id of ["gizmo-bar", "view-gizmo", "measure-mode", "paint-mode"]) {
-    changes.observe(byId(id), { attributeFilter: ["aria-pressed"], subtree: true });
-  }
-  for (const id of ["gizmo-bar", "count", "saved"]) {
+  for (const id of ["gizmo-bar", "view-gizmo", "measure-mode", "paint-mode", "count", "saved"]) {
     changes.observe(byId(id), {
       childList: true,
       characterData: true,

@@ -1,22 +1,21 @@
 /** What a click on the model picks, and how the arrows of the selected part move it. */
-import { button, byId, make, showText } from "../../core/platform/elements.ts";
+import { button, byId, showText } from "../../core/platform/elements.ts";
 import { press } from "../commands.ts";
 import type { EditorFacts } from "../editor-facts.ts";
 import type { Workspace } from "../workspace.ts";
+import { keyedButton } from "./keyed-button.ts";
 
 const MODES = [
-  ["body", "Objekt", "1", "pickBody"],
-  ["face", "Plocha", "2", "pickFace"],
-  ["edge", "Hrana", "3", "pickEdge"],
-  ["vert", "Bod", "4", "pickVertex"],
+  ["body", "pick-object", "Objekt", "1", "pickBody"],
+  ["face", "pick-face", "Plocha", "2", "pickFace"],
+  ["edge", "pick-edge", "Hrana", "3", "pickEdge"],
+  ["vert", "pick-point", "Bod", "4", "pickVertex"],
 ] as const;
 
 export function setupPickBar({ commands }: Workspace): (facts: EditorFacts) => void {
-  const modes = MODES.map(([mode, label, key, command]) => {
-    const choice = make("button");
-    choice.append(make("span", "", label), make("kbd", "", key));
-    choice.title = `${label} (${key})`;
-    Object.assign(choice.dataset, { icon: "", pcPick: mode });
+  const modes = MODES.map(([mode, icon, label, key, command]) => {
+    const choice = keyedButton(icon, label, key);
+    choice.dataset.pcPick = mode;
     choice.onclick = commands[command].run;
     return choice;
   });
