@@ -2,7 +2,7 @@ import { loadOpenCV } from "@opencvjs/web";
 import { expect, test } from "vitest";
 import { bounds, inside, outlineError, signedArea } from "../../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../../core/model/types.ts";
-import { findOutline } from "./contour.ts";
+import { findOutline, withoutSpikes } from "./contour.ts";
 import type { ContourRequest } from "./contour-request.ts";
 import { type Color, METAL, samplePhoto, TABLE } from "./sample-photo.ts";
 
@@ -55,6 +55,25 @@ test("a hard shadow is taken for the part until it is marked as background", () 
     { x: 0.3 + step, y: 0.775 },
   ]);
   expect(findOutline(cv, { ...table, background }).areaRatio / share).toBeCloseTo(1, 1);
+});
+
+test("a hair that sticks out of the part is no part of its outline, wherever the walk around it begins", () => {
+  const body: Vec2[] = [
+    [2, 2],
+    [4, 2],
+    [4, 4],
+    [0, 4],
+    [0, 2],
+  ];
+  const [tip, middle]: Vec2[] = [
+    [2, 0],
+    [2, 1],
+  ];
+  expect(withoutSpikes([tip!, middle!, ...body, body[0]!, middle!])).toEqual(body);
+  expect(withoutSpikes([...body.slice(1), body[0]!, middle!, tip!, middle!, body[0]!])).toEqual([
+    ...body.slice(1),
+    body[0],
+  ]);
 });
 
 const disc = (center: Vec2, radius: number) => photo((point) => (isWithin(center, radius, point) ? METAL : TABLE));

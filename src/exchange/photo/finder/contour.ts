@@ -132,7 +132,7 @@ const pointsOf = ({ rows, data32S }: Mat): Vec2[] =>
  * A line of single pixels that sticks out of the part is walked there and back, which no outline may do. Each time the
  * walk comes to a pixel again it has closed a loop; the part is the largest of them.
  */
-function withoutSpikes(walk: readonly Vec2[]): readonly Vec2[] {
+export function withoutSpikes(walk: readonly Vec2[]): readonly Vec2[] {
   const path: Vec2[] = [];
   const loops: Vec2[][] = [];
   const places = new Map<string, number>();
