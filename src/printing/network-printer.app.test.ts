@@ -24,7 +24,7 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   await expect(key).toHaveValue("tajny-klic");
   await send.click();
   await expect(toast).toHaveText(/^Vyber typ tiskárny a zadej její adresu/);
-  await page.getByLabel("Adresa", { exact: true }).fill("http://printer.test//");
+  await page.locator("#print-link-url").fill("http://printer.test//");
   await send.click();
   await expect(toast).toHaveText("Tiskárna odpověděla HTTP 409.");
   await send.click();

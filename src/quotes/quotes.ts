@@ -21,7 +21,7 @@ export function setupQuotes(options: QuotesOptions) {
   const { session, stock, documents } = options;
   const { run, show } = session;
   const calculator = setupCalculator({ stock, documents });
-  session.onShow("stock", calculator.showProjects);
+  session.onShow("stock", () => void calculator.showProjects());
   stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));
   setupQuoteWizard(options);
 

@@ -15,7 +15,7 @@ export function calculatePrint(spool: Pick<SpoolRecord, "priceCents" | "net">, j
   const { qty, watts = 0, kwh = 0 } = job;
   const hours = qty * job.hours;
   const used = gramsOf(job) * qty;
-  const material = Math.round((spool.priceCents * used) / spool.net);
+  const material = spool.net > 0 ? Math.round((spool.priceCents * used) / spool.net) : 0;
   const energy = cents(((hours * watts) / 1000) * kwh);
   const wear = cents(hours * (job.wear ?? 0));
   const labor = cents(job.labor ?? 0);

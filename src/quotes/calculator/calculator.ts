@@ -25,8 +25,6 @@ export interface CalculatorOptions {
   documents?: QuoteDocuments | undefined;
 }
 
-const NUMBERS = ["amount", "qty", "hours", "watts", "wear", "kwh", "labor", "markup", "discount"] as const;
-
 export function setupCalculator({ stock, documents }: CalculatorOptions) {
   const { workshop, setNotice } = stock;
   const fields = fieldsOf("print-form");
@@ -91,9 +89,17 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
       job: text("job"),
       client: text("client"),
       unit,
+      amount: number("amount"),
       diameter: length("diameter"),
       density: length("density"),
-      ...(Object.fromEntries(NUMBERS.map((name) => [name, number(name)])) as Record<(typeof NUMBERS)[number], number>),
+      qty: number("qty"),
+      hours: number("hours"),
+      watts: number("watts"),
+      wear: number("wear"),
+      kwh: number("kwh"),
+      labor: number("labor"),
+      markup: number("markup"),
+      discount: number("discount"),
     };
   }
 
@@ -176,7 +182,8 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     if (file) void readGcode(file);
   });
 
-  for (const id of ["quote-html-btn", "quote-pdf-btn"]) button(id).hidden = !documents;
+  for (const output of [button("quote-html-btn"), button("quote-pdf-btn")])
+    output.hidden = output.disabled = !documents;
   onPress("quote-save-only", () => save("Nabídka uložena do přehledu."));
   onPress("quote-pdf-btn", () => save("Nabídka otevřena k tisku / uložení do PDF.", documents?.print));
   fields.onSubmit(() => void save("Nabídka stažena a uložena do přehledu.", documents?.download));

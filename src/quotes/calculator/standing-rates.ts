@@ -10,22 +10,26 @@ export function followRates(workshop: Workshop, fields: ReturnType<typeof fields
     const { watts, wearPerHour } = workshop.selectedPrinter() ?? {};
     return { watts: watts || 0, wear: wearPerHour || 0 };
   };
-  const allRates = () => {
+  const profileRates = () => {
     const { kwh, labor, markup, discount } = workshop.profile;
-    return { kwh: kwh || 0, labor: labor || 0, markup: markup || 0, discount: discount || 0, ...printerRates() };
+    return { kwh: kwh || 0, labor: labor || 0, markup: markup || 0, discount: discount || 0 };
   };
 
+  function takeChanged(rates: Readonly<Record<string, number>>, keepsTyped: boolean) {
+    for (const [name, rate] of Object.entries(rates)) {
+      const isTyped = fields.text(name) !== String(standing[name] ?? "");
+      if (rate !== standing[name] && !(isTyped && keepsTyped)) fields.fill({ [name]: rate });
+    }
+    standing = { ...standing, ...rates };
+  }
+
   return {
-    /** Takes over the rates that have changed. What was typed here gives way only to what is saved on this device. */
+    /** Takes over the rates that have changed. What was typed here doesn't give way to another device. */
     follow() {
-      const rates = allRates();
-      for (const [name, rate] of Object.entries(rates)) {
-        const isTyped = fields.text(name) !== String(standing[name] ?? "");
-        if (rate !== standing[name] && (!isTyped || workshop.isProfileOwn)) fields.fill({ [name]: rate });
-      }
-      standing = rates;
+      takeChanged(profileRates(), !workshop.isProfileOwn);
+      takeChanged(printerRates(), false);
     },
-    fill: () => fields.fill(allRates()),
+    fill: () => fields.fill({ ...profileRates(), ...printerRates() }),
     fillPrinter: () => fields.fill(printerRates()),
   };
 }

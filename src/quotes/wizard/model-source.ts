@@ -127,11 +127,8 @@ export function createModelSource(options: ModelSourceOptions) {
       showParts();
     },
     start,
-    /** After the printer or its settings have changed. */
-    startAnew() {
-      estimates.clear();
-      start();
-    },
+    /** The printer or its settings have changed: nothing is known any more. */
+    forget: () => estimates.clear(),
     stop: () => running.abort(),
     /** Nothing while a part that is to be priced isn't estimated. */
     lines: (): readonly QuoteLine[] | undefined =>

@@ -43,10 +43,16 @@ export interface QuoteWizardOptions {
 const RATES = Object.keys(DEFAULT_RATES) as (keyof Rates)[];
 const CONTACTS = ["email", "phone", "address", "ico"] as const;
 const RATES_PAUSE_MS = 600;
+const NO_PROJECT = "Nejdřív otevři projekt s modelem.";
 
 export function setupQuoteWizard(options: QuoteWizardOptions): void {
   const { stock, editor, documents } = options;
   const { getProject, toast, run } = options.session;
+  if (!editor.available) {
+    const refusal = "3D zobrazení není dostupné, nabídku z modelu teď nejde spočítat.";
+    on("trelmo:quote", () => toast(getProject() ? refusal : NO_PROJECT));
+    return;
+  }
   const { workshop } = stock;
   const box = dialog("quote-wizard");
   const fields = fieldsOf("quote-wizard-form");
@@ -54,9 +60,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   const picker = input("wizard-file");
   const extras = setupExtraRows(showPrice);
   const fileSource = createFileSource(options.readSlicerFile, materials);
-  const modelSource = editor.available
-    ? createModelSource({ ...options, editor, materials, printer, changed: showPrice })
-    : undefined;
+  const modelSource = createModelSource({ ...options, editor, materials, printer, changed: showPrice });
   let spools: readonly SpoolRecord[] = [];
   let price: QuoteBreakdown<QuoteLine> | undefined;
   let ratesPause = 0;
@@ -77,8 +81,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
 
   async function open() {
     const bodies = getProject()?.document.bodies.filter(({ reference, hidden }) => !reference && !hidden);
-    if (!bodies) throw new Error("Nejdřív otevři projekt s modelem.");
-    if (!modelSource) throw new Error("3D zobrazení není dostupné, nabídku z modelu teď nejde spočítat.");
+    if (!bodies) throw new Error(NO_PROJECT);
     if (!bodies.length) throw new Error("V projektu není žádný díl k tisku.");
     await workshop.refresh().catch(() => {
       throw new Error("Sklad se nepodařilo načíst.");
@@ -120,13 +123,13 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   function useModel() {
     fileSource.forget();
     showSource();
-    modelSource?.start();
+    modelSource.start();
   }
 
   async function useFile(file: File) {
     try {
       toast(await fileSource.read(file));
-      modelSource?.stop();
+      modelSource.stop();
       showSource();
       showPrice();
     } catch (error) {
@@ -138,7 +141,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   const rates = (): Rates => cleanRates(Object.fromEntries(RATES.map((name) => [name, fields.optional(name) ?? NaN])));
 
   function showPrice() {
-    const lines = fileSource.file ? fileSource.lines() : modelSource?.lines();
+    const lines = fileSource.file ? fileSource.lines() : modelSource.lines();
     price = lines && priceOf(lines);
     // Half an estimate would be half a price.
     for (const id of ["wizard-save", "wizard-save-open"]) button(id).disabled = !price?.lines.length || !price.total;
@@ -147,7 +150,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
     const surroundings = {
       hasPrinter: workshop.printers.length > 0,
       items: loadExtras(),
-      estimated: fileSource.file ? [] : (modelSource?.estimated() ?? []),
+      estimated: fileSource.file ? [] : modelSource.estimated(),
     };
     const warnings = price ? priceWarnings(price, surroundings) : [];
     byId("wizard-warnings").replaceChildren(...warnings.map((text) => make("li", "", text)));
@@ -168,17 +171,16 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
     const { file } = fileSource;
     const { text } = fields;
     const project = getProject();
-    const [name, email, phone, address, ico] = ["name", ...CONTACTS].map(text) as [
-      string,
-      string,
-      string,
-      string,
-      string,
-    ];
-    const customer: SavedCustomer = { name, email, phone, address, ico };
+    const customer: SavedCustomer = {
+      name: text("name"),
+      email: text("email"),
+      phone: text("phone"),
+      address: text("address"),
+      ico: text("ico"),
+    };
     const chosen = printer();
     const { total } = price;
-    const estimated = file ? [] : (modelSource?.lines() ?? []);
+    const estimated = file ? [] : (modelSource.lines() ?? []);
     const quote = modelQuote(price, {
       createdAt: new Date().toISOString(),
       job: text("job") || project?.name || "Zakázka",
@@ -190,7 +192,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
       extras: rememberExtras(price.extraLines),
       source: file ? "slicer" : "model",
       slicerFile: file?.name ?? null,
-      settings: file ? {} : (modelSource?.settings() ?? {}),
+      settings: file ? {} : modelSource.settings(),
     });
     await run(async () => {
       saveCustomer(customer);
@@ -204,13 +206,14 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
 
   box.addEventListener("close", () => {
     // The event comes a moment after the closing.
-    if (!box.open) modelSource?.stop();
+    if (!box.open) modelSource.stop();
   });
   // A changed row has noted it by the time that the event arrives here.
   fields.form.addEventListener("input", showPrice);
   for (const part of ["wizard-printer", "wizard-settings"]) {
     byId(part).addEventListener("input", () => {
-      if (!fileSource.file) modelSource?.startAnew();
+      modelSource.forget();
+      if (!fileSource.file) modelSource.start();
     });
   }
   byId("wizard-rates").addEventListener("input", () => {
