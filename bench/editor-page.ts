@@ -140,10 +140,12 @@ const workspace = {
     }
   },
   /** The window becomes too narrow for a PC's workspace, or wide enough again. */
-  async cross() {
-    document.documentElement.classList.toggle("pc");
-    await Promise.resolve();
-    document.body.getBoundingClientRect();
+  async cross(times: number) {
+    for (let i = 0; i < times; i++) {
+      document.documentElement.classList.toggle("pc");
+      await Promise.resolve();
+      document.body.getBoundingClientRect();
+    }
   },
 };
 Object.assign(window, { load, select, recolor, turn, thumbnails, exported, workspace });

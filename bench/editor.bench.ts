@@ -67,5 +67,8 @@ describe("the workspace of a PC around 200 parts", () => {
     ...runs,
     setup,
   });
-  bench("the window's width crosses the limit (under 50 ms)", inPage("workspace.cross()"), { ...runs, setup });
+  bench("the window's width crosses the limit 10 times (under 500 ms)", inPage("workspace.cross(10)"), {
+    ...runs,
+    setup,
+  });
 });

@@ -1,13 +1,7 @@
 /** Events that the shells raise for tools of other rooms. A command whose event nobody answers is not shown. */
 declare module "../core/platform/page-events.ts" {
   interface PageEvents {
-    "trelmo:shell": undefined;
-    "trelmo:draft": undefined;
-    "trelmo:params": undefined;
     "trelmo:comments": undefined;
-    "trelmo:drawing": undefined;
-    "trelmo:collisions": undefined;
-    "trelmo:motion": undefined;
     "trelmo:cut-plane": undefined;
     "trelmo:share": undefined;
     "trelmo:share-open": undefined;
