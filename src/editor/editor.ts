@@ -140,7 +140,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
 
   // Panels
   const history = setupHistoryButtons(ctx, afterEdit);
-  const bodyList = setupBodyList(ctx);
+  const bodyList = setupBodyList(ctx, () => viewMenu.announce());
   const selectionChip = setupSelectionChip(ctx);
   const properties = [
     setupPartBasics(ctx),

@@ -53,8 +53,19 @@ test("the plan shows and picks the parts from above, alone or beside the 3D view
   const box = await plan.boundingBox();
   if (!box) throw new Error("The plan is not shown.");
   // 100 mm lie side by side; half of the plan's height is 65 mm.
-  await page.mouse.click(box.x + box.width / 2 - (30 / 65) * (box.height / 2), box.y + box.height / 2);
-  await expect(page.locator("#objects .active .name")).toHaveText("Kvádr 1");
+  const pick = (side: 1 | -1) =>
+    page.mouse.click(box.x + box.width / 2 + side * (30 / 65) * (box.height / 2), box.y + box.height / 2);
+  const selected = page.locator("#objects .active .name");
+  await pick(-1);
+  await expect(selected).toHaveText("Kvádr 1");
+
+  await page.locator("#outliner-solo").click();
+  await expect(page.locator("#pc-solo")).toHaveAttribute("aria-pressed", "true");
+  await pick(1);
+  await expect(selected, "nothing else is there").toHaveText("Kvádr 1");
+  await page.locator("#outliner-show-all").click();
+  await pick(1);
+  await expect(selected).toHaveText("Válec 2");
 
   await chooseInMenu(page, "Zobrazit", "Pohled zepředu");
   await expect(page.locator("#viewport")).toBeVisible();

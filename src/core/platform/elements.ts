@@ -27,9 +27,12 @@ export function make<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
-/** Colours a slider's track up to its thumb. */
+/** Colours a slider's track from its zero to its thumb. */
 export function showFill({ style, min, max, valueAsNumber }: HTMLInputElement): void {
-  style.setProperty("--fill", `${(100 * (valueAsNumber - Number(min))) / (Number(max) - Number(min))}%`);
+  const place = (value: number) => (100 * (value - Number(min))) / (Number(max) - Number(min));
+  const [zero, thumb] = [Math.max(0, place(0)), place(valueAsNumber)];
+  style.setProperty("--from", `${Math.min(zero, thumb)}%`);
+  style.setProperty("--fill", `${Math.max(zero, thumb)}%`);
 }
 
 const shownTexts = new WeakMap<HTMLElement, string>();

@@ -3,8 +3,8 @@ import { button, byId, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody, without } from "../state/body-edits.ts";
 
-/** The list "TĚLESA" with its tools: several at once, one alone, all again. */
-export function setupBodyList(ctx: EditorContext): { render(): void } {
+/** The list "TĚLESA" with its tools: several at once, one alone, all again. Others show whether one stands alone, too. */
+export function setupBodyList(ctx: EditorContext, soloChanged: () => void): { render(): void } {
   const { store } = ctx;
   const list = byId("objects");
   const rows = new Map<string, Row>();
@@ -32,6 +32,7 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
   solo.onclick = () => {
     store.setSoloMode(!store.soloMode());
     ctx.refresh();
+    soloChanged();
     ctx.toast(store.soloMode() ? "Režim Solo: zobrazen jen vybraný díl" : "Zobrazena celá scéna");
   };
   showAll.onclick = () =>
@@ -41,6 +42,7 @@ export function setupBodyList(ctx: EditorContext): { render(): void } {
       if (someHidden) {
         ctx.edit((bodies) => bodies.map((body) => (body.hidden ? changed(body, { hidden: undefined }) : body)));
       } else ctx.refresh();
+      soloChanged();
       ctx.toast("Všechny díly zobrazeny");
     });
   button("multi-delete").onclick = () =>

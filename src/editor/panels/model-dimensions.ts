@@ -23,6 +23,8 @@ const SPOKEN = [
 const SMALLEST_VIEW = { width: 100, height: 75 };
 /** Half of a tag, with a little air: it stays whole at the edge of the view. */
 const TAG = { width: 46, height: 24 };
+/** Tags that are nearer than this cover each other. */
+const APART = { x: 66, y: 32 };
 
 /** Three lines along the selected part that say its size; a press on one leads to changing it. */
 export function setupModelDimensions(ctx: EditorContext, edit: (axis: Axis) => void): ModelDimensions {
@@ -57,6 +59,7 @@ export function setupModelDimensions(ctx: EditorContext, edit: (axis: Axis) => v
     layer.hidden = width < SMALLEST_VIEW.width || height < SMALLEST_VIEW.height;
     if (layer.hidden) return;
     const { body } = mesh.userData;
+    const placed: { x: number; y: number }[] = [];
     for (const axis of AXES) {
       const line = dimensionLine(axis, mesh, ctx.camera(), { width, height });
       const tag = tags[axis]!;
@@ -66,7 +69,11 @@ export function setupModelDimensions(ctx: EditorContext, edit: (axis: Axis) => v
       write(axis, lengthText(body.size[axis], ctx.settings()));
       tag.disabled = body.type === "cad";
       const x = within(line.middle[0], left, width - TAG.width);
-      const y = within(line.middle[1], TAG.height, height - TAG.height);
+      let y = within(line.middle[1], TAG.height, height - TAG.height);
+      for (const other of placed) {
+        if (Math.abs(other.x - x) < APART.x && Math.abs(other.y - y) < APART.y) y = other.y + APART.y;
+      }
+      placed.push({ x, y });
       tag.style.translate = `${x}px ${y}px`;
     }
   }

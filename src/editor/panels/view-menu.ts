@@ -22,6 +22,8 @@ export interface ViewMenuHost {
 export interface ViewMenu {
   /** Brings light, guides and buttons in line with the view settings. */
   apply(): void;
+  /** Tells other rooms how the model is looked at. */
+  announce(): void;
 }
 
 const DIRECTIONS: readonly (readonly [button: string, from: Vec3])[] = [
@@ -141,5 +143,5 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
   on("trelmo:view-set", set);
   on("trelmo:view-request", announce);
 
-  return { apply };
+  return { apply, announce };
 }

@@ -4,7 +4,7 @@ import "./sculpt.css";
 import type { SculptSymmetry } from "../../core/geometry/sculpt-brushes.ts";
 import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-geometry.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
-import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { keysOf } from "../../core/platform/keys.ts";
 import { attempt } from "../../core/platform/refusals.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
@@ -106,9 +106,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
   function showValues() {
     byId("sculpt-radius-value").textContent = `${radius.value} mm`;
     byId("sculpt-strength-value").textContent = `${strength.value} %`;
-    for (const { style, valueAsNumber, min, max } of [radius, strength]) {
-      style.setProperty("--fill", `${(100 * (valueAsNumber - Number(min))) / (Number(max) - Number(min))}%`);
-    }
+    for (const slider of [radius, strength]) showFill(slider);
   }
 
   function showSettings(shown: boolean) {
