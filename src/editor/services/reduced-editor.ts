@@ -2,11 +2,11 @@ import { byId } from "../../core/platform/elements.ts";
 import type { ReducedEditor } from "../editor-interface.ts";
 
 const NEEDS_3D = [
-  "#editor-screen [data-add]",
+  "#create-block button:not(#comments-open, #add-underlay, [data-import-stl])",
+  "#objects-block button",
   "[data-workshop-view]",
-  "#sketch-new",
-  "#poly-sketch-open",
-  "#revolve-open",
+  "#add-first-part",
+  "#viewport-move",
   "#hole-add",
   "#duplicate",
   "#remove",
@@ -21,6 +21,7 @@ export function reducedEditor(): ReducedEditor {
   byId("loading").textContent =
     "3D zobrazení není dostupné. Otevři aplikaci v prohlížeči s podporou WebGL. Své projekty můžeš dál zálohovat.";
   for (const control of document.querySelectorAll<HTMLButtonElement>(NEEDS_3D)) control.disabled = true;
+  for (const id of ["view-cube-wrap", "view-menu"]) byId(id).hidden = true;
   const nothing = () => {};
   return {
     available: false,
