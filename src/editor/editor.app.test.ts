@@ -119,6 +119,18 @@ test("a view that rests draws nothing, a drag builds nothing, and many edits lea
     before = await rested();
   }
 
+  await page.evaluate(async () => {
+    const context = document.querySelector<HTMLCanvasElement>("#viewport canvas")?.getContext("webgl2");
+    const fate = context?.getExtension("WEBGL_lose_context");
+    fate?.loseContext();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    fate?.restoreContext();
+  });
+  await expect(
+    async () => expect((await counts()).draws).toBeGreaterThan(before.draws),
+    "the view comes back",
+  ).toPass();
+
   const edit = async (times: number) => {
     await page.evaluate(async (edits) => {
       const press = (id: string) => document.getElementById(id)?.click();

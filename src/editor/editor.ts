@@ -301,6 +301,8 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
 
   stage.setLowPower(view.lowPower);
   new ResizeObserver(resize).observe(viewport);
+  // A phone takes the drawing context from an app that was in the background.
+  stage.canvas.addEventListener("webglcontextrestored", viewMenu.apply);
   screen.orientation?.addEventListener("change", () =>
     requestAnimationFrame(() => {
       if (!frames.isVisible()) return;

@@ -57,6 +57,7 @@ export function createPlan({ scene, only3D, meshes, invalidate }: PlanHost): Pla
   controls.mouseButtons.LEFT = MOUSE.PAN;
   controls.touches.ONE = TOUCH.PAN;
   controls.addEventListener("change", invalidate);
+  canvas.addEventListener("webglcontextrestored", invalidate);
 
   const silhouette = new MeshBasicMaterial({ color: "#91a7bb", transparent: true, opacity: 0.24, depthWrite: false });
   /** Half of what the shorter side shows, in mm. */

@@ -1,7 +1,7 @@
 import { type Camera, Group, PCFShadowMap, Scene, Vector2, WebGLRenderer } from "three";
 import type { ViewOptions } from "../editor-interface.ts";
 import { type Bed, furnish } from "./bed.ts";
-import { studioEnvironment } from "./studio-light.ts";
+import { forgetStudio, studioEnvironment } from "./studio-light.ts";
 
 /** The renderer with its canvas, and the scene that everything shown stands in. */
 export interface Stage {
@@ -31,6 +31,7 @@ export function createStage(): Stage {
   const parts = new Group();
   scene.add(parts);
   const canvas = renderer.domElement;
+  canvas.addEventListener("webglcontextrestored", () => forgetStudio(renderer));
 
   return {
     renderer,

@@ -40,6 +40,9 @@ export function studioEnvironment(renderer: WebGLRenderer): Texture {
   return environment;
 }
 
+/** What was drawn into a texture is gone with the drawing context that the system took away. */
+export const forgetStudio = (renderer: WebGLRenderer): void => void environments.delete(renderer);
+
 function buildStudio(): Scene {
   const studio = new Scene();
   studio.add(new Mesh(new BoxGeometry(10, 6, 10), new MeshBasicMaterial({ color: "#30343c", side: BackSide })));
