@@ -26,7 +26,7 @@ import { setupLoginGate } from "./cloud/login-gate.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
-import { button, byId } from "./core/platform/elements.ts";
+import { button, byId, input, select } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
@@ -54,6 +54,8 @@ import { syncHooks } from "./core/session/sync-hooks.ts";
 import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupBoxTemplate } from "./designers/box-template.ts";
+import { setupFasteners } from "./designers/fasteners.ts";
+import { attachHolePresets } from "./designers/hole-presets.ts";
 import { setupLocalShelf } from "./designers/local-shelf.ts";
 import { setupSamples } from "./designers/samples.ts";
 import { setupEditor } from "./editor/editor.ts";
@@ -156,6 +158,8 @@ async function start() {
   if (editor.available) {
     const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
     setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
+    setupFasteners({ insert: editor.insertParts, toast });
+    attachHolePresets(input("cad-feature-width"), select("cad-feature-profile"));
     setupShapeTools({ ...session, editor });
     const saveParams = (parameters: readonly ProjectParameter[]) => session.edit({ parameters });
     setupParams({ ...session, editor, saveParams });

@@ -5,8 +5,10 @@
 import type { DesignCollection } from "./design-template.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
+import { threadDesign } from "./thread-design.ts";
 
 export const DESIGNS: Readonly<Record<string, DesignCollection>> = {
+  "thread-open": { thread: threadDesign },
   "household-open": householdDesigns,
   "planter-open": { planter: planterDesign },
 };

@@ -7,11 +7,13 @@ import type { Run } from "../core/platform/work-queue.ts";
 import { type DesignPart, type DesignTemplate, initialValues } from "./design-template.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
+import { threadDesign } from "./thread-design.ts";
 
 /** Offered in this order. A label is a symbol and the name of the project. */
 export const SAMPLES: readonly { readonly id: string; readonly label: string; readonly template: DesignTemplate }[] = [
   { id: "hook", label: "🪝 Háček na dveře", template: householdDesigns.hook },
   { id: "clip", label: "🔌 Kabelová příchytka", template: householdDesigns.clip },
+  { id: "thread", label: "🔩 Šroub a matice M8", template: threadDesign },
   { id: "planter", label: "🪴 Květináč s podmiskou", template: planterDesign },
 ];
 

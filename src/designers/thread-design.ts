@@ -1,0 +1,164 @@
+/**
+ * A metric bolt and its nut with a true thread. Unlike the other templates they are meshes, built ring by ring: solid
+ * operations on a helix would take minutes.
+ */
+import { sculptMeshBody } from "../core/geometry/mesh-body.ts";
+import { MAX_MESH_TRIANGLES } from "../core/model/mesh-data.ts";
+import { czechNumber } from "../core/model/numbers.ts";
+import type { Body } from "../core/model/types.ts";
+import { defineDesign } from "./design-template.ts";
+
+/** Nominal diameter and pitch of the coarse metric series (mm). */
+const sizes = [
+  [3, 0.5],
+  [4, 0.7],
+  [5, 0.8],
+  [6, 1],
+  [8, 1.25],
+  [10, 1.5],
+  [12, 1.75],
+  [16, 2],
+  [20, 2.5],
+] as const;
+
+export const threadDesign = defineDesign({
+  name: "Šroub a matice",
+  fields: [
+    [
+      "diameter",
+      "Závit M × stoupání (mm)",
+      "8",
+      sizes.map(([diameter, pitch]) => [String(diameter), `M${diameter} × ${czechNumber(pitch)}`] as const),
+    ],
+    ["length", "Délka šroubu pod hlavou (mm)", 24, 3, 100],
+    ["gap", "Radiální vůle pro tisk (mm)", 0.25, 0.05, 1],
+    [
+      "parts",
+      "Vytvořit",
+      "pair",
+      [
+        ["pair", "Šroub i matici"],
+        ["bolt", "Jen šroub"],
+        ["nut", "Jen matici"],
+      ],
+    ],
+  ],
+  build({ diameter, length, gap, parts }) {
+    const size = sizes.find(([nominal]) => nominal === Number(diameter));
+    if (!(size && length >= 3 && length <= 100 && gap >= 0.05 && gap <= 1)) {
+      throw new Error("Zkontroluj velikost závitu, délku a vůli.");
+    }
+    const thread = { diameter: size[0], pitch: size[1], length, gap };
+    const nut = () => threadedBody({ ...thread, nut: true });
+    if (parts === "nut") return [{ body: nut() }];
+    const bolt = { body: threadedBody({ ...thread, nut: false }) };
+    return parts === "pair" ? [bolt, { body: beside(nut()) }] : [bolt];
+  },
+});
+
+const beside = (body: Body): Body => ({ ...body, pos: [body.size[0] + 4, body.pos[1], body.pos[2]] });
+
+interface Thread {
+  readonly nut: boolean;
+  readonly diameter: number;
+  readonly pitch: number;
+  /** Of the bolt below its head. */
+  readonly length: number;
+  /** Between the flanks of bolt and nut, measured along the radius. */
+  readonly gap: number;
+}
+
+/** Stands on the bed: the bolt on its head, the nut flat. */
+function threadedBody({ nut, diameter, pitch, length, gap }: Thread): Body {
+  const nutWall = Math.max(0.8, 0.22 * diameter);
+  const width = Math.max(1.65 * diameter, nut ? 2 * (diameter / 2 + gap + 0.25 * pitch + nutWall) : 0);
+  const height = Math.max(2, (nut ? 0.8 : 0.65) * diameter);
+  const span = nut ? height : length;
+  const rows = Math.ceil((span / pitch) * 8);
+
+  const hexagon = (angle: number) => flatRadius(width, angle);
+  const rings = [ring(0, hexagon), ring(height, hexagon)];
+  for (let row = 0; row <= rows; row++) {
+    // The nut's surface goes on from the top face down through the bore.
+    const along = span * ((nut ? rows - row : row) / rows);
+    // Both are wider apart within a pitch of their ends, so that the thread is found easily.
+    const toEnd = nut ? Math.min(along, span - along) : span - along;
+    const easing = Math.max(0, 1 - toEnd / pitch) * pitch;
+    const loose = nut ? gap + 0.25 * easing : -0.3 * easing;
+    rings.push(ring(nut ? along : height + along, (angle) => threadRadius(diameter, pitch, along, angle) + loose));
+  }
+
+  const surface = nut ? closedRound(rings) : capped(rings);
+  if (surface.index.length / 3 > MAX_MESH_TRIANGLES) {
+    throw new Error("Zkrať šroub, aby měl méně než 200 000 trojúhelníků.");
+  }
+  const { sculpted, ...body } = sculptMeshBody(surface, {
+    id: crypto.randomUUID(),
+    name: nut ? `Matice M${diameter}` : `Šroub M${diameter}`,
+    color: nut ? "#94a9b1" : "#bd9f73",
+    pos: [0, 0, 0],
+    rot: [0, 0, 0],
+  });
+  return { ...body, pos: [0, body.size[1] / 2, 0] };
+}
+
+/**
+ * The surface of a right-hand thread: flat crests an eighth of the pitch wide, flat roots a quarter, straight flanks
+ * between them. Angles are radians from +X towards +Z.
+ */
+export function threadRadius(diameter: number, pitch: number, y: number, angle: number): number {
+  const turns = y / pitch + angle / (2 * Math.PI);
+  const fromCrest = Math.abs(turns - Math.floor(turns) - 0.5);
+  const depth = Math.min(1, Math.max(0, (fromCrest - 0.0625) / 0.3125));
+  return diameter / 2 - 0.54 * pitch * depth;
+}
+
+/** The outline of a hexagon, `width` across its flats, one of which faces +X. */
+export function flatRadius(width: number, angle: number): number {
+  const side = Math.PI / 3;
+  return width / (2 * Math.cos(((angle + side / 2) % side) - side / 2));
+}
+
+/** Vertices of a ring; a corner of the hexagon falls on every eighth. */
+const segments = 48;
+
+type Ring = readonly number[];
+
+function ring(y: number, radius: (angle: number) => number): Ring {
+  return Array.from({ length: segments }, (_, i) => {
+    const angle = (2 * Math.PI * i) / segments;
+    return [radius(angle) * Math.cos(angle), y, radius(angle) * Math.sin(angle)];
+  }).flat();
+}
+
+/** The triangles between two rings, given by the numbers of their first vertices. */
+const band = (from: number, to: number): number[] =>
+  Array.from({ length: segments }, (_, i) => {
+    const next = (i + 1) % segments;
+    return [from + i, to + i, to + next, from + i, to + next, from + next];
+  }).flat();
+
+const bands = (rings: readonly Ring[]): number[] =>
+  rings.slice(1).flatMap((_, i) => band(i * segments, (i + 1) * segments));
+
+/** A ring-shaped body: its last ring is joined to the first. */
+const closedRound = (rings: readonly Ring[]) => ({
+  position: rings.flat(),
+  index: [...bands(rings), ...band((rings.length - 1) * segments, 0)],
+});
+
+/** A bar: its first ring is closed by a flat bottom and the last by a flat top. */
+function capped(rings: readonly Ring[]) {
+  const count = rings.length * segments;
+  const [bottom, top] = [count, count + 1];
+  const heights = [rings[0]![1]!, rings.at(-1)![1]!];
+  const lastRing = count - segments;
+  const caps = Array.from({ length: segments }, (_, i) => {
+    const next = (i + 1) % segments;
+    return [bottom, i, next, top, lastRing + next, lastRing + i];
+  });
+  return {
+    position: [...rings.flat(), ...heights.flatMap((y) => [0, y, 0])],
+    index: [...bands(rings), ...caps.flat()],
+  };
+}
