@@ -40,7 +40,10 @@ test.each([false, true])("a whole model stays whole in a lower window, and comes
     const top = new Vector3(20, 90, 20).project(cameras.active());
     return Math.max(top.y, new Vector3(-20, 90, -20).project(cameras.active()).y);
   };
-  for (const height of [400, 250]) cameras.resize({ width: 800, height }, true, model);
+  for (const height of [400, 250]) {
+    cameras.resize({ width: 800, height }, true, model);
+    for (let frame = 0; frame < 9; frame++) cameras.glide();
+  }
   expect(highest()).toBeLessThan(1);
   expect(highest()).toBeGreaterThan(0.85);
   cameras.resize({ width: 800, height: 600 }, true, model);

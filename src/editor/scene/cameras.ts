@@ -10,6 +10,8 @@ const USUAL_DIRECTION: Vec3 = [1, 0.8, 1];
 /** Distance when the camera stands on its target and so has none. */
 const USUAL_DISTANCE = 180;
 
+/** The controls work the camera's place out anew in every frame, which never gives quite the same one. */
+const STILL = 1e-6;
 /** Air around a model that just fits. */
 const MARGIN = 1.08;
 
@@ -191,7 +193,8 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
       if (!scales) chosen = undefined;
       else {
         const place = active().position;
-        if (!chosen?.from.equals(place)) chosen = { view: save(), from: place.clone() };
+        if (!chosen || chosen.from.distanceTo(place) > STILL * distance())
+          chosen = { view: save(), from: place.clone() };
         place.copy(placeFor(next, chosen.view, model));
       }
       measured = true;
