@@ -50,7 +50,8 @@ export function setupPanels(changed: () => void): Panels {
     if (open && isEdgeTaskOpen()) return;
     panel = next;
     set("sheet", open);
-    byId("mobile-sheet").scrollTop = 0;
+    // Scrolling lays the page out, which a selection with a closed sheet need not wait for.
+    if (open) byId("mobile-sheet").scrollTop = 0;
   }
 
   function update(): void {
