@@ -5,6 +5,7 @@ import { defineConfig } from "vitest/config";
 import { dictionaries } from "./tools/dictionaries.ts";
 import { kernelLoader } from "./tools/kernel-loader.ts";
 import { licenceNotices } from "./tools/licences.ts";
+import { readingData } from "./tools/reading-data.ts";
 import { releaseManifest } from "./tools/release-manifest.ts";
 
 const source = join(import.meta.dirname, "src");
@@ -32,7 +33,7 @@ function includes(): Plugin {
 export default defineConfig({
   root: source,
   publicDir: join(source, "assets/public"),
-  plugins: [includes(), dictionaries(), licenceNotices(), releaseManifest()],
+  plugins: [includes(), dictionaries(), licenceNotices(), readingData(), releaseManifest()],
   worker: { format: "es", plugins: () => [kernelLoader()] },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },

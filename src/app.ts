@@ -21,7 +21,7 @@ import { setupShapeTools } from "./cad/shape-tools/shape-tools.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn, syncUser } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
-import { collectLocal } from "./cloud/local-record-set.ts";
+import { applyLocal, collectLocal } from "./cloud/local-record-set.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
@@ -88,6 +88,7 @@ import { setupQuotes } from "./quotes/quotes.ts";
 import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 import { createWorkspace } from "./shells/workspace.ts";
+import { setupInbox } from "./workshop/inbox/inbox.ts";
 import { setupPrintStock } from "./workshop/print-stock.ts";
 
 followPcLayout();
@@ -153,7 +154,11 @@ async function start() {
   const workspace = createWorkspace(editor.available ? editor.openSculpt : undefined);
   setupMobileEditor(workspace);
   if (editor.available) setupDesktopShell(workspace);
-  setupFileDrop({ toast, isEditing: () => session.screen() === "editor" && Boolean(session.getProject()) });
+  setupFileDrop({
+    toast,
+    isEditing: () => session.screen() === "editor" && Boolean(session.getProject()),
+    isSorting: () => session.screen() === "inbox",
+  });
   const { startInsert, insert, onCreate } = createHandOffs(session, editor);
   if (editor.available) {
     const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
@@ -192,7 +197,7 @@ async function start() {
   );
   const names = setupNameDialog(session, repository);
   const workshop = setupPrintStock({ printerCatalog, printerBrands, listProjects: repository.list });
-  for (const screen of ["stock", "settings"] as const) session.onShow(screen, workshop.open);
+  for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, workshop.open);
   const { priceOf } = setupQuotes({
     session,
     stock: workshop,
@@ -201,6 +206,7 @@ async function start() {
     profileForPrinter,
     readSlicerFile,
   });
+  setupInbox({ session, stock: workshop, priceOf, applyLocal });
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   void setupLocalShelf(session);

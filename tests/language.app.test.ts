@@ -46,7 +46,9 @@ test("the page turns English and back without a trace, but for the user's own wo
 
   await choose(page, "en");
   await expect(page.locator("html")).toHaveAttribute("lang", "en");
-  await expect(page.locator("#app-nav")).toHaveText(/^\s*Projects\s*Designer\s*Library\s*Print\s*Settings\s*$/);
+  await expect(page.locator("#app-nav")).toHaveText(
+    /^\s*Projects\s*Designer\s*Library\s*Print\s*Upload\s*Settings\s*$/,
+  );
   await expect(page.locator("#project-title")).toHaveText("Knihovna");
   await expect(page.locator("#project-search")).toHaveAttribute("placeholder", "Find a project…");
 

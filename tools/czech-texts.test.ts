@@ -6,8 +6,8 @@ import { entriesOf } from "./dictionaries.ts";
 
 const root = join(import.meta.dirname, "../src");
 
-/** They look for words in the page's texts and show none of their own. */
-const ABOUT_TEXTS = ["core/platform/i18n-lookup.ts", "shells/pc/mouse-words.ts"];
+/** Files and folders that look for words in texts and show none of their own. */
+const ABOUT_TEXTS = ["core/platform/i18n-lookup.ts", "shells/pc/mouse-words.ts", "workshop/inbox/recognition/"];
 
 const general = entriesOf("i18n-en.json");
 const wiki = entriesOf("i18n-wiki-en.json");
@@ -16,7 +16,8 @@ test("every Czech text has an English one", () => {
   // `{t}` is a value too, one that is translated itself.
   const known = new Set([...general, ...wiki].map(({ czech }) => czech.replaceAll("{t}", "{}")));
   const missing = readdirSync(root, { recursive: true, encoding: "utf8" })
-    .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file) && !ABOUT_TEXTS.includes(file))
+    .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file))
+    .filter((file) => !ABOUT_TEXTS.some((place) => file.startsWith(place)))
     .flatMap((file) => {
       const source = readFileSync(join(root, file), "utf8");
       const texts = file.endsWith(".html") ? textsOfMarkup(source) : textsOfScript(source);

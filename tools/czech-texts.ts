@@ -2,13 +2,13 @@
 import { parseAst } from "vite";
 
 const VOID_ELEMENTS = /^(area|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/;
-const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', nbsp: "\u00a0" };
+const ENTITIES: Record<string, string> = { "#10": "\n", amp: "&", lt: "<", gt: ">", quot: '"', nbsp: "\u00a0" };
 
 const shown = (text: string) =>
   text
-    .replace(/&(\w+);/g, (whole, name: string) => ENTITIES[name] ?? whole)
     .replace(/\s*\n\s*/g, " ")
-    .trim();
+    .trim()
+    .replace(/&(#?\w+);/g, (whole, name: string) => ENTITIES[name] ?? whole);
 
 /** Every text and translated attribute of a piece of markup, as far as somebody reads it. */
 export function textsOfMarkup(html: string): string[] {

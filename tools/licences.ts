@@ -8,6 +8,12 @@ const readJson = (file: string) => JSON.parse(readFileSync(join(root, file), "ut
 
 const SERVER_ONLY = ["@electric-sql/pglite", "pg"];
 
+/** Data packages without a licence text: the data are under the licence of the engine that they belong to. */
+const LICENSED_LIKE = new Map([
+  ["@tesseract.js-data/ces", "tesseract.js-core"],
+  ["@tesseract.js-data/eng", "tesseract.js-core"],
+]);
+
 interface Licence {
   name: string;
   licence: string;
@@ -18,9 +24,9 @@ interface Licence {
 function licences(): Licence[] {
   const packages = Object.keys(readJson("package.json").dependencies).filter((name) => !SERVER_ONLY.includes(name));
   const shipped = packages.map((name) => {
-    const folder = join("node_modules", name);
+    const folder = join("node_modules", LICENSED_LIKE.get(name) ?? name);
     // A font's own licence stands beside that of its package.
-    const source = ["LICENSE_FONT", "LICENSE"].map((file) => join(root, folder, file)).find(existsSync);
+    const source = ["LICENSE_FONT", "LICENSE", "LICENSE.md"].map((file) => join(root, folder, file)).find(existsSync);
     if (!source) throw new Error(`${name} has no licence file to ship.`);
     return { name, licence: readJson(join(folder, "package.json")).license, source };
   });

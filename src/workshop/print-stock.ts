@@ -45,7 +45,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
   const hydrateNotifForm = setupNotificationSettings();
   setupCapturedPrints(workshop, openLogDialog);
   setupShoppingList(workshop);
-  setupWorkshopBackup(workshop);
+  const restoreWorkshopData = setupWorkshopBackup(workshop);
   const addQuoteActions = setupQuoteLists(workshop);
   workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
 
@@ -77,6 +77,8 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects }:
     setNotice,
     openLogDialog,
     openAddSpool: addSpool.open,
+    openAddSpoolPrefilled: addSpool.openPrefilled,
+    restoreWorkshopData,
     /** Projects with a model, the last changed first. */
     loadFinishedProjects: () => loadFinishedProjects(listProjects),
     /** Shows the extra items again after their stock was changed elsewhere. */

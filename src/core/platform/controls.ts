@@ -1,5 +1,5 @@
 /** Controls that forms and lists share. */
-import { byId, input, make } from "./elements.ts";
+import { button, byId, input, make } from "./elements.ts";
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
@@ -82,6 +82,17 @@ export function pctSlider(id: string, changed?: (pct: number) => void): Control<
       show(value);
     },
   };
+}
+
+/** A button that asks for a file. The same file can be chosen again. */
+export function filePicker(buttonId: string, inputId: string, chosen: (file: File) => void): void {
+  const picker = input(inputId);
+  button(buttonId).addEventListener("click", () => picker.click());
+  picker.addEventListener("change", () => {
+    const [file] = picker.files ?? [];
+    picker.value = "";
+    if (file) chosen(file);
+  });
 }
 
 /** An entry of a select whose text the user has written. */

@@ -11,6 +11,8 @@ declare module "./page-events.ts" {
     /** An SVG or DXF outline for the sketcher. */
     "trelmo:outline-file": { file: File };
     "trelmo:import-backup": { file: File };
+    /** Anything at all, for the workshop's inbox to find out what it is. */
+    "trelmo:inbox-file": { file: File };
   }
 }
 
@@ -18,6 +20,8 @@ export interface FileDropOptions {
   toast(message: string): void;
   /** Whether the editor shows an open project. */
   isEditing(): boolean;
+  /** Whether the inbox is shown, which takes every file. */
+  isSorting(): boolean;
 }
 
 const isOutline = ({ name }: File) => /\.(svg|dxf)$/i.test(name);
@@ -26,7 +30,7 @@ const isImage = ({ name, type }: File) =>
 const isModel = ({ name, type }: File) => /\.(stl|step|stp)$/i.test(name) || type === "model/stl";
 const isBackup = ({ name, type }: File) => /\.json$/i.test(name) || type === "application/json";
 
-export function setupFileDrop({ toast, isEditing }: FileDropOptions): void {
+export function setupFileDrop({ toast, isEditing, isSorting }: FileDropOptions): void {
   const overlay = byId("file-drop-overlay");
   /** Elements entered and not left yet: the pointer enters the next one before it leaves the last. */
   let depth = 0;
@@ -39,8 +43,10 @@ export function setupFileDrop({ toast, isEditing }: FileDropOptions): void {
   }
 
   function handle(file: File) {
-    // Before the pictures: browsers call both kinds of outline an image.
-    if (isOutline(file)) {
+    if (isSorting()) {
+      raise("trelmo:inbox-file", { file });
+      // Before the pictures: browsers call both kinds of outline an image.
+    } else if (isOutline(file)) {
       if (isEditing()) raise("trelmo:outline-file", { file });
       else toast("Obrys ze SVG / DXF vložíš v otevřeném projektu: otevři projekt a přetáhni soubor znovu.");
     } else if (isImage(file)) {

@@ -27,7 +27,7 @@ export interface SpoolEntry {
 export type ReadSpool = Pick<SpoolEntry, "label" | "material"> & Partial<Omit<SpoolEntry, "label" | "material">>;
 
 export const USUAL_PRICE = 499;
-const USUAL_TEMP = "200–240 °C";
+export const USUAL_TEMP = "200–240 °C";
 
 export function enteredSpool(entry: SpoolEntry): NewSpool {
   const material = entry.material || "PLA";

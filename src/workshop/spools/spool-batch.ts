@@ -1,4 +1,3 @@
-import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { deliveredSpool, type ReadSpool } from "./new-spool.ts";
 
@@ -10,9 +9,7 @@ export async function saveSpoolsBatch(workshop: Workshop, delivered: readonly Re
     return added;
   });
   workshop.select(ids.at(-1));
-  const amount = filaments(delivered.length);
-  setNotice(`✓ Naskladněno ${amount} do Skladu.`);
-  return amount;
+  return filaments(delivered.length);
 }
 
 function filaments(count: number): string {

@@ -1,0 +1,228 @@
+/** What the inbox shows of a recognised thing, and what can be done with it. */
+import { czechNumber } from "../../core/model/numbers.ts";
+import { joined } from "../../core/model/phrases.ts";
+import { statusLabels } from "../../core/model/workshop-labels.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { make } from "../../core/platform/elements.ts";
+import { raise } from "../../core/platform/page-events.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import type { Session } from "../../core/session/session.ts";
+import { type BackupRecord, checkedBackup } from "../backup/full-backup.ts";
+import type { PrintStock } from "../print-stock.ts";
+import { saveSpoolsBatch } from "../spools/spool-batch.ts";
+import type { Incoming } from "./incoming.ts";
+import { readItem, showInvoiceItems, spoolItem } from "./read-items.ts";
+import type { InvoiceItem } from "./recognition/invoice-parser.ts";
+import type { PrintSummary } from "./recognition/print-summary.ts";
+
+export interface InboxHost {
+  readonly session: Pick<Session, "importProject" | "join" | "flush">;
+  readonly stock: PrintStock;
+  /** Leads to the calculator with what a slicer says of a print. */
+  priceOf(print: PrintSummary): Promise<void>;
+  /** Writes records as they stand in a backup. */
+  applyLocal(records: readonly BackupRecord[]): Promise<void>;
+}
+
+export interface InboxResult {
+  readonly title: string;
+  readonly pill: string;
+  readonly body: readonly HTMLElement[];
+  readonly actions: readonly HTMLElement[];
+}
+
+interface Screen {
+  say(status: string): void;
+  /** The shown thing is where it belongs now. */
+  done(): void;
+}
+
+export function createResults({ session, stock, priceOf, applyLocal }: InboxHost, { say, done }: Screen) {
+  const { workshop, setNotice, openLogDialog } = stock;
+
+  function resultOf(incoming: Incoming): InboxResult {
+    switch (incoming.mode) {
+      case "stl":
+        return modelResult(incoming.file);
+      case "full-backup":
+        return fullBackupResult(incoming);
+      case "workshop-backup":
+        return workshopBackupResult(incoming);
+      case "project-backup":
+        return projectResult(incoming);
+      case "gcode":
+        return gcodeResult(incoming);
+      case "invoice":
+        return invoiceResult(incoming.text.invoiceItems);
+      case "spool-label":
+        return labelResult(incoming.text.spoolLabel);
+      case "print-result":
+        return printResult(incoming.text.printSummary);
+    }
+  }
+
+  const modelResult = (file: File): InboxResult => ({
+    title: "3D model STL",
+    pill: "📦 3D model",
+    body: [readItem(file.name, `${kilobytes(file)} KB · připraveno k importu do 3D Dílny`)],
+    actions: [action("📦 Otevřít v Dílně", () => raise("trelmo:import-file", { file, preferNew: true }), "primary")],
+  });
+
+  function fullBackupResult({ fileName, savedAt, records }: Of<"full-backup">): InboxResult {
+    const [projects, parts, spools, quotes] = ["p:", "l:", "s:spools:", "s:quotes:"].map(
+      (start) => Object.keys(records).filter((key) => key.startsWith(start)).length,
+    );
+    const when = (typeof savedAt === "string" && czechTime(savedAt)) || "neznámé datum";
+    const content = `${when} · ${projects} projektů · ${parts} dílů v knihovně · ${spools} cívek · ${quotes} nabídek`;
+    const { records: sound, damaged } = checkedBackup(records);
+    const notes = [
+      "Obnova doplní a přepíše záznamy ze zálohy. Nic nesmaže, novější věci, které v záloze nejsou, zůstanou.",
+      ...(damaged ? [`Poškozené záznamy, které se neobnoví: ${damaged}.`] : []),
+    ];
+    return {
+      title: "Automatická záloha",
+      pill: "💾 Záloha",
+      body: [readItem(fileName || "Záloha Zelvorn", content), ...notes.map((note) => make("p", "note", note))],
+      actions: [action("💾 Obnovit ze zálohy", () => restoreEverything(sound), "primary")],
+    };
+  }
+
+  async function restoreEverything(records: readonly BackupRecord[]) {
+    const text = "Stejné záznamy se přepíšou verzí ze zálohy.";
+    if (!(await trelmoAsk("Obnovit data ze zálohy?", text, "Obnovit"))) return;
+    try {
+      await session.join(async () => {
+        // What is being edited must not be saved over the restored project.
+        await session.flush();
+        await applyLocal(records);
+      });
+    } catch (error) {
+      say(`Obnova selhala: ${error instanceof Error ? error.message : error}`);
+      return;
+    }
+    raise("trelmo-local-change");
+    say("✓ Obnoveno. Načítám aplikaci znovu…");
+    setTimeout(() => location.reload(), RELOAD_MS);
+    // The button stays disabled until then.
+    await new Promise(() => {});
+  }
+
+  function workshopBackupResult({ fileName, backup }: Of<"workshop-backup">): InboxResult {
+    const count = (name: string) => (Array.isArray(backup[name]) ? backup[name].length : 0);
+    const content = `${count("spools")} cívek · ${count("printers")} tiskáren · ${count("quotes")} nabídek · ${count("prints")} tisků`;
+    return {
+      title: "Záloha celé dílny",
+      pill: "💾 Záloha dílny",
+      body: [readItem(fileName || "Záloha dílny Zelvorn", content)],
+      actions: [action("💾 Obnovit celou dílnu", () => run(() => stock.restoreWorkshopData(backup, done)), "primary")],
+    };
+  }
+
+  const projectResult = ({ project }: Of<"project-backup">): InboxResult => ({
+    title: "Záloha 3D projektu",
+    pill: "💾 3D projekt",
+    body: [readItem(project.name, `${project.document.bodies.length} těles · připraveno k otevření v Dílně`)],
+    actions: [
+      action(
+        "📁 Importovat 3D projekt",
+        () => {
+          done();
+          return run(() => session.importProject(async () => project));
+        },
+        "primary",
+      ),
+    ],
+  });
+
+  function gcodeResult({ fileName, print }: Of<"gcode">): InboxResult {
+    const { job } = print;
+    const log = () => openLogDialog({ captured: { ...print, status: "ok" } });
+    return {
+      title: "Soubor ze sliceru (G-code)",
+      pill: "⚙️ G-code",
+      body: [readItem(job || fileName || "Výtisk", joined(gramsOf(print), hoursOf(print)) || "Soubor G-code načten")],
+      actions: [action("💰 Spočítat cenu", () => priceOf(print), "primary"), action("🖨️ Zapsat tisk", log)],
+    };
+  }
+
+  function invoiceResult(items: readonly InvoiceItem[]): InboxResult {
+    const list = make("div", "read-list");
+    const ticked = showInvoiceItems(list, items, workshop);
+    const hint =
+      "V textu nebyly nalezeny řádky faktury s filamenty. Zkus přepnout na Štítek cívky nebo Výsledek tisku.";
+    return {
+      title: "Faktura filamentů",
+      pill: `📄 ${items.length} položek`,
+      body: [items.length ? list : make("p", "muted", hint)],
+      actions: items.length ? [action("＋ Naskladnit vybrané cívky", () => addSpools(ticked()), "primary")] : [],
+    };
+  }
+
+  function labelResult(label: InvoiceItem | undefined): InboxResult {
+    const hint = "Nepodařilo se přečíst materiál ani značku ze štítku. Zkus ostřejší fotku nebo přepni typ nahoře.";
+    return {
+      title: "Štítek cívky filamentu",
+      pill: "🏷️ Štítek cívky",
+      body: [label ? spoolItem(label, label.printTemp, `${label.net} g`) : make("p", "muted", hint)],
+      actions: label
+        ? [
+            action("＋ Přidat do Skladu", () => addSpools([label]), "primary"),
+            action("Upravit údaje", () => stock.openAddSpoolPrefilled(label)),
+          ]
+        : [],
+    };
+  }
+
+  const printResult = (print: PrintSummary): InboxResult => ({
+    title: "Výsledek tisku",
+    pill: "🖨️ Tisk",
+    body: [
+      readItem(
+        print.job || "Rozpoznaný tisk",
+        joined(print.brand, statusLabels[print.status], hoursOf(print), gramsOf(print)),
+      ),
+    ],
+    actions: [action("🖨️ Zapsat do Deníku (předvyplněno)", () => openLogDialog({ captured: print }), "primary")],
+  });
+
+  const addSpools = (spools: readonly InvoiceItem[]) =>
+    run(async () => {
+      if (!spools.length) {
+        setNotice("Vyber alespoň jednu cívku.");
+        return;
+      }
+      const amount = await saveSpoolsBatch(workshop, spools);
+      setNotice(`✓ Naskladněno ${amount} do Skladu.`);
+      done();
+      say(`Hotovo — uloženo ${amount} do Skladu.`);
+    });
+
+  return resultOf;
+}
+
+type Of<Mode> = Extract<Incoming, { mode: Mode }>;
+
+const RELOAD_MS = 600;
+
+const kilobytes = ({ size }: File) => czechNumber(Math.max(1, Math.round(size / 1024)));
+const gramsOf = ({ grams }: PrintSummary) => grams > 0 && `${czechNumber(grams)} g`;
+const hoursOf = ({ hours }: PrintSummary) => hours > 0 && `${czechNumber(hours)} h`;
+
+function czechTime(time: string): string {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? "" : date.toLocaleString("cs-CZ");
+}
+
+/** While it acts it cannot be pressed again. */
+function action(text: string, act: () => unknown, look = ""): HTMLButtonElement {
+  const button = make("button", look, text);
+  button.addEventListener("click", async () => {
+    button.disabled = true;
+    try {
+      await act();
+    } finally {
+      button.disabled = false;
+    }
+  });
+  return button;
+}

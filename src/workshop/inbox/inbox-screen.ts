@@ -1,0 +1,92 @@
+/** The screen where anything that concerns the workshop is dropped in, and leads to where it belongs. */
+import "./inbox.css";
+import { choice } from "../../core/platform/controls.ts";
+import { button, byId } from "../../core/platform/elements.ts";
+import { createResults, type InboxHost } from "./inbox-results.ts";
+import { type Incoming, knownByName, type TextMode } from "./incoming.ts";
+import { extractInvoiceFileText, LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
+import { classifyIncomingText } from "./recognition/incoming-text.ts";
+
+const RECOGNISED: Readonly<Record<Incoming["mode"], string>> = {
+  stl: "✓ Rozpoznán 3D model STL.",
+  "full-backup": "✓ Rozpoznána automatická záloha Zelvornu.",
+  "workshop-backup": "✓ Rozpoznána záloha celé dílny.",
+  "project-backup": "✓ Rozpoznána záloha 3D projektu.",
+  gcode: "✓ Rozpoznán soubor G-code ze sliceru.",
+  invoice: "✓ Automaticky rozpoznáno: Faktura filamentů.",
+  "spool-label": "✓ Automaticky rozpoznáno: Štítek cívky.",
+  "print-result": "✓ Automaticky rozpoznáno: Výsledek tisku.",
+};
+
+export function createInboxScreen(host: InboxHost) {
+  const typed = byId("inbox-text", HTMLTextAreaElement);
+  const resultOf = createResults(host, { say, done: () => show(undefined) });
+  const modes = choice("inbox-mode-switch", (mode) => {
+    if (shown && "text" in shown) show({ ...shown, mode: mode as TextMode });
+  });
+  let shown: Incoming | undefined;
+
+  async function readFile(file: File) {
+    setReading(true);
+    show(undefined);
+    say(`Analyzuji ${file.name}…`);
+    try {
+      const known = await knownByName(file, say);
+      if (known) {
+        const isStep = known.mode === "stl" && !/\.stl$/i.test(file.name);
+        say(isStep ? "✓ Rozpoznán CAD model STEP/STP (převod do 3D / STL / 3MF)." : RECOGNISED[known.mode]);
+        show(known);
+        return;
+      }
+      const text = await extractInvoiceFileText(file, say);
+      typed.value = text.slice(0, LONGEST_SHOWN_TEXT);
+      if (text.trim()) classify(text, file.name);
+      else say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo jiný soubor.");
+    } catch (error) {
+      say((error instanceof Error && error.message) || "Soubor se nepodařilo zpracovat.");
+    } finally {
+      setReading(false);
+    }
+  }
+
+  function classifyTyped() {
+    if (typed.value.trim()) classify(typed.value);
+    else say("Vlož nejdřív nějaký text k roztřídění.");
+  }
+
+  function classify(text: string, fileName?: string) {
+    const classified = classifyIncomingText(text, fileName);
+    const mode = classified.kind === "unknown" ? "invoice" : classified.kind;
+    say(
+      classified.kind === "unknown"
+        ? "Typ obsahu nebyl jednoznačný — zvol kategorii níže nebo uprav text."
+        : RECOGNISED[mode],
+    );
+    show({ mode, text: classified });
+  }
+
+  function show(incoming: Incoming | undefined) {
+    shown = incoming;
+    byId("inbox-result-wrap").hidden = !incoming;
+    // The next sensible step stands out, and only that.
+    button("inbox-pick").classList.toggle("primary", !incoming);
+    if (!incoming) return;
+    const { title, pill, body, actions } = resultOf(incoming);
+    byId("inbox-result-title").textContent = title;
+    byId("inbox-kind-pill").textContent = pill;
+    byId("inbox-mode-switch").hidden = !("text" in incoming);
+    modes.value = incoming.mode;
+    byId("inbox-result-body").replaceChildren(...body);
+    byId("inbox-result-actions").replaceChildren(...actions);
+  }
+
+  return { readFile, classifyTyped };
+}
+
+function say(status: string) {
+  byId("inbox-status").textContent = status;
+}
+
+function setReading(isReading: boolean) {
+  for (const id of ["inbox-pick", "inbox-shoot"]) button(id).disabled = isReading;
+}

@@ -1,0 +1,90 @@
+/** Puts the spools of a supplier's invoice into the stock, after the person has looked at what was read. */
+import "./inbox.css";
+import { button, byId, dialog } from "../../core/platform/elements.ts";
+import type { PrintStock } from "../print-stock.ts";
+import { saveSpoolsBatch } from "../spools/spool-batch.ts";
+import { showInvoiceItems } from "./read-items.ts";
+import { extractInvoiceFileText, LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
+import { type InvoiceItem, parseInvoiceText } from "./recognition/invoice-parser.ts";
+
+const READING_BUTTONS = ["invoice-pick", "invoice-shoot", "invoice-parse"];
+
+export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "workshop" | "setNotice">) {
+  const box = dialog("invoice-dialog");
+  const text = byId("invoice-text", HTMLTextAreaElement);
+  const commit = button("invoice-commit");
+  let ticked: () => InvoiceItem[] = () => [];
+
+  button("invoice-parse").addEventListener("click", parse);
+  commit.addEventListener("click", () => void store());
+
+  function open() {
+    text.value = "";
+    say("");
+    show([]);
+    box.showModal();
+  }
+
+  async function readFile(file: File) {
+    // A photo may come from before the app was closed, and its dialog with it.
+    if (!box.open) open();
+    setReading(true);
+    show([]);
+    say("Načítám fakturu…");
+    try {
+      text.value = (await extractInvoiceFileText(file, say)).slice(0, LONGEST_SHOWN_TEXT);
+      if (text.value.trim()) parse();
+      else {
+        say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo zkopíruj text faktury ručně.");
+      }
+    } catch (error) {
+      const reason = error instanceof Error && error.message;
+      say(reason || "Soubor se nepodařilo přečíst. Zkus jiný soubor nebo vlož text ručně.");
+    } finally {
+      setReading(false);
+    }
+  }
+
+  function parse() {
+    const items = parseInvoiceText(text.value);
+    show(items);
+    say(
+      items.length
+        ? `Rozpoznáno ${items.length} položek filamentu. Zkontroluj výběr a klikni na Naskladnit.`
+        : "Nepodařilo se rozpoznat žádný filament. Zkontroluj text níže (můžeš ho upravit) a klikni na Rozpoznat filamenty.",
+    );
+  }
+
+  async function store() {
+    const items = ticked();
+    if (!items.length) {
+      say("Vyber alespoň jednu cívku k naskladnění.");
+      return;
+    }
+    commit.disabled = true;
+    try {
+      const amount = await saveSpoolsBatch(workshop, items);
+      box.close();
+      setNotice(`✓ Z faktury naskladněno ${amount}.`);
+    } catch {
+      say("Naskladnění z faktury se nepodařilo uložit.");
+    } finally {
+      commit.disabled = false;
+    }
+  }
+
+  function show(items: readonly InvoiceItem[]) {
+    ticked = showInvoiceItems(byId("invoice-preview"), items, workshop);
+    commit.hidden = items.length === 0;
+  }
+
+  function say(status: string) {
+    byId("invoice-status").textContent = status;
+  }
+
+  return { open, readFile };
+}
+
+function setReading(isReading: boolean) {
+  for (const id of READING_BUTTONS) button(id).disabled = isReading;
+}

@@ -1,0 +1,42 @@
+/** What kind of document a file is, and whether it is one that can be read as text. */
+
+export type DocumentKind = "pdf" | "image" | "html" | "text";
+
+/** Bytes as text, one character for each, so that the beginnings of files can be written down. A point is any byte. */
+const BEGINNINGS: readonly [kind: DocumentKind, start: RegExp][] = [
+  ["pdf", /^%PDF/],
+  ["image", /^(\xff\xd8\xff|\x89PNG....|RIFF....WEBP|GIF8|BM)/s],
+];
+const NAMES: readonly [kind: DocumentKind, type: RegExp, name: RegExp][] = [
+  ["pdf", /^application\/pdf$/i, /\.pdf$/i],
+  ["image", /^image\//i, /\.(jpe?g|png|webp|gif|bmp|hei[cf]|avif)$/i],
+  ["html", /^text\/html$/i, /\.html?$/i],
+];
+
+/** The content counts more than the name. */
+export function detectMagicType(bytes: Uint8Array, { name, type }: Pick<File, "name" | "type">): DocumentKind {
+  const start = String.fromCharCode(...bytes.subarray(0, 12));
+  const [byContent] = BEGINNINGS.find(([, beginning]) => beginning.test(start)) ?? [];
+  const [byName] = NAMES.find(([, types, names]) => types.test(type) || names.test(name)) ?? [];
+  return byContent ?? byName ?? "text";
+}
+
+const LOOKED_AT = 2000;
+const MOST_UNREADABLE = 0.08;
+
+export function isReadable(text: string): boolean {
+  const sample = text.slice(0, LOOKED_AT);
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what tells that a file is no text.
+  const unreadable = sample.match(/[\0-\x08\x0e-\x1f\ufffd]/g)?.length ?? 0;
+  return unreadable <= sample.length * MOST_UNREADABLE;
+}
+
+/** The text of a page, a line for each row and paragraph. It is read, and never shown as a page. */
+export const textOfHtml = (html: string): string =>
+  html
+    .replace(/<(script|style)\b.*?<\/\1\s*>/gis, " ")
+    .replace(/<\/(?:tr|p|div|li|h[1-6])\s*>|<br\s*\/?>/gi, "\n")
+    .replace(/<[^>]*>/g, " ")
+    .replace(/&nbsp;/gi, " ")
+    .replace(/&amp;/gi, "&")
+    .replace(/&quot;/gi, '"');

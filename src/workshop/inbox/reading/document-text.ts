@@ -1,0 +1,38 @@
+/** Turns what suppliers and printers send into plain text: a PDF, a photo, a saved page or e-mail, or a text file. */
+import { type DocumentKind, detectMagicType, isReadable, textOfHtml } from "./document-kind.ts";
+import { unreadable } from "./unreadable.ts";
+
+/** Hears what is being done, in Czech. */
+export type OnProgress = (status: string) => void;
+
+/** A field for text takes no more of a long document. */
+export const LONGEST_SHOWN_TEXT = 20_000;
+
+type Reader = (file: File, onProgress: OnProgress) => Promise<string>;
+
+const READERS: Readonly<Record<DocumentKind, Reader>> = {
+  async pdf(file, onProgress) {
+    const { extractTextFromPdf } = await import("./pdf-text.ts");
+    return extractTextFromPdf(await bytesOf(file), onProgress);
+  },
+  async image(file, onProgress) {
+    const { extractTextFromImage } = await import("./ocr.ts");
+    return extractTextFromImage(file, onProgress);
+  },
+  html: async (file) => textOfHtml(await readableText(file)),
+  text: readableText,
+};
+
+/** Everything happens on the device. A refusal is an error with the message to show. */
+export async function extractInvoiceFileText(file: File, onProgress: OnProgress = () => {}): Promise<string> {
+  const start = await bytesOf(file.slice(0, 12));
+  return READERS[detectMagicType(start, file)](file, onProgress);
+}
+
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
+
+async function readableText(file: File): Promise<string> {
+  const text = await file.text();
+  if (!isReadable(text)) throw unreadable();
+  return text;
+}

@@ -1,0 +1,56 @@
+/** Prepares a picture for text recognition, which works best with dark, clear letters of a certain size. */
+
+const LARGE = 2000;
+const SMALL = 1200;
+const ENOUGH = 1500;
+
+/** Width and height at which a photo is read. */
+export function ocrSize(width: number, height: number): [width: number, height: number] {
+  const longer = Math.max(width, height);
+  const small = longer < SMALL ? Math.min(2, ENOUGH / longer) : 1;
+  const scale = longer > LARGE ? LARGE / longer : small;
+  return [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))];
+}
+
+const DARK = 115;
+
+/** Turns RGBA pixels into clear grey ones in place: dark letters on a light ground, without a veil of light or shadow. */
+export function enhanceForOcr(pixels: Uint8ClampedArray): void {
+  const counts = new Uint32Array(256);
+  let sum = 0;
+  for (let i = 0; i < pixels.length; i += 4) {
+    const level = luminance(pixels, i);
+    counts[level] = (counts[level] ?? 0) + 1;
+    sum += level;
+  }
+  const total = pixels.length / 4;
+  const tones = clearedTones(counts, total, sum / Math.max(1, total) < DARK);
+  for (let i = 0; i < pixels.length; i += 4) {
+    pixels.fill(tones[luminance(pixels, i)] ?? 0, i, i + 3);
+    pixels[i + 3] = 255;
+  }
+}
+
+const luminance = (pixels: Uint8ClampedArray, i: number): number =>
+  Math.round(0.299 * (pixels[i] ?? 0) + 0.587 * (pixels[i + 1] ?? 0) + 0.114 * (pixels[i + 2] ?? 0));
+
+/** The new tone of each luminance. */
+function clearedTones(counts: Uint32Array, total: number, isDark: boolean): Uint8ClampedArray {
+  const black = levelAt(counts, total * 0.02);
+  const span = Math.max(24, levelAt(counts, total * 0.96) - black);
+  return Uint8ClampedArray.from(counts, (_, level) => {
+    const stretched = Math.min(Math.max(Math.round(((level - black) * 255) / span), 0), 255);
+    const tone = isDark ? 255 - stretched : stretched;
+    if (tone > 185) return tone + 22;
+    return tone < 95 ? tone - 18 : tone;
+  });
+}
+
+/** The first luminance up to which there are so many pixels. */
+function levelAt(counts: Uint32Array, wanted: number): number {
+  let seen = 0;
+  return counts.findIndex((count) => {
+    seen += count;
+    return seen >= wanted;
+  });
+}

@@ -1,0 +1,98 @@
+/** Reads the text of a PDF, and of a scanned one by its pictures. */
+import type { PDFDocumentLoadingTask, PDFDocumentProxy } from "pdfjs-dist";
+import type { OnProgress } from "./document-text.ts";
+import { groupPdfTextItemsIntoLines, type PdfTextItem } from "./pdf-lines.ts";
+import { unreadable } from "./unreadable.ts";
+
+const MOST_PAGES = 6;
+const MOST_SCANNED_PAGES = 2;
+/** With fewer letters and digits than this a document is a scan. */
+const FEWEST_CHARACTERS = 25;
+const SCAN_SCALE = 2.2;
+const LARGEST_SCAN = { width: 2400, height: 3400 };
+
+export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgress: OnProgress): Promise<string> {
+  onProgress("Otevírám PDF fakturu…");
+  const open = await loadPdfReader().catch(() => undefined);
+  if (!open) {
+    const { extractPdfFallbackText } = await import("./pdf-strings.ts");
+    return extractPdfFallbackText(bytes);
+  }
+  const task = open(bytes);
+  try {
+    const pdf = await task.promise;
+    const text = await textLayer(pdf, onProgress);
+    const characters = text.match(/[a-z0-9áčďéěíňóřšťúůýž]/gi)?.length ?? 0;
+    return characters < FEWEST_CHARACTERS ? await scannedText(pdf, onProgress) : text;
+  } catch (error) {
+    throw unreadable(error);
+  } finally {
+    await task.destroy().catch(() => {});
+  }
+}
+
+type OpenPdf = (bytes: Uint8Array<ArrayBuffer>) => PDFDocumentLoadingTask;
+let reader: Promise<OpenPdf> | undefined;
+
+/** One reader with one worker serves all documents. One that could not be loaded is tried again with the next document. */
+function loadPdfReader(): Promise<OpenPdf> {
+  reader ??= startPdfReader().catch((error) => {
+    reader = undefined;
+    throw error;
+  });
+  return reader;
+}
+
+async function startPdfReader(): Promise<OpenPdf> {
+  const [{ getDocument, GlobalWorkerOptions, PDFWorker }, { default: workerUrl }] = await Promise.all([
+    import("pdfjs-dist/legacy/build/pdf.mjs"),
+    import("pdfjs-dist/legacy/build/pdf.worker.min.mjs?url"),
+  ]);
+  GlobalWorkerOptions.workerSrc = workerUrl;
+  const worker = new PDFWorker();
+  await worker.promise;
+  const folder = (name: string) => new URL(`./reading/pdf/${name}/`, document.baseURI).href;
+  return (bytes) =>
+    getDocument({
+      // The reader takes the buffer away.
+      data: bytes.slice(),
+      worker,
+      useSystemFonts: true,
+      disableFontFace: true,
+      isEvalSupported: false,
+      cMapUrl: folder("cmaps"),
+      standardFontDataUrl: folder("standard_fonts"),
+      wasmUrl: folder("wasm"),
+      iccUrl: folder("iccs"),
+    });
+}
+
+async function textLayer(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {
+  const pages: string[] = [];
+  const count = Math.min(pdf.numPages, MOST_PAGES);
+  for (let number = 1; number <= count; number++) {
+    onProgress(`Čtu text z PDF (strana ${number}/${count})…`);
+    const { items } = await (await pdf.getPage(number)).getTextContent();
+    pages.push(groupPdfTextItemsIntoLines(items.filter((item): item is PdfTextItem & typeof item => "str" in item)));
+  }
+  return pages.filter(Boolean).join("\n").trim();
+}
+
+async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {
+  const { clearCanvas, runOcrOnCanvas } = await import("./ocr.ts");
+  const pages: string[] = [];
+  const count = Math.min(pdf.numPages, MOST_SCANNED_PAGES);
+  for (let number = 1; number <= count; number++) {
+    onProgress(`PDF je sken – převádím stranu ${number}/${count} pro OCR…`);
+    const page = await pdf.getPage(number);
+    const { width, height } = page.getViewport({ scale: SCAN_SCALE });
+    const scale = SCAN_SCALE * Math.min(1, LARGEST_SCAN.width / width, LARGEST_SCAN.height / height);
+    const viewport = page.getViewport({ scale });
+    const canvas = clearCanvas(viewport.width, viewport.height);
+    await page.render({ canvas, viewport }).promise;
+    pages.push(
+      await runOcrOnCanvas(canvas, (percent) => onProgress(`Čtu naskenované PDF (${number}/${count})… ${percent} %`)),
+    );
+  }
+  return pages.filter(Boolean).join("\n").trim();
+}

@@ -1,0 +1,154 @@
+/** What a line of an invoice or of a spool's label says about the filament: brand, material, colour, surface and weight. */
+import { brands, colorHex, colors, DEFAULT_SWATCH, isHexColor, names } from "../../../core/model/filament-catalog.ts";
+import { fold } from "../../../core/model/text-search.ts";
+import { materialTemps } from "../../../core/model/workshop-labels.ts";
+import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
+
+/**
+ * In the order in which they are tried: the first material that a line names counts, wherever it stands. `\b` asks for the
+ * end of a word beside ASCII letters only, so the accented letters of Czech part words here and in all patterns below.
+ */
+const MATERIALS: readonly [material: string, term: RegExp][] = [
+  ["PETG", /\bpet-?g(hf|cf|gf|matte|plus)?\b/i],
+  ["PCTG", /\bpctg\b/i],
+  ["PLA", /\bpla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
+  ["ASA", /\basa(cf|aero)?\b/i],
+  ["ABS", /\babs(plus|cf|gf|pro)?\b/i],
+  ["TPU", /\b(tpu(\s*\d\da)?|flexfill|flex\s*\d\da)\b/i],
+  ["PA", /\b(pa(6|11|12)?(cf|gf)?|nylon)\b/i],
+  ["PVA", /\bpva\b/i],
+  ["HIPS", /\bhips\b/i],
+  ["PC", /\b(pc[- ]?(cf|abs|blend|max|fr)|polycarbonat[eu]?|polykarbonatu?)\b/i],
+];
+
+/** Also an abbreviation for pieces, so it is a material only beside a brand or one of the words below. */
+const BARE_PC = /\bpc\b/i;
+const FILAMENT_CONTEXT = new RegExp(
+  `\\b(${[
+    "filament|strun[ay]|c[ií]vk[ay]|spool|refill|(1[.,]75|2[.,]85)\\s*mm",
+    "prusament|bambu|esun|sunlu|polymaker|fiberlogy|spectrum|devil\\s*design|fillamentum|azurefilm|rosa3d|aurapol",
+    "gembird|creality|anycubic|elegoo|prof\\.?\\s*lab|plasty\\s*mladec|filament\\s*pm|printwithsmile|jayo|overture",
+    "eryone|kingroon|3djake|nebula|smartfil",
+  ].join("|")})\\b`,
+  "i",
+);
+
+/** Brands as shops write them, with the names of their products. They come before those of the catalogue. */
+const SHOP_BRANDS: readonly [brand: string, ...aliases: string[]][] = [
+  ["Prof. Lab", "prof lab", "professional lab", "proflab"],
+  ["Prusament", "prusament", "prusa"],
+  ["Bambu Lab", "bambulab", "bambu"],
+  ["Filament PM", "filament pm", "mladec"],
+  ["eSUN", "esun", "e sun"],
+  ["SUNLU", "sunlu"],
+  ["Jayo", "jayo"],
+  ["Creality", "creality", "hyper pla", "cr pla", "cr petg"],
+  ["Anycubic", "anycubic", "pantone"],
+  ["Elegoo", "elegoo"],
+  ["Polymaker", "polymaker", "polyterra", "polylite", "polymax", "polysonic", "panchroma"],
+  ["Fiberlogy", "fiberlogy", "easy pla", "easy pet g", "easy petg", "impact pla"],
+  ["Spectrum", "spectrum"],
+  ["Devil Design", "devil design", "devildesign"],
+  ["Fillamentum", "fillamentum", "pla extrafill", "flexfill"],
+  ["AzureFilm", "azurefilm", "azure film"],
+  ["Rosa3D", "rosa3d", "rosa 3d"],
+  ["3DJake", "3djake", "ecopla"],
+  ["Gembird", "gembird"],
+  ["Aurapol", "aurapol"],
+  ["PrintWithSmile", "printwithsmile", "print with smile"],
+  ["C-Tech", "c tech", "ctech"],
+  ["Nebula", "nebula"],
+  ["Overture", "overture"],
+  ["Eryone", "eryone"],
+  ["Kingroon", "kingroon"],
+  ["Smartfil", "smartfil", "smart materials"],
+  ["Flashforge", "flashforge"],
+  ["Raise3D", "raise3d"],
+  ["Noctuo", "noctuo"],
+  ["Print-Me", "print me", "printme"],
+];
+const BRANDS: readonly (readonly [brand: string, ...aliases: string[]])[] = [
+  ...SHOP_BRANDS,
+  ...brands.map((brand): [string, ...string[]] => [brand, ...names(brand).map(fold)]),
+];
+
+/** Folded words for a colour; a hyphen joins two. The first colour counts. "Jet black" and its like end in a word that is here. */
+const COLOR_WORDS: readonly [color: string, words: string][] = [
+  ["Černá", "cerna cerny cerne cernou black charcoal onyx obsidian schwarz"],
+  ["Bílá", "bila bily bile bilou white ivory snow weiss snehova"],
+  ["Červená", "cervena cerveny cervene red crimson carmine ruby scarlet burgundy bordo rot"],
+  ["Oranžová", "oranzova oranzovy oranzove orange mandarin apricot"],
+  ["Modrá", "modra modry modre blue navy cobalt royal azure cyan blau kobalt"],
+  ["Zelená", "zelena zeleny zelene green emerald olive forest grun olivova"],
+  ["Šedá", "seda sedy sede grey gray anthracite antracit antracitova graphite grafit grafitova slate ash grau"],
+  ["Žlutá", "zluta zluty zlute yellow lemon sunflower citron gelb"],
+  ["Fialová", "fialova fialovy fialove purple violet lavender lilac plum lila"],
+  ["Růžová", "ruzova ruzovy ruzove pink magenta rose sakura fuchsie"],
+  ["Stříbrná", "stribrna stribrny stribrne silver metallic galaxysilver silber"],
+  ["Zlatá", "zlata zlaty zlate gold golden"],
+  ["Hnědá", "hneda hnedy hnede brown chocolate cokoladova wood drevo kava coffee braun"],
+  ["Béžová", "bezova bezovy bezove beige sand piskova cream kremova tan"],
+  ["Mentolová", "mentolova mentol tyrkys tyrkysova tyrkysovy mint turquoise teal aqua petrolejova"],
+  ["Průhledná", "pruhledna pruhledny cira ciry transparentni transparent clear crystal translucent"],
+  ["Bronzová", "bronzova bronzovy bronze"],
+  ["Měděná", "medena medeny copper"],
+  ["Limetková", "limetkova limetkovy lime"],
+  ["Přírodní", "prirodni natural natur"],
+  ["Vícebarevná", "vicebarevna multicolor rainbow duhova duha dual-color tri-color chameleon magic"],
+];
+/** A spool from an invoice has one colour, also where the catalogue shows a pattern. */
+const PLAIN_HEX = new Map([
+  ["Průhledná", "#94a3b8"],
+  ["Vícebarevná", "#ec4899"],
+]);
+
+const MAT = "mat matny matna matne matte polyterra";
+const SILK = "silk hedvab hedvabi hedvabny hedvabna satin metalic metallic";
+
+export const MATERIAL_TEMPS: ReadonlyMap<string, string> = new Map([
+  ...materialTemps,
+  ["PCTG", "245–265 °C"],
+  ["PVA", "190–210 °C"],
+  ["HIPS", "230–250 °C"],
+]);
+
+/** Whether the folded text has the folded term as whole words. */
+const hasWords = (folded: string, term: string): boolean => term !== "" && ` ${folded} `.includes(` ${term} `);
+/** The same for any term of a list such as those above. */
+const hasAny = (folded: string, words: string): boolean =>
+  words.split(" ").some((word) => hasWords(folded, word.replace("-", " ")));
+
+/** The brand as it is to be called, or nothing. */
+export function detectBrand(line: string): string {
+  const folded = fold(line);
+  return BRANDS.find(([, ...aliases]) => aliases.some((alias) => hasWords(folded, alias)))?.[0] ?? "";
+}
+
+export function detectMaterial(line: string, brand: string): string {
+  const named = MATERIALS.find(([, term]) => term.test(line));
+  if (named) return named[0];
+  return BARE_PC.test(line) && (brand || FILAMENT_CONTEXT.test(line)) ? "PC" : "";
+}
+
+export function detectColor(line: string): { color: string; hex: string } {
+  const folded = fold(line);
+  const [named] = COLOR_WORDS.find(([, words]) => hasAny(folded, words)) ?? [];
+  if (!named) return { color: colors.find((color) => hasWords(folded, fold(color))) ?? "", hex: DEFAULT_SWATCH };
+  const hex = PLAIN_HEX.get(named) ?? colorHex.get(fold(named));
+  return { color: named, hex: isHexColor(hex) ? hex : DEFAULT_SWATCH };
+}
+
+export function detectFinish(line: string): SpoolFinish {
+  const folded = fold(line);
+  if (hasAny(folded, MAT)) return "mat";
+  return hasAny(folded, SILK) ? "silk" : "lesk";
+}
+
+/** Grams of filament on one spool. */
+export function detectWeight(line: string): number {
+  const [, kilograms = ""] = /(?:^|[\s,(/–-])(\d+(?:[.,]\d+)?)\s*kg\b/i.exec(line) ?? [];
+  const grams = Math.round(Number(kilograms.replace(",", ".")) * 1000);
+  if (grams >= 100 && grams <= 10_000) return grams;
+  const [, usual] = /\b(5000|3000|2500|2000|1000|900|850|800|750|600|500|300|250|200)\s*g\b/i.exec(line) ?? [];
+  return Number(usual ?? 1000);
+}

@@ -1,0 +1,50 @@
+/** Tells what a text that came into the workshop is: an invoice, the label of a spool, or the result of a print. */
+import { anyWord } from "./any-word.ts";
+import { type InvoiceItem, parseInvoiceText } from "./invoice-parser.ts";
+import { type PrintSummary, parsePrintSummaryText } from "./print-summary.ts";
+import { parseSpoolLabelText } from "./spool-label.ts";
+
+export type IncomingKind = "invoice" | "spool-label" | "print-result" | "unknown";
+
+/** All three readings stand beside the kind: a person may know better. */
+export interface IncomingClassification {
+  readonly kind: IncomingKind;
+  readonly invoiceItems: readonly InvoiceItem[];
+  readonly spoolLabel: InvoiceItem | undefined;
+  readonly printSummary: PrintSummary;
+  readonly rawText: string;
+}
+
+const INVOICE = anyWord(
+  ...["faktura", "daňový doklad", "objednávka", "celkem", "k úhradě", "dph", "ičo", "doprava"],
+  ...["invoice", "subtotal", "total"],
+);
+const AMOUNT = /\d\s*(kč|kc|czk|€|eur|,-)/i;
+const PRINT = anyWord(
+  ...["print completed", "print finished", "print succeeded", "print failed", "print cancelled"],
+  ...["printing finished", "printing time", "dokončen", "tisk hotov", "tisk dokon", "tisk selhal"],
+  ...["estimated printing time", "filament used", ".gcode", ".bgcode"],
+);
+const LABEL = anyWord("nozzle", "bed temp", "bedtemp", "net weight", "netweight", "tolerance");
+const LABEL_FIGURES = /\b(1[7-9]\d|2\d\d)\s*[-–—~]\s*(1[89]\d|2\d\d)\s*°?\s*c\b|±\s*0[.,]0[235]\b|\b1[.,]75\s*mm\b/i;
+
+export function classifyIncomingText(text: string, fileName = ""): IncomingClassification {
+  const rawText = text || "";
+  const invoiceItems = parseInvoiceText(rawText);
+  const spoolLabel = parseSpoolLabelText(rawText);
+  const printSummary = parsePrintSummaryText(rawText, fileName);
+  const { hours, grams, brand } = printSummary;
+
+  const looksBought = INVOICE.test(rawText) || AMOUNT.test(rawText);
+  const looksPrinted = PRINT.test(rawText) || (hours > 0 && (brand !== "" || grams > 0) && !looksBought);
+  const looksLikeLabel = LABEL.test(rawText) || LABEL_FIGURES.test(rawText);
+  const kinds: readonly [kind: IncomingKind, applies: boolean][] = [
+    ["invoice", invoiceItems.length > 1 || (invoiceItems.length === 1 && looksBought)],
+    ["print-result", looksPrinted],
+    ["spool-label", spoolLabel !== undefined && (looksLikeLabel || !looksBought)],
+    ["invoice", invoiceItems.length === 1],
+    ["print-result", hours > 0 || grams > 0],
+  ];
+  const [kind] = kinds.find(([, applies]) => applies) ?? ["unknown" as const];
+  return { kind, invoiceItems, spoolLabel, printSummary, rawText };
+}
