@@ -90,16 +90,14 @@ test("a view that rests draws nothing, a drag builds nothing, and many edits lea
   await makeProject(page, "Krabička");
   await add(page, "Kvádr");
   const counts = () => page.evaluate("({ ...counts })") as Promise<Record<"draws" | "uploads" | "buffers", number>>;
-  /** Once two looks in a row see the same. */
+  /** Whatever is still to be drawn comes with the next frame. */
   const rested = async () => {
-    let last = await counts();
-    await expect(async () => {
-      const before = last;
-      await page.waitForTimeout(300);
-      last = await counts();
-      expect(last).toEqual(before);
-    }).toPass();
-    return last;
+    for (let last = await counts(); ; ) {
+      await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+      const now = await counts();
+      if (now.draws === last.draws) return now;
+      last = now;
+    }
   };
 
   let before = await rested();

@@ -127,8 +127,13 @@ test("fingers move a part, and step back with a quick tap of two", async ({ open
   await press(page, "Přidat");
   await press(page, "Kvádr");
   const at = await viewOf(page);
-  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...fingers: Place[]) =>
-    hand.send("Input.dispatchTouchEvent", { type, touchPoints: fingers.map((place, id) => ({ ...at(place), id })) });
+  // A quick hand, however busy the machine is.
+  let timestamp = Date.now() / 1000;
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...fingers: Place[]) => {
+    timestamp += 0.05;
+    const touchPoints = fingers.map((place, id) => ({ ...at(place), id }));
+    return hand.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp });
+  };
   const x = page.locator("#transform-value");
 
   await page.locator("#viewport-move").tap();
@@ -141,8 +146,10 @@ test("fingers move a part, and step back with a quick tap of two", async ({ open
   await expect(page.locator("#gizmo-bar-toggle")).toBeVisible();
 
   // Both taps land on an arrow, and mean the part under it.
-  const tap = [touch("touchStart", [0, -60]), touch("touchEnd")];
-  await Promise.all([...tap, touch("touchStart", [0, -60]), touch("touchEnd")]);
+  for (let tap = 0; tap < 2; tap++) {
+    await touch("touchStart", [0, -60]);
+    await touch("touchEnd");
+  }
   await expect(page.locator("#toast")).toHaveText("Vycentrováno na: Kvádr 1");
 
   // One of them lands on an arrow.
