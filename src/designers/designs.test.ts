@@ -1,33 +1,21 @@
-import openLibrary from "manifold-3d";
 import { expect, test } from "vitest";
 import { analyzeRecipe } from "../cad/kernel/recipe-analyze.ts";
 import { loadKernel } from "../cad/kernel/sample-kernel.ts";
-import { previewMesh } from "../cad/mesh-csg.ts";
+import { measured, overlap, recipes } from "../cad/sample-solids.ts";
 import { rounded } from "../core/model/numbers.ts";
-import type { RecipeNode, Vec3 } from "../core/model/types.ts";
+import type { Vec3 } from "../core/model/types.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
-import { type DesignPart, type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
+import { type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
-import { join, placed } from "./recipe-nodes.ts";
+import { placed } from "./recipe-nodes.ts";
 import { shipDesign } from "./ship-design.ts";
 import { sizeSet } from "./size-set.ts";
 
-const library = await openLibrary();
-library.setup();
 const kernel = await loadKernel();
 
-/** The name, size, place along X and volume of every part; all stand on the bed. */
-const measured = (parts: readonly DesignPart[]) =>
-  parts.map((part) => {
-    if ("body" in part) throw new Error("not a recipe");
-    const { size, origin, volume } = previewMesh(library, part.root, { normalizeResult: true });
-    expect(origin[1] - size[1] / 2).toBeCloseTo(0);
-    return [part.name, size.map((length) => rounded(length, 2)), rounded(origin[0] + part.x, 2), Math.round(volume)];
-  });
-
 const built = (template: DesignTemplate, values: FieldValues) =>
-  template.build({ ...initialValues(template), ...values });
+  recipes(template.build({ ...initialValues(template), ...values }));
 
 const { hook, clip, cap } = householdDesigns;
 const saucer = ["Podmiska", [107.8, 14, 107.8], 113.4];
@@ -80,7 +68,6 @@ test.each<[FieldValues, string]>([
 
 test("samples are made by the exact kernel, in the same size", () => {
   for (const part of [hook, clip, planterDesign].flatMap((template) => built(template, {}))) {
-    if ("body" in part) continue;
     const { size, solidCount } = analyzeRecipe(kernel, part.root, { normalizeResult: true });
     expect(solidCount).toBe(1);
     expect(size.map((length) => rounded(length, 1))).toEqual(measured([part])[0]![1]);
@@ -89,7 +76,6 @@ test("samples are made by the exact kernel, in the same size", () => {
 
 test("the parts of a ship meet, and its wings are a pair", () => {
   const placedParts = built(shipDesign, {}).map((part) => {
-    if ("body" in part) throw new Error("not a recipe");
     const { size, origin } = analyzeRecipe(kernel, part.root, { normalizeResult: true });
     const from = (axis: number) => rounded(origin[axis]! - size[axis]! / 2, 2);
     const to = (axis: number) => rounded(origin[axis]! + size[axis]! / 2, 2);
@@ -147,10 +133,8 @@ test.each<[LidType, Vec3, Vec3]>([
   ["hinge", [0, 37, 0], [0, 0, 180]],
   ["slide", [0, 32.65, 1.15], [0, 0, 0]],
 ])("a lid closes over the dividers: %s", (lidType, pos, rot) => {
-  const volumeOf = (root: RecipeNode) => previewMesh(library, root).volume;
   const [box, lid] = boxRecipes({ ...BOX, lidType, dividers: 3 }).map(({ root }) => root);
-  const closed = placed(lid!, pos, rot);
-  expect(volumeOf(join(box!, closed))).toBeCloseTo(volumeOf(box!) + volumeOf(closed), 3);
+  expect(overlap(box!, placed(lid!, pos, rot))).toBeCloseTo(0, 3);
 });
 
 test.each<[Partial<BoxOptions>, string]>([

@@ -3,6 +3,7 @@
  * several templates under one button are offered in this order.
  */
 import type { DesignCollection } from "./design-template.ts";
+import { electricalDesigns } from "./electrical-designs.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
 import { threadDesign } from "./thread-design.ts";
@@ -11,4 +12,5 @@ export const DESIGNS: Readonly<Record<string, DesignCollection>> = {
   "thread-open": { thread: threadDesign },
   "household-open": householdDesigns,
   "planter-open": { planter: planterDesign },
+  "electrical-open": electricalDesigns,
 };

@@ -1,0 +1,154 @@
+import { expect, test } from "vitest";
+import { measured, overlap, recipes } from "../cad/sample-solids.ts";
+import { validRecipe } from "../core/model/cad-schema.ts";
+import type { RecipeNode } from "../core/model/types.ts";
+import { type FieldValues, initialValues, isChoice } from "./design-template.ts";
+import { wedge } from "./electrical/solids.ts";
+import { electricalDesigns } from "./electrical-designs.ts";
+import { block, cut, cylinder, placed } from "./recipe-nodes.ts";
+
+type Key = keyof typeof electricalDesigns;
+
+const built = (key: Key, values: FieldValues = {}) => {
+  const template = electricalDesigns[key];
+  return recipes(template.build({ ...initialValues(template), ...values }));
+};
+
+test.each<[Key, FieldValues, unknown[]]>([
+  ["wago", {}, [["Držák WAGO 221-3 (3x)", [90.15, 12.65, 23.9], 0]]],
+  [
+    "wago",
+    { series: "222-3", count: 6, gap: 1.5, wall: 5, screw: 6 },
+    [["Držák WAGO 222-3 (6x)", [179.82, 22.6, 33.5], 0]],
+  ],
+  [
+    "xt",
+    {},
+    [
+      ["Držák XT60 (Samice)", [42, 16, 14.3], -26.8],
+      ["Držák XT60 (Samec)", [42.15, 18.4, 14.45], 26.8],
+    ],
+  ],
+  ["xt", { type: "anderson", gender: "male" }, [["Držák Anderson Powerpole 30A (Samec)", [42.35, 24.4, 14.35], 0]]],
+  [
+    "wagoFeedthrough",
+    {},
+    [
+      ["Průchozí WAGO 221-2411 (3x)", [59.4, 21.53, 57], 0],
+      ["Krytka páček WAGO", [40.2, 5.2, 41], 59.4],
+      ["Pojistná matice M16", [31.1, 6.5, 31.1], 104.65],
+    ],
+  ],
+  [
+    "conduitConnector",
+    {},
+    [
+      ["Spojka husí krk DN20", [50.3, 48, 31.19], 0],
+      ["Pojistný zámek DN20", [39.95, 9, 29.92], 44.3],
+    ],
+  ],
+  [
+    "magneticConnector",
+    {},
+    [
+      ["Magnetický konektor 3p (Samec)", [33.58, 13.9, 12], -21.79],
+      ["Magnetický konektor 3p (Samice)", [33.58, 11.5, 12], 21.79],
+    ],
+  ],
+  [
+    "dupontCover",
+    { rows: "2" },
+    [
+      ["Krytka Dupont 2×4", [14.16, 7.28, 23], 0],
+      ["Víčko krytky Dupont", [14.16, 4.68, 23], 22.16],
+    ],
+  ],
+  [
+    "ledSolderingJig",
+    {},
+    [
+      ["Pájecí přípravek LED 10mm (3p)", [38, 13.2, 62], 0],
+      ["Přítlačná svorka vodičů", [34, 8.4, 7.2], 42],
+    ],
+  ],
+  ["panelMount", {}, [["Panelový rámeček GX16", [46, 8, 34], 0]]],
+  ["panelMount", { connector: "rj45", width: 26, depth: 22, screw: 6 }, [["Panelový rámeček RJ45", [42, 8, 28.5], 0]]],
+  ["dinClip", { width: 120, thick: 10, gap: 1.2, screw: 6 }, [["Držák DIN 35 mm (120 mm)", [120, 20.9, 54.9], 0]]],
+  [
+    "junctionBox",
+    {},
+    [
+      ["Elektro krabička", [116, 40, 64], 0],
+      ["Šroubovací víko krabičky", [90, 6.3, 64], 117],
+    ],
+  ],
+  ["junctionBox", { height: 24, gland: "8.0", ports: 4, lid: "no" }, [["Elektro krabička", [116, 24, 66.4], 0]]],
+  ["pcbMount", { preset: "arduino" }, [["Držák PCB (50.8×48.3 mm)", [85.7, 10.8, 61.2], 0]]],
+  ["grommet", { slot: "no", deskT: 7.9 }, [["Průchodka Ø40 mm", [54, 11.1, 54], 0]]],
+  ["cableComb", {}, [["Kabelový hřeben (6x)", [78.5, 17.6, 39.4], 0]]],
+])("%s with %j", (key, values, parts) => {
+  expect(measured(built(key, values)).map(([name, size, x]) => [name, size, x])).toEqual(parts);
+});
+
+/** Lids are printed upside down. */
+const turnedOver = (solid: RecipeNode, height: number) => placed(solid, [0, height, 0], [0, 0, 180]);
+/** The head of a screw on its way down to an ear. */
+const head = (diameter: number, x: number, ear: number) => cylinder([diameter, 40, diameter], [x, ear + 19, 0]);
+
+/** The front of an XT60 plug, which has two cut corners. */
+const plug = cut(
+  block([15.8, 13, 8.1], [0, 6.5, 0]),
+  wedge([2.8, 2.8, 14], [6.5, 6.5, 2.65], [90, 0, 180]),
+  wedge([2.8, 2.8, 14], [6.5, 6.5, -2.65], [90, 0, 90]),
+);
+
+/** The first part of a template, and what has to find room in or on it: often the second part. */
+test.each<[string, Key, (second: RecipeNode) => RecipeNode]>([
+  ["a clamp in its holder", "wago", () => block([18.7, 20, 18.6], [0, 12.4, 0])],
+  ["a screw beside the rib of an ear", "wago", () => head(6, 38.325, 4)],
+  ["a plug in its sleeve", "xt", () => plug],
+  ["a screw beside a sleeve", "xt", () => head(5.9, 13.85, 3.6)],
+  ["an inline clamp on its way down", "wagoFeedthrough", () => block([8.1, 30, 35.5], [11, 17.4, 0])],
+  ["the cover of inline clamps", "wagoFeedthrough", (cover) => turnedOver(cover, 24.1)],
+  ["the lock ring on its coupler", "conduitConnector", (ring) => placed(ring, [0, 32, 0])],
+  ["the other half of a magnetic connector", "magneticConnector", (half) => turnedOver(half, 23)],
+  ["a housing in its cover", "dupontCover", () => block([10.16, 2.54, 14], [0, 3.27, 6.5])],
+  ["the lid of that cover", "dupontCover", (lid) => turnedOver(lid, 6.54)],
+  ["the wire clamp on its jig", "ledSolderingJig", (clamp) => placed(clamp, [0, 7.3, 19])],
+  ["the lid of a junction box", "junctionBox", (lid) => turnedOver(lid, 43.4)],
+])("there is room for %s", (_, key, other) => {
+  const [first, second = first] = built(key);
+  expect(overlap(first!.root, other(second!.root))).toBeCloseTo(0, 3);
+});
+
+test("the nut snaps onto the neck of inline clamps", () => {
+  const [body, , nut] = built("wagoFeedthrough");
+  const overlapAt = (z: number) => overlap(body!.root, placed(nut!.root, [0, 10.55, z], [90, 0, 0]));
+  expect(overlapAt(24.1)).toBeCloseTo(0, 3);
+  expect(overlapAt(26)).toBeGreaterThan(1);
+});
+
+test("a plug goes into its sleeve in one way only", () => {
+  expect(overlap(built("xt")[0]!.root, placed(plug, [0, 0, 0], [0, 180, 0]))).toBeGreaterThan(10);
+});
+
+test.each(Object.keys(electricalDesigns) as Key[])("%s can be built at the ends of its fields", (key) => {
+  // Some ends don't go together.
+  const sound = { grommet: { wall: 1.5 }, junctionBox: { height: 140 } }[key as string];
+  for (const end of [3, 4] as const) {
+    const values = electricalDesigns[key].fields.map((field) => [
+      field[0],
+      isChoice(field) ? field[3].at(end - 4)![0] : field[end],
+    ]);
+    const parts = built(key, { ...Object.fromEntries(values), ...sound });
+    expect(parts.filter(({ root }) => !validRecipe(root))).toEqual([]);
+    measured(parts);
+  }
+});
+
+test.each<[Key, FieldValues, string]>([
+  ["junctionBox", { height: 24 }, "Krabička je příliš malá pro zvolenou průchodku."],
+  ["grommet", { holeDia: 14, wall: 3.9 }, "Vnitřní otvor průchodky je příliš malý."],
+])("a %s that cannot be made says why: %j", (key, values, message) => {
+  expect(() => built(key, values)).toThrow(message);
+});
