@@ -196,7 +196,12 @@ async function start() {
     editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined,
   );
   const names = setupNameDialog(session, repository);
-  const workshop = setupPrintStock({ printerCatalog, printerBrands, listProjects: repository.list });
+  const workshop = setupPrintStock({
+    printerCatalog,
+    printerBrands,
+    listProjects: repository.list,
+    readSlicerFile,
+  });
   for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, workshop.open);
   const { priceOf } = setupQuotes({
     session,
@@ -206,7 +211,7 @@ async function start() {
     profileForPrinter,
     readSlicerFile,
   });
-  setupInbox({ session, stock: workshop, priceOf, applyLocal });
+  setupInbox({ session, stock: workshop, readSlicerFile, priceOf, applyLocal });
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   void setupLocalShelf(session);

@@ -2,6 +2,7 @@
 import "./workshop.css";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
+import type { ReadSlicerFile } from "../printing/printing-interface.ts";
 import { setupWorkshopBackup } from "./backup/backup.ts";
 import { setupCapturedPrints } from "./captured/captured-list.ts";
 import { renderDashboard } from "./dashboard.ts";
@@ -27,13 +28,14 @@ export interface PrintStockOptions {
   printerCatalog: readonly CatalogPrinter[];
   printerBrands: readonly string[];
   listProjects(): Promise<readonly ListedProject[]>;
+  readSlicerFile: ReadSlicerFile;
 }
 
 export type PrintStock = ReturnType<typeof setupPrintStock>;
 
-export function setupPrintStock({ printerCatalog, printerBrands, listProjects }: PrintStockOptions) {
+export function setupPrintStock({ printerCatalog, printerBrands, listProjects, readSlicerFile }: PrintStockOptions) {
   const workshop = createWorkshop();
-  const openLogDialog = setupLogDialog(workshop, listProjects);
+  const openLogDialog = setupLogDialog(workshop, listProjects, readSlicerFile);
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });
   const addSpool = setupAddSpool(workshop);
   const hydrateProfileForm = setupProfileForm(workshop);

@@ -7,6 +7,7 @@ import { make } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { Session } from "../../core/session/session.ts";
+import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { type BackupRecord, checkedBackup } from "../backup/full-backup.ts";
 import type { PrintStock } from "../print-stock.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
@@ -18,6 +19,7 @@ import type { PrintSummary } from "./recognition/print-summary.ts";
 export interface InboxHost {
   readonly session: Pick<Session, "importProject" | "join" | "flush">;
   readonly stock: PrintStock;
+  readonly readSlicerFile: ReadSlicerFile;
   /** Leads to the calculator with what a slicer says of a print. */
   priceOf(print: PrintSummary): Promise<void>;
   /** Writes records as they stand in a backup. */

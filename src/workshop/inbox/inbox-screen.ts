@@ -31,7 +31,7 @@ export function createInboxScreen(host: InboxHost) {
     show(undefined);
     say(`Analyzuji ${file.name}…`);
     try {
-      const known = await knownByName(file, say);
+      const known = await knownByName(file, host.readSlicerFile, say);
       if (known) {
         const isStep = known.mode === "stl" && !/\.stl$/i.test(file.name);
         say(isStep ? "✓ Rozpoznán CAD model STEP/STP (převod do 3D / STL / 3MF)." : RECOGNISED[known.mode]);

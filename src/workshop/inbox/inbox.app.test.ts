@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "../../../tests/app.ts";
+import { expect, makeProject, test } from "../../../tests/app.ts";
 
 const INVOICE = `<!doctype html><meta charset="utf-8">
   <style>body { font: 12pt Arial, sans-serif } td, th { padding: 4pt 8pt; text-align: right } td:first-child { text-align: left }</style>
@@ -48,4 +48,54 @@ test("the picture of an invoice is read on the device", async ({ page }) => {
   await page.locator("#inbox-file").setInputFiles({ name: "foto.png", mimeType: "image/png", buffer });
   await expect(page.locator("#inbox-status")).toHaveText("✓ Automaticky rozpoznáno: Faktura filamentů.");
   await expect(page.locator("#inbox-result-body .read-item")).toHaveText(READ);
+});
+
+test("a sliced file that is dropped on the window is priced and logged", async ({ page }) => {
+  await openInbox(page);
+  await page.evaluate(() => {
+    const files = new DataTransfer();
+    const lines = ["; filament used [g] = 120.5", "; estimated printing time (normal mode) = 45m 12s"];
+    files.items.add(new File([lines.join("\n")], "Kryt_zadni.gcode"));
+    window.dispatchEvent(new DragEvent("drop", { dataTransfer: files }));
+  });
+  await expect(page.locator("#inbox-result-body")).toHaveText("Kryt zadni120,5 g · 0,8 h");
+  await page.getByRole("button", { name: "🖨️ Zapsat tisk" }).click();
+  await expect(page.locator("#log-form [name=pct]")).toHaveValue("12");
+
+  const screen = { name: "screen.txt", mimeType: "text/plain", buffer: Buffer.from("Tisk selhal · 2 h 30 min · 45 g") };
+  await page.locator("#log-import-file").setInputFiles(screen);
+  await expect(page.locator("#log-import-status")).toHaveText("✓ Načteno: 45 g (5 %) · 2,5 h");
+  await expect(page.locator("#log-form [name=job]")).toHaveValue("Kryt zadni");
+  await expect(page.locator("#log-form [name=status]")).toHaveValue("fail");
+  await page.keyboard.press("Escape");
+
+  await page.getByRole("button", { name: "💰 Spočítat cenu" }).click();
+  await expect(page.locator("#print-form [name=amount]")).toHaveValue("120.5");
+});
+
+test("an automatic backup gives back what is missing and leaves the rest", async ({ page }) => {
+  const time = "2026-01-01T10:00:00.000Z";
+  const project = { id: "a", name: "Držák", parentId: null, createdAt: time, updatedAt: time };
+  const records = {
+    "p:a": { ...project, document: { bodies: [], photoDraft: null } },
+    "s:spools:5": { id: 5, label: "PLA · Bílá", material: "PLA", net: 1000, left: 500, qty: 1, priceCents: 49_900 },
+    "s:spools:6": "damaged",
+  };
+  const text = JSON.stringify({ format: "trelmo-full-backup", version: 1, records });
+  await makeProject(page, "Box");
+  await page.evaluate(() => location.assign("#inbox"));
+  const file = { name: "zaloha.json", mimeType: "application/json", buffer: Buffer.from(text) };
+  await page.locator("#inbox-file").setInputFiles(file);
+  await expect(page.locator("#inbox-result-body")).toContainText(
+    "neznámé datum · 1 projektů · 0 dílů v knihovně · 2 cívek · 0 nabídek",
+  );
+  await expect(page.locator("#inbox-result-body")).toContainText("Poškozené záznamy, které se neobnoví: 1.");
+  await page.getByRole("button", { name: "💾 Obnovit ze zálohy" }).click();
+  const reloaded = page.waitForEvent("load");
+  await page.locator("#confirm-submit").click();
+  await reloaded;
+  await page.locator("#app-nav [data-nav=stock]").click();
+  await expect(page.locator("#dash-spools .spool-card")).toContainText("1 ks · 50 %");
+  await page.locator("#app-nav [data-nav=projects]").click();
+  await expect(page.locator(".project-card")).toHaveText([/Box/, /Držák/]);
 });

@@ -3,6 +3,7 @@ import { type Fields, isRecord } from "../../core/model/checks.ts";
 import { parseProject } from "../../core/model/project-document.ts";
 import type { ProjectDocument } from "../../core/model/types.ts";
 import { readProjectFile } from "../../core/platform/files.ts";
+import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { isWorkshopBackup } from "../backup/workshop-backup.ts";
 import type { OnProgress } from "./reading/document-text.ts";
 import { extractPrintLogFile } from "./reading/print-log-file.ts";
@@ -21,12 +22,16 @@ export type Incoming =
   | { readonly mode: TextMode; readonly text: IncomingClassification };
 
 /** Nothing when the file is none that is known by its name: then its text tells. */
-export async function knownByName(file: File, onProgress: OnProgress): Promise<Incoming | undefined> {
+export async function knownByName(
+  file: File,
+  readSlicerFile: ReadSlicerFile,
+  onProgress: OnProgress,
+): Promise<Incoming | undefined> {
   const { name } = file;
   if (/\.(stl|step|stp)$/i.test(name)) return { mode: "stl", file };
   if (/\.json$/i.test(name)) return backupIn(file);
   if (GCODE_FILE.test(name))
-    return { mode: "gcode", fileName: name, print: await extractPrintLogFile(file, onProgress) };
+    return { mode: "gcode", fileName: name, print: await extractPrintLogFile(file, readSlicerFile, onProgress) };
   return undefined;
 }
 

@@ -13,6 +13,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
   const box = dialog("invoice-dialog");
   const text = byId("invoice-text", HTMLTextAreaElement);
   const commit = button("invoice-commit");
+  const foot = commit.parentElement as HTMLElement;
   let ticked: () => InvoiceItem[] = () => [];
 
   button("invoice-parse").addEventListener("click", parse);
@@ -75,7 +76,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
 
   function show(items: readonly InvoiceItem[]) {
     ticked = showInvoiceItems(byId("invoice-preview"), items, workshop);
-    commit.hidden = items.length === 0;
+    foot.hidden = items.length === 0;
   }
 
   function say(status: string) {

@@ -7,12 +7,14 @@ import type { NewRecord, PrintLogRecord, PrintStatus, QuoteRecord } from "../../
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, dialog, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
+import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { loadFinishedProjects } from "../finished-projects.ts";
 import { setNotice } from "../notices.ts";
 import { maybeSendWorkshopAlert, type WorkshopAlert } from "../notifications/notifications.ts";
 import { printerMaintenanceInfo } from "../printers/maintenance.ts";
 import { printAlert } from "../spools/spool-alerts.ts";
 import type { Workshop } from "../workshop.ts";
+import { setupLogImport, showImportStatus } from "./log-import.ts";
 import {
   type CapturedEntry,
   capturedEntry,
@@ -37,6 +39,7 @@ export type OpenLogDialog = (start?: LogStart) => Promise<void>;
 export function setupLogDialog(
   workshop: Workshop,
   listProjects: () => Promise<readonly ListedProject[]>,
+  readSlicerFile: ReadSlicerFile,
 ): OpenLogDialog {
   const fields = fieldsOf("log-form");
   const source = select("log-source");
@@ -50,8 +53,15 @@ export function setupLogDialog(
   // The first choice is to type it in: what stands there stays.
   source.addEventListener("change", () => apply(entries.get(source.value) ?? { job: fields.text("job") }));
   fields.onSubmit(() => void save());
+  setupLogImport(readSlicerFile, (print) => {
+    const { printers } = workshop;
+    const job = print.job || fields.text("job");
+    apply({ ...capturedEntry(print, printers), job, grams: print.grams || grams, note: undefined });
+    return fields.number("pct");
+  });
 
   async function openLogDialog(start: LogStart = {}) {
+    showImportStatus("");
     const { spools, quotes, prints, printers } = workshop;
     const projects = await loadFinishedProjects(listProjects);
     showSources(sourceGroups({ quotes, prints, printers, projects }));

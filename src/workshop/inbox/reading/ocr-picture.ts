@@ -12,7 +12,9 @@ export function ocrSize(width: number, height: number): [width: number, height: 
   return [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))];
 }
 
+/** Mean luminance under which a picture counts as dark, and the least contrast that is worth stretching. */
 const DARK = 115;
+const FAINTEST = 24;
 
 /** Turns RGBA pixels into clear grey ones in place: dark letters on a light ground, without a veil of light or shadow. */
 export function enhanceForOcr(pixels: Uint8ClampedArray): void {
@@ -36,8 +38,16 @@ const luminance = (pixels: Uint8ClampedArray, i: number): number =>
 
 /** The new tone of each luminance. */
 function clearedTones(counts: Uint32Array, total: number, isDark: boolean): Uint8ClampedArray {
-  const black = levelAt(counts, total * 0.02);
-  const span = Math.max(24, levelAt(counts, total * 0.96) - black);
+  let low = levelAt(counts, total * 0.02);
+  let high = levelAt(counts, total * 0.96);
+  if (high - low < FAINTEST) {
+    // There is so little text that both lie in the ground of the page.
+    if (isDark) high = levelAt(counts, total * 0.999);
+    else low = levelAt(counts, total * 0.001);
+  }
+  const span = Math.max(FAINTEST, high - low);
+  // Also on an empty page the ground has to stay the ground.
+  const black = isDark ? low : high - span;
   return Uint8ClampedArray.from(counts, (_, level) => {
     const stretched = Math.min(Math.max(Math.round(((level - black) * 255) / span), 0), 255);
     const tone = isDark ? 255 - stretched : stretched;

@@ -1,0 +1,116 @@
+import { expect, test } from "vitest";
+import { classifyIncomingText } from "./incoming-text.ts";
+import { parseInvoiceText } from "./invoice-parser.ts";
+import { parsePrintSummaryText } from "./print-summary.ts";
+import { parseSpoolLabelText } from "./spool-label.ts";
+
+/** What an invoice sells, as one line for each spool: "2 × PETG · Černá · Prusament, 1000 g, 699 Kč". */
+const sold = (...lines: string[]) =>
+  parseInvoiceText(lines.join("\n")).map(({ qty, label, net, price }) => `${qty} × ${label}, ${net} g, ${price} Kč`);
+
+test("an invoice with columns, taxes, discounts and other goods gives the spools as they were paid", () => {
+  const items = sold(
+    "FAKTURA – daňový doklad č. 2026014552",
+    "Dodavatel: Struny a cívky s.r.o., IČO: 12345678, DIČ: CZ12345678",
+    "Položka Množství Cena/ks bez DPH Sazba Celkem bez DPH DPH Celkem s DPH",
+    "8594201 Prusament PETG Jet Black 1 kg 2 ks 536,36 21 % 1 072,72 225,27 1 297,99",
+    "Fiberlogy Easy PLA modrá 0,85 kg 1 ks 412,40 21 % 412,40 86,60 499,00",
+    "Devil Design PET-G 1,75 mm, sivá/šedá 1 kg 3 ks 350,00 10 % 945,00 198,45 1 143,45",
+    "Spectrum ASA 275 Obsidian Black 1 kg 1 ks 649,00 10 % 584,10",
+    "eSUN PLA+ bílá",
+    "1 kg 5 cívek 1.995,00 Kč",
+    "Tryska mosazná 0,4 mm 2 ks 89,00 178,00",
+    "Sleva PLA 10 %",
+    "Doprava PPL 1 ks 73,55 21 % 89,00",
+    "Celkem k úhradě 5 612,44 Kč",
+  );
+  expect(items).toEqual([
+    "2 × PETG · Černá · Prusament, 1000 g, 649 Kč",
+    "1 × PLA · Modrá · Fiberlogy, 850 g, 499 Kč",
+    "3 × PETG · Šedá · Devil Design, 1000 g, 381.15 Kč",
+    "1 × ASA · Černá · Spectrum, 1000 g, 584.1 Kč",
+    "5 × PLA · Bílá · eSUN, 1000 g, 399 Kč",
+  ]);
+});
+
+test.each([
+  ["Prusament PETG Jet Black 1 kg\n2 ks 1 398,00 Kč", "2 × PETG · Černá · Prusament, 1000 g, 699 Kč"],
+  ["Prof. Lab PETG černá 1 kg 2 ks 449 Kč", "2 × PETG · Černá · Prof. Lab, 1000 g, 224.5 Kč"],
+  ["Prusament PLA Oranžová 1 kg 1 ks 699 Kč", "1 × PLA · Oranžová · Prusament, 1000 g, 699 Kč"],
+  ["PLA 449,00 Kč 543,29 Kč", "1 × PLA, 1000 g, 543.29 Kč"],
+  ["Fiberlogy Easy PLA modrá 2 ks 449,00 898,00", "2 × PLA · Modrá · Fiberlogy, 1000 g, 449 Kč"],
+  // The decimals of one amount are no thousands of the next one.
+  ["PLA zelená 2 ks 449,50 899,00 Kč", "2 × PLA · Zelená, 1000 g, 449.5 Kč"],
+  ["PLA bílá 1.290,50 Kč", "1 × PLA · Bílá, 1000 g, 1290.5 Kč"],
+  ["PLA bílá 449,-", "1 × PLA · Bílá, 1000 g, 449 Kč"],
+  ["eSUN PLA+ 1kg 19,90 €", "1 × PLA · eSUN, 1000 g, 497.5 Kč"],
+  ["eSUN PLA+ 2 ks 39,80 € 21 %", "2 × PLA · eSUN, 1000 g, 497.5 Kč"],
+  ["eSUN PLA+ € 24.99", "1 × PLA · eSUN, 1000 g, 624.75 Kč"],
+  ["PLA 12 Kč", "1 × PLA, 1000 g, 499 Kč"],
+  ["PC-ABS 0,75 kg", "1 × ABS, 750 g, 499 Kč"],
+  ["PCABS 12 kg", "1 × PC, 1000 g, 499 Kč"],
+  ["Prusament Galaxy Black 1 pc", "1 × PC · Černá · Prusament, 1000 g, 499 Kč"],
+  ["Prusament filament 750g 3×", "3 × PLA · Prusament, 750 g, 499 Kč"],
+  ["Prusament hoodie", undefined],
+  ["PLA Duhová x4", "4 × PLA · Vícebarevná, 1000 g, 499 Kč"],
+  ["3DJAKE PLA Army 250 ks", "1 × PLA · Army · 3DJake, 1000 g, 499 Kč"],
+  ["Filament PM TPU 95A 2,00 ks", "2 × TPU · Filament PM, 1000 g, 499 Kč"],
+])("a line of an order: %s", (text, item) => {
+  expect(sold(text)).toEqual(item ? [item] : []);
+});
+
+test("surface and colour are told apart", () => {
+  expect(parseInvoiceText("PLA Metallic Blue\nPolyTerra PLA červená\nPLA 449 Kč")).toMatchObject([
+    { color: "Modrá", finish: "silk", hex: "#3b82f6", printTemp: "195–220 °C" },
+    { color: "Červená", finish: "mat", brand: "Polymaker" },
+    { color: "", finish: "lesk", hex: "#2dd4bf" },
+  ]);
+});
+
+test.each([
+  ["; filament used [g] = 12.34\n; estimated printing time (normal mode) = 1h 23m 45s", { grams: 12.3, hours: 1.4 }],
+  ["; generated on 2026-01-12 at 10:15:30\n; estimated printing time (normal mode) = 45m 12s", { hours: 0.8 }],
+  [";TIME:5405", { hours: 1.5 }],
+  [";TIME:900", { hours: 0.3 }],
+  ["2 hod 30 min", { hours: 2.5 }],
+  ["2h30m, 1,25 kg", { hours: 2.5, grams: 1250 }],
+  ["1d 2h", { hours: 26 }],
+  ["12:75, 95 min", { hours: 1.6 }],
+  ["Print cancelled: error", { status: "cancel" }],
+  ["Tisk selhal na tiskárně Kobra", { status: "fail", brand: "Anycubic", job: "" }],
+  ["Tisk hotov: Kryt_horni.gcode", { job: "Kryt horni", status: "ok" }],
+  ["14:32\nDržák na zeď\n100 %", { job: "Držák na zeď", hours: 14.5 }],
+  [undefined, { job: "", grams: 0, hours: 0, status: "ok", brand: "" }],
+])("the end of a print: %s", (text, summary) => {
+  expect(parsePrintSummaryText(text as string)).toMatchObject(summary);
+});
+
+test("a sliced file is called by its own name, not by a model in it", () => {
+  expect(parsePrintSummaryText("; printing object Zadek.stl id:0", "Kryt_zadni.gcode").job).toBe("Kryt zadni");
+});
+
+test.each([
+  [
+    "eSUN PLA+ Black\n1.75mm 1kg 190-220°C",
+    { label: "PLA · Černá · eSUN", net: 1000, printTemp: "190–220 °C", qty: 1 },
+  ],
+  ["Prusament PETG Nozzle 180-280 °C", { printTemp: "230–255 °C" }],
+  ["Prusament 1 kg", { material: "PLA", printTemp: "200–240 °C", price: 499 }],
+  ["Prusament", undefined],
+  ["", undefined],
+])("the label of a spool: %s", (text, label) => {
+  const read = parseSpoolLabelText(text);
+  if (label) expect(read).toMatchObject(label);
+  else expect(read).toBeUndefined();
+});
+
+test.each([
+  ["Prusament PETG Galaxy Black 1 kg", "spool-label"],
+  ["Prusament PETG Galaxy Black 1 kg 699 Kč", "invoice"],
+  ["Prusament PETG černá\nPrusament PLA bílá", "invoice"],
+  ["Tisk dokončen · 2 hod 30 min · 45 g", "print-result"],
+  ["Dobrý den, děkujeme za zprávu.", "unknown"],
+  ["", "unknown"],
+])("what a text is: %s", (text, kind) => {
+  expect(classifyIncomingText(text).kind).toBe(kind);
+});
