@@ -21,7 +21,6 @@ import { setupShapeTools } from "./cad/shape-tools/shape-tools.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn, syncUser } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
-import { applyLocal, collectLocal } from "./cloud/local-record-set.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
@@ -102,7 +101,7 @@ async function start() {
   const store = openRepository();
   await store.migrate(readSetting("nubrix-v1"));
   let sync: Sync | undefined;
-  const pcBackup = isPcCompanion() ? createPcBackup(collectLocal) : undefined;
+  const pcBackup = isPcCompanion() ? createPcBackup(async () => (await localRecords()).collectLocal()) : undefined;
   /** Something was written that other devices and the backup should learn of. */
   function written() {
     sync?.schedule();
@@ -211,7 +210,13 @@ async function start() {
     profileForPrinter,
     readSlicerFile,
   });
-  setupInbox({ session, stock: workshop, readSlicerFile, priceOf, applyLocal });
+  setupInbox({
+    session,
+    stock: workshop,
+    readSlicerFile,
+    priceOf,
+    applyLocal: async (records) => (await localRecords()).applyLocal(records),
+  });
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   void setupLocalShelf(session);
@@ -245,6 +250,9 @@ async function start() {
   setupSTLImport({ ...session, insert, startCadWorker, kernelURL });
   setupEditorShortcuts(session);
 }
+
+/** For backups only, so it is loaded with the first one. */
+const localRecords = () => import("./cloud/local-record-set.ts");
 
 function showFailure(error: unknown) {
   byId("app").hidden = true;
