@@ -27,29 +27,32 @@ afterAll(async () => {
 const runs = { iterations: 10, time: 0, warmupIterations: 2, warmupTime: 0 };
 const inPage = (call: string) => async () => void (await page.evaluate(call));
 
-describe("200 parts", () => {
-  bench("50 selections (under 400 ms)", inPage("select(50)"), { ...runs, setup: inPage("load(false, false)") });
-  bench("50 selections with outlines (under 400 ms)", inPage("select(50)"), {
-    ...runs,
-    setup: inPage("load(false, true)"),
+for (const [project, isHeavy] of [
+  ["200 parts", false],
+  ["the heaviest project: 200 parts and 300,000 mesh triangles", true],
+] as const) {
+  describe(project, () => {
+    for (const [view, hasOutlines] of [
+      ["", false],
+      [" with outlines", true],
+    ] as const) {
+      const setup = inPage(`load(${isHeavy}, ${hasOutlines}); select(1)`);
+      bench(`50 selections${view} (under 400 ms)`, inPage("select(50)"), { ...runs, setup });
+      bench(`20 recolours of a box${view} (under 500 ms)`, inPage("recolor(20)"), { ...runs, setup });
+    }
   });
-  bench("60 frames of a turning view with 300 comments", inPage("turn(60)"), {
+}
+
+describe("a turning view", () => {
+  bench("60 frames of 200 parts with 300 comments", inPage("turn(60)"), {
     ...runs,
     setup: inPage("load(false, false); document.getElementById('model-dimensions-toggle').click()"),
   });
 });
 
-describe("the heaviest project: 200 parts and 300,000 mesh triangles", () => {
-  bench("20 recolours of a box (under 500 ms)", inPage("recolor(20)"), {
-    ...runs,
-    setup: inPage("load(true, false); select(1)"),
-  });
-  bench("50 selections with outlines (under 400 ms)", inPage("select(50)"), {
-    ...runs,
-    setup: inPage("load(true, true)"),
-  });
+describe("files of the heaviest project", () => {
   for (const form of ["stl", "triangles", "glb", "color3mf"]) {
-    bench(`export: ${form}`, inPage(`exported.${form}().then?.(() => 0)`), {
+    bench(form, inPage(`exported.${form}().then?.(() => 0)`), {
       ...runs,
       setup: inPage("load(true, false)"),
     });

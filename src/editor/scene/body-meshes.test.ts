@@ -1,8 +1,9 @@
-import { type Box3, Vector3 } from "three";
+import type { Box3 } from "three";
 import { expect, test } from "vitest";
+import { fromTriangles, volume } from "../../core/geometry/mesh-ops.ts";
 import { preciseBox } from "./bounds.ts";
-import { eachTriangle } from "./model-readings.ts";
 import { centimetre as box, createSampleScene, exactCube } from "./sample-scene.ts";
+import { worldCorners } from "./world-triangles.ts";
 
 const numbers = ({ min, max }: Box3) =>
   [...min.toArray(), ...max.toArray()].map((value) => Math.round(value * 1e4) / 1e4);
@@ -39,11 +40,7 @@ test("a live mirror shows the exact mirror image, and its faces look outward", (
     number,
   ];
   expect(numbers(preciseBox(twin))).toEqual([-maxX, minY, minZ, -minX, maxY, maxZ]);
-  let volume = 0;
-  eachTriangle(twin, (a, b, c) => {
-    volume += a.dot(new Vector3().crossVectors(b, c)) / 6;
-  });
-  expect(volume).toBeCloseTo((20 * 5 * 8) / 2, 1);
+  expect(volume(fromTriangles(worldCorners(twin), 1e-6))).toBeCloseTo((20 * 5 * 8) / 2, 1);
 });
 
 test("an exact result never hides a taper, and comes back when that is gone", () => {

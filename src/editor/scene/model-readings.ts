@@ -8,6 +8,7 @@ import type { Size } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 import { hitsOf, rayThrough } from "./rays.ts";
 import { sharpEdges } from "./surface-topology.ts";
+import { triangleCount, worldCorners } from "./world-triangles.ts";
 
 const MAX_SEGMENTS = 80_000;
 const BELOW_BED = -0.01;
@@ -83,36 +84,22 @@ function inspect(meshes: readonly BodyMesh[], { store, isBusy }: ReadingsSource)
 const anyOverlap = (boxes: readonly Box3[]) =>
   boxes.some((box, i) => boxes.slice(0, i).some((other) => overlap(box, other, MAX_OVERLAP)));
 
-export const triangleCount = ({ geometry }: BodyMesh): number =>
-  (geometry.index?.count ?? geometry.getAttribute("position").count) / 3;
-
-/** Calls `take` with the corners of every triangle, in the world. The vectors are the same ones every time. */
-export function eachTriangle(mesh: BodyMesh, take: (a: Vector3, b: Vector3, c: Vector3) => void): void {
-  const position = mesh.geometry.getAttribute("position");
-  const index = mesh.geometry.index?.array;
-  const corners = [new Vector3(), new Vector3(), new Vector3()] as const;
-  for (let i = 0; i < triangleCount(mesh) * 3; i += 3) {
-    corners.forEach((corner, n) => {
-      corner.fromBufferAttribute(position, index ? index[i + n]! : i + n).applyMatrix4(mesh.matrixWorld);
-    });
-    take(...corners);
-  }
-}
-
 function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
   const bed = around(meshes.map(looseBox)).min.y;
-  const normal = new Vector3();
-  const side = new Vector3();
   let total = 0;
   let over = 0;
   for (const mesh of meshes) {
-    eachTriangle(mesh, (a, b, c) => {
-      const lowest = Math.min(a.y, b.y, c.y);
-      const length = normal.subVectors(b, a).cross(side.subVectors(c, a)).length();
-      if (!length) return;
+    const c = worldCorners(mesh);
+    for (let i = 0; i < c.length; i += 9) {
+      const [ax, ay, az] = [c[i + 3]! - c[i]!, c[i + 4]! - c[i + 1]!, c[i + 5]! - c[i + 2]!];
+      const [bx, by, bz] = [c[i + 6]! - c[i]!, c[i + 7]! - c[i + 1]!, c[i + 8]! - c[i + 2]!];
+      const [x, y, z] = [ay * bz - az * by, az * bx - ax * bz, ax * by - ay * bx];
+      const length = Math.sqrt(x * x + y * y + z * z);
+      if (!length) continue;
       total += length / 2;
-      if (normal.y / length < OVERHANGING && lowest > bed + 0.3) over += length / 2;
-    });
+      const lowest = Math.min(c[i + 1]!, c[i + 4]!, c[i + 7]!);
+      if (y / length < OVERHANGING && lowest > bed + 0.3) over += length / 2;
+    }
   }
   return { total, over, ratio: total && over / total };
 }

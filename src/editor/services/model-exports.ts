@@ -5,7 +5,8 @@ import type { ColorMeshPart } from "../../exchange/exchange-interface.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { EditorOptions, ModelExports, Scope } from "../editor-interface.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
-import { eachTriangle, outputMeshes, triangleCount } from "../scene/model-readings.ts";
+import { outputMeshes } from "../scene/model-readings.ts";
+import { triangleCount, worldCorners } from "../scene/world-triangles.ts";
 import { drawSprite } from "./game-sprite.ts";
 
 const NOT_READY = "Nejdřív dokonči načtení přesné geometrie.";
@@ -26,12 +27,9 @@ export function createModelExports(
     const list = new Float32Array(totalOf(meshes) * 9);
     let at = 0;
     for (const mesh of meshes) {
-      eachTriangle(mesh, (...corners) => {
-        for (const corner of corners) {
-          corner.toArray(list, at);
-          at += 3;
-        }
-      });
+      const corners = worldCorners(mesh);
+      list.set(corners, at);
+      at += corners.length;
     }
     return list;
   }
@@ -61,17 +59,13 @@ const totalOf = (meshes: readonly BodyMesh[]) => meshes.reduce((sum, mesh) => su
 
 /** Files for slicers have Z up: the world is turned by a quarter about the X axis. */
 function uprightCorners(mesh: BodyMesh): Float64Array<ArrayBuffer> {
-  const positions = new Float64Array(triangleCount(mesh) * 9);
-  let at = 0;
-  eachTriangle(mesh, (...corners) => {
-    for (const { x, y, z } of corners) {
-      positions[at] = x;
-      positions[at + 1] = -z;
-      positions[at + 2] = y;
-      at += 3;
-    }
-  });
-  return positions;
+  const corners = worldCorners(mesh);
+  for (let y = 1; y < corners.length; y += 3) {
+    const height = corners[y]!;
+    corners[y] = -corners[y + 1]!;
+    corners[y + 1] = height;
+  }
+  return corners;
 }
 
 function colorPart(mesh: BodyMesh): ColorMeshPart {
