@@ -17,7 +17,7 @@ import type { InvoiceItem } from "./recognition/invoice-parser.ts";
 import type { PrintSummary } from "./recognition/print-summary.ts";
 
 export interface InboxHost {
-  readonly session: Pick<Session, "importProject" | "join" | "flush">;
+  readonly session: Session;
   readonly stock: PrintStock;
   readonly readSlicerFile: ReadSlicerFile;
   /** Leads to the calculator with what a slicer says of a print. */
@@ -30,6 +30,7 @@ export interface InboxResult {
   readonly title: string;
   readonly pill: string;
   readonly body: readonly HTMLElement[];
+  /** The most sensible one first. */
   readonly actions: readonly HTMLElement[];
 }
 
@@ -67,7 +68,7 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     title: "3D model STL",
     pill: "📦 3D model",
     body: [readItem(file.name, `${kilobytes(file)} KB · připraveno k importu do 3D Dílny`)],
-    actions: [action("📦 Otevřít v Dílně", () => raise("trelmo:import-file", { file, preferNew: true }), "primary")],
+    actions: [action("📦 Otevřít v Dílně", () => raise("trelmo:import-file", { file, preferNew: true }))],
   });
 
   function fullBackupResult({ fileName, savedAt, records }: Of<"full-backup">): InboxResult {
@@ -84,8 +85,8 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     return {
       title: "Automatická záloha",
       pill: "💾 Záloha",
-      body: [readItem(fileName || "Záloha Zelvorn", content), ...notes.map((note) => make("p", "note", note))],
-      actions: [action("💾 Obnovit ze zálohy", () => restoreEverything(sound), "primary")],
+      body: [readItem(fileName, content, "Záloha Zelvorn"), ...notes.map((note) => make("p", "note", note))],
+      actions: [action("💾 Obnovit ze zálohy", () => restoreEverything(sound))],
     };
   }
 
@@ -104,9 +105,8 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     }
     raise("trelmo-local-change");
     say("✓ Obnoveno. Načítám aplikaci znovu…");
-    setTimeout(() => location.reload(), RELOAD_MS);
-    // The button stays disabled until then.
-    await new Promise(() => {});
+    await new Promise((resolve) => setTimeout(resolve, RELOAD_MS));
+    location.reload();
   }
 
   function workshopBackupResult({ fileName, backup }: Of<"workshop-backup">): InboxResult {
@@ -115,8 +115,8 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     return {
       title: "Záloha celé dílny",
       pill: "💾 Záloha dílny",
-      body: [readItem(fileName || "Záloha dílny Zelvorn", content)],
-      actions: [action("💾 Obnovit celou dílnu", () => run(() => stock.restoreWorkshopData(backup, done)), "primary")],
+      body: [readItem(fileName, content, "Záloha dílny Zelvorn")],
+      actions: [action("💾 Obnovit celou dílnu", () => run(() => stock.restoreWorkshopData(backup, done)))],
     };
   }
 
@@ -125,14 +125,10 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     pill: "💾 3D projekt",
     body: [readItem(project.name, `${project.document.bodies.length} těles · připraveno k otevření v Dílně`)],
     actions: [
-      action(
-        "📁 Importovat 3D projekt",
-        () => {
-          done();
-          return run(() => session.importProject(async () => project));
-        },
-        "primary",
-      ),
+      action("📁 Importovat 3D projekt", () => {
+        done();
+        return run(() => session.importProject(async () => project));
+      }),
     ],
   });
 
@@ -142,8 +138,8 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     return {
       title: "Soubor ze sliceru (G-code)",
       pill: "⚙️ G-code",
-      body: [readItem(job || fileName || "Výtisk", joined(gramsOf(print), hoursOf(print)) || "Soubor G-code načten")],
-      actions: [action("💰 Spočítat cenu", () => priceOf(print), "primary"), action("🖨️ Zapsat tisk", log)],
+      body: [readItem(job || fileName, joined(gramsOf(print), hoursOf(print)) || "Soubor G-code načten", "Výtisk")],
+      actions: [action("💰 Spočítat cenu", () => priceOf(print)), action("🖨️ Zapsat tisk", log)],
     };
   }
 
@@ -156,7 +152,7 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
       title: "Faktura filamentů",
       pill: `📄 ${items.length} položek`,
       body: [items.length ? list : make("p", "muted", hint)],
-      actions: items.length ? [action("＋ Naskladnit vybrané cívky", () => addSpools(ticked()), "primary")] : [],
+      actions: items.length ? [action("＋ Naskladnit vybrané cívky", () => addSpools(ticked()))] : [],
     };
   }
 
@@ -168,7 +164,7 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
       body: [label ? spoolItem(label, label.printTemp, `${label.net} g`) : make("p", "muted", hint)],
       actions: label
         ? [
-            action("＋ Přidat do Skladu", () => addSpools([label]), "primary"),
+            action("＋ Přidat do Skladu", () => addSpools([label])),
             action("Upravit údaje", () => stock.openAddSpoolPrefilled(label)),
           ]
         : [],
@@ -180,11 +176,12 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     pill: "🖨️ Tisk",
     body: [
       readItem(
-        print.job || "Rozpoznaný tisk",
+        print.job,
         joined(print.brand, statusLabels[print.status], hoursOf(print), gramsOf(print)),
+        "Rozpoznaný tisk",
       ),
     ],
-    actions: [action("🖨️ Zapsat do Deníku (předvyplněno)", () => openLogDialog({ captured: print }), "primary")],
+    actions: [action("🖨️ Zapsat do Deníku (předvyplněno)", () => openLogDialog({ captured: print }))],
   });
 
   const addSpools = (spools: readonly InvoiceItem[]) =>
@@ -216,8 +213,8 @@ function czechTime(time: string): string {
 }
 
 /** While it acts it cannot be pressed again. */
-function action(text: string, act: () => unknown, look = ""): HTMLButtonElement {
-  const button = make("button", look, text);
+function action(text: string, act: () => unknown): HTMLButtonElement {
+  const button = make("button", "", text);
   button.addEventListener("click", async () => {
     button.disabled = true;
     try {

@@ -19,19 +19,25 @@ const RECOGNISED: Readonly<Record<Incoming["mode"], string>> = {
 };
 
 export function createInboxScreen(host: InboxHost) {
+  const { session, readSlicerFile } = host;
   const typed = byId("inbox-text", HTMLTextAreaElement);
+  let shown: Incoming | undefined;
+  let isReading = false;
   const resultOf = createResults(host, { say, done: () => show(undefined) });
   const modes = choice("inbox-mode-switch", (mode) => {
     if (shown && "text" in shown) show({ ...shown, mode: mode as TextMode });
   });
-  let shown: Incoming | undefined;
 
   async function readFile(file: File) {
+    // A file can be dropped at any time, but one after the other is read.
+    if (isReading) return;
     setReading(true);
+    // A photo may come from before the app was closed; then another screen is shown.
+    if (session.screen() !== "inbox") await session.run(() => session.show("inbox"));
     show(undefined);
     say(`Analyzuji ${file.name}…`);
     try {
-      const known = await knownByName(file, host.readSlicerFile, say);
+      const known = await knownByName(file, readSlicerFile, say);
       if (known) {
         const isStep = known.mode === "stl" && !/\.stl$/i.test(file.name);
         say(isStep ? "✓ Rozpoznán CAD model STEP/STP (převod do 3D / STL / 3MF)." : RECOGNISED[known.mode]);
@@ -78,6 +84,12 @@ export function createInboxScreen(host: InboxHost) {
     modes.value = incoming.mode;
     byId("inbox-result-body").replaceChildren(...body);
     byId("inbox-result-actions").replaceChildren(...actions);
+    actions[0]?.classList.add("primary");
+  }
+
+  function setReading(reading: boolean) {
+    isReading = reading;
+    for (const id of ["inbox-pick", "inbox-shoot"]) button(id).disabled = reading;
   }
 
   return { readFile, classifyTyped };
@@ -85,8 +97,4 @@ export function createInboxScreen(host: InboxHost) {
 
 function say(status: string) {
   byId("inbox-status").textContent = status;
-}
-
-function setReading(isReading: boolean) {
-  for (const id of ["inbox-pick", "inbox-shoot"]) button(id).disabled = isReading;
 }

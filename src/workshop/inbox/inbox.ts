@@ -24,7 +24,11 @@ export function setupInbox(host: InboxHost): void {
 function loadedOnce<Part>(load: () => Promise<Part>): (use: (part: Part) => unknown) => void {
   let loading: Promise<Part | undefined> | undefined;
   return async (use) => {
-    loading ??= run(load);
+    loading ??= run(() =>
+      load().catch((cause) => {
+        throw new Error("Čtení dokumentů se nepodařilo načíst. Zkontroluj připojení a zkus to znovu.", { cause });
+      }),
+    );
     const part = await loading;
     if (part) await use(part);
     else loading = undefined;

@@ -1,5 +1,4 @@
 /** What was read from a document, as rows. */
-import { DEFAULT_SWATCH } from "../../core/model/filament-catalog.ts";
 import { cents } from "../../core/model/money.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { finishLabels } from "../../core/model/workshop-labels.ts";
@@ -7,16 +6,16 @@ import { make } from "../../core/platform/elements.ts";
 import type { Workshop } from "../workshop.ts";
 import type { InvoiceItem } from "./recognition/invoice-parser.ts";
 
-/** One thing that was recognised: its name and what is known of it. */
-export function readItem(name: string, about: string): HTMLElement {
+/** One thing that was recognised, with what is known of it. */
+export function readItem(name: string, about: string, unnamed = ""): HTMLElement {
   const row = make("div", "read-item");
-  row.append(nameAndFacts(name, about));
+  row.append(nameAndFacts(name, about, unnamed));
   return row;
 }
 
 export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTMLElement {
-  const row = readItem(spool.label, joined(spool.material, finishLabels[spool.finish], spool.brand, ...facts));
-  row.prepend(swatch(spool));
+  const row = make("div", "read-item");
+  row.append(...spoolParts(spool, facts));
   return row;
 }
 
@@ -31,23 +30,24 @@ export function showInvoiceItems(
     const tick = make("input");
     tick.type = "checkbox";
     tick.checked = true;
-    row.append(tick, ...spoolItem(item, `${item.net} g`, `${item.qty} ks`, currency(cents(item.price))).childNodes);
+    row.append(tick, ...spoolParts(item, [`${item.net} g`, `${item.qty} ks`, currency(cents(item.price))]));
     return { item, row, tick };
   });
   list.replaceChildren(...rows.map(({ row }) => row));
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);
 }
 
-function nameAndFacts(name: string, about: string): HTMLElement {
-  const text = make("div");
-  const title = make("b", "", name);
-  title.translate = false;
-  text.append(title, make("small", "", about));
-  return text;
+function spoolParts(spool: InvoiceItem, facts: readonly string[]): HTMLElement[] {
+  const { label, material, finish, brand, hex } = spool;
+  const swatch = make("span", "swatch");
+  swatch.style.setProperty("--swatch", hex);
+  return [swatch, nameAndFacts(label, joined(material, finishLabels[finish], brand, ...facts))];
 }
 
-function swatch({ hex }: InvoiceItem): HTMLElement {
-  const dot = make("span", "swatch");
-  dot.style.setProperty("--swatch", hex || DEFAULT_SWATCH);
-  return dot;
+function nameAndFacts(name: string, about: string, unnamed = ""): HTMLElement {
+  const text = make("div");
+  const title = make("b", "", name || unnamed);
+  title.translate = !name;
+  text.append(title, make("small", "", about));
+  return text;
 }

@@ -34,9 +34,9 @@ export function isReadable(text: string): boolean {
 /** The text of a page, a line for each row and paragraph. It is read, and never shown as a page. */
 export const textOfHtml = (html: string): string =>
   html
-    .replace(/<(script|style)\b.*?<\/\1\s*>/gis, " ")
+    .replace(/<(script|style)\b.*?(<\/\1\s*>|$)/gis, " ")
     .replace(/<\/(?:tr|p|div|li|h[1-6])\s*>|<br\s*\/?>/gi, "\n")
-    .replace(/<[^>]*>/g, " ")
+    .replace(/<[^<>]*>/g, " ")
     .replace(/&nbsp;/gi, " ")
     .replace(/&amp;/gi, "&")
     .replace(/&quot;/gi, '"');

@@ -20,12 +20,12 @@ export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgr
   }
   const task = open(bytes);
   try {
-    const pdf = await task.promise;
+    const pdf = await task.promise.catch((error) => {
+      throw unreadable(error);
+    });
     const text = await textLayer(pdf, onProgress);
     const characters = text.match(/[a-z0-9áčďéěíňóřšťúůýž]/gi)?.length ?? 0;
     return characters < FEWEST_CHARACTERS ? await scannedText(pdf, onProgress) : text;
-  } catch (error) {
-    throw unreadable(error);
   } finally {
     await task.destroy().catch(() => {});
   }

@@ -19,13 +19,13 @@ export function detectQty(line: string): number {
 /** An amount begins where a number begins: "449,50 899,00 Kč" holds no 50 899. */
 const START = "(?<!\\d[.,]?)";
 const DECIMALS = "(?:[.,]\\d{1,2})?";
-const CROWNS = new RegExp(`${START}((?:\\d{1,3}(?:[\\s.]\\d{3})+|\\d{2,6})${DECIMALS})\\s*(?:kč|kc|czk|,-)`, "gi");
-const EURO_AMOUNT = `${START}((?:\\d{1,3}(?:\\.\\d{3})+|\\d{1,4})${DECIMALS})`;
+const CROWNS = new RegExp(`${START}((?:\\d{1,3}(?:[\\s.]\\d{3}){1,2}|\\d{2,6})${DECIMALS})\\s*(?:kč|kc|czk|,-)`, "gi");
+const EURO_AMOUNT = `${START}((?:\\d{1,3}(?:\\.\\d{3}){1,2}|\\d{1,4})${DECIMALS})`;
 const BEFORE_EURO = new RegExp(`${EURO_AMOUNT}\\s*(?:€|eur\\b)`, "gi");
 /** A rate of tax may follow the sign, too. */
 const AFTER_EURO = new RegExp(`(?:€|eur)\\s*${EURO_AMOUNT}(?![\\d.,]*\\s*%)`, "gi");
 /** In the columns of a table amounts have no sign, but two decimals. */
-const IN_COLUMNS = /(?<!\S)((?:\d{1,3}(?:[\s.]\d{3})+|\d{3,5})[.,]\d{2})(?!\S)/g;
+const IN_COLUMNS = /(?<!\S)((?:\d{1,3}(?:[\s.]\d{3}){1,2}|\d{3,5})[.,]\d{2})(?!\S)/g;
 /** Numbers that are no amounts: sizes, weights, rates, pieces, and the numbers of orders and goods. */
 const MEASURES = /(?<!\w)\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|ks|pcs)\b|%)|\b\d{6,}\b/gi;
 

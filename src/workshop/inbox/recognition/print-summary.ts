@@ -26,16 +26,8 @@ const LONGEST_JOB = 90;
 
 const CANCELLED = anyWord("cancel*", "aborted", "zrušen*");
 const FAILED = anyWord(
-  "fail",
-  "failed",
-  "error",
-  "fault",
-  "stopped",
-  "clog",
-  "spaghetti",
-  "chyba",
-  "selhal*",
-  "přerušen*",
+  ...["fail", "failed", "error", "fault", "stopped", "clog", "spaghetti"],
+  ...["chyba", "selhal*", "přerušen*"],
 );
 
 function statusIn(text: string): PrintStatus {
@@ -69,6 +61,7 @@ function gramsIn(text: string): number {
 
 const ESTIMATE = /^;\s*estimated printing time[^=:\n]*[=:](.*)/im;
 
+/** A slicer's estimate counts before any other time: its files also say when they were made. */
 function hoursIn(text: string): number {
   const [, estimate = ""] = ESTIMATE.exec(text) ?? [];
   const hours = longTime(estimate || text) ?? minutes(estimate) ?? seconds(text) ?? clock(text) ?? minutes(text) ?? 0;
@@ -77,7 +70,7 @@ function hoursIn(text: string): number {
 
 /** All of these answer hours, or nothing when the text has no such time. */
 function longTime(text: string): number | undefined {
-  const term = /(?:(\d+)\s*d\s*)?(\d{1,3})\s*(?:hrs|hod|hr|h)(?:\s*(\d{1,2})\s*m)?/i;
+  const term = /(?:(\d{1,3})\s*d\s*)?(\d{1,3})\s*(?:hrs|hod|hr|h)(?:\s*(\d{1,2})\s*m)?/i;
   const [match, days = 0, hours, rest = 0] = term.exec(text) ?? [];
   return match === undefined ? undefined : Number(days) * 24 + Number(hours) + Number(rest) / 60;
 }
