@@ -1,7 +1,7 @@
 /** A box of plain blocks with one of five lids. The parts stand on the bed, a lid upside down beside its box. */
 import type { RecipeNode } from "../core/model/types.ts";
 import type { RecipePart } from "./design-template.ts";
-import { block, cut, join } from "./recipe-nodes.ts";
+import { block, cut, join, wedge } from "./recipe-nodes.ts";
 
 export type LidType = "none" | "snap" | "slide" | "latch" | "hinge";
 
@@ -122,23 +122,32 @@ function slidingLid({ width, depth, height, wall, clearance }: Box, body: Recipe
   };
 }
 
-/** A tab of the lid hangs over the front wall, where a catch sticks out. */
+/** A tab of the lid hangs over the front wall and snaps over a catch, which finds room in its opening. */
 function latchingLid(box: Box, body: RecipeNode): LiddedBox {
   const { width, depth, height, wall, clearance } = box;
   const wide = Math.min(18, 0.35 * width);
-  const deep = Math.min(2.4, wall + 0.8);
   const tall = Math.min(4, Math.max(2.2, 0.16 * height));
-  const tab = tall + wall + 2.5;
   const front = depth / 2;
+  const bite = 0.4;
+  // Sloping, so that the tab slides over it; more than this would break the tab.
+  const deep = clearance + 0.6;
+
+  const opening = [wide + 2 * clearance, tall + 0.3, wall + 1] as const;
+  const tabWidth = opening[0] + 4;
+  const tab = tall + wall + 2.5;
+  const middle = front + clearance + wall / 2;
   return {
     name: "Krabička",
-    body: join(body, block([wide, tall, deep + 0.8], [0, height - 1.1 * tall, front + deep / 2 - 0.4])),
+    body: join(body, wedge([deep + bite, tall, wide], [0, height - tall / 2, front + (deep - bite) / 2], [0, 270, 0])),
     lid: {
       name: "Víko se západkou",
-      root: join(
-        lippedLid(box),
-        block([wide + 2, wall, wall + clearance + 1], [0, wall / 2, front + (wall + clearance - 1) / 2]),
-        block([wide + 2, tab, wall], [0, tab / 2, front + wall / 2 + clearance]),
+      root: cut(
+        join(
+          lippedLid(box),
+          block([tabWidth, wall, wall + clearance + 1], [0, wall / 2, front + (wall + clearance - 1) / 2]),
+          block([tabWidth, tab, wall], [0, tab / 2, middle]),
+        ),
+        block(opening, [0, wall + opening[1] / 2, middle]),
       ),
       gap: 8,
     },

@@ -113,8 +113,8 @@ test.each<[Partial<BoxOptions>, unknown[]]>([
   [
     { lidType: "latch" },
     [
-      ["Krabička", [90, 35, 62.4], 0, 30_245],
-      ["Víko se západkou", [90, 8.5, 62.3], 98, 25_345],
+      ["Krabička", [90, 35, 60.9], 0, 30_094],
+      ["Víko se západkou", [90, 8.5, 62.3], 98, 25_231],
     ],
   ],
   [
@@ -131,10 +131,17 @@ test.each<[Partial<BoxOptions>, unknown[]]>([
 test.each<[LidType, Vec3, Vec3]>([
   ["snap", [0, 37, 0], [0, 0, 180]],
   ["hinge", [0, 37, 0], [0, 0, 180]],
+  ["latch", [0, 37, 0], [0, 0, 180]],
   ["slide", [0, 32.65, 1.15], [0, 0, 0]],
 ])("a lid closes over the dividers: %s", (lidType, pos, rot) => {
   const [box, lid] = boxRecipes({ ...BOX, lidType, dividers: 3 }).map(({ root }) => root);
   expect(overlap(box!, placed(lid!, pos, rot))).toBeCloseTo(0, 3);
+});
+
+test("the latch holds its lid", () => {
+  const [box, lid] = boxRecipes({ ...BOX, lidType: "latch" }).map(({ root }) => root);
+  expect(overlap(box!, placed(lid!, [0, 37.2, 0], [0, 0, 180]))).toBeCloseTo(0, 3);
+  expect(overlap(box!, placed(lid!, [0, 38, 0], [0, 0, 180]))).toBeGreaterThan(1);
 });
 
 test.each<[Partial<BoxOptions>, string]>([

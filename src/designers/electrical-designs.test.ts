@@ -3,9 +3,8 @@ import { measured, overlap, recipes } from "../cad/sample-solids.ts";
 import { validRecipe } from "../core/model/cad-schema.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import { type FieldValues, initialValues, isChoice } from "./design-template.ts";
-import { wedge } from "./electrical/solids.ts";
 import { electricalDesigns } from "./electrical-designs.ts";
-import { block, cut, cylinder, placed } from "./recipe-nodes.ts";
+import { block, cut, cylinder, placed, wedge } from "./recipe-nodes.ts";
 
 type Key = keyof typeof electricalDesigns;
 

@@ -19,6 +19,9 @@ export const cylinder = (size: Vec3, center: Vec3, rot?: Vec3): RecipeNode =>
 export const preset = (shape: string, params: PresetParams, size: Vec3, center: Vec3, rot?: Vec3): RecipeNode =>
   placed({ kind: "preset", shape, size, params }, center, rot);
 
+/** Upright at −X, it runs down towards +X. */
+export const wedge = (size: Vec3, center: Vec3, rot?: Vec3): RecipeNode => preset("wedge", {}, size, center, rot);
+
 export const join = (first: RecipeNode, ...others: readonly RecipeNode[]): RecipeNode =>
   others.reduce((left, right): RecipeNode => ({ kind: "boolean", op: "union", left, right }), first);
 

@@ -1,6 +1,6 @@
 import { defineDesign } from "../design-template.ts";
-import { block, cut, join } from "../recipe-nodes.ts";
-import { cylY, hexY, wedge } from "./solids.ts";
+import { block, cut, join, wedge } from "../recipe-nodes.ts";
+import { cylY, hexY } from "./solids.ts";
 
 /** A plate with a fixed hook behind and a sprung one in front; the rail sits between them on its upper face. */
 export const dinClip = defineDesign({

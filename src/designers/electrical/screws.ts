@@ -1,7 +1,7 @@
 /** Holes for screws whose heads sink in, and the ears by which a part is screwed down. */
 import type { RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { block, cut, join } from "../recipe-nodes.ts";
-import { cylY, cylZ, SIDES, wedge } from "./solids.ts";
+import { block, cut, join, wedge } from "../recipe-nodes.ts";
+import { cylY, cylZ, SIDES } from "./solids.ts";
 
 /** Of the recess that takes a head in a lying plate. */
 export const headDiameter = (screw: number): number => Math.min(1.82 * screw, screw + 3.4);

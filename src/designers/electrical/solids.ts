@@ -24,9 +24,6 @@ export const tubeY = (diameter: number, wall: number, height: number, center: Ve
 export const rbox = (size: Vec3, radius: number, center: Vec3): RecipeNode =>
   preset("rounded", { radius: Math.max(0.25, Math.min(radius, 0.42 * Math.min(...size))) }, size, center);
 
-/** Upright at −X, it runs down towards +X. */
-export const wedge = (size: Vec3, center: Vec3, rot?: Vec3): RecipeNode => preset("wedge", {}, size, center, rot);
-
 /** Left and right, or back and front. */
 export const SIDES = [-1, 1] as const;
 

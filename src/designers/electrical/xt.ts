@@ -1,7 +1,7 @@
 import { defineDesign, type RecipePart } from "../design-template.ts";
-import { block, cut, join } from "../recipe-nodes.ts";
+import { block, cut, join, wedge } from "../recipe-nodes.ts";
 import { addEars, headDiameter } from "./screws.ts";
-import { SIDES, wedge } from "./solids.ts";
+import { SIDES } from "./solids.ts";
 
 /** A connector's body: its cross-section, its length, and the legs of the two cut corners of a D-shaped one. */
 const XT_SPECS = {
