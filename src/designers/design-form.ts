@@ -9,12 +9,18 @@ export function showTemplateFields(form: HTMLFieldSetElement, fields: readonly F
       const control = isChoice(field) ? choice(field[3]) : number(field);
       control.name = key;
       control.value = String(initial);
-      const row = make("label", "field", label);
+      const row = make("label", hasLongCaption(field) ? "field wide" : "field", label);
       row.append(control);
       return row;
     }),
   );
 }
+
+/** Half a phone's width shows about this many characters. */
+const SHORT_CAPTION = 18;
+
+const hasLongCaption = (field: Field): boolean =>
+  isChoice(field) && field[3].some(([, caption]) => caption.length > SHORT_CAPTION);
 
 function choice(options: readonly (readonly [value: string, caption: string])[]): HTMLSelectElement {
   const list = make("select");

@@ -77,7 +77,10 @@ function threadedBody({ nut, diameter, pitch, length, gap }: Thread): Body {
   const rows = Math.ceil((span / pitch) * 8);
 
   const hexagon = (angle: number) => flatRadius(width, angle);
-  const rings = [ring(0, hexagon), ring(height, hexagon)];
+  const rings: Ring[] = [
+    { y: 0, radius: hexagon },
+    { y: height, radius: hexagon },
+  ];
   for (let row = 0; row <= rows; row++) {
     // The nut's surface goes on from the top face down through the bore.
     const along = span * ((nut ? rows - row : row) / rows);
@@ -85,7 +88,10 @@ function threadedBody({ nut, diameter, pitch, length, gap }: Thread): Body {
     const toEnd = nut ? Math.min(along, span - along) : span - along;
     const easing = Math.max(0, 1 - toEnd / pitch) * pitch;
     const loose = nut ? gap + 0.25 * easing : -0.3 * easing;
-    rings.push(ring(nut ? along : height + along, (angle) => threadRadius(diameter, pitch, along, angle) + loose));
+    rings.push({
+      y: nut ? along : height + along,
+      radius: (angle) => threadRadius(diameter, pitch, along, angle) + loose,
+    });
   }
 
   const surface = nut ? closedRound(rings) : capped(rings);
@@ -122,43 +128,55 @@ export function flatRadius(width: number, angle: number): number {
 /** Vertices of a ring; a corner of the hexagon falls on every eighth. */
 const segments = 48;
 
-type Ring = readonly number[];
-
-function ring(y: number, radius: (angle: number) => number): Ring {
-  return Array.from({ length: segments }, (_, i) => {
-    const angle = (2 * Math.PI * i) / segments;
-    return [radius(angle) * Math.cos(angle), y, radius(angle) * Math.sin(angle)];
-  }).flat();
+interface Ring {
+  readonly y: number;
+  radius(angle: number): number;
 }
 
-/** The triangles between two rings, given by the numbers of their first vertices. */
-const band = (from: number, to: number): number[] =>
-  Array.from({ length: segments }, (_, i) => {
-    const next = (i + 1) % segments;
-    return [from + i, to + i, to + next, from + i, to + next, from + next];
-  }).flat();
+function vertices(rings: readonly Ring[]): number[] {
+  const position: number[] = [];
+  for (const { y, radius } of rings) {
+    for (let i = 0; i < segments; i++) {
+      const angle = (2 * Math.PI * i) / segments;
+      const distance = radius(angle);
+      position.push(distance * Math.cos(angle), y, distance * Math.sin(angle));
+    }
+  }
+  return position;
+}
 
-const bands = (rings: readonly Ring[]): number[] =>
-  rings.slice(1).flatMap((_, i) => band(i * segments, (i + 1) * segments));
+/** The triangles between each ring and the next one, given by the numbers of their first vertices. */
+function bands(rings: readonly number[]): number[] {
+  const index: number[] = [];
+  for (const [i, to] of rings.slice(1).entries()) {
+    const from = rings[i]!;
+    for (let vertex = 0; vertex < segments; vertex++) {
+      const next = (vertex + 1) % segments;
+      index.push(from + vertex, to + vertex, to + next, from + vertex, to + next, from + next);
+    }
+  }
+  return index;
+}
+
+const firstVertices = (rings: readonly Ring[]): number[] => rings.map((_, i) => i * segments);
 
 /** A ring-shaped body: its last ring is joined to the first. */
 const closedRound = (rings: readonly Ring[]) => ({
-  position: rings.flat(),
-  index: [...bands(rings), ...band((rings.length - 1) * segments, 0)],
+  position: vertices(rings),
+  index: bands([...firstVertices(rings), 0]),
 });
 
 /** A bar: its first ring is closed by a flat bottom and the last by a flat top. */
 function capped(rings: readonly Ring[]) {
-  const count = rings.length * segments;
-  const [bottom, top] = [count, count + 1];
-  const heights = [rings[0]![1]!, rings.at(-1)![1]!];
-  const lastRing = count - segments;
+  const bottom = rings.length * segments;
+  const top = bottom + 1;
+  const lastRing = bottom - segments;
   const caps = Array.from({ length: segments }, (_, i) => {
     const next = (i + 1) % segments;
     return [bottom, i, next, top, lastRing + next, lastRing + i];
   });
   return {
-    position: [...rings.flat(), ...heights.flatMap((y) => [0, y, 0])],
-    index: [...bands(rings), ...caps.flat()],
+    position: [...vertices(rings), 0, rings[0]!.y, 0, 0, rings.at(-1)!.y, 0],
+    index: [...bands(firstVertices(rings)), ...caps.flat()],
   };
 }
