@@ -56,7 +56,9 @@ import { setupBoxTemplate } from "./designers/box-template.ts";
 import { setupFasteners } from "./designers/fasteners.ts";
 import { attachHolePresets } from "./designers/hole-presets.ts";
 import { setupLocalShelf } from "./designers/local-shelf.ts";
+import { setupQrLabel } from "./designers/qr/qr-label.ts";
 import { setupSamples } from "./designers/samples.ts";
+import { setupToleranceTest } from "./designers/tolerance/tolerance-test.ts";
 import { setupEditor } from "./editor/editor.ts";
 import { setupComments } from "./editor/panels/comments.ts";
 import { thumbnailVersion } from "./editor/services/project-thumbnails.ts";
@@ -218,6 +220,8 @@ async function start() {
     applyLocal: async (records) => (await localRecords()).applyLocal(records),
   });
   setupSettingsScreen({ session, applySettings: editor.setSettings });
+  setupQrLabel({ export3MF });
+  setupToleranceTest({ toast, loadLettering: () => import("./cad/text-outline.ts") });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   void setupLocalShelf(session);
   setupBoxTemplate({ startMeshCsgWorker, createCADClient, export3MF, onQuote: priceOf });

@@ -1,4 +1,4 @@
-import { encode } from "uqr";
+import { qrModules } from "../core/model/qr-modules.ts";
 
 /** Modules of white around the code, without which readers miss it. */
 const QUIET = 4;
@@ -9,11 +9,11 @@ const LABEL = "QR kód pro přihlášení";
 
 /** The text as a QR code on white paper, `size` pixels wide. */
 export function qrSvg(text: string, size = 240): string {
-  const { data, size: modules } = encode([...new TextEncoder().encode(text)], { ecc: "M", border: 0 });
-  const cell = size / (modules + 2 * QUIET);
+  const modules = qrModules(text);
+  const cell = size / (modules.length + 2 * QUIET);
   const side = (cell + OVERLAP).toFixed(2);
   const at = (index: number) => ((index + QUIET) * cell).toFixed(2);
-  const squares = data.flatMap((row, r) =>
+  const squares = modules.flatMap((row, r) =>
     row.flatMap((dark, c) => (dark ? [`M${at(c)} ${at(r)}h${side}v${side}h-${side}z`] : [])),
   );
   return (

@@ -5,6 +5,7 @@ import {
   DirectionalLight,
   Group,
   HemisphereLight,
+  type Light,
   MathUtils,
   Mesh,
   MeshStandardMaterial,
@@ -15,27 +16,43 @@ import {
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { creasedNormals } from "../core/geometry/normals.ts";
+import type { Vec3 } from "../core/model/types.ts";
 import type { ShownPart } from "./shown-part.ts";
 
-const FIELD_OF_VIEW = 38;
-const DIRECTION = new Vector3(1, 1.4, 2).normalize();
+/** How a stage shows what stands on it. */
+export interface Stage {
+  /** In degrees, from the top of the picture to its bottom. */
+  readonly fieldOfView: number;
+  readonly lights: readonly Light[];
+}
+
+const DESIGN_STAGE: Stage = {
+  fieldOfView: 38,
+  lights: [new HemisphereLight("#ffffff", "#3b485b", 2), lightFrom([1, 3, 2], "#ffffff", 2)],
+};
+/** Where the usual side is, seen from the parts. */
+const FRONT_ABOVE: Vec3 = [1, 1.4, 2];
 /** Between the size of the sphere around the parts and the distance from which it is seen. */
 const MARGIN = 1.15;
 
 export interface DesignView {
-  /** Shows these parts in place of the ones before, from the usual side. */
-  show(parts: readonly ShownPart[]): void;
+  /** Shows these parts in place of the ones before, from the usual side or from the given one. */
+  show(parts: readonly ShownPart[], side?: Vec3): void;
+}
+
+export function lightFrom(side: Vec3, color: string, intensity: number): Light {
+  const light = new DirectionalLight(color, intensity);
+  light.position.set(...side);
+  return light;
 }
 
 /** The rotatable picture of a design. It is drawn only when something moves; throws when the browser offers no WebGL. */
-export function createDesignView(canvas: HTMLCanvasElement): DesignView {
+export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE): DesignView {
   const renderer = new WebGLRenderer({ canvas, antialias: true, alpha: true });
   renderer.setPixelRatio(Math.min(devicePixelRatio, 2));
-  const camera = new PerspectiveCamera(FIELD_OF_VIEW, 1, 0.1, 10_000);
-  const sun = new DirectionalLight("#ffffff", 2);
-  sun.position.set(1, 3, 2);
+  const camera = new PerspectiveCamera(stage.fieldOfView, 1, 0.1, 10_000);
   const group = new Group();
-  const scene = new Scene().add(new HemisphereLight("#ffffff", "#3b485b", 2), sun, group);
+  const scene = new Scene().add(...stage.lights, group);
   const controls = new OrbitControls(camera, canvas);
   const draw = () => renderer.render(scene, camera);
   controls.addEventListener("change", draw);
@@ -53,7 +70,7 @@ export function createDesignView(canvas: HTMLCanvasElement): DesignView {
   }).observe(canvas);
 
   return {
-    show(parts) {
+    show(parts, side = FRONT_ABOVE) {
       for (const { geometry, material } of group.children as Mesh<BufferGeometry, MeshStandardMaterial>[]) {
         geometry.dispose();
         material.dispose();
@@ -63,21 +80,23 @@ export function createDesignView(canvas: HTMLCanvasElement): DesignView {
       group.add(...parts.map(meshOf));
       fitCanvas();
       const box = new Box3().setFromObject(group);
-      const angle = Math.min(1, camera.aspect) * MathUtils.degToRad(FIELD_OF_VIEW);
+      const angle = Math.min(1, camera.aspect) * MathUtils.degToRad(stage.fieldOfView);
       const distance = (box.getSize(new Vector3()).length() / (2 * Math.sin(angle / 2))) * MARGIN;
       box.getCenter(controls.target);
-      camera.position.copy(controls.target).addScaledVector(DIRECTION, distance);
+      camera.position.copy(controls.target).addScaledVector(new Vector3(...side).normalize(), distance);
       controls.update();
       draw();
     },
   };
 }
 
-function meshOf({ name, color, corners, pos }: ShownPart): Mesh {
+const MATT = { roughness: 0.7, metalness: 0 };
+
+function meshOf({ name, color, corners, pos, finish = MATT }: ShownPart): Mesh {
   const shape = new BufferGeometry()
     .setAttribute("position", new BufferAttribute(corners, 3))
     .setAttribute("normal", new BufferAttribute(creasedNormals(corners), 3));
-  const mesh = new Mesh(shape, new MeshStandardMaterial({ color, roughness: 0.7 }));
+  const mesh = new Mesh(shape, new MeshStandardMaterial({ color, ...finish }));
   mesh.name = name;
   mesh.position.set(...pos);
   return mesh;

@@ -10,6 +10,8 @@ export interface ShownPart {
   readonly corners: Float32Array;
   /** Where the centre stands; Y points up. */
   readonly pos: Vec3;
+  /** How its surface takes the light; matt by itself. */
+  readonly finish?: { readonly roughness: number; readonly metalness: number };
 }
 
 /** Of all parts together, with the gaps between them. Lengths in mm. */
@@ -25,14 +27,14 @@ export interface Metrics {
 /** g/cm³ */
 const PLA_DENSITY = 1.24;
 
-export function meshMetrics(parts: readonly ShownPart[]): Metrics {
+export function meshMetrics(parts: readonly Pick<ShownPart, "corners" | "pos">[]): Metrics {
   const [x, y, z] = [0, 1, 2].map((axis) => extentOf(parts, axis)) as [number, number, number];
   const volumeCm3 = Math.abs(parts.reduce((sum, { corners }) => sum + volumeOf(corners), 0)) / 1000;
   const triangles = parts.reduce((sum, { corners }) => sum + corners.length / 9, 0);
   return { x, y, z, volumeCm3, gramsPla: volumeCm3 * PLA_DENSITY, triangles };
 }
 
-function extentOf(parts: readonly ShownPart[], axis: number): number {
+function extentOf(parts: readonly Pick<ShownPart, "corners" | "pos">[], axis: number): number {
   let min = Infinity;
   let max = -Infinity;
   for (const { corners, pos } of parts) {

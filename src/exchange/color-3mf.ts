@@ -1,6 +1,7 @@
 /** Coloured triangles as a 3MF package that multi-colour slicers open with a filament assigned to every triangle. */
 import { strToU8, zipSync } from "fflate";
 import { distinctRows } from "../core/geometry/distinct-rows.ts";
+import { escapeXml } from "../core/model/escape-xml.ts";
 import type { ColorMeshPart } from "./exchange-interface.ts";
 
 const MAX_FILAMENTS = 16;
@@ -117,14 +118,5 @@ function partList(parts: readonly ColorMeshPart[], name: string, filaments: Fila
   return `<config><object id="${idOf(parts.length)}">${entry(name, 1)}${list.join("")}</object></config>`;
 }
 
-const ENTITIES = new Map([
-  ["&", "&amp;"],
-  ["<", "&lt;"],
-  [">", "&gt;"],
-  ['"', "&quot;"],
-  ["'", "&apos;"],
-]);
-
 /** Control characters, which a name from an imported file may hold, would make the whole package unreadable. */
-const escaped = (text: string) =>
-  text.replace(/\p{Cc}/gu, " ").replace(/[&<>"']/g, (character) => ENTITIES.get(character) ?? "");
+const escaped = (text: string) => escapeXml(text.replace(/\p{Cc}/gu, " "));

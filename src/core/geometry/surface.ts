@@ -13,7 +13,7 @@ export interface Surface {
 }
 
 /** The vectors that an index names, one after the other: a vertex for each corner of a triangle. */
-export function spread(vectors: Float32Array, index: Uint16Array | Uint32Array): Float32Array {
+export function spread(vectors: Float32Array, index: Uint16Array | Uint32Array): Float32Array<ArrayBuffer> {
   const list = new Float32Array(index.length * 3);
   for (let i = 0; i < index.length; i++) {
     for (let axis = 0; axis < 3; axis++) list[i * 3 + axis] = vectors[index[i]! * 3 + axis]!;

@@ -1,3 +1,4 @@
+import { escapeXml } from "../../core/model/escape-xml.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { type DrawingLayout, type DrawingView, SHEET, type ViewName } from "./drawing.ts";
 import type { Line } from "./visible-lines.ts";
@@ -83,9 +84,9 @@ function titleBlock({ dims, scale }: DrawingLayout, { title = "Díl", author = "
   return [
     `<g ${FONT} fill="#000"><rect x="185" y="180" width="102" height="22" fill="none" stroke="#000" stroke-width=".4"/>`,
     line([185, 189, 287, 189], ".25") + line([245, 189, 245, 202], ".25"),
-    `<text x="187" y="186.5" font-size="${titleSize(name)}" font-weight="bold">${escaped(name)}</text>`,
+    `<text x="187" y="186.5" font-size="${titleSize(name)}" font-weight="bold">${escapeXml(name)}</text>`,
     text(187, 194, `Rozměry: ${[dims.w, dims.h, dims.d].map(decimal).join(" × ")} mm`),
-    text(187, 199, `${escaped(author || "Zelvorn")} · ${escaped(date)}`),
+    text(187, 199, `${escapeXml(author || "Zelvorn")} · ${escapeXml(date)}`),
     text(247, 194, `Měřítko ${scale >= 1 ? `${decimal(scale)} : 1` : `1 : ${decimal(1 / scale)}`}`),
     `${text(247, 199, "Jednotky: mm")}</g>`,
   ];
@@ -94,11 +95,3 @@ function titleBlock({ dims, scale }: DrawingLayout, { title = "Díl", author = "
 const today = () => new Date().toLocaleDateString("cs-CZ");
 
 const decimal = (value: number) => String(rounded(value, 1)).replace(".", ",");
-
-const ENTITIES: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
-
-/** Names may hold characters that make an XML file unreadable; those are left out. */
-const escaped = (text: string) =>
-  text
-    .replace(/[^\t\n\r\u{20}-\u{d7ff}\u{e000}-\u{fffd}\u{10000}-\u{10ffff}]/gu, "")
-    .replace(/[&<>"]/g, (character) => ENTITIES[character] ?? "");

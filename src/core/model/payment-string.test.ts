@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { buildSpdPaymentString } from "./payment-string.ts";
+
+const iban = "cz65 0800 0000 1920 0014 5399";
+
+test.each([
+  [
+    { iban, amount: 1250.5, vs: "FV 2030/0012", message: "Žlutý kryt*2 ks" },
+    "*AM:1250.50*CC:CZK*X-VS:20300012*MSG:Zluty kryt2 ks",
+  ],
+  [{ iban, amount: Number.NaN, currency: "EUR", vs: "bez", message: "***" }, "*AM:0.00*CC:EUR"],
+  [
+    { iban, amount: -3, vs: "123456789012", message: "ř".repeat(70) },
+    `*AM:0.00*CC:CZK*X-VS:1234567890*MSG:${"r".repeat(60)}`,
+  ],
+])("a payment is written as banks read it", (payment, fields) => {
+  expect(buildSpdPaymentString(payment)).toBe(`SPD*1.0*ACC:CZ6508000000192000145399${fields}`);
+});
+
+test("an account that is too short makes no payment", () => {
+  expect(buildSpdPaymentString({ iban: "CZ65 0800 000", amount: 5 })).toBe("");
+});

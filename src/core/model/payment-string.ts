@@ -1,0 +1,29 @@
+/** The text of a Czech payment code (SPD 1.0), which every bank's app reads. */
+
+export interface Payment {
+  readonly iban: string;
+  /** In whole units of the currency. */
+  readonly amount?: number;
+  readonly currency?: string;
+  readonly message?: string;
+  /** Only its digits count. */
+  readonly vs?: string;
+}
+
+const SHORTEST_ACCOUNT = 12;
+
+/** Empty when the account is too short to be one. */
+export function buildSpdPaymentString(payment: Payment): string {
+  const { iban, amount, currency = "CZK", message = "", vs = "" } = payment;
+  const account = iban.replace(/\s/g, "").toUpperCase();
+  if (account.length < SHORTEST_ACCOUNT) return "";
+  const symbol = vs.replace(/\D/g, "").slice(0, 10);
+  const note = plainAscii(message).slice(0, 60);
+  const fields = [`ACC:${account}`, `AM:${Math.max(0, amount || 0).toFixed(2)}`, `CC:${currency}`];
+  if (symbol) fields.push(`X-VS:${symbol}`);
+  if (note) fields.push(`MSG:${note}`);
+  return ["SPD*1.0", ...fields].join("*");
+}
+
+/** Diacritics go; so does everything that would need escaping. */
+const plainAscii = (text: string) => text.normalize("NFD").replace(/[^a-z0-9 ._-]/gi, "");

@@ -1,0 +1,170 @@
+/** The 3D side of the studio: builds the model that the fields describe, shows it, and makes the files for the printer. */
+import { HemisphereLight } from "three";
+import { czechNumber } from "../../core/model/numbers.ts";
+import type { QrMatrix } from "../../core/model/qr-modules.ts";
+import type { Vec3 } from "../../core/model/types.ts";
+import { button, byId, input } from "../../core/platform/elements.ts";
+import type { FileWriters } from "../../exchange/exchange-interface.ts";
+import { exportGroup3MF, exportGroupSTL } from "../design-exports.ts";
+import { createDesignView, type DesignView, lightFrom, type Stage } from "../design-view.ts";
+import { createQrBuilder } from "./qr-builder.ts";
+import { rasterizeCaption3D } from "./qr-canvas.ts";
+import type { QrModelResult, QrStyle } from "./qr-model.ts";
+import { coloredParts, read3dParams, type StudioValues } from "./studio-values.ts";
+
+/** What the fields say at the moment. */
+export interface StudioState {
+  /** Nothing while the fields make no code. */
+  readonly code: { readonly payload: string; readonly matrix: QrMatrix } | undefined;
+  readonly values: StudioValues;
+  readonly style: QrStyle;
+  readonly is3D: boolean;
+  readonly baseName: string;
+}
+
+export interface ModelPanelHost {
+  state(): StudioState;
+  say(text: string): void;
+  export3MF: FileWriters["export3MF"];
+  trackEvent?: ((name: string, attributes: Readonly<Record<string, string>>) => void) | undefined;
+}
+
+export interface ModelPanel {
+  /** Shows the model of what the fields say; one that has to be built first follows after the pause. */
+  update(pause: number): void;
+  /** Nobody waits for a model any more. */
+  stop(): void;
+}
+
+const STAGE: Stage = {
+  fieldOfView: 36,
+  lights: [
+    new HemisphereLight("#ffffff", "#334155", 1.8),
+    lightFrom([1.2, 2.2, 2.5], "#ffffff", 1.9),
+    lightFrom([-2, 1, -2], "#93c5fd", 0.8),
+  ],
+};
+const FROM_ABOVE: Vec3 = [0.55, 1.25, 1.35];
+/** The code of a standing plate looks forward. */
+const FROM_FRONT: Vec3 = [0.45, 0.45, 1.45];
+
+export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPanelHost): ModelPanel {
+  const builder = createQrBuilder();
+  const metrics = byId("qr-metrics");
+  let view: DesignView | undefined;
+  let waiting = 0;
+  /** A file is being made. */
+  let busy = false;
+
+  function showActions() {
+    const isSound = input("qr-width").validity.valid && input("qr-relief").validity.valid;
+    for (const id of ["qr-stl", "qr-3mf"]) button(id).disabled = !state().code || busy || !isSound;
+    button("qr-close").disabled = busy;
+    button("qr-stop").hidden = !builder.isBuilding();
+  }
+
+  const keyOf = ({ code, values, style }: StudioState) =>
+    JSON.stringify([code?.payload, values.ecc, read3dParams(values, style)]);
+
+  /** Answers nothing when the build was stopped, or a newer one took its place. */
+  async function build(now: StudioState): Promise<QrModelResult | undefined> {
+    const { code, values, style } = now;
+    if (!code) return undefined;
+    const { caption, ...params } = read3dParams(values, style);
+    const answer = builder.build(keyOf(now), () => ({
+      ...params,
+      matrix: code.matrix,
+      captionBitmap: rasterizeCaption3D(caption),
+    }));
+    showActions();
+    try {
+      return await answer;
+    } finally {
+      showActions();
+    }
+  }
+
+  /** The fields may say something else by now: then another model follows. */
+  function render(result: QrModelResult) {
+    const now = state();
+    if (!now.is3D || builder.known(keyOf(now)) !== result) return;
+    const { values, style } = now;
+    const { parts, metrics: measures } = result;
+    const { x, y, z, gramsPla } = measures;
+    const size = [x, z, y].map((length) => czechNumber(length, 1)).join(" × ");
+    metrics.textContent = `${size} mm · ~${czechNumber(gramsPla, 1)} g PLA · ${parts.length} díly`;
+    try {
+      view ??= createDesignView(byId("qr-model", HTMLCanvasElement), STAGE);
+      view.show(coloredParts(parts, values), style === "stand-one" ? FROM_FRONT : FROM_ABOVE);
+      say("✓ 3D model připraven (otáčej tažením).");
+    } catch {
+      // It can still be measured and saved.
+      say("3D zobrazení není dostupné.");
+    }
+  }
+
+  async function buildAndShow() {
+    try {
+      const built = await build(state());
+      if (built) render(built);
+    } catch (error) {
+      say((error as Error).message);
+    }
+  }
+
+  function update(pause: number) {
+    clearTimeout(waiting);
+    showActions();
+    const now = state();
+    metrics.hidden = !now.is3D || !now.code;
+    if (!now.code) {
+      builder.stop();
+      view?.show([]);
+      metrics.textContent = "";
+    }
+    if (!now.code || !now.is3D) return;
+    const known = builder.known(keyOf(now));
+    if (known) {
+      render(known);
+      return;
+    }
+    say("Počítám zaoblený 3D model…");
+    waiting = window.setTimeout(buildAndShow, pause);
+  }
+
+  function stop() {
+    clearTimeout(waiting);
+    builder.stop();
+  }
+
+  async function save(format: "stl" | "3mf") {
+    busy = true;
+    say("Generuji zaoblený 3D QR model…");
+    try {
+      const built = await build(state());
+      if (!built) return;
+      const { values, style, baseName } = state();
+      const parts = coloredParts(built.parts, values);
+      if (format === "3mf") await exportGroup3MF(export3MF, parts, baseName);
+      else exportGroupSTL(parts, baseName);
+      trackEvent?.("qr_3d_export", { style, format });
+      render(built);
+      say(
+        format === "3mf" ? `✓ Barevný 3MF stažen (${parts.length} oddělené barevné díly).` : "✓ 3D STL model stažen.",
+      );
+    } catch (error) {
+      say((error as Error).message);
+    } finally {
+      busy = false;
+      showActions();
+    }
+  }
+
+  button("qr-stl").onclick = () => save("stl");
+  button("qr-3mf").onclick = () => save("3mf");
+  button("qr-stop").onclick = () => {
+    stop();
+    say("Výpočet byl zastaven.");
+  };
+  return { update, stop };
+}

@@ -1,0 +1,86 @@
+/** A QR code as solids for the printer: a flat tag, or a stand for the desk in one or two pieces. */
+import type { Manifold, ManifoldToplevel } from "manifold-3d";
+import { type SolidShop, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
+import { spread } from "../../core/geometry/surface.ts";
+import { type Metrics, meshMetrics } from "../shown-part.ts";
+import { buildPlaqueParts, type PlaqueSpec } from "./plaque.ts";
+import { buildOnePieceStand, buildSplitStandFoot, coveredByFoot } from "./stands.ts";
+
+export type QrStyle = "tag" | "stand-split" | "stand-one";
+/** Which of the two colours a part is printed in: the plate's, or the code's. */
+export type ColorRole = "base" | "accent" | "stand";
+
+type Optional = Omit<PlaqueSpec, "matrix" | "covered"> & {
+  readonly style: QrStyle;
+  /** Of a standing plate, in degrees from the desk. */
+  readonly angle: number;
+};
+export type QrModelRequest = Pick<PlaqueSpec, "matrix"> & Partial<Optional>;
+
+export interface QrModelPart {
+  readonly name: string;
+  readonly colorRole: ColorRole;
+  readonly triangles: number;
+  /** Nine numbers for each triangle; Y points up. */
+  readonly positions: Float32Array<ArrayBuffer>;
+}
+
+export interface QrModelResult {
+  readonly parts: readonly QrModelPart[];
+  readonly metrics: Metrics;
+}
+
+const DEFAULTS: Optional = {
+  width: 50,
+  relief: 1,
+  baseT: 2.6,
+  style: "tag",
+  angle: 70,
+  cornerRadius: 4.5,
+  showFrame: true,
+  holeStyle: "none",
+};
+
+type Piece = readonly [name: string, colorRole: ColorRole, solid: Manifold];
+
+export function buildQrModel(lib: ManifoldToplevel, request: QrModelRequest): QrModelResult {
+  return withSolids(lib, (shop) => {
+    const { keep } = shop;
+    const pieces = piecesOf(shop, { ...DEFAULTS, ...request });
+    // The library's solids have Z up.
+    const turned = pieces.map(([, , solid]) => keep(solid.rotate([-90, 0, 0])));
+    const { min, max } = keep(lib.Manifold.compose(turned)).boundingBox();
+    const parts = pieces.map(([name, colorRole], i): QrModelPart => {
+      const placed = keep(turned[i]!.translate([-(min[0] + max[0]) / 2, -min[1], -(min[2] + max[2]) / 2]));
+      const { position, index } = trianglesOf(placed);
+      return { name, colorRole, triangles: index.length / 3, positions: spread(position, index) };
+    });
+    return { parts, metrics: meshMetrics(parts.map(({ positions }) => ({ corners: positions, pos: [0, 0, 0] }))) };
+  });
+}
+
+function piecesOf(shop: SolidShop, spec: PlaqueSpec & Optional): Piece[] {
+  const { style, width, angle } = spec;
+  if (style === "stand-split") {
+    const plaque = buildPlaqueParts(shop, { ...spec, holeStyle: "none", covered: coveredByFoot(width, angle) });
+    const { foot, depth } = buildSplitStandFoot(shop, plaque, angle);
+    const beside = shop.keep(foot.translate([0, -(plaque.plateH / 2 + depth / 2 + 8), 0]));
+    return [
+      ["QR deska — základna", "base", plaque.base],
+      ["QR kód + rámeček", "accent", plaque.accent],
+      ["Stolní základna", "stand", beside],
+    ];
+  }
+  if (style === "stand-one") {
+    const { body, accent } = buildOnePieceStand(shop, buildPlaqueParts(shop, { ...spec, holeStyle: "none" }), angle);
+    return [
+      ["QR stojánek — tělo", "base", body],
+      ["QR kód + rámeček", "accent", accent],
+    ];
+  }
+  const { base, accent } = buildPlaqueParts(shop, spec);
+  return [
+    ["QR štítek — základna", "base", base],
+    ["QR kód + rámeček", "accent", accent],
+  ];
+}

@@ -1,0 +1,55 @@
+import { escapeXml } from "../../core/model/escape-xml.ts";
+import type { QrMatrix } from "../../core/model/qr-modules.ts";
+
+export interface QrLook {
+  /** Of the code and its caption, as `#rrggbb`. */
+  readonly fg?: string;
+  readonly bg?: string;
+  readonly caption?: string;
+}
+
+export const DEFAULT_COLORS = { fg: "#0f172a", bg: "#ffffff" } as const;
+/** Modules of background around the code, without which readers miss it. */
+export const QUIET_ZONE = 4;
+const LABEL = "QR kód";
+/** Hides the hairlines between neighbouring modules. */
+const OVERLAP = 0.08;
+/** About how wide a bold letter is, as a share of its size: nobody can measure in a file. */
+const LETTER = 0.6;
+
+export const isColor = (text = ""): text is string => /^#[\da-f]{6}$/i.test(text);
+
+/** The code as a picture for printing at any size; `size` is its width. */
+export function buildQrSvgString(matrix: QrMatrix, look: QrLook & { readonly size?: number } = {}): string {
+  const { size = 512 } = look;
+  const fg = isColor(look.fg) ? look.fg : DEFAULT_COLORS.fg;
+  const bg = isColor(look.bg) ? look.bg : DEFAULT_COLORS.bg;
+  const caption = look.caption?.trim();
+  const band = caption ? Math.round(0.13 * size) : 0;
+  const height = size + band;
+  const cell = size / (matrix.length + 2 * QUIET_ZONE);
+  const at = (index: number) => ((index + QUIET_ZONE) * cell).toFixed(2);
+  const side = (cell + OVERLAP).toFixed(2);
+  const modules = matrix.flatMap((row, r) =>
+    row.flatMap((dark, c) =>
+      dark ? `<rect x="${at(c)}" y="${at(r)}" width="${side}" height="${side}" fill="${fg}"/>` : [],
+    ),
+  );
+  const fontSize = Math.round(0.055 * size);
+  const room = size - 4 * cell;
+  const isTooLong = (caption?.length ?? 0) * LETTER * fontSize > room;
+  const text =
+    caption &&
+    `<text x="${(size / 2).toFixed(1)}" y="${(size + 0.52 * band).toFixed(1)}" text-anchor="middle" ` +
+      `font-family="system-ui,-apple-system,sans-serif" font-size="${fontSize}" font-weight="700" fill="${fg}"` +
+      `${isTooLong ? ` textLength="${room.toFixed(1)}" lengthAdjust="spacingAndGlyphs"` : ""}>${escapeXml(caption)}</text>`;
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${height}" viewBox="0 0 ${size} ${height}" `,
+    `role="img" aria-label="${LABEL}">`,
+    `<rect width="${size}" height="${height}" fill="${bg}" rx="18"/>`,
+    ...modules,
+    text,
+    "</svg>",
+  ].join("");
+}

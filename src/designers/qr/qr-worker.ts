@@ -1,0 +1,14 @@
+import { solidLibrary } from "../../core/geometry/solid-library.ts";
+import { answerRequests } from "../../core/platform/worker-answers.ts";
+import { buildQrModel, type QrModelRequest, type QrModelResult } from "./qr-model.ts";
+
+answerRequests(build, ({ parts }) => parts.map(({ positions }) => positions.buffer));
+
+async function build(request: QrModelRequest): Promise<QrModelResult> {
+  try {
+    return buildQrModel(await solidLibrary(), request);
+  } catch (cause) {
+    // The library speaks to programmers.
+    throw new Error("Nelze vytvořit 3D QR model.", { cause });
+  }
+}

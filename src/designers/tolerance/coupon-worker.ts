@@ -1,0 +1,8 @@
+import { solidLibrary } from "../../core/geometry/solid-library.ts";
+import { answerRequests } from "../../core/platform/worker-answers.ts";
+import { buildCoupon, type CouponRequest } from "./coupon.ts";
+
+answerRequests(
+  async (request: CouponRequest) => buildCoupon(await solidLibrary(), request),
+  ({ positions }) => [positions.buffer],
+);

@@ -1,0 +1,60 @@
+/** The clearance test: a print that shows which clearance this printer needs. */
+import { binaryStl } from "../../core/geometry/binary-stl.ts";
+import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { download } from "../../core/platform/files.ts";
+import { buildToleranceTest, type LoadLettering, type ToleranceTest } from "./build-tolerance-test.ts";
+import { clearanceSteps } from "./clearance-steps.ts";
+
+export interface ToleranceTestHost {
+  loadLettering: LoadLettering;
+  toast(text: string): void;
+}
+
+export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost): void {
+  const box = dialog("tolerance-dialog");
+  const form = byId("tolerance-form", HTMLFormElement);
+  const save = button("tolerance-save");
+  const say = (text: string) => {
+    byId("tolerance-status").textContent = text;
+  };
+  const numberIn = (name: string) => input(`tolerance-${name}`).valueAsNumber;
+  const read = (): ToleranceTest => ({
+    diameter: numberIn("diameter"),
+    height: numberIn("height"),
+    from: numberIn("from"),
+    to: numberIn("to"),
+    step: numberIn("step"),
+  });
+
+  function showSteps() {
+    const { from, to, step } = read();
+    try {
+      const steps = clearanceSteps(from, to, step).map((clearance) => clearance.toFixed(2));
+      say(`Vůle na stranu: ${steps.join(" · ")} mm`);
+      save.disabled = false;
+    } catch (error) {
+      say((error as Error).message);
+      save.disabled = true;
+    }
+  }
+
+  form.oninput = showSteps;
+  form.onsubmit = async (event) => {
+    event.preventDefault();
+    const test = read();
+    save.disabled = true;
+    say("Generuji vzorek…");
+    try {
+      const { positions, triangles, size } = await buildToleranceTest(test, loadLettering);
+      download(binaryStl([positions]), `Zkouska-vuli-${test.diameter}mm.stl`, "model/stl");
+      say(`Staženo: ${triangles} trojúhelníků · ${size.map(Math.round).join(" × ")} mm.`);
+      toast("Vzorek vůlí stažen jako STL.");
+    } catch (error) {
+      say((error as Error).message);
+    } finally {
+      save.disabled = false;
+    }
+  };
+  button("tolerance-open").onclick = () => box.showModal();
+  showSteps();
+}
