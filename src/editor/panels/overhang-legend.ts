@@ -20,6 +20,6 @@ function item(color: string, text: string): (Node | string)[] {
   const dot = document.createElement("i");
   dot.className = `ov-dot ${color}`;
   const words = document.createElement("span");
-  words.textContent = text;
-  return [dot, words, " · "];
+  words.append(dot, text);
+  return [words, " · "];
 }

@@ -188,13 +188,12 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
       stand(centre, side, Math.max(atLeast, (radius / Math.sin(halfAngle())) * 1.35));
     },
     resize(next, keepScale, model) {
-      const onlyHeight = Math.abs(next.width - size.width) < 1 && next.height !== size.height;
-      const scales = measured && keepScale && onlyHeight;
-      if (!scales) chosen = undefined;
-      else {
+      const isAsWide = Math.abs(next.width - size.width) < 1;
+      if (!isAsWide) chosen = undefined;
+      else if (measured && keepScale && next.height !== size.height) {
         const place = active().position;
-        if (!chosen || chosen.from.distanceTo(place) > STILL * distance())
-          chosen = { view: save(), from: place.clone() };
+        const isUntouched = chosen && chosen.from.distanceTo(place) <= STILL * distance();
+        if (!chosen || !isUntouched) chosen = { view: save(), from: place.clone() };
         place.copy(placeFor(next, chosen.view, model));
       }
       measured = true;
