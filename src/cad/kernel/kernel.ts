@@ -63,6 +63,16 @@ export function withKernel<T>(oc: Kernel, work: (scope: KernelScope) => T): T {
   }
 }
 
+/** Nothing when the kernel refuses. A crash is no refusal: its heap is broken then, and the kernel must be exchanged. */
+export function ifPossible<T>(work: () => T): T | undefined {
+  try {
+    return work();
+  } catch (refusal) {
+    if (refusal instanceof WebAssembly.RuntimeError) throw refusal;
+    return undefined;
+  }
+}
+
 /** The kernel's own exceptions are no errors and have no message: the text must be asked for. */
 function readable(oc: Kernel, thrown: unknown): unknown {
   if (!(thrown instanceof WebAssembly.Exception)) return thrown;

@@ -1,6 +1,7 @@
 /** Volume, soundness and extent of a shape. */
 import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
-import type { Vec3 } from "../../core/model/types.ts";
+import { cross, dot, length, subtract } from "../../core/geometry/vectors.ts";
+import type { CadResult, Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
 import { compound, facesOf, surfaceType } from "./topology.ts";
 
@@ -25,6 +26,25 @@ export function isSound(scope: KernelScope, shape: TopoDS_Shape): boolean {
   // The check holds its shape and the findings until it gets another one.
   check.Init(compound(scope, []), false);
   return sound;
+}
+
+/** How far the triangles may lie off the surface everywhere at once, in mm. Far more than they ever do. */
+const FARTHEST = 0.1;
+
+/**
+ * Whether the triangles hold as much as the solid. The full check doesn't notice sides that pass through each other, such
+ * as those of a wall that is thicker than its part.
+ */
+export function isFilled({ triangles, vertices }: CadResult["mesh"], volume: number): boolean {
+  const corner = (i: number): Vec3 => [0, 1, 2].map((axis) => vertices[3 * triangles[i]! + axis]!) as unknown as Vec3;
+  let [held, surface] = [0, 0];
+  for (let i = 0; i < triangles.length; i += 3) {
+    const a = corner(i);
+    const across = cross(subtract(corner(i + 1), a), subtract(corner(i + 2), a));
+    held += dot(a, across) / 6;
+    surface += length(across) / 2;
+  }
+  return Math.abs(held - volume) <= surface * FARTHEST;
 }
 
 /** Below this difference the exact box of a face cannot widen the whole. */

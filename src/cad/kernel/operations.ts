@@ -22,8 +22,8 @@ export const cut = (scope: KernelScope, from: TopoDS_Shape, tool: TopoDS_Shape):
 /** Many tools in one pass: one search for intersections instead of one each. */
 export function cutByAll(scope: KernelScope, from: TopoDS_Shape, tools: readonly TopoDS_Shape[]): TopoDS_Shape {
   const operation = new scope.oc.BRepAlgoAPI_Cut();
-  operation.SetArguments(list(scope, [from]));
-  operation.SetTools(list(scope, tools));
+  operation.SetArguments(listOf(scope, [from]));
+  operation.SetTools(listOf(scope, tools));
   operation.Build();
   return combined(scope, operation);
 }
@@ -61,16 +61,6 @@ function built({ keep }: KernelScope, maker: BRepFilletAPI_LocalOperation): Topo
   return shape;
 }
 
-/** A wall of the given thickness inside the solid's outer faces; the `open` ones get none. */
-export function hollowed(scope: KernelScope, shape: TopoDS_Shape, open: readonly TopoDS_Face[], wall: number) {
-  const { oc, keep } = scope;
-  const { BRepOffset_Skin } = oc.BRepOffset_Mode;
-  const { GeomAbs_Arc } = oc.GeomAbs_JoinType;
-  const maker = keep(new oc.BRepOffsetAPI_MakeThickSolid());
-  maker.MakeThickSolidByJoin(shape, list(scope, open), -wall, 1e-3, BRepOffset_Skin, false, false, GeomAbs_Arc, false);
-  return keep(maker.Shape());
-}
-
 /** The faces tilted about the line where they meet the plane through `origin` across `pull`. */
 export function drafted(
   scope: KernelScope,
@@ -90,7 +80,7 @@ export function drafted(
   return keep(maker.Shape());
 }
 
-function list({ oc, keep }: KernelScope, shapes: readonly TopoDS_Shape[]) {
+export function listOf({ oc, keep }: KernelScope, shapes: readonly TopoDS_Shape[]) {
   const all = keep(new oc.NCollection_List_TopoDS_Shape());
   for (const shape of shapes) all.Append(shape);
   return all;

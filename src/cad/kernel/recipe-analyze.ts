@@ -5,7 +5,7 @@ import type { CadEdge, CadFace, CadResult, RecipeNode, Vec3 } from "../../core/m
 import type { AnalyzeOptions } from "../cad-interface.ts";
 import { faceBasis } from "../recipe-frames.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
-import { boundsOf, isSound, volumeOf } from "./measures.ts";
+import { boundsOf, isFilled, isSound, volumeOf } from "./measures.ts";
 import { edgeMeshOf, meshOf } from "./mesh-extract.ts";
 import { fused } from "./operations.ts";
 import { buildShape } from "./recipe-build.ts";
@@ -21,6 +21,7 @@ export function analyzeRecipe(oc: Kernel, root: RecipeNode, options: AnalyzeOpti
     const drawn = { mesh: meshOf(scope, shape, DISPLAY), edgeMesh: edgeMeshOf(scope, shape, DISPLAY) };
     // The triangles hang on the shape, whose faces outlive it in this build's heap.
     oc.BRepTools.Clean(shape, true);
+    if (!isFilled(drawn.mesh, solid.volume)) throw new Error(UNSOUND);
     return { ...solid, ...drawn, faces: describedFaces(scope, shape), edges: describedEdges(scope, shape) };
   });
 }
@@ -41,6 +42,7 @@ export function recipeVolume(oc: Kernel, root: RecipeNode): number {
   });
 }
 
+const UNSOUND = "Operace nevytvořila platné uzavřené těleso.";
 const INVALID = "Neplatná nebo příliš složitá CAD operace.";
 
 function refuseInvalid(root: RecipeNode, message: string): void {
@@ -48,7 +50,7 @@ function refuseInvalid(root: RecipeNode, message: string): void {
 }
 
 function checkedSolid(scope: KernelScope, shape: TopoDS_Shape): { volume: number; solidCount: number } {
-  if (!isSound(scope, shape)) throw new Error("Operace nevytvořila platné uzavřené těleso.");
+  if (!isSound(scope, shape)) throw new Error(UNSOUND);
   const solidCount = solidsOf(scope, shape).length;
   const volume = volumeOf(scope, shape);
   if (!solidCount || !Number.isFinite(volume) || volume < 1e-6) throw new Error("Operace by odstranila celé těleso.");

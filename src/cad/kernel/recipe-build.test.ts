@@ -21,6 +21,10 @@ const primitive = (type: "sphere" | "cone" | "cylinder", ...size: [number, numbe
   size,
 });
 const frustum = (bottom: number, top: number, height: number) => (height / 3) * (bottom ** 2 + top ** 2 + bottom * top);
+const roundedCube = (side: number, radius: number) => {
+  const flat = side - 2 * radius;
+  return flat ** 3 + 6 * flat ** 2 * radius + 3 * PI * radius ** 2 * flat + (4 / 3) * PI * radius ** 3;
+};
 const starArea = signedArea(profileCommands("star", { points: 5, inner: 0.4 }).map(([, x, y]): Vec2 => [x, y]));
 
 const TOP: FaceReference = { center: [0, 10, 0], normal: [0, 1, 0] };
@@ -57,12 +61,7 @@ test.each<[string, recipe: RecipeNode, volume: number, size: Vec3]>([
   ["wedge", preset("wedge", [40, 25, 30]), 15000, [40, 25, 30]],
   ["tube", preset("tube", [30, 40, 30], { wall: 3 }), PI * 40 * (15 ** 2 - 12 ** 2), [30, 40, 30]],
   ["torus", preset("torus", [40, 8, 40], { tube: 8 }), 2 * PI ** 2 * 16 * 4 ** 2, [40, 8, 40]],
-  [
-    "rounded box",
-    preset("rounded", [20, 20, 20], { radius: 3 }),
-    14 ** 3 + 6 * 14 ** 2 * 3 + 3 * PI * 9 * 14 + (4 / 3) * PI * 27,
-    [20, 20, 20],
-  ],
+  ["rounded box", preset("rounded", [20, 20, 20], { radius: 3 }), roundedCube(20, 3), [20, 20, 20]],
   ["turned about Y, then about X", placed(box(10, 20, 30), [5, 0, 0], [90, 90, 0]), 6000, [30, 10, 20]],
   ["union", union(cube, placed(cube, [20, 0, 0])), 16000, [40, 20, 20]],
   ["cut", cut(cube, rod(10, 30)), 8000 - PI * 500, [20, 20, 20]],
@@ -124,6 +123,12 @@ test("a shell opens its face even where that has a hole in the middle", () => {
   expect(solidCount).toBe(1);
   // Four walls, a floor with the hole in it, and a pipe around the hole.
   expect(volume).toBeCloseTo(40 ** 3 - 36 ** 2 * 38 + PI * 7 ** 2 * 38 - PI * 5 ** 2 * 40, 3);
+});
+
+test("a rounded box opens at the flat part of its face", () => {
+  const source = preset("rounded", [20, 20, 20], { radius: 3 });
+  const { volume } = analyzeRecipe(oc, { kind: "shell", source, thickness: 2, face: TOP });
+  expect(volume).toBeCloseTo(roundedCube(20, 3) - roundedCube(16, 1) - 14 ** 2 * 2, 3);
 });
 
 test("a stored edge is found in either direction, but not beside its place", () => {

@@ -14,9 +14,10 @@ import type {
 } from "../../core/model/types.ts";
 import { faceBasis, isNear, sameEdge } from "../recipe-frames.ts";
 import { nestLoops } from "../text-nesting.ts";
-import type { KernelScope } from "./kernel.ts";
+import { hollowed } from "./hollow.ts";
+import { ifPossible, type KernelScope } from "./kernel.ts";
 import { volumeOf } from "./measures.ts";
-import { chamfered, cut, cutByAll, drafted, filleted, fused, hollowed } from "./operations.ts";
+import { chamfered, cut, cutByAll, drafted, filleted, fused } from "./operations.ts";
 import { cleanLoop, polygon, profileSides, type Side } from "./outline.ts";
 import {
   box,
@@ -321,12 +322,7 @@ function shell(scope: KernelScope, node: NodeOf<"shell">) {
   const shape = buildShape(scope, node.source);
   const open = findFace(scope, shape, node.face);
   if (!open) throw new Error("Otevřenou plochu nelze obnovit. Vyber ji znovu.");
-  const hollow = hollowed(scope, shape, [open], node.thickness);
-  // Too thick a wall gives the solid back as it was.
-  if (!(volumeOf(scope, hollow) < volumeOf(scope, shape))) {
-    throw new Error("Skořepina se nepovedla. Zkus menší tloušťku stěny.");
-  }
-  return hollow;
+  return hollowed(scope, shape, open, node.thickness);
 }
 
 function draft(scope: KernelScope, node: NodeOf<"draft">) {
@@ -335,18 +331,13 @@ function draft(scope: KernelScope, node: NodeOf<"draft">) {
   const neutral = findFace(scope, shape, node.face);
   if (!neutral) throw new Error("Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.");
   const walls = facesOf(scope, shape).filter((wall) => Math.abs(dot(faceNormal(scope, wall), normal)) < 1e-6);
-  const tilted = orRefuse(
-    () => drafted(scope, shape, walls, node.angle, { origin: faceCentre(scope, neutral), pull: normal }),
-    "Úkos u tohoto tvaru nejde spočítat (zaoblené nebo složité boky). Zkus menší úhel nebo jinou plochu.",
-  );
+  const from = { origin: faceCentre(scope, neutral), pull: normal };
+  const tilted = ifPossible(() => drafted(scope, shape, walls, node.angle, from));
+  if (!tilted) {
+    throw new Error(
+      "Úkos u tohoto tvaru nejde spočítat (zaoblené nebo složité boky). Zkus menší úhel nebo jinou plochu.",
+    );
+  }
   if (!(volumeOf(scope, tilted) > 0)) throw new Error("Úkos se nepovedl. Zkus menší úhel.");
   return tilted;
-}
-
-function orRefuse<T>(work: () => T, message: string): T {
-  try {
-    return work();
-  } catch {
-    throw new Error(message);
-  }
 }
