@@ -11,6 +11,7 @@ import "./cloud/cloud.css";
 import { setupAssembly } from "./cad/assembly/assembly.ts";
 import { createCADClient, kernelURL, startCadWorker } from "./cad/cad-client.ts";
 import { setupHistory } from "./cad/history/history.ts";
+import { historySteps } from "./cad/history/history-steps.ts";
 import { startMeshCsgWorker } from "./cad/mesh-csg-client.ts";
 import { setupCADTools } from "./cad/panel/cad-tools.ts";
 import { setParams } from "./cad/parameters/expressions.ts";
@@ -72,6 +73,7 @@ import { outlineFromSVG } from "./exchange/import/svg-outline.ts";
 import { setupPhoto } from "./exchange/photo/part/photo.ts";
 import { setupUnderlay } from "./exchange/photo/underlay.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
+import { setupLessons } from "./help/lessons/lessons.ts";
 import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
 import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
 import { setupPlaneCut } from "./mesh/cut/plane-cut.ts";
@@ -171,6 +173,7 @@ async function start() {
     setupParams({ ...session, editor, saveParams });
     setupDrawing({ ...session, editor });
   }
+  setupLessons({ editor, toast, historySteps });
   const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });
   setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, toast });
   if (editor.available) setupAssembly({ editor, toast });

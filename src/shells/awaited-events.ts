@@ -6,7 +6,6 @@ declare module "../core/platform/page-events.ts" {
     "trelmo:share": undefined;
     "trelmo:share-open": undefined;
     "trelmo:report-problem": undefined;
-    "trelmo:lessons": undefined;
     /** Shows or hides the parts list or the properties of a PC. */
     "trelmo:pc-pane": "left" | "right";
     "trelmo:pc-tour": undefined;

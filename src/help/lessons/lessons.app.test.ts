@@ -1,0 +1,53 @@
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
+
+const progress = (page: Page) => page.locator(".lesson-head span");
+
+test("a finger makes a box by the lesson, which ticks every step off by itself, in English too", async ({
+  openDevice,
+}) => {
+  const page = await openDevice({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    isMobile: true,
+    locale: "en-GB",
+    storageState: await linkedDevice(inject("app")),
+  });
+  await page.getByRole("button", { name: "Lessons for beginners" }).tap();
+  await page.getByRole("button", { name: "Box with 2 mm walls 4 steps · 2 min" }).tap();
+  await expect(progress(page)).toHaveText("step 1 / 4");
+  await page.locator("[data-new-project]").first().tap();
+  await page.locator("#project-name-input").fill("Box");
+  await page.locator("#name-submit").tap();
+  await expect(progress(page)).toHaveText("step 2 / 4");
+
+  // The panel leaves free what it speaks of.
+  await page.locator("#mobile-toolbar").getByText("Add").tap();
+  await page.locator("#mobile-sheet").getByRole("button", { name: "Box", exact: true }).tap();
+  await expect(progress(page)).toHaveText("step 3 / 4");
+  await page.locator("#mobile-toolbar").getByText("Select").tap();
+  await page.locator("#mobile-sheet").getByText("Face", { exact: true }).tap();
+  await page.locator("#cad-faces").selectOption({ index: 4 });
+  await expect(progress(page)).toHaveText("step 4 / 4");
+  await page.locator("#context-face-shell").tap();
+  await page.locator("dialog[open] footer .primary").tap();
+  await expect(page.locator("#toast")).toContainText("You have finished the lesson “Box with 2 mm walls”!");
+  await expect(progress(page)).toHaveText("done");
+  await page.getByRole("button", { name: "Close lesson" }).tap();
+  await expect(page.locator("#lesson-panel")).toBeHidden();
+});
+
+test("a lesson begins where the open project stands, and its steps can be skipped", async ({ page }) => {
+  await makeProject(page, "Háček");
+  await add(page);
+  await page.getByLabel("Výška Y").first().fill("60");
+  await page.keyboard.press("Enter");
+  await chooseInMenu(page, "Nápověda", "Lekce krok za krokem…");
+  await page.getByRole("button", { name: "Háček na zeď" }).click();
+  await expect(progress(page)).toHaveText("krok 4 / 5");
+  for (let step = 0; step < 2; step++) await page.getByRole("button", { name: "Přeskočit krok" }).click();
+  await expect(progress(page)).toHaveText("hotovo");
+  await expect(page.locator("#toast")).not.toContainText("Lekce");
+});

@@ -1,0 +1,108 @@
+/** Short lessons that teach a first model by making it: the app is watched, and every step ticks itself off. */
+import "./lessons.css";
+import type { RecipeNode } from "../../core/model/types.ts";
+import { button, byId, dialog, make } from "../../core/platform/elements.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
+import { hasMouse } from "../../core/platform/pc-layout.ts";
+import type { Editor } from "../../editor/editor-interface.ts";
+import { LESSONS, type Lesson, type LessonState, stepReached } from "./lesson-list.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** Opens the choice of lessons. */
+    "trelmo:lessons": undefined;
+  }
+}
+
+const CHECK_MS = 700;
+
+interface Options {
+  editor: Editor;
+  toast(text: string): void;
+  /** The edit history of an exact part. */
+  historySteps(recipe: RecipeNode): readonly { readonly node: RecipeNode }[];
+}
+
+export function setupLessons(options: Options): void {
+  const picker = dialog("lessons-dialog");
+  let running: Lesson | undefined;
+  let step = 0;
+  let timer = 0;
+
+  function start(lesson: Lesson): void {
+    picker.close();
+    running = lesson;
+    step = 0;
+    render();
+    clearInterval(timer);
+    timer = window.setInterval(check, CHECK_MS);
+    check();
+  }
+
+  function check(): void {
+    if (!running) return;
+    const next = stepReached(running, step, readState(options));
+    if (next === step) return;
+    step = next;
+    render();
+    if (running.steps[step]?.final) options.toast(`🎉 Lekce „${running.title}“ je hotová!`);
+  }
+
+  function stop(): void {
+    running = undefined;
+    clearInterval(timer);
+    render();
+  }
+
+  function render(): void {
+    byId("lesson-panel").hidden = !running;
+    if (running) showStep(running, step);
+  }
+
+  picker.querySelector(".lesson-list")?.append(...LESSONS.map((lesson) => lessonCard(lesson, () => start(lesson))));
+  button("lesson-stop").onclick = stop;
+  button("lesson-close").onclick = stop;
+  button("lesson-skip").onclick = () => {
+    step += 1;
+    render();
+  };
+  button("lessons-open").onclick = () => raise("trelmo:lessons");
+  on("trelmo:lessons", () => picker.showModal());
+}
+
+function lessonCard({ title, time, steps }: Lesson, start: () => void): HTMLButtonElement {
+  const card = make("button", "lesson-card");
+  card.append(make("b", "", title), make("span", "muted", `${steps.length - 1} kroků · ${time}`));
+  card.onclick = start;
+  return card;
+}
+
+function showStep({ title, steps }: Lesson, current: number): void {
+  const { text, pc, final = false } = steps[current]!;
+  const count = steps.length - 1;
+  const show = (selector: string, content: string) => {
+    byId("lesson-panel").querySelector(selector)!.textContent = content;
+  };
+  show(".lesson-head b", `🎓 ${title}`);
+  show(".lesson-head span", final ? "hotovo" : `krok ${current + 1} / ${count}`);
+  show("p", (hasMouse() && pc) || text);
+  const bar = byId("lesson-panel").querySelector<HTMLElement>(".lesson-progress i")!;
+  bar.style.width = `${Math.round((100 * current) / count)}%`;
+  button("lesson-skip").hidden = button("lesson-stop").hidden = final;
+  button("lesson-close").hidden = !final;
+}
+
+/** Reads no text off the page: that may be in English. */
+function readState({ editor, historySteps }: Options): LessonState {
+  const bodies = editor.available ? editor.bodiesSnapshot() : [];
+  const selected = bodies.find(({ id }) => editor.available && id === editor.selectedId());
+  return {
+    editor: document.body.classList.contains("workspace-editor"),
+    bodies: bodies.length,
+    maxHeight: Math.max(0, ...bodies.map(({ size }) => size[1])),
+    history: selected?.cad ? historySteps(selected.cad.root).map(({ node }) => node) : [],
+    face: Boolean(document.querySelector<HTMLSelectElement>("#cad-faces")?.value),
+    dialog: document.querySelector("dialog[open]")?.id ?? "",
+    sketchClosed: document.querySelector("#poly-create:enabled") !== null,
+  };
+}
