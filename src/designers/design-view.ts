@@ -38,6 +38,8 @@ const MARGIN = 1.15;
 export interface DesignView {
   /** Shows these parts in place of the ones before, from the usual side or from the given one. */
   show(parts: readonly ShownPart[], side?: Vec3): void;
+  /** Gives what is shown other colours, seen from where the hand has turned it. */
+  paint(colors: readonly string[]): void;
 }
 
 export function lightFrom(side: Vec3, color: string, intensity: number): Light {
@@ -69,9 +71,11 @@ export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE
     draw();
   }).observe(canvas);
 
+  const meshes = () => group.children as Mesh<BufferGeometry, MeshStandardMaterial>[];
+
   return {
     show(parts, side = FRONT_ABOVE) {
-      for (const { geometry, material } of group.children as Mesh<BufferGeometry, MeshStandardMaterial>[]) {
+      for (const { geometry, material } of meshes()) {
         geometry.dispose();
         material.dispose();
       }
@@ -85,6 +89,12 @@ export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE
       box.getCenter(controls.target);
       camera.position.copy(controls.target).addScaledVector(new Vector3(...side).normalize(), distance);
       controls.update();
+      draw();
+    },
+    paint(colors) {
+      meshes().forEach(({ material }, i) => {
+        material.color.set(colors[i]!);
+      });
       draw();
     },
   };

@@ -50,8 +50,9 @@ const FROM_FRONT: Vec3 = [0.45, 0.45, 1.45];
 
 export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPanelHost): ModelPanel {
   const builder = createQrBuilder();
-  const metrics = byId("qr-metrics");
+  const measures = byId("qr-metrics");
   let view: DesignView | undefined;
+  let shown: QrModelResult | undefined;
   let waiting = 0;
   /** A file is being made. */
   let busy = false;
@@ -88,14 +89,15 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
   function render(result: QrModelResult) {
     const now = state();
     if (!now.is3D || builder.known(keyOf(now)) !== result) return;
-    const { values, style } = now;
-    const { parts, metrics: measures } = result;
-    const { x, y, z, gramsPla } = measures;
+    const { x, y, z, gramsPla } = result.metrics;
     const size = [x, z, y].map((length) => czechNumber(length, 1)).join(" × ");
-    metrics.textContent = `${size} mm · ~${czechNumber(gramsPla, 1)} g PLA · ${parts.length} díly`;
+    measures.textContent = `${size} mm · ~${czechNumber(gramsPla, 1)} g PLA · ${result.parts.length} díly`;
+    const parts = coloredParts(result.parts, now.values);
     try {
       view ??= createDesignView(byId("qr-model", HTMLCanvasElement), STAGE);
-      view.show(coloredParts(parts, values), style === "stand-one" ? FROM_FRONT : FROM_ABOVE);
+      if (shown === result) view.paint(parts.map(({ color }) => color));
+      else view.show(parts, now.style === "stand-one" ? FROM_FRONT : FROM_ABOVE);
+      shown = result;
       say("✓ 3D model připraven (otáčej tažením).");
     } catch {
       // It can still be measured and saved.
@@ -116,11 +118,12 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
     clearTimeout(waiting);
     showActions();
     const now = state();
-    metrics.hidden = !now.is3D || !now.code;
+    measures.hidden = !now.is3D || !now.code;
     if (!now.code) {
       builder.stop();
       view?.show([]);
-      metrics.textContent = "";
+      shown = undefined;
+      measures.textContent = "";
     }
     if (!now.code || !now.is3D) return;
     const known = builder.known(keyOf(now));

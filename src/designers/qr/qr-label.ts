@@ -130,7 +130,10 @@ export function setupQrLabel(host: Pick<ModelPanelHost, "export3MF" | "trackEven
 
   form.oninput = () => refresh();
   form.onsubmit = (event) => event.preventDefault();
-  button("designer-qr-open").onclick = () => studio.showModal();
+  button("designer-qr-open").onclick = () => {
+    studio.showModal();
+    refresh(0);
+  };
   // A file that is being made must not get lost.
   studio.oncancel = (event) => {
     if (button("qr-close").disabled) event.preventDefault();

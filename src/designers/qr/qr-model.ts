@@ -10,12 +10,12 @@ export type QrStyle = "tag" | "stand-split" | "stand-one";
 /** Which of the two colours a part is printed in: the plate's, or the code's. */
 export type ColorRole = "base" | "accent" | "stand";
 
-type Optional = Omit<PlaqueSpec, "matrix" | "covered"> & {
+type ModelSettings = Omit<PlaqueSpec, "matrix" | "covered"> & {
   readonly style: QrStyle;
   /** Of a standing plate, in degrees from the desk. */
   readonly angle: number;
 };
-export type QrModelRequest = Pick<PlaqueSpec, "matrix"> & Partial<Optional>;
+export type QrModelRequest = Pick<PlaqueSpec, "matrix"> & Partial<ModelSettings>;
 
 export interface QrModelPart {
   readonly name: string;
@@ -30,7 +30,7 @@ export interface QrModelResult {
   readonly metrics: Metrics;
 }
 
-const DEFAULTS: Optional = {
+const DEFAULTS: ModelSettings = {
   width: 50,
   relief: 1,
   baseT: 2.6,
@@ -59,7 +59,7 @@ export function buildQrModel(lib: ManifoldToplevel, request: QrModelRequest): Qr
   });
 }
 
-function piecesOf(shop: SolidShop, spec: PlaqueSpec & Optional): Piece[] {
+function piecesOf(shop: SolidShop, spec: PlaqueSpec & ModelSettings): Piece[] {
   const { style, width, angle } = spec;
   if (style === "stand-split") {
     const plaque = buildPlaqueParts(shop, { ...spec, holeStyle: "none", covered: coveredByFoot(width, angle) });

@@ -6,8 +6,9 @@ import { beveledPlateZ, type Plaque, roundedRect2D } from "./plaque.ts";
 
 /** The lowest point of the slot. */
 const SLOT_FLOOR = 2.8;
-/** On each side of the notch. */
+/** What stands on each side of the notch. */
 const NOTCH_POST = 4;
+/** Shares of the foot's height. */
 const NOTCH_MIDDLE = 0.82;
 const NOTCH_HEIGHT = 0.48;
 
