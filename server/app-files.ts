@@ -62,9 +62,9 @@ function pagePolicy(folder: string): string {
   return `${policy}; frame-ancestors 'none'`;
 }
 
-/** Pages are asked for without their ending. */
+/** Pages are asked for without their ending. Links that people send one another name the app as /app/. */
 function filePath(url: string): string {
-  const path = url.replace(/[?#].*/s, "");
+  const path = url.replace(/[?#].*/s, "").replace(/^\/app\//, "/");
   if (path.endsWith("/")) return `${path}index.html`;
   return extname(path) ? path : `${path}.html`;
 }

@@ -118,6 +118,8 @@ test("files come with their type, their policy and the right memory", async () =
   expect(await headersOf("")).toEqual(["text/html; charset=utf-8", "no-cache", policy]);
   expect(await headersOf("assets/worker-1a2b3c4d.mjs")).toEqual(["text/javascript", forever, policy]);
   expect(await headersOf("assets/kernel-1a2b3c4d.wasm")).toEqual(["application/wasm", forever, policy]);
+  expect(await headersOf("app/"), "the address in shared links").toEqual(await headersOf(""));
+  expect(await headersOf("app/assets/worker-1a2b3c4d.mjs")).toEqual(["text/javascript", forever, policy]);
   const news = await fetch(`${address}latest.json?t=1`);
   expect(news.headers.get("access-control-allow-origin"), "asked for by installed apps").toBe("*");
   expect((await fetch(`${address}healthz`)).status).toBe(200);

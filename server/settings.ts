@@ -19,6 +19,7 @@ export interface Settings {
   /** All addresses together, against guessing from many machines at once. */
   loginsPerMinuteOverall: number;
   pairingsPerMinute: number;
+  sharesPerDay: number;
   accountBytes: number;
   keepDeletionsDays: number;
   /** When the database was last restored from a backup, in milliseconds; 0 for never. */
@@ -42,6 +43,7 @@ export function readSettings(env: Environment): Settings {
     loginsPerDay: whole("LOGINS_PER_DAY", 100, 1, 1e9),
     loginsPerMinuteOverall: whole("LOGINS_PER_MINUTE_OVERALL", 600, 1, 1e6),
     pairingsPerMinute: whole("PAIRINGS_PER_MINUTE", 20, 1, 1e6),
+    sharesPerDay: whole("SHARES_PER_DAY", 100, 1, 1e9),
     accountBytes: whole("ACCOUNT_MB", 4000, 1, 1e6) * 1e6,
     keepDeletionsDays: whole("KEEP_DELETIONS_DAYS", 365, 1, 36500),
     restoredAt: moment("RESTORED_AT", text("RESTORED_AT", "")),

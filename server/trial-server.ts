@@ -6,7 +6,13 @@ import type { RunningServer } from "./listen.ts";
 import { serve } from "./serve.ts";
 import { readSettings } from "./settings.ts";
 
-const LIMITS = ["LOGINS_PER_MINUTE", "LOGINS_PER_DAY", "LOGINS_PER_MINUTE_OVERALL", "PAIRINGS_PER_MINUTE"];
+const LIMITS = [
+  "LOGINS_PER_MINUTE",
+  "LOGINS_PER_DAY",
+  "LOGINS_PER_MINUTE_OVERALL",
+  "PAIRINGS_PER_MINUTE",
+  "SHARES_PER_DAY",
+];
 const UNLIMITED = Object.fromEntries(LIMITS.map((name) => [name, "1000000"]));
 
 export async function startTrialServer(builtApp: string): Promise<RunningServer> {

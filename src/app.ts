@@ -23,6 +23,7 @@ import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn, syncUser } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
+import { setupShare } from "./cloud/share.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
@@ -244,6 +245,8 @@ async function start() {
 
   await session.reopenProject();
   setupNavigation(session, names);
+  // Before the first screen writes its name into the address, where a link may stand.
+  setupShare(session);
   guardLeaving(session);
   byId("boot").hidden = true;
   byId("app").hidden = false;

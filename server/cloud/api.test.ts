@@ -191,6 +191,22 @@ describe.each(engines)("cloud API on an $engine", ({ open }) => {
     expect([(await call("GET", path)).status, (await call("POST", path, token, answer)).status]).toEqual([404, 404]);
   });
 
+  test("a shared project can be fetched by whoever knows its link, until it expires or its account goes", async () => {
+    const { token } = await account();
+    const share = (by: string, what: unknown = blob("sealed")) => call("POST", "/share", by, { blob: what });
+    const { status, data } = await share(token);
+    expect([status, data]).toEqual([201, { id: expect.stringMatching(/^[\w-]{22}$/) }]);
+    expect([(await share(newToken())).status, (await share(token, "<p>")).status]).toEqual([401, 400]);
+    const read = (id: string) => call("GET", `/share/${id}`);
+    expect((await read(data.id)).data).toEqual({ blob: blob("sealed") });
+
+    const other = (await share(token)).data.id;
+    await database.query("UPDATE zelvorn.shares SET expires_at = now() WHERE id = $1", [other]);
+    expect((await read(other)).status).toBe(404);
+    await call("DELETE", "/account", token);
+    expect((await read(data.id)).status).toBe(404);
+  });
+
   test("passwords cannot be tried out, neither by linking nor by reading", async () => {
     const { token } = await account();
     const strict = await machine({ LOGINS_PER_MINUTE: "9", LOGINS_PER_DAY: "3", ADDRESS_HEADER: "X-Forwarded-For" });

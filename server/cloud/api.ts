@@ -10,8 +10,9 @@ import { forgetExpired, renumberRestored } from "./expiry.ts";
 import { networkOf } from "./limits.ts";
 import { pairPaths } from "./pair.ts";
 import { recordPaths } from "./records.ts";
+import { sharePaths } from "./share.ts";
 
-const PATHS: Paths = { ...accountPaths, ...recordPaths, ...pairPaths };
+const PATHS: Paths = { ...accountPaths, ...recordPaths, ...pairPaths, ...sharePaths };
 
 export interface CloudApi {
   /** Answers a request whose `url` begins at the API's own root. */

@@ -53,6 +53,10 @@ export async function readRecord(request: IncomingMessage, limit: number): Promi
   return value as Record<string, unknown>;
 }
 
+/** Sealed bytes as the app sends them: standard base64, so nothing in it needs an escape. */
+export const isBlob = (value: unknown): value is string =>
+  typeof value === "string" && /^[A-Za-z0-9+/]+={0,2}$/.test(value);
+
 function parsed(text: string): unknown {
   try {
     return JSON.parse(text);

@@ -3,6 +3,7 @@ import type { Database } from "./database.ts";
 
 export async function forgetExpired(database: Database, keepDeletionsDays: number): Promise<void> {
   await database.query("DELETE FROM zelvorn.pairings WHERE expires_at < now()");
+  await database.query("DELETE FROM zelvorn.shares WHERE expires_at < now()");
   await database.query("DELETE FROM zelvorn.attempts WHERE ends_at < now()");
   await database.query(
     "DELETE FROM zelvorn.accounts WHERE seen_at IS NULL AND created_at < now() - interval '24 hours'",

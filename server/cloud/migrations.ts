@@ -37,6 +37,16 @@ const STEPS: readonly (readonly string[])[] = [
       PRIMARY KEY (key, ends_at)
     )`,
   ],
+  [
+    `CREATE TABLE zelvorn.shares (
+      id text PRIMARY KEY,
+      account text NOT NULL REFERENCES zelvorn.accounts ON DELETE CASCADE,
+      blob text NOT NULL,
+      expires_at timestamptz NOT NULL
+    )`,
+    "CREATE INDEX shares_by_account ON zelvorn.shares (account)",
+    "ALTER TABLE zelvorn.shares ALTER COLUMN blob SET STORAGE EXTERNAL",
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

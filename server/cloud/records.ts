@@ -1,6 +1,6 @@
 /** The encrypted records of an account, ordered by revision. */
 import { signedIn, unknownAccount } from "./account.ts";
-import { type Answer, type Call, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
+import { type Answer, type Call, isBlob, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
 import type { Database } from "./database.ts";
 
 /** One record is never split, so this bounds the largest project that can be synced. */
@@ -117,14 +117,13 @@ async function pushRecords(call: Call): Promise<Answer> {
 }
 
 const RECORD_ID = /^[\w-]{32}$/;
-const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
 
 /** Every change by its record's name; a deletion has no blob. */
 function readBatch({ baseRev, put, del }: Record<string, unknown>) {
   if (typeof baseRev !== "number" || typeof put !== "object" || put === null || !Array.isArray(del)) throw malformed();
   const changes = new Map<string, string | null>();
   for (const [id, blob] of Object.entries(put)) {
-    if (typeof blob !== "string" || !BASE64.test(blob)) throw malformed();
+    if (!isBlob(blob)) throw malformed();
     changes.set(id, blob);
   }
   for (const id of del) changes.set(id, null);

@@ -4,6 +4,7 @@
  */
 import { SITE_URL } from "../core/platform/site.ts";
 import { decodeBase64Url, encodeBase64Url } from "./base64url.ts";
+import { seal, unseal } from "./sealing.ts";
 import { api, refusal } from "./server-request.ts";
 
 /** What the new device receives: the name given at login, possibly empty, and the sync key. */
@@ -25,7 +26,6 @@ interface PairCode {
 
 const CURVE = { name: "ECDH", namedCurve: "P-256" };
 const KEY_BYTES = 65;
-const IV_BYTES = 12;
 const SALT = "morvidal-tesk-w3";
 const LIFETIME_S = 300;
 const FIRST_POLL_MS = 1500;
@@ -51,16 +51,13 @@ export function parsePairText(text: string): PairCode | undefined {
 export async function sealForPeer({ id, publicKey }: PairCode, payload: unknown): Promise<PairAnswer> {
   const own = await freshKeys();
   const key = await sharedKey(own.privateKey, publicKey, id);
-  const iv = crypto.getRandomValues(new Uint8Array(IV_BYTES));
-  const sealed = await crypto.subtle.encrypt(cipher(iv, id), key, utf8.encode(JSON.stringify(payload)));
-  const blob = new Uint8Array([...iv, ...new Uint8Array(sealed)]);
+  const blob = await seal(key, utf8.encode(JSON.stringify(payload)), id);
   return { pk: encodeBase64Url(own.publicKey), blob: encodeBase64Url(blob) };
 }
 
 export async function openFromPeer(privateKey: CryptoKey, id: string, { pk, blob }: PairAnswer): Promise<unknown> {
   const key = await sharedKey(privateKey, decodeBase64Url(pk) ?? new Uint8Array(), id);
-  const bytes = decodeBase64Url(blob) ?? new Uint8Array();
-  const opened = await crypto.subtle.decrypt(cipher(bytes.subarray(0, IV_BYTES), id), key, bytes.subarray(IV_BYTES));
+  const opened = await unseal(key, decodeBase64Url(blob) ?? new Uint8Array(), id);
   return JSON.parse(new TextDecoder().decode(opened));
 }
 
@@ -77,12 +74,6 @@ async function sharedKey(own: CryptoKey, peer: Uint8Array<ArrayBuffer>, id: stri
   const derivation = { name: "HKDF", hash: "SHA-256", salt: utf8.encode(SALT), info: utf8.encode(id) };
   return crypto.subtle.deriveKey(derivation, material, { name: "AES-GCM", length: 256 }, false, ["encrypt", "decrypt"]);
 }
-
-const cipher = (iv: Uint8Array<ArrayBuffer>, id: string): AesGcmParams => ({
-  name: "AES-GCM",
-  iv,
-  additionalData: utf8.encode(id),
-});
 
 export class PairingExpired extends Error {}
 const expired = (message = "QR kód vypršel. Vytvoř nový.") => new PairingExpired(message);

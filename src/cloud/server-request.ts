@@ -40,6 +40,18 @@ export async function api(
   }
 }
 
+/** What the server answers when all went well; every other answer fails with its own words, or with `otherwise`. */
+export async function ask(
+  path: string,
+  request: ServerRequest,
+  otherwise: (status: number) => string,
+): Promise<ServerAnswer["data"]> {
+  const answer = await api(path, request);
+  const { status, data } = answer;
+  if (status < 200 || status > 299) throw refusal(answer, otherwise(status));
+  return data;
+}
+
 function parsed(text: string): ServerAnswer["data"] {
   try {
     const data: unknown = JSON.parse(text);

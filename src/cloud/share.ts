@@ -1,0 +1,91 @@
+/** Hands the open project to anybody by a link, and opens such links as projects of one's own. */
+import { button, byId, dialog, input, onPress } from "../core/platform/elements.ts";
+import { on, raise } from "../core/platform/page-events.ts";
+import type { Session } from "../core/session/session.ts";
+import { onSubmit } from "./account-panel.ts";
+import { getSyncKey } from "./account-store.ts";
+import { authToken } from "./key-material.ts";
+import { copyText } from "./rescue-key.ts";
+import { ask } from "./server-request.ts";
+import { decryptProject, encryptProject, parseShareLink, type ShareLink, shareAddress } from "./shared-project.ts";
+
+/** A large project on a slow line. */
+const TRANSFER_MS = 180_000;
+/** The app shows itself first, then what was sent. */
+const OPEN_AFTER_MS = 600;
+
+export function setupShare({
+  getProject,
+  importProject,
+  toast,
+  run,
+}: Pick<Session, "getProject" | "importProject" | "toast" | "run">) {
+  async function shareCurrent(): Promise<void> {
+    const project = getProject();
+    if (!project) return toast("Nejdřív otevři projekt.");
+    const key = getSyncKey();
+    if (!key) return toast("Sdílení odkazem potřebuje účet: Nastavení → Účet (stačí jméno a heslo).");
+    await run(async () => {
+      toast("Šifruji a nahrávám projekt…");
+      const sealed = await encryptProject(project);
+      const { id } = await ask(
+        "/share",
+        { method: "POST", token: await authToken(key), json: { blob: sealed.blob }, timeout: TRANSFER_MS },
+        (status) => `Sdílení se nepovedlo (HTTP ${status}).`,
+      );
+      input("share-link").value = shareAddress({ id: String(id), key: sealed.key });
+      byId("share-project").textContent = `Projekt „${project.name}“ je připravený ke sdílení.`;
+      dialog("share-dialog").showModal();
+      input("share-link").select();
+    });
+  }
+
+  const openShared = ({ id, key }: ShareLink): Promise<void> =>
+    run(async () => {
+      toast("Stahuji sdílený projekt…");
+      const { blob } = await ask(
+        `/share/${id}`,
+        { timeout: TRANSFER_MS },
+        (status) => `Odkaz nejde otevřít (HTTP ${status}).`,
+      );
+      const project = await decryptProject(String(blob), key).catch(() => {
+        throw new Error("Odkaz je poškozený nebo neúplný (chybí část za #).");
+      });
+      await importProject(async () => project);
+      toast(`Sdílený projekt „${project.name}“ uložen k tobě.`);
+    });
+
+  /** The link leaves the address at once, so that loading the page again doesn't import the project again. */
+  function openAddress(): void {
+    const link = parseShareLink(location.hash);
+    if (!link) return;
+    history.replaceState(history.state, "", location.pathname + location.search);
+    setTimeout(() => void openShared(link), OPEN_AFTER_MS);
+  }
+
+  on("trelmo:share", () => void shareCurrent());
+  on("trelmo:share-open", () => {
+    input("share-open-link").value = "";
+    dialog("share-open-dialog").showModal();
+  });
+  onSubmit("share-open-form", () => {
+    const link = parseShareLink(input("share-open-link").value);
+    if (!link) return toast("Tohle není odkaz na sdílený projekt Zelvorn.");
+    dialog("share-open-dialog").close();
+    return openShared(link);
+  });
+  button("share-copy").onclick = () => {
+    input("share-link").select();
+    void copyText(input("share-link").value, "Odkaz zkopírován.", "Zkopíruj odkaz ručně (Ctrl+C).");
+  };
+  button("share-open-btn").onclick = () => raise("trelmo:share-open");
+  onPress("share-link-btn", () => {
+    dialog("export-dialog").close();
+    return shareCurrent();
+  });
+
+  openAddress();
+  // A link that is opened in the window where the app already runs loads no page.
+  window.addEventListener("hashchange", openAddress);
+  return { shareCurrent, openShared };
+}

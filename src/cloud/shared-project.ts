@@ -1,0 +1,43 @@
+/** A project as it travels by a link: the server keeps it sealed, and the key stands in the link alone. */
+import { decodeBase64, encodeBase64 } from "../core/model/base64.ts";
+import { MAX_PROJECT_BYTES } from "../core/model/mesh-data.ts";
+import { parseProject, serializeProject } from "../core/model/project-document.ts";
+import type { ProjectRecord } from "../core/model/types.ts";
+import { SITE_URL } from "../core/platform/site.ts";
+import { decodeBase64Url, encodeBase64Url } from "./base64url.ts";
+import { gunzip, gzip } from "./gzip.ts";
+import { seal, unseal } from "./sealing.ts";
+
+type NamedDocument = Pick<ProjectRecord, "name" | "document">;
+
+export interface ShareLink {
+  id: string;
+  key: string;
+}
+
+const SHARE_BASE = `${SITE_URL}/app/`;
+const CIPHER = { name: "AES-GCM", length: 256 };
+
+/** What follows "#" is no part of any request, so the key stays between the people who have the link. */
+export const shareAddress = ({ id, key }: ShareLink): string => `${SHARE_BASE}#share=${id}.${key}`;
+
+/** The link in an address, its end, or a message around it. */
+export function parseShareLink(text = ""): ShareLink | undefined {
+  const [, id, key] = /share=([\w-]{22})\.([\w-]{40,60})/.exec(text) ?? [];
+  return id && key ? { id, key } : undefined;
+}
+
+export async function encryptProject(project: NamedDocument): Promise<{ blob: string; key: string }> {
+  const key = await crypto.subtle.generateKey(CIPHER, true, ["encrypt"]);
+  const sealed = await seal(key, await gzip(serializeProject(project)));
+  const raw = new Uint8Array(await crypto.subtle.exportKey("raw", key));
+  return { blob: encodeBase64(sealed), key: encodeBase64Url(raw) };
+}
+
+/** Fails on everything that isn't a whole project, sealed with this key. */
+export async function decryptProject(blob: string, keyText: string): Promise<NamedDocument> {
+  const raw = decodeBase64Url(keyText) ?? new Uint8Array();
+  const key = await crypto.subtle.importKey("raw", raw, CIPHER, false, ["decrypt"]);
+  const packed = await unseal(key, decodeBase64(blob) ?? new Uint8Array());
+  return parseProject(await gunzip(packed, MAX_PROJECT_BYTES));
+}
