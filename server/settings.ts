@@ -20,6 +20,9 @@ export interface Settings {
   loginsPerMinuteOverall: number;
   pairingsPerMinute: number;
   sharesPerDay: number;
+  reportsPerDay: number;
+  /** All addresses together. */
+  telemetryPerDay: number;
   accountBytes: number;
   keepDeletionsDays: number;
   /** When the database was last restored from a backup, in milliseconds; 0 for never. */
@@ -44,6 +47,8 @@ export function readSettings(env: Environment): Settings {
     loginsPerMinuteOverall: whole("LOGINS_PER_MINUTE_OVERALL", 600, 1, 1e6),
     pairingsPerMinute: whole("PAIRINGS_PER_MINUTE", 20, 1, 1e6),
     sharesPerDay: whole("SHARES_PER_DAY", 100, 1, 1e9),
+    reportsPerDay: whole("REPORTS_PER_DAY", 30, 1, 1e9),
+    telemetryPerDay: whole("TELEMETRY_PER_DAY", 10_000, 0, 1e9),
     accountBytes: whole("ACCOUNT_MB", 4000, 1, 1e6) * 1e6,
     keepDeletionsDays: whole("KEEP_DELETIONS_DAYS", 365, 1, 36500),
     restoredAt: moment("RESTORED_AT", text("RESTORED_AT", "")),

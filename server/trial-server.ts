@@ -12,6 +12,7 @@ const LIMITS = [
   "LOGINS_PER_MINUTE_OVERALL",
   "PAIRINGS_PER_MINUTE",
   "SHARES_PER_DAY",
+  "REPORTS_PER_DAY",
 ];
 const UNLIMITED = Object.fromEntries(LIMITS.map((name) => [name, "1000000"]));
 

@@ -207,6 +207,28 @@ describe.each(engines)("cloud API on an $engine", ({ open }) => {
     expect((await read(data.id)).status).toBe(404);
   });
 
+  test("problem reports are numbered, and who sends too many is stopped", async () => {
+    const strict = await machine({ REPORTS_PER_DAY: "2" });
+    const report = (text: string) => strict("POST", "/report", "", { text, errors: [], image: null });
+    const [first, second, third] = [await report("Spadlo to"), await report("Zase \0"), await report("A zase")];
+    expect([first.status, second.status, third.status]).toEqual([201, 201, 429]);
+    expect(Number(second.data.id)).toBeGreaterThan(Number(first.data.id));
+  });
+
+  test("usage is stored without the address that it came from", async () => {
+    const batch = (events: unknown) => ({ clientId: "0123456789abcdef", version: "2.0", platform: "android", events });
+    const behindProxy = await machine({ ADDRESS_HEADER: "X-Forwarded-For" });
+    const send = (events: unknown) =>
+      behindProxy("POST", "/telemetry", "", batch(events), { "X-Forwarded-For": "9.8.7.6" });
+    expect((await send([{ kind: "event", event: "app_open", meta: { a: 1 } }, { kind: "error" }])).status).toBe(200);
+    expect((await send([null])).status).toBe(400);
+    expect(await database.query("SELECT client, kind, event, meta FROM zelvorn.telemetry")).toEqual([
+      { client: "0123456789abcdef", kind: "event", event: "app_open", meta: '{"a":1}' },
+      { client: "0123456789abcdef", kind: "error", event: "", meta: "{}" },
+    ]);
+    expect(await database.query("SELECT 1 FROM zelvorn.attempts WHERE key LIKE '%9.8.7.6%'")).toEqual([]);
+  });
+
   test("passwords cannot be tried out, neither by linking nor by reading", async () => {
     const { token } = await account();
     const strict = await machine({ LOGINS_PER_MINUTE: "9", LOGINS_PER_DAY: "3", ADDRESS_HEADER: "X-Forwarded-For" });

@@ -10,9 +10,18 @@ import { forgetExpired, renumberRestored } from "./expiry.ts";
 import { networkOf } from "./limits.ts";
 import { pairPaths } from "./pair.ts";
 import { recordPaths } from "./records.ts";
+import { reportPaths } from "./report.ts";
 import { sharePaths } from "./share.ts";
+import { telemetryPaths } from "./telemetry.ts";
 
-const PATHS: Paths = { ...accountPaths, ...recordPaths, ...pairPaths, ...sharePaths };
+const PATHS: Paths = {
+  ...accountPaths,
+  ...recordPaths,
+  ...pairPaths,
+  ...sharePaths,
+  ...telemetryPaths,
+  ...reportPaths,
+};
 
 export interface CloudApi {
   /** Answers a request whose `url` begins at the API's own root. */

@@ -49,9 +49,15 @@ export async function readRecord(request: IncomingMessage, limit: number): Promi
   }
   if (size > limit) throw new Refusal(413, "Data jsou na server příliš velká.");
   const value = parsed(Buffer.concat(chunks).toString("utf8"));
-  if (typeof value !== "object" || value === null || Array.isArray(value)) throw malformed();
-  return value as Record<string, unknown>;
+  if (!isRecord(value)) throw malformed();
+  return value;
 }
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+/** The database's texts hold every character but one. */
+export const storable = (text: string): string => text.replaceAll("\0", "");
 
 /** Sealed bytes as the app sends them: standard base64, so nothing in it needs an escape. */
 export const isBlob = (value: unknown): value is string =>

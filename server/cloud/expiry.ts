@@ -5,6 +5,8 @@ export async function forgetExpired(database: Database, keepDeletionsDays: numbe
   await database.query("DELETE FROM zelvorn.pairings WHERE expires_at < now()");
   await database.query("DELETE FROM zelvorn.shares WHERE expires_at < now()");
   await database.query("DELETE FROM zelvorn.attempts WHERE ends_at < now()");
+  await database.query("DELETE FROM zelvorn.reports WHERE received_at < now() - interval '1 year'");
+  await database.query("DELETE FROM zelvorn.telemetry WHERE received_at < now() - interval '90 days'");
   await database.query(
     "DELETE FROM zelvorn.accounts WHERE seen_at IS NULL AND created_at < now() - interval '24 hours'",
   );

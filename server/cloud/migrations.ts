@@ -47,6 +47,25 @@ const STEPS: readonly (readonly string[])[] = [
     "CREATE INDEX shares_by_account ON zelvorn.shares (account)",
     "ALTER TABLE zelvorn.shares ALTER COLUMN blob SET STORAGE EXTERNAL",
   ],
+  [
+    `CREATE TABLE zelvorn.reports (
+      id bigint GENERATED ALWAYS AS IDENTITY PRIMARY KEY,
+      received_at timestamptz NOT NULL DEFAULT now(),
+      text text NOT NULL,
+      image text,
+      details text NOT NULL
+    )`,
+    `CREATE TABLE zelvorn.telemetry (
+      received_at timestamptz NOT NULL DEFAULT now(),
+      client text NOT NULL,
+      version text NOT NULL,
+      platform text NOT NULL,
+      kind text NOT NULL,
+      event text NOT NULL,
+      meta text NOT NULL
+    )`,
+    "CREATE INDEX telemetry_by_time ON zelvorn.telemetry (received_at)",
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

@@ -10,6 +10,8 @@ export interface ServerRequest {
   json?: unknown;
   /** Milliseconds until the answer must be here whole. */
   timeout?: number;
+  /** Lets the request outlive the page. */
+  keepalive?: boolean;
 }
 
 export interface ServerAnswer {
@@ -24,7 +26,7 @@ export const OFFLINE = "Bez připojení k internetu nebo k serveru.";
 /** Fails only when no answer arrives; `unreachable` is then what the user reads. */
 export async function api(
   path: string,
-  { method = "GET", token, json, timeout = 60_000 }: ServerRequest = {},
+  { method = "GET", token, json, timeout = 60_000, keepalive = false }: ServerRequest = {},
   unreachable = OFFLINE,
 ): Promise<ServerAnswer> {
   const headers: Record<string, string> = {};
@@ -33,7 +35,7 @@ export async function api(
   const body = json === undefined ? null : JSON.stringify(json);
   const signal = AbortSignal.timeout(timeout);
   try {
-    const response = await fetch(SYNC_URL + path, { method, headers, body, cache: "no-store", signal });
+    const response = await fetch(SYNC_URL + path, { method, headers, body, cache: "no-store", keepalive, signal });
     return { status: response.status, data: parsed(await response.text()) };
   } catch (cause) {
     throw new Error(signal.aborted ? "Server neodpověděl včas." : unreachable, { cause });

@@ -18,6 +18,14 @@ export function writeSetting(key: string, value: string): boolean {
   }
 }
 
+/** Whether settings outlive the page. */
+export function keepsSettings(): boolean {
+  const name = "trelmo-probe";
+  const kept = writeSetting(name, "1");
+  removeSetting(name);
+  return kept;
+}
+
 export function removeSetting(key: string): void {
   try {
     localStorage.removeItem(key);

@@ -55,5 +55,14 @@ export function askHost<Answer>(ask: (host: NativeHost) => Answer): Answer | und
 /** The page is served by the desktop companion. */
 export const isPcCompanion = (): boolean => location.host === "127.0.0.1:18790";
 
+/** What the app runs in: its Android host, the desktop companion on one of two systems, or any browser. */
+export type AppHost = "android" | "windows" | "linux" | "browser";
+
+export function appHost(): AppHost {
+  if (nativeHost()) return "android";
+  if (!isPcCompanion()) return "browser";
+  return /windows/i.test(navigator.userAgent) ? "windows" : "linux";
+}
+
 /** The page comes from this computer, be it the companion or a development server. */
 export const isServedLocally = (): boolean => ["127.0.0.1", "localhost", "[::1]"].includes(location.hostname);

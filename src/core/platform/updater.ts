@@ -1,6 +1,6 @@
 /** Tells when a newer version exists, and leads to it in the way that fits where the app runs. */
 import { button, byId } from "./elements.ts";
-import { isPcCompanion, isServedLocally, nativeHost } from "./native-host.ts";
+import { type AppHost, appHost, isServedLocally, nativeHost } from "./native-host.ts";
 import { APP_VERSION, isNewer, type UpdateManifest } from "./release.ts";
 import { SITE_URL } from "./site.ts";
 
@@ -14,8 +14,6 @@ const PC_UPDATE_HINT = "git pull && npm run companion";
 const FIRST_CHECK_MS = 2500;
 const TIMEOUT_MS = 5000;
 
-type Place = "windows" | "linux" | "elsewhere";
-
 export interface UpdateResult {
   update: boolean;
   data?: UpdateManifest;
@@ -24,7 +22,7 @@ export interface UpdateResult {
 }
 
 export function setupUpdater({ toast }: { toast(message: string): void }) {
-  const place = placeOf();
+  const host = appHost();
   const banner = byId("update-banner");
   const status = byId("update-check-status");
   const checkButton = button("check-update-btn");
@@ -48,7 +46,7 @@ export function setupUpdater({ toast }: { toast(message: string): void }) {
     if (result.data) {
       const { version, apkUrl, pageUrl } = result.data;
       latestUrl = [apkUrl, pageUrl].find(isWebAddress) ?? DOWNLOAD_PAGE_URL;
-      byId("update-banner-text").textContent = BANNER[place](String(version));
+      byId("update-banner-text").textContent = BANNER[host](String(version));
       status.textContent = `⬆ K dispozici je verze ${version} (aktuální ${APP_VERSION}).`;
     } else {
       status.textContent = `✓ Máš nejnovější verzi Zelvorn ${APP_VERSION}.`;
@@ -65,37 +63,34 @@ export function setupUpdater({ toast }: { toast(message: string): void }) {
     }
   }
 
-  if (place === "linux") downloadButton.textContent = "📋 Jak aktualizovat";
+  if (host === "linux") downloadButton.textContent = "📋 Jak aktualizovat";
   downloadButton.onclick = () => {
-    if (place === "linux") void showCommand();
-    else openExternal(place === "windows" ? DOWNLOAD_PAGE_URL : latestUrl);
+    if (host === "linux") void showCommand();
+    else openExternal(host === "windows" ? DOWNLOAD_PAGE_URL : latestUrl);
   };
   button("update-banner-close").onclick = () => {
     banner.hidden = true;
   };
   checkButton.onclick = () => void check({ manual: true });
   // A development server is no installation.
-  if (place !== "elsewhere" || !isServedLocally()) {
+  if (host !== "browser" || !isServedLocally()) {
     setTimeout(check, FIRST_CHECK_MS);
   }
   return { check };
 }
 
-const BANNER: Record<Place, (version: string) => string> = {
+const newVersion = (version: string) => `Nová verze Zelvorn ${version} je k dispozici`;
+const BANNER: Record<AppHost, (version: string) => string> = {
   windows: (version) => `Nová verze Zelvorn ${version} je k dispozici, stáhni nový instalátor`,
   linux: (version) => `Nová verze Zelvorn ${version} je k dispozici, aktualizuj PC instalaci`,
-  elsewhere: (version) => `Nová verze Zelvorn ${version} je k dispozici`,
+  android: newVersion,
+  browser: newVersion,
 };
 
 function answerTo({ offline, data }: UpdateResult): string {
   if (offline) return "Nelze ověřit aktualizace (offline).";
   if (data) return `Nová verze Zelvorn ${data.version} je připravena ke stažení!`;
   return `Máš nejnovější verzi (${APP_VERSION}).`;
-}
-
-function placeOf(): Place {
-  if (!isPcCompanion() || nativeHost()) return "elsewhere";
-  return /windows/i.test(navigator.userAgent) ? "windows" : "linux";
 }
 
 async function askSite(): Promise<UpdateResult> {

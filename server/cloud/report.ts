@@ -1,0 +1,18 @@
+/** Problem reports: what a person tells of a fault, with the last errors of their app. */
+import { type Answer, type Call, malformed, type Paths, readRecord, storable } from "./calls.ts";
+import { countAttempt } from "./limits.ts";
+
+const MAX_REPORT = 4_000_000;
+
+async function report({ database, settings, request, caller }: Call): Promise<Answer> {
+  await countAttempt(database, [{ name: "reports", seconds: 86_400, most: settings.reportsPerDay }], caller);
+  const { text, image, ...details } = await readRecord(request, MAX_REPORT);
+  if (typeof text !== "string" || !text.trim()) throw malformed();
+  const [made] = await database.query<{ id: number }>(
+    "INSERT INTO zelvorn.reports (text, image, details) VALUES ($1, $2, $3) RETURNING id",
+    [storable(text), typeof image === "string" ? storable(image) : null, JSON.stringify(details)],
+  );
+  return { status: 201, body: { id: made?.id } };
+}
+
+export const reportPaths: Paths = { "POST /report": report };
