@@ -47,7 +47,7 @@ import { createCardPictures } from "./core/screens/card-pictures.ts";
 import { setupEditorShortcuts } from "./core/screens/editor-shortcuts.ts";
 import { setupLibraryScreen } from "./core/screens/library-screen.ts";
 import { setupNameDialog } from "./core/screens/name-dialog.ts";
-import { setupNavigation } from "./core/screens/navigation.ts";
+import { openSection, setupNavigation } from "./core/screens/navigation.ts";
 import { setupProjectsScreen } from "./core/screens/projects-screen.ts";
 import { setupSettingsScreen } from "./core/screens/settings-screen.ts";
 import { createHandOffs } from "./core/session/hand-offs.ts";
@@ -78,6 +78,7 @@ import { setupPhoto } from "./exchange/photo/part/photo.ts";
 import { setupUnderlay } from "./exchange/photo/underlay.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
 import { setupLessons } from "./help/lessons/lessons.ts";
+import { setupWiki } from "./help/wiki/wiki.ts";
 import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
 import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
 import { setupPlaneCut } from "./mesh/cut/plane-cut.ts";
@@ -239,6 +240,7 @@ async function start() {
   setupProjectsScreen({ session, repository, pictures, names });
   setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
   setupCardMenus();
+  setupWiki(session, (screen, tab) => openSection(session, screen, tab));
 
   sync = setupSync(syncHooks(session));
   setupLoginGate(sync);

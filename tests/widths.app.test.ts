@@ -54,7 +54,9 @@ function faults(): string[] {
 
     const hasText = [...element.childNodes].some((node) => node instanceof Text && node.data.trim());
     const mayBeShortened = element.matches(".clip, .project-status *, [title]");
-    const isCut = element.clientWidth > 0 && element.scrollWidth > element.clientWidth + 1;
+    // The width of a drawing's text means nothing.
+    const isCut =
+      element instanceof HTMLElement && element.clientWidth > 0 && element.scrollWidth > element.clientWidth + 1;
     if (hasText && isCut && !mayBeShortened) found.push(`${name} is cut`);
 
     if (root.classList.contains("pc") || !element.matches("button, summary, a[href], input, select, textarea"))

@@ -31,7 +31,7 @@ export function textsOfMarkup(html: string): string[] {
   return texts.filter((text) => /\p{L}{2}/u.test(text) && !/^[\d.,]+ \p{L}+$/u.test(text));
 }
 
-/** Every text of a script with a Czech letter; a value put into it reads `{}`. */
+/** Every text of a script with a Czech letter; a value put into it reads `{}`. Of markup it is each piece between tags. */
 export function textsOfScript(code: string): string[] {
   const texts: string[] = [];
   const visit = (node: unknown): void => {
@@ -42,7 +42,9 @@ export function textsOfScript(code: string): string[] {
     for (const child of text === undefined ? Object.values(node) : valuesIn(node)) visit(child);
   };
   visit(parseAst(code, { lang: "ts" }));
-  return texts.filter((text) => /[áčďéěíňóřšťúůýž]/i.test(text));
+  return texts
+    .flatMap((text) => (/<\w+[ >]/.test(text) ? textsOfMarkup(text) : text))
+    .filter((text) => /[áčďéěíňóřšťúůýž]/i.test(text));
 }
 
 interface Node {

@@ -31,11 +31,14 @@ export function setupNavigation(session: Session, names: NameDialog): void {
   on("trelmo:show-settings", (tab) => openSection(session, "settings", tab || "quotes"));
 }
 
-/** Shows a screen and, in the settings, one of its tabs; a tab that doesn't exist gives way to the account's. */
+/** Shows a screen and one of its tabs. A settings tab that doesn't exist gives way to the account's. */
 export function openSection(session: Session, screen: string, tab?: string): void {
   void session.run(async () => {
     await session.show(screen);
-    if (screen !== "settings" || !tab) return;
+    if (!tab) return;
+    const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
+    if (screen === "stock") press(`[data-print-tab="${tab}"]`);
+    if (screen !== "settings") return;
     const tabs = [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")];
     const named = (name: string) => tabs.find(({ dataset }) => dataset.settingsTab === name);
     (named(tab) ?? named("sync"))?.click();

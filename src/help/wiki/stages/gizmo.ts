@@ -1,0 +1,94 @@
+/** The arrows of a selected part: moving, turning, resizing; and the cube that turns the view. */
+import { chip, drawing, moving, type Point, pointerSvg, text, type WikiStage } from "./drawing.ts";
+import { arrows, box, hole, path, risingBox } from "./solids.ts";
+
+const HEIGHT = 172;
+const PART: Point = [226, 112];
+const LABEL: Point = [362, 36];
+
+export function gizmoStage(pc: boolean): WikiStage {
+  const modes = pc ? ["G · Posun", "R · Otočit", "S · Rozměr"] : ["Posun", "Otočit", "Rozměr"];
+  const modeBar = (lit: number, motion = "") =>
+    modes
+      .map((mode, index) => {
+        const y = 24 + 44 * index;
+        const isLit = index === lit;
+        return `<g ${isLit ? motion : ""}><rect x="14" y="${y}" width="98" height="34" rx="8" class="${isLit ? "wk-lit" : "wk-card"}"/>
+${text([63, y + 21.5], mode, `wk-mid ${isLit ? "wk-on" : ""}`)}</g>`;
+      })
+      .join("");
+  const pointer = ([x, y]: Point, motion: string, seconds = 4.2) =>
+    `<g transform="translate(${x} ${y})"><g ${moving(motion, seconds)}>${pointerSvg(pc)}</g></g>`;
+  const clicking = ([x, y]: Point, motion: string, seconds: number) =>
+    `<g transform="translate(${x} ${y})"><g ${moving(motion, seconds)}>
+<circle r="9" class="wk-ripple" ${moving("click", seconds)}/>${pointerSvg(pc)}</g></g>`;
+
+  const [x, y] = PART;
+  const move = `${modeBar(0, moving("gz-press", 4.2))}
+${box(PART, [50, 44, 50], "wk-ghost")}
+<g ${moving("gz-slide", 4.2)}>${box(PART, [50, 44, 50], "wk-selected")}
+<g transform="translate(${x} ${y - 22})">${arrows(58)}</g></g>
+${chip(LABEL, "X + 20 mm")}${clicking([x + 54, y + 9], "gz-drag", 4.2)}`;
+
+  const turn = `${modeBar(1)}
+<g transform="translate(${x} ${y})"><ellipse rx="70" ry="40.4" class="wk-ring" ${moving("gz-press", 4.2)}/>
+<g class="wk-solid wk-selected"><path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("gz-top", 4.2)}/>
+<path class="wk-front" d="M-39.8 0L0 23 0-17-39.8-40Z" ${moving("gz-front", 4.2)}/>
+<path class="wk-side" d="M39.8 0L0 23 0-17 39.8-40Z" ${moving("gz-side", 4.2)}/></g></g>
+${chip(LABEL, "+ 45°")}${pointer([x, y + 40.4], "gz-round")}`;
+
+  const { body, lid } = risingBox([x, y + 12], [52, 32, 52]);
+  const size = `${modeBar(2)}${body}
+<g ${moving("gz-rise", 4.2)}>${lid}
+<g transform="translate(${x} ${y - 20})" class="wk-axis wk-y"><path d="M0 0v-22"/><rect x="-7" y="-34" width="14" height="14" rx="3"/></g></g>
+${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], "gz-pull")}`;
+
+  const cubeTop = path([
+    [-26, 52, -26],
+    [26, 52, -26],
+    [26, 52, 26],
+    [-26, 52, 26],
+  ]);
+  const cube = `<g ${moving("gz-before", 4.6)}>${box([132, 104], [70, 38, 70])}${hole([132, 104], 38, 15)}</g>
+<g class="wk-solid" opacity="0" ${moving("gz-after", 4.6)}><rect x="91" y="36" width="82" height="82" class="wk-top"/>
+<circle cx="132" cy="77" r="17" class="wk-hole"/>${text([132, 152], "✓ Pohled přesně shora", "wk-mid wk-on")}</g>
+<g transform="translate(318 114)">${box([0, 0], [52, 52, 52], "wk-plain")}
+<path d="${cubeTop}" class="wk-lit" opacity="0" ${moving("gz-after", 4.6)}/></g>${clicking([318, 60], "gz-aim", 4.6)}`;
+
+  return {
+    demos: [
+      {
+        id: "move",
+        label: pc ? "↔ Posun (G)" : "↔ Posun X/Y/Z",
+        caption: pc
+          ? "Klikni na červenou šipku X a táhni myší: díl se posune jen po této ose, přesně v milimetrech."
+          : "Klepni na červenou šipku X a táhni prstem: díl se posune jen po této ose, přesně v milimetrech.",
+        svg: drawing(HEIGHT, "Animace posunu dílu po ose X", move),
+      },
+      {
+        id: "rotate",
+        label: pc ? "↻ Otočit (R)" : "↻ Otočit",
+        caption: pc
+          ? "Zmáčkni R (nebo klikni Otočit) a táhni myší po kruhu: díl se otáčí plynule po krocích 15° nebo 45°."
+          : "Klepni na Otočit a táhni prstem po kruhu: díl se otáčí plynule po krocích 15° nebo 45°.",
+        svg: drawing(HEIGHT, "Animace otočení dílu o 45 stupňů", turn),
+      },
+      {
+        id: "scale",
+        label: pc ? "⤢ Rozměr (S)" : "⤢ Rozměr",
+        caption: pc
+          ? "Zmáčkni S (nebo klikni Rozměr) a táhni za úchyt na ose Y: výška dílu se mění přímo pod rukou."
+          : "Klepni na Rozměr a táhni za úchyt na ose Y: výška dílu se mění přímo pod rukou.",
+        svg: drawing(HEIGHT, "Animace změny výšky dílu", size),
+      },
+      {
+        id: "viewcube",
+        label: "🧊 ViewCube",
+        caption: pc
+          ? "Klikni na horní stěnu kostky: kamera se srovná přesně shora."
+          : "Klepni na horní stěnu kostky: kamera se srovná přesně shora.",
+        svg: drawing(HEIGHT, "Animace otočení pohledu navigační kostkou", cube),
+      },
+    ],
+  };
+}

@@ -1,0 +1,90 @@
+/** A PC's mouse and the keys that are used most. */
+import { drawing, key, moving, type Point, text, type WikiDemo, type WikiStage } from "./drawing.ts";
+import { box } from "./solids.ts";
+
+const HEIGHT = 172;
+const KEYS_X = 24;
+
+function mouse(): string {
+  const part = (d: string, motion: string) =>
+    `<path d="${d}" class="wk-button"/><path d="${d}" class="wk-lit" opacity="0" ${moving(motion, 6.6)}/>`;
+  const body = `<rect x="20" y="22" width="74" height="112" rx="37" class="wk-card"/>
+${part("M55 22A37 37 0 0 0 20 59V72H55Z", "cam-left")}${part("M59 22A37 37 0 0 1 94 59V72H59Z", "cam-right")}
+${part("M57 36a6 6 0 0 1 6 6v12a6 6 0 0 1-12 0V42a6 6 0 0 1 6-6Z", "cam-wheel")}`;
+  const cube = `<g class="wk-turning" ${moving("cam-view", 6.6)}><g transform="translate(188 96)" class="wk-solid">
+<path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("cam-top", 6.6)}/>
+<path class="wk-front" d="M-39.8 0L0 23 0-17-39.8-40Z" ${moving("cam-front", 6.6)}/>
+<path class="wk-side" d="M39.8 0L0 23 0-17 39.8-40Z" ${moving("cam-side", 6.6)}/></g></g>`;
+  const modes = [
+    ["Levé tlačítko", "otáčí pohled", "cam-left"],
+    ["Pravé tlačítko", "posouvá pohled", "cam-right"],
+    ["Kolečko", "přibližuje", "cam-wheel"],
+  ].map(([button = "", act = "", motion = ""], index) => {
+    const y = 14 + index * 43;
+    const frame = `x="276" y="${y}" width="132" height="38" rx="8"`;
+    return `<rect ${frame} class="wk-card"/><rect ${frame} class="wk-lit" opacity="0" ${moving(motion, 6.6)}/>
+${text([288, y + 16], button, "wk-strong")}${text([288, y + 31], act)}`;
+  });
+  return `${body}<rect x="110" y="14" width="152" height="124" rx="10" class="wk-window"/>${cube}${modes.join("")}
+${text([210, 160], "Dvojklik na díl vybere jeho plochu.", "wk-mid wk-note")}`;
+}
+
+const PART: Point = [232, 112];
+
+const gizmoKeys = `${["G", "R", "S"]
+  .map((name, index) => {
+    const y = 22 + 46 * index;
+    const meaning = ["Posun", "Otočení", "Rozměr"][index] ?? "";
+    return `${key([KEYS_X, y], name, moving(`key-${name.toLowerCase()}`, 6))}${text([KEYS_X + 44, y + 20], meaning)}`;
+  })
+  .join("")}
+<g ${moving("key-part", 6)} class="wk-turning">${box(PART, [52, 40, 52], "wk-selected")}</g>`;
+
+const copy = `${key([KEYS_X, 70], "Ctrl", moving("key-dup", 3.8))}${text([KEYS_X + 58, 90], "+")}${key([KEYS_X + 72, 70], "D", moving("key-dup", 3.8))}
+${box(PART, [40, 36, 40])}<g ${moving("key-copy", 3.8)}>${box(PART, [40, 36, 40], "wk-selected")}</g>`;
+
+const removal = `${key([KEYS_X, 30], "Delete", moving("key-delete", 4.6))}
+${key([KEYS_X, 84], "Ctrl", moving("key-undo", 4.6))}${text([KEYS_X + 58, 104], "+")}${key([KEYS_X + 72, 84], "Z", moving("key-undo", 4.6))}
+<g class="wk-shrinking" ${moving("key-gone", 4.6)}>${box([300, 100], [52, 40, 52], "wk-selected")}</g>
+${text([210, 158], "Vpřed: Ctrl+Shift+Z nebo Ctrl+Y", "wk-mid wk-note")}`;
+
+const centring = `${key([KEYS_X, 70], "F", moving("key-f", 4))}
+<rect x="110" y="16" width="290" height="140" rx="10" class="wk-window"/>
+<rect x="195" y="30" width="120" height="112" rx="8" class="wk-aim" ${moving("key-frame", 4)}/>
+<g ${moving("key-fit", 4)} class="wk-turning">${box([255, 100], [56, 42, 56], "wk-selected")}</g>`;
+
+const DEMOS: readonly WikiDemo[] = [
+  {
+    id: "mouse",
+    label: "🖱️ Kamera myší",
+    caption:
+      "Tah levým tlačítkem mimo díl otáčí pohled, tah pravým (nebo Shift a levým) ho posouvá, kolečko přibližuje.",
+    svg: drawing(HEIGHT, "Animace ovládání kamery myší", mouse()),
+  },
+  {
+    id: "grs",
+    label: "G / R / S · Gizmo",
+    caption: "Vyber díl a zmáčkni G, R nebo S: nástroj se hned přepne na posun, otočení nebo rozměr.",
+    svg: drawing(HEIGHT, "Animace kláves pro posun, otočení a rozměr", gizmoKeys),
+  },
+  {
+    id: "dup",
+    label: "Ctrl+D · Kopie",
+    caption: "Ctrl+D vytvoří přesnou kopii vybraného dílu, i několika označených dílů najednou.",
+    svg: drawing(HEIGHT, "Animace kopírování dílu klávesami", copy),
+  },
+  {
+    id: "del-undo",
+    label: "Delete / Ctrl+Z",
+    caption: "Delete vybraný díl smaže, Ctrl+Z ho vrátí. Vpřed jdeš klávesami Ctrl+Shift+Z nebo Ctrl+Y.",
+    svg: drawing(HEIGHT, "Animace smazání dílu a návratu zpět", removal),
+  },
+  {
+    id: "fit",
+    label: "F · Vycentrovat",
+    caption: "Ztratil se model mimo obrazovku? Klávesa F ho vrátí doprostřed.",
+    svg: drawing(HEIGHT, "Animace vycentrování modelu", centring),
+  },
+];
+
+export const shortcutsStage = (): WikiStage => ({ demos: DEMOS });

@@ -1,0 +1,31 @@
+/** An article of the guide. There is one text for fingers, and where a PC differs one for the mouse. */
+import type { ScreenName } from "../../core/session/screens.ts";
+
+export interface WikiArticle {
+  readonly id: string;
+  readonly cat: CategoryId;
+  /** The article is about the PC's workspace only. */
+  readonly pcOnly?: true;
+  readonly badge: string;
+  readonly title: string;
+  readonly summary: string;
+  /** The animated demonstrations that it shows. */
+  readonly stage?: string;
+  readonly shortcutGrid?: readonly ShortcutRow[];
+  /** Our own markup: `b` leads in, `em` names a control, `code` quotes a button, a file or a value, `kbd` is a key. */
+  readonly steps: readonly string[];
+  readonly tip?: string;
+  readonly action?: { readonly label: string; readonly screen: ScreenName; readonly tab?: string };
+  readonly pc?: Partial<Pick<WikiArticle, "badge" | "title" | "summary" | "steps" | "tip">>;
+}
+
+export interface ShortcutRow {
+  readonly keys: readonly string[];
+  readonly desc: string;
+}
+
+export type CategoryId =
+  "start" | "workshop" | "sculpt" | "designer" | "slicer" | "business" | "gestures" | "shortcuts";
+
+export const resolveArticle = (article: WikiArticle, pc: boolean): WikiArticle =>
+  pc ? { ...article, ...article.pc } : article;
