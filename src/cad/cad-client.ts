@@ -2,7 +2,7 @@
 import kernelFile from "replicad-opencascadejs/wasm?url";
 import type { CadClient, CadReply, CadRequest, CreateCadClient } from "./cad-interface.ts";
 
-const CANCELLED = "Výpočet zrušen. Původní model zůstal zachovaný.";
+export const CANCELLED = "Výpočet zrušen. Původní model zůstal zachovaný.";
 const TOO_LONG = "Výpočet trval příliš dlouho a byl zastaven. Zkus jednodušší tvar nebo menší poloměr.";
 const NOT_STARTED = "CAD jádro se nepodařilo spustit. Zkus operaci znovu.";
 

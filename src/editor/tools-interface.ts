@@ -29,7 +29,7 @@ export interface ExactGeometry {
   hydrate(): Promise<void>;
   /** Makes the selected body's exact faces pickable. */
   ensureFaces(): Promise<void>;
-  cutHole(body: Body, hole: HoleRequest): Promise<boolean>;
+  cutHole(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<boolean>;
   shellSelected(thickness: number): Promise<boolean>;
   draftSelected(angle: number): Promise<boolean>;
   rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
@@ -106,7 +106,7 @@ export interface SketchHost extends ToolHost {
   /** False when the sketch was refused; the person has been told why. */
   create(sketch: QuickSketch): boolean;
   /** False when the body is no longer the selected one, or the kernel is busy. */
-  cut(hole: HoleRequest, body: Body): Promise<boolean>;
+  cut(hole: HoleRequest, body: Body, signal?: AbortSignal): Promise<boolean>;
   /** The body seen from above, in its own millimetres; nothing while its surface is being computed. */
   holeOutline(body: Body): Path2D | undefined;
   sectionAt(body: Body, x: number, z: number): HoleSection | undefined;
@@ -165,7 +165,7 @@ export interface ModellingTools {
   setupPatternTools?(host: PatternHost): { close(): void };
   setupSketch?(host: SketchHost): void;
   /** The mesh part with the hole cut into it. */
-  cutMeshHole?(body: Body, hole: HoleRequest): Promise<Body>;
+  cutMeshHole?(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
   /** Answers what opens the dialog, and refuses without a displayed part. */
   setupPlaneCut?(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */

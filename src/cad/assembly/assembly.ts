@@ -5,8 +5,8 @@ import type { Bodies, Body } from "../../core/model/types.ts";
 import { button, byId, dialog, input, make, onPress, select, showFill } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { BodyPoses } from "../../editor/editor-interface.ts";
-import { createCADClient } from "../cad-client.ts";
-import type { CadClient } from "../cad-interface.ts";
+import { failureText } from "../work-note/kernel-texts.ts";
+import { createShownKernel } from "../work-note/shown-kernel.ts";
 import { type Collision, type CollisionResult, findCollisions, rememberingVolumes, unmeasured } from "./collisions.ts";
 import { type HingePlace, turnedOnHinge } from "./hinge.ts";
 
@@ -25,11 +25,8 @@ export interface AssemblyHost {
 const SWEEP_STEP = 15;
 
 export function setupAssembly({ editor, toast }: AssemblyHost): void {
-  let client: CadClient | undefined;
-  const volumeOf = rememberingVolumes((recipe) => {
-    client ??= createCADClient();
-    return client.volume(recipe);
-  });
+  const kernel = createShownKernel("#collision-dialog, #motion-dialog");
+  const volumeOf = rememberingVolumes(kernel.volume);
   const checkCollisions = setupCollisions(volumeOf);
   const checkAll = () => void checkCollisions(editor.bodiesSnapshot());
   on("trelmo:collisions", checkAll);
@@ -67,7 +64,8 @@ function setupCollisions(volumeOf: Volumes): CheckCollisions {
       showTexts(info, [title, verdict(result), unmeasuredNote(bodies)]);
       list.replaceChildren(...result.hits.map(listItem));
     } catch (error) {
-      if (!signal.aborted) info.textContent = `Kontrola se nepovedla: ${(error as Error).message}`;
+      if (!signal.aborted)
+        info.textContent = failureText(error as Error, (reason) => `Kontrola se nepovedla: ${reason}`);
     }
   };
 }
@@ -160,7 +158,7 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
     try {
       await tryWholeRange(moving, signal);
     } catch (error) {
-      if (!signal.aborted) status.textContent = `Nepovedlo se: ${(error as Error).message}`;
+      if (!signal.aborted) status.textContent = failureText(error as Error, (reason) => `Nepovedlo se: ${reason}`);
     }
     if (!signal.aborted) turnTo(0);
   });

@@ -5,6 +5,7 @@ import type { Body, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
+import { failureText } from "../work-note/kernel-texts.ts";
 import {
   type HistoryStep,
   historySteps,
@@ -142,10 +143,9 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
       draw();
       toast(done);
     } catch (error) {
-      const reason = (error as Error).message.replace(/\.$/, "");
-      toast(
-        `Nejde přepočítat: ${reason}. Pozdější krok (třeba zaoblení hran) se na změněný tvar možná nedá použít – zkus ho smazat.`,
-      );
+      const advice = (reason: string) =>
+        `Nejde přepočítat: ${reason.replace(/\.$/, "")}. Pozdější krok (třeba zaoblení hran) se na změněný tvar možná nedá použít – zkus ho smazat.`;
+      toast(failureText(error as Error, advice));
     }
     container.inert = false;
   }

@@ -3,15 +3,18 @@ import "./cad-panel.css";
 import { cadBody, isMeshLike, localRecipe, placedRecipe, recipeKey } from "../../core/model/cad-schema.ts";
 import { needsExactSurface } from "../../core/model/exact-surface.ts";
 import type { Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
+import { byId } from "../../core/platform/elements.ts";
 import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
 import { createCADClient } from "../cad-client.ts";
+import type { CadStatus } from "../cad-interface.ts";
+import { KERNEL_TEXTS } from "../work-note/kernel-texts.ts";
+import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
 import { setupEdgeDialog } from "./edge-dialog.ts";
 import { createEditorLock } from "./editor-lock.ts";
 import { holeTool, withinLimits } from "./exact-steps.ts";
 import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
-import { showKernelStatus, showProgress } from "./kernel-status.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
 import { setupPanelView } from "./panel-view.ts";
 import { createResultCache } from "./result-cache.ts";
@@ -25,8 +28,19 @@ interface Picks {
 const NO_EDGES: ReadonlySet<number> = new Set();
 const MAX_EDGES = 32;
 
+/** Where this kernel's work is shown: beside the model, and in the dialogs that cover it. */
+const PLACES =
+  "#cad-panel, #viewport-work, #cad-edge-dialog, #cad-feature-dialog, #cad-boolean-dialog, #shell-dialog, #draft-dialog, #params-dialog";
+
 export function setupCADTools(host: ExactHost): ExactGeometry {
-  const client = createCADClient({ status: showKernelStatus });
+  let status: CadStatus = "idle";
+  const client = createCADClient({
+    status(next) {
+      status = next;
+      byId("cad-status").dataset.state = status;
+      note.say(KERNEL_TEXTS[status]);
+    },
+  });
   const lock = createEditorLock();
   const results = createResultCache();
   /** Parts that the kernel could not compute; asking again would lock the editor after every edit. */
@@ -35,9 +49,11 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
 
   const work = createExactWork(client, (isBusy) => {
     lock(isBusy);
+    note.show(isBusy);
     if (isBusy) refresh();
     else host.render();
   });
+  const note = createWorkNote(PLACES, work.stop);
 
   function pick(next: Partial<Picks>) {
     picks = { mode: "body", edges: NO_EDGES, ...next };
@@ -100,7 +116,6 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     openEdges: edgeDialog.open,
     openFeature,
     openBoolean,
-    stop: work.stop,
   });
 
   function refresh() {
@@ -151,7 +166,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
         for (let [body, ...others] = waiting(); body; [body, ...others] = waiting()) {
           try {
             const answer = client.analyze(localRecipe(body));
-            showProgress(++done, done + others.length);
+            const count = ++done + others.length;
+            if (count > 1 && status === "working") note.say(`Počítám geometrii… ${done} / ${count}`);
             results.keep(body, checkedSize(body, await answer));
             host.render();
           } catch (error) {
@@ -208,9 +224,10 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     refresh,
     hydrate,
     ensureFaces: () => prepare("face"),
-    async cutHole(body, hole) {
+    async cutHole(body, hole, signal) {
       if (host.current() !== body) return false;
       const tool = holeTool(body.size[1], hole);
+      signal?.addEventListener("abort", work.stop);
       return stepOnSelected(body, { kind: "boolean", op: "cut", left: localRecipe(body), right: tool });
     },
     async shellSelected(thickness) {

@@ -23,7 +23,6 @@ export function createEditorLock(): (isLocked: boolean) => void {
     for (const submit of document.querySelectorAll<HTMLButtonElement>(".cad-submit, #cad-edge-preview")) {
       submit.disabled = isLocked;
     }
-    for (const cancel of document.querySelectorAll<HTMLElement>("[data-cad-cancel]")) cancel.hidden = !isLocked;
     const isFocusLost = !isLocked && document.activeElement === document.body;
     if (isFocusLost && focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   };

@@ -23,7 +23,6 @@ export interface PanelActions {
   openEdges(kind: "fillet" | "chamfer"): void;
   openFeature(kind: FeatureKind): void;
   openBoolean(): void;
-  stop(): void;
 }
 
 /** More would make a list that nobody reads; every edge can be picked on the model. */
@@ -46,7 +45,6 @@ export function setupPanelView(actions: PanelActions): { show(state: PanelState)
   button("cad-hole-face").onclick = () => actions.openFeature("hole");
   button("cad-text-face").onclick = () => actions.openFeature("text");
   button("cad-boolean").onclick = actions.openBoolean;
-  for (const cancel of document.querySelectorAll<HTMLButtonElement>("[data-cad-cancel]")) cancel.onclick = actions.stop;
 
   function fillLists(result: CadResult | undefined) {
     const empty = result ? "Vyber plochu v modelu nebo v seznamu" : "Nejdřív zvol režim Plocha";

@@ -11,6 +11,8 @@ import { button, byId, dialog, input, onPress, select, showFields, showText } fr
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
+import { CANCELLED } from "../cad-client.ts";
+import { createWorkNote } from "../work-note/work-note.ts";
 import { depthError, dragged, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
 import { gridStep, HEIGHT, paintSection, paintTopView, WIDTH } from "./top-view.ts";
 
@@ -36,7 +38,9 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   let center: Vec2 = [0, 0];
   let span = 200;
   let press: { readonly pointer: number; readonly at: Vec2 } | undefined;
-  let busy = false;
+  /** While a hole is being made. */
+  let drilling: AbortController | undefined;
+  const note = createWorkNote("#sketch-dialog", () => drilling?.abort());
   /** The part that is drilled; without one the dialog draws a sketch. */
   let target: Body | undefined;
   let footprint: Path2D | undefined;
@@ -100,7 +104,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     showSummary(error || summary(section), Boolean(error));
     showText("sketch-caption", `Pohled shora · X → · Z ↓ · dílek ${gridStep(span)} mm`);
     showText("sketch-submit", submitText());
-    button("sketch-submit").disabled = busy || Boolean(error);
+    button("sketch-submit").disabled = Boolean(drilling || error);
   }
 
   function submitText(): string {
@@ -163,7 +167,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
 
   const moves = oncePerFrame(drawTo);
   canvas.onpointerdown = (event) => {
-    if (busy || press || !event.isPrimary || event.button !== 0) return;
+    if (drilling || press || !event.isPrimary || event.button !== 0) return;
     canvas.setPointerCapture(event.pointerId);
     press = { pointer: event.pointerId, at: place(event) };
     if (target) drawTo(event);
@@ -203,7 +207,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   }
 
   async function submit() {
-    if (busy) return;
+    if (drilling) return;
     const section = sectionUnder(hole());
     const error = errorNow(section);
     if (error) toast(error);
@@ -216,25 +220,27 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   }
 
   async function drill(body: Body, section: HoleSection | undefined) {
-    setBusy(true);
+    const job = new AbortController();
+    setDrilling(job);
     showSummary("Vytvářím díru…");
     let refusal = "";
     try {
       const blind = section && { depth: fields.holeDepth.valueAsNumber, top: section.top };
-      if (await cut({ ...hole(), ...blind }, body)) box.close();
+      if (await cut({ ...hole(), ...blind }, body, job.signal)) box.close();
     } catch (error) {
-      refusal = (error as Error).message;
+      refusal = job.signal.aborted ? CANCELLED : (error as Error).message;
     }
-    setBusy(false);
+    setDrilling(undefined);
     draw();
     if (refusal) showSummary(refusal, true);
   }
 
-  function setBusy(now: boolean) {
-    busy = now;
-    button("sketch-close").disabled = button("sketch-submit").disabled = now;
+  function setDrilling(job: AbortController | undefined) {
+    drilling = job;
+    note.show(Boolean(job));
+    button("sketch-close").disabled = button("sketch-submit").disabled = Boolean(job);
     // Escape doesn't close it either.
-    box.setAttribute("closedby", now ? "none" : "closerequest");
+    box.setAttribute("closedby", job ? "none" : "closerequest");
   }
 
   const form = byId("sketch-form", HTMLFormElement);
@@ -250,7 +256,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     void submit();
   };
   box.oncancel = (event) => {
-    if (busy) event.preventDefault();
+    if (drilling) event.preventDefault();
   };
   box.onclose = () => {
     moves.drop();

@@ -6,8 +6,7 @@ import { button, byId, dialog, input, onPress, select } from "../../core/platfor
 import { on } from "../../core/platform/page-events.ts";
 import type { Run } from "../../core/platform/work-queue.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
-import { createCADClient } from "../cad-client.ts";
-import type { CadClient } from "../cad-interface.ts";
+import { createShownKernel } from "../work-note/shown-kernel.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
@@ -52,7 +51,7 @@ function setupLoft({ editor, toast, run }: ShapeToolsHost) {
   const box = dialog("loft-dialog");
   const bottom = sectionFields("loft-bottom", { shape: "circle", w: 40, d: 40, n: 6 });
   const top = sectionFields("loft-top", { shape: "rect", w: 25, d: 25, n: 6 });
-  let client: CadClient | undefined;
+  const kernel = createShownKernel("#loft-dialog");
 
   onSubmit("loft", () => {
     const root: RecipeNode = {
@@ -66,8 +65,7 @@ function setupLoft({ editor, toast, run }: ShapeToolsHost) {
       return undefined;
     }
     return run(async () => {
-      client ??= createCADClient();
-      const result = await client.analyze(root, { normalizeResult: true });
+      const result = await kernel.analyze(root, { normalizeResult: true });
       editor.insertParts([cadBody({ id: crypto.randomUUID(), name: "Přechod", color: "#4d8ada" }, result)]);
       box.close();
       toast("Přechod vytvořen.");

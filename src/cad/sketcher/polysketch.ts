@@ -5,8 +5,8 @@ import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { attempt } from "../../core/platform/refusals.ts";
-import { createCADClient } from "../cad-client.ts";
-import type { CadClient } from "../cad-interface.ts";
+import { failureText } from "../work-note/kernel-texts.ts";
+import { createShownKernel } from "../work-note/shown-kernel.ts";
 import { setupSideEditor } from "./side-editor.ts";
 import { closed, EMPTY, fromPoints, type Sketch, stepBack } from "./sketch-edits.ts";
 import { setupSketchHand } from "./sketch-hand.ts";
@@ -71,7 +71,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   let sketch = EMPTY;
   let span = 200;
   let busy = false;
-  let cad: CadClient | undefined;
+  const kernel = createShownKernel("#poly-sketch-dialog");
   /** Counts the openings: a part that is ready late must not close a dialog that was opened anew. */
   let visit = 0;
 
@@ -157,14 +157,13 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     busy = true;
     draw();
     try {
-      cad ??= createCADClient();
-      const result = await cad.analyze(recipe(sketch, purpose), { normalizeResult: true });
+      const result = await kernel.analyze(recipe(sketch, purpose), { normalizeResult: true });
       const name = input("poly-name").value.trim() || DEFAULT_NAME;
       insert([cadBody({ id: crypto.randomUUID(), name, color: COLOR }, result)]);
       if (visit === started) box.close();
       toast("Díl vytvořen. Rozměry a další úpravy najdeš vpravo, kroky v Historii úprav.");
     } catch (error) {
-      toast(`Díl nejde vytvořit: ${(error as Error).message}`);
+      toast(failureText(error as Error, (reason) => `Díl nejde vytvořit: ${reason}`));
     } finally {
       busy = false;
       draw();

@@ -14,14 +14,14 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
   create: (sketch) => createFromSketch(ctx, sketch),
   holeOutline: (body) => footprint(ctx, body),
   sectionAt: (body, x, z) => sectionAt(ctx, body, x, z),
-  async cut(hole, body) {
+  async cut(hole, body, signal) {
     if (ctx.store.current() !== body || ctx.exact().isBusy()) return false;
     if (profileOf(body) && hole.depth === undefined) addHole(ctx, body, hole);
     else if (body.type !== "mesh") {
-      if (!(await ctx.exact().cutHole(body, hole))) return false;
+      if (!(await ctx.exact().cutHole(body, hole, signal))) return false;
     } else {
       if (!cutMeshHole) throw new Error("Nástroj pro díru v síti se nepodařilo načíst.");
-      const drilled = await cutMeshHole(body, hole);
+      const drilled = await cutMeshHole(body, hole, signal);
       if (!ctx.store.stillCurrent(body)) return false;
       ctx.edit((bodies) => withBody(bodies, drilled), { invalid: "Díra by překročila limity projektu." });
     }

@@ -1,0 +1,14 @@
+import { CANCELLED } from "../cad-client.ts";
+import type { CadStatus } from "../cad-interface.ts";
+
+export const KERNEL_TEXTS: Record<CadStatus, string> = {
+  loading: "Načítám přesné CAD jádro (22 MB)…",
+  working: "Počítám geometrii…",
+  ready: "Přesné CAD jádro je připravené.",
+  error: "Operace byla odmítnuta. Původní model je zachovaný.",
+  idle: "Přesné operace se načtou při prvním použití.",
+};
+
+/** Whoever has stopped the work knows why nothing came of it; other reasons are introduced. */
+export const failureText = ({ message }: Error, introduced: (reason: string) => string): string =>
+  message === CANCELLED ? message : introduced(message);
