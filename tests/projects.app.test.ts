@@ -98,7 +98,7 @@ test("parts go into the library under tags, and back into a project", async ({ p
   await expect(page.locator("#library-tags button")).toHaveText(["držák", "dílna"]);
   await page.locator("#library-query").fill("drz");
   await expect(page.locator("#library-list .project-card:visible")).toHaveCount(1);
-  await page.getByText("dílna").click();
+  await page.getByRole("button", { name: "dílna", exact: true }).click();
 
   await page.getByLabel("Akce položky Kostka").click();
   await page.getByText("Vložit do projektu Box").click();

@@ -9,23 +9,25 @@ test("a comment is pinned to the model, resolved, and still there after a restar
   await chooseInMenu(page, "Soubor", "Komentáře k modelu");
 
   await page.getByRole("button", { name: "+ Přidat" }).click();
-  await canvas.click({ position: { x: 100, y: 400 } });
+  // The dialog opens while the button is still down, so this is a press at a place, not one that waits for its element.
+  const canvasBox = (await canvas.boundingBox())!;
+  const middle = [canvasBox.x + canvasBox.width / 2, canvasBox.y + canvasBox.height / 2] as const;
+  await page.mouse.click(canvasBox.x + 100, canvasBox.y + 400);
   await expect(page.locator("#toast")).toHaveText("Klikni přímo na díl.");
-  await canvas.click();
+  await page.mouse.click(...middle);
   await page.locator("#comment-text").fill(" Tady zesílit stěnu ");
   await page.locator("#comment-dialog .primary").click();
   await expect(panel.locator("li p")).toHaveText("Tady zesílit stěnu");
-  const canvasBox = (await canvas.boundingBox())!;
   const pin = (await pins.boundingBox())!;
   // Its tip stands where the mouse was.
-  expect(Math.abs(pin.x + pin.width / 2 - canvasBox.x - canvasBox.width / 2)).toBeLessThan(2);
+  expect(Math.abs(pin.x + pin.width / 2 - middle[0])).toBeLessThan(2);
 
   // Escape ends the placing alone; a dialog that was left adds nothing, though the last one was answered.
   await page.getByRole("button", { name: "+ Přidat" }).click();
   await page.keyboard.press("Escape");
   await expect(page.locator("#comment-add")).toHaveAttribute("aria-pressed", "false");
   await page.getByRole("button", { name: "+ Přidat" }).click();
-  await canvas.click();
+  await page.mouse.click(...middle);
   await page.locator("#comment-text").fill("Nic");
   await page.keyboard.press("Escape");
   await expect(pins).toHaveCount(1);
