@@ -200,11 +200,10 @@ async function start() {
     createCADClient,
   });
 
-  const pictures = createCardPictures(
-    repository,
-    editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined,
-  );
-  const names = setupNameDialog(session, repository);
+  setupSettingsScreen({ session, applySettings: editor.setSettings });
+  setupQrLabel({ export3MF, trackEvent });
+  setupToleranceTest({ toast, loadLettering: () => import("./cad/text-outline.ts") });
+  setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   const workshop = setupPrintStock({
     printerCatalog,
     printerBrands,
@@ -227,20 +226,11 @@ async function start() {
     priceOf,
     applyLocal: async (records) => (await localRecords()).applyLocal(records),
   });
-  setupSettingsScreen({ session, applySettings: editor.setSettings });
-  setupQrLabel({ export3MF, trackEvent });
-  setupToleranceTest({ toast, loadLettering: () => import("./cad/text-outline.ts") });
-  setupSamples({ ...session, createCADClient, openDesign: session.openNew });
-  void setupLocalShelf(session);
   setupBoxTemplate({ startMeshCsgWorker, createCADClient, export3MF, onQuote: priceOf, trackEvent });
   setupUpdater({ toast });
   setupFeedback();
   void setupI18n();
   setupTelemetry(session);
-  setupProjectsScreen({ session, repository, pictures, names });
-  setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
-  setupCardMenus();
-  setupWiki(session, (screen, tab) => openSection(session, screen, tab));
 
   sync = setupSync(syncHooks(session));
   setupLoginGate(sync);
@@ -250,15 +240,28 @@ async function start() {
     devicesPanel.refresh();
   });
 
+  void setupLocalShelf(session);
+  const names = setupNameDialog(session, repository);
+  const pictures = createCardPictures(
+    repository,
+    editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined,
+  );
+  setupProjectsScreen({ session, repository, pictures, names });
+  setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
+  setupCardMenus();
+  setupWiki(session, (screen, tab) => openSection(session, screen, tab));
+
   await session.reopenProject();
   setupNavigation(session, names);
   // Before the first screen writes its name into the address, where a link may stand.
   setupShare(session);
+  // Already now: the address may change while the first screen opens.
   guardLeaving(session);
   byId("boot").hidden = true;
   byId("app").hidden = false;
   // The head of the queue: what is clicked meanwhile comes after the first screen.
   await session.join(() => session.show(location.hash.slice(1)));
+  requestAnimationFrame(session.rememberProject);
   void restoreCameraPhoto();
   followCloseButtons();
   setupSavingButtons(session);

@@ -104,18 +104,23 @@ test("edits made while another project is read are saved before it opens", async
   expect(store.stored.get("a")?.document).toEqual(model("late"));
 });
 
-test("another device's state replaces the open project only while nothing is unsaved", async () => {
-  const fresh = { ...project("a"), revision: 4, document: model("theirs") };
+test("another device's state replaces the open project, unless the person goes on editing: then theirs is the older one", async () => {
+  const fresh = { ...project("a"), revision: 2, name: "theirs", document: model("theirs") };
   store.stored.set("a", fresh);
-  const disturbed = loop.refresh();
-  loop.edit(model("mine"));
-  await vi.advanceTimersByTimeAsync(100);
-  expect(await disturbed).toBe(false);
-  expect(loop.project?.document).toEqual(model("mine"));
-
-  loop.replace(project("a"));
   const refreshed = loop.refresh();
   await vi.advanceTimersByTimeAsync(100);
   expect(await refreshed).toBe(true);
   expect(loop.project).toEqual(fresh);
+
+  for (const editedBefore of [10, 400]) {
+    loop.replace(project("a"));
+    store.stored.set("a", fresh);
+    loop.edit(model("mine"));
+    await vi.advanceTimersByTimeAsync(editedBefore);
+    const disturbed = loop.refresh();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(await disturbed).toBe(false);
+    expect(loop).toMatchObject({ state: "saved", project: { name: "theirs", revision: 3 } });
+    expect(store.stored.get("a")?.document).toEqual(model("mine"));
+  }
 });

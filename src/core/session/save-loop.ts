@@ -110,17 +110,30 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
     replace(next);
   }
 
-  /**
-   * Takes the stored state when another device has changed it; true when it did. Edits that aren't saved yet stay: their
-   * save then reports the conflict.
-   */
+  /** After another device's changes were written here: takes the stored state. True when it replaced the open one. */
   async function refresh(): Promise<boolean> {
     const before = { project, sequence };
-    if (!before.project || isBusy()) return false;
+    if (!before.project) return false;
     const stored = await store.get(before.project.id);
-    if (project !== before.project || sequence !== before.sequence || isBusy()) return false;
-    replace(stored);
-    return true;
+    if (project === before.project && sequence === before.sequence && !isBusy()) {
+      replace(stored);
+      return true;
+    }
+    await keepEdits(before.project);
+    return false;
+  }
+
+  /** Somebody edited in the meantime. The later edits stand, and what they replace becomes a saved version. */
+  async function keepEdits(edited: ProjectRecord) {
+    let stored: ProjectRecord | undefined;
+    do {
+      await writing?.catch(() => {});
+      stored = await store.get(edited.id);
+    } while (writing !== undefined);
+    // Only the next revision is sure to be the other device's. After any other the save reports the conflict.
+    if (project !== edited || !isUnsaved() || stored?.revision !== edited.revision + 1) return;
+    takeOver(edited, stored);
+    await flush().catch(failed);
   }
 
   /** Gives up unsaved edits for the stored state. */

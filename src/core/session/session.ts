@@ -68,11 +68,16 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
     await screens.show(next);
   }
 
-  /** A document that no tool can show must not lock the person out: the app goes on without it. */
+  /**
+   * A document that no tool can show must not lock the person out: the app goes on without it. One that is too much for
+   * the device may even end the page, so it isn't opened by itself again before it was drawn.
+   */
   async function reopenProject() {
     const id = readSetting(ACTIVE_PROJECT);
     const project = id ? await repository.get(id) : undefined;
     if (!project) return;
+    removeSetting(ACTIVE_PROJECT);
+    window.addEventListener("pagehide", rememberProject, { once: true });
     try {
       refuseDamaged(project);
       loop.replace(project);
@@ -81,6 +86,11 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
       loop.replace(undefined);
       toast((error as Error).message);
     }
+  }
+
+  function rememberProject() {
+    window.removeEventListener("pagehide", rememberProject);
+    if (loop.project) writeSetting(ACTIVE_PROJECT, loop.project.id);
   }
 
   /** After a sync pass has changed the open project on the device. */
@@ -122,6 +132,8 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
 
     openProject,
     reopenProject,
+    /** To be called when the reopened project has been shown. */
+    rememberProject,
     refreshProject,
     /** Gives up the unsaved edits for the state in the store. */
     async revertProject() {
