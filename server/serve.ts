@@ -2,11 +2,9 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { appFiles } from "./app-files.ts";
 import { type CloudApi, openCloudApi } from "./cloud/api.ts";
+import { API_ROOT } from "./cloud/calls.ts";
 import { listen, type RunningServer } from "./listen.ts";
 import type { Settings } from "./settings.ts";
-
-/** Where the app finds the cloud API on its own origin. */
-const API = "/api";
 
 export async function serve(settings: Settings, appFolder: string): Promise<RunningServer> {
   const files = appFiles(appFolder);
@@ -17,9 +15,9 @@ export async function serve(settings: Settings, appFolder: string): Promise<Runn
     if (url === "/healthz") {
       const healthy = await cloud?.isHealthy();
       response.writeHead(healthy ? 200 : 503, { "Cache-Control": "no-store" }).end(healthy ? "ok" : "no database");
-    } else if (!url.startsWith(`${API}/`)) await files(request, response);
+    } else if (!url.startsWith(`${API_ROOT}/`)) await files(request, response);
     else if (cloud) {
-      request.url = url.slice(API.length);
+      request.url = url.slice(API_ROOT.length);
       await cloud.answer(request, response);
     } else response.writeHead(503, { "Retry-After": "5" }).end();
   }

@@ -23,6 +23,8 @@ export interface Settings {
   reportsPerDay: number;
   /** All addresses together. */
   telemetryPerDay: number;
+  /** What the moderator of the gallery logs in with; empty when there is none. */
+  moderationKey: string;
   accountBytes: number;
   keepDeletionsDays: number;
   /** When the database was last restored from a backup, in milliseconds; 0 for never. */
@@ -49,6 +51,7 @@ export function readSettings(env: Environment): Settings {
     sharesPerDay: whole("SHARES_PER_DAY", 100, 1, 1e9),
     reportsPerDay: whole("REPORTS_PER_DAY", 30, 1, 1e9),
     telemetryPerDay: whole("TELEMETRY_PER_DAY", 10_000, 0, 1e9),
+    moderationKey: secret("MODERATION_KEY", text("MODERATION_KEY", "")),
     accountBytes: whole("ACCOUNT_MB", 4000, 1, 1e6) * 1e6,
     keepDeletionsDays: whole("KEEP_DELETIONS_DAYS", 365, 1, 36500),
     restoredAt: moment("RESTORED_AT", text("RESTORED_AT", "")),
@@ -69,6 +72,11 @@ function headerName(value: string): string {
 function webOrigin(value: string): string {
   if (!/^https?:\/\//.test(value) || !URL.canParse(value) || new URL(value).origin !== value)
     throw new Error(`CORS_ORIGINS must list origins such as https://example.org, not "${value}".`);
+  return value;
+}
+
+function secret(name: string, value: string): string {
+  if (value && !/^\S{16,}$/.test(value)) throw new Error(`${name} must have at least 16 characters and no spaces.`);
   return value;
 }
 

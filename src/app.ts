@@ -23,6 +23,7 @@ import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn, syncUser } from "./cloud/account-store.ts";
 import { mountDevicesPanel } from "./cloud/devices.ts";
 import { setupFeedback } from "./cloud/feedback.ts";
+import { setupGallery } from "./cloud/gallery/gallery.ts";
 import { setupLoginGate } from "./cloud/login-gate.ts";
 import { setupShare } from "./cloud/share.ts";
 import { type Sync, setupSync } from "./cloud/sync.ts";
@@ -267,6 +268,7 @@ async function start() {
   setupSavingButtons(session);
   const openSlicer = editor.available ? setupSlicer({ editor, toast, onQuote: priceOf }) : undefined;
   setupProjectFiles({ ...session, editor, openSlicer });
+  setupGallery({ ...session, thumbnail: editor.thumbnail });
   setupSTLImport({ ...session, insert, startCadWorker, kernelURL });
   setupEditorShortcuts(session);
 }

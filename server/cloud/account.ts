@@ -7,13 +7,17 @@ import { countAttempt, loginLimits, refuseAbove } from "./limits.ts";
 const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
 
 /** The token is the whole credential of an account, so only its hash is ever stored. */
-const hashOf = (token: string) => createHash("sha256").update(token).digest("hex");
+export const hashOf = (token: string): string => createHash("sha256").update(token).digest("hex");
 
 export const unknownAccount = () => new Refusal(401, "Tenhle účet server nezná. Přihlas se znovu.");
 
+/** What a request gives to be recognised by, or an empty text. */
+export const bearerOf = ({ headers }: Call["request"]): string =>
+  /^Bearer (\S+)$/.exec(headers.authorization ?? "")?.[1] ?? "";
+
 /** The account that a request speaks for, as its key in the tables. */
 export async function signedIn({ database, settings, request, caller }: Call): Promise<string> {
-  const token = /^Bearer (\S+)$/.exec(request.headers.authorization ?? "")?.[1] ?? "";
+  const token = bearerOf(request);
   if (!TOKEN.test(token)) throw unknownAccount();
   // A token follows from a name and a password, so trying tokens is trying passwords. Whoever tried too many
   // gets no answer at all: one for the right token only would be what they are looking for.

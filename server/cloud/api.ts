@@ -7,7 +7,9 @@ import { accountPaths } from "./account.ts";
 import { type Answer, type Call, type Paths, Refusal } from "./calls.ts";
 import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired, renumberRestored } from "./expiry.ts";
+import { galleryPaths } from "./gallery.ts";
 import { networkOf } from "./limits.ts";
+import { moderationPaths } from "./moderation.ts";
 import { pairPaths } from "./pair.ts";
 import { recordPaths } from "./records.ts";
 import { reportPaths } from "./report.ts";
@@ -21,6 +23,8 @@ const PATHS: Paths = {
   ...sharePaths,
   ...telemetryPaths,
   ...reportPaths,
+  ...galleryPaths,
+  ...moderationPaths,
 };
 
 export interface CloudApi {
@@ -55,9 +59,11 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
 
   async function run(request: IncomingMessage): Promise<Answer> {
     const { pathname, searchParams } = new URL(request.url ?? "/", "http://api");
-    const [, family, id = "", ...rest] = pathname.split("/");
-    const name = `${request.method} /${family}${id && "/:id"}`;
-    const path = rest.length === 0 && Object.hasOwn(PATHS, name) ? PATHS[name] : undefined;
+    const [, , id = ""] = pathname.split("/");
+    const name = [pathname, pathname.replace(`/${id}`, "/:id")]
+      .map((path) => `${request.method} ${path}`)
+      .find((known) => Object.hasOwn(PATHS, known));
+    const path = name && PATHS[name];
     if (!path) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
     const caller = networkOf(callerAddress(request, settings.addressHeader));
     const call: Call = { database, settings, request, query: searchParams, id, caller };
@@ -71,14 +77,15 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
         response.writeHead(204).end();
         return;
       }
-      const { status, body } = await run(request).catch(refusalAnswer);
+      const { status, body, type = "application/json; charset=utf-8" } = await run(request).catch(refusalAnswer);
       response.writeHead(status, {
-        "Content-Type": "application/json; charset=utf-8",
-        "Cache-Control": "no-store",
+        "Content-Type": type,
+        "Cache-Control": Buffer.isBuffer(body) ? "private, max-age=86400" : "no-store",
         "Content-Security-Policy": "default-src 'none'",
         "X-Content-Type-Options": "nosniff",
       });
-      if (Symbol.asyncIterator in body) await pipeline(Readable.from(body), response).catch(logFailure);
+      if (Buffer.isBuffer(body)) response.end(body);
+      else if (Symbol.asyncIterator in body) await pipeline(Readable.from(body), response).catch(logFailure);
       else response.end(JSON.stringify(body));
     },
     isHealthy: () =>

@@ -1,7 +1,11 @@
 /** What a path of the API gets and gives. A path family is one file that exports its `Paths`. */
 import type { IncomingMessage } from "node:http";
+import { type Fields, isRecord } from "../../src/core/model/checks.ts";
 import type { Settings } from "../settings.ts";
 import type { Database } from "./database.ts";
+
+/** Where the app finds the API on its own origin. */
+export const API_ROOT = "/api";
 
 export interface Call {
   database: Database;
@@ -17,10 +21,12 @@ export interface Call {
 export interface Answer {
   status: number;
   /** A record to send as JSON, or the JSON text itself in pieces when it is too long to hold at once. */
-  body: object | AsyncIterable<string>;
+  body: object | AsyncIterable<string> | Buffer;
+  /** What the bytes of a buffer are. */
+  type?: string;
 }
 
-/** Keys such as "POST /pair/:id". */
+/** Keys such as "POST /pair/:id" and "POST /gallery/:id/like"; a path that is written out goes before one with `:id`. */
 export type Paths = Readonly<Record<string, (call: Call) => Promise<Answer>>>;
 
 /** A refusal with the sentence that the person reads. */
@@ -38,7 +44,7 @@ export const malformed = () => new Refusal(400, "Server požadavku nerozumí. Zk
  * Reads a JSON object of at most `limit` bytes. The content type is required: it is what keeps
  * pages of other origins from writing here without asking first.
  */
-export async function readRecord(request: IncomingMessage, limit: number): Promise<Record<string, unknown>> {
+export async function readRecord(request: IncomingMessage, limit: number): Promise<Fields> {
   if (!/^application\/json\b/i.test(request.headers["content-type"] ?? "")) throw malformed();
   const chunks: Buffer[] = [];
   let size = 0;
@@ -52,9 +58,6 @@ export async function readRecord(request: IncomingMessage, limit: number): Promi
   if (!isRecord(value)) throw malformed();
   return value;
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** The database's texts hold every character but one. */
 export const storable = (text: string): string => text.replaceAll("\0", "");

@@ -14,6 +14,13 @@ export const loginLimits = (name: string, settings: Settings): Limit[] => [
   { name: `${name} a day`, seconds: 86_400, most: settings.loginsPerDay },
 ];
 
+const daily = (name: string, most: number): Limit[] => [{ name, seconds: 86_400, most }];
+/** Links and published models. */
+export const shareLimit = ({ sharesPerDay }: Settings): Limit[] => daily("shares", sharesPerDay);
+/** Problems and complaints about models. */
+export const reportLimit = ({ reportsPerDay }: Settings): Limit[] => daily("reports", reportsPerDay);
+export const telemetryLimit = ({ telemetryPerDay }: Settings): Limit[] => daily("telemetry", telemetryPerDay);
+
 /** Counts one attempt and refuses it when it is one too many. */
 export async function countAttempt({ query }: Queries, limits: readonly Limit[], who: string): Promise<void> {
   for (const { name, seconds, most } of limits) {

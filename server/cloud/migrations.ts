@@ -66,6 +66,37 @@ const STEPS: readonly (readonly string[])[] = [
     )`,
     "CREATE INDEX telemetry_by_time ON zelvorn.telemetry (received_at)",
   ],
+  [
+    // `words` is what the search looks through; the tags are separated by commas.
+    `CREATE TABLE zelvorn.gallery (
+      id text PRIMARY KEY,
+      account text NOT NULL REFERENCES zelvorn.accounts ON DELETE CASCADE,
+      created_at timestamptz NOT NULL DEFAULT now(),
+      status text NOT NULL,
+      downloads integer NOT NULL DEFAULT 0,
+      title text NOT NULL,
+      author text NOT NULL,
+      description text NOT NULL,
+      tags text NOT NULL,
+      license text NOT NULL,
+      parts integer NOT NULL,
+      words text NOT NULL,
+      project text NOT NULL,
+      thumb text NOT NULL
+    )`,
+    "CREATE INDEX gallery_by_account ON zelvorn.gallery (account)",
+    `CREATE TABLE zelvorn.likes (
+      item text NOT NULL REFERENCES zelvorn.gallery ON DELETE CASCADE,
+      account text NOT NULL REFERENCES zelvorn.accounts ON DELETE CASCADE,
+      PRIMARY KEY (item, account)
+    )`,
+    "CREATE INDEX likes_by_account ON zelvorn.likes (account)",
+    `CREATE TABLE zelvorn.complaints (
+      item text NOT NULL REFERENCES zelvorn.gallery ON DELETE CASCADE,
+      household text NOT NULL,
+      PRIMARY KEY (item, household)
+    )`,
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

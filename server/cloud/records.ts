@@ -1,4 +1,5 @@
 /** The encrypted records of an account, ordered by revision. */
+import type { Fields } from "../../src/core/model/checks.ts";
 import { signedIn, unknownAccount } from "./account.ts";
 import { type Answer, type Call, isBlob, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
 import type { Database } from "./database.ts";
@@ -119,7 +120,7 @@ async function pushRecords(call: Call): Promise<Answer> {
 const RECORD_ID = /^[\w-]{32}$/;
 
 /** Every change by its record's name; a deletion has no blob. */
-function readBatch({ baseRev, put, del }: Record<string, unknown>) {
+function readBatch({ baseRev, put, del }: Fields) {
   if (typeof baseRev !== "number" || typeof put !== "object" || put === null || !Array.isArray(del)) throw malformed();
   const changes = new Map<string, string | null>();
   for (const [id, blob] of Object.entries(put)) {

@@ -1,11 +1,11 @@
 /** Problem reports: what a person tells of a fault, with the last errors of their app. */
 import { type Answer, type Call, malformed, type Paths, readRecord, storable } from "./calls.ts";
-import { countAttempt } from "./limits.ts";
+import { countAttempt, reportLimit } from "./limits.ts";
 
 const MAX_REPORT = 4_000_000;
 
 async function report({ database, settings, request, caller }: Call): Promise<Answer> {
-  await countAttempt(database, [{ name: "reports", seconds: 86_400, most: settings.reportsPerDay }], caller);
+  await countAttempt(database, reportLimit(settings), caller);
   const { text, image, ...details } = await readRecord(request, MAX_REPORT);
   if (typeof text !== "string" || !text.trim()) throw malformed();
   const [made] = await database.query<{ id: number }>(

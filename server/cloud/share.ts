@@ -2,7 +2,7 @@
 import { randomBytes } from "node:crypto";
 import { signedIn } from "./account.ts";
 import { type Answer, type Call, isBlob, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
-import { countAttempt } from "./limits.ts";
+import { countAttempt, shareLimit } from "./limits.ts";
 
 const MAX_SHARE = 48_000_000;
 const LIFETIME_DAYS = 60;
@@ -10,7 +10,7 @@ const LIFETIME_DAYS = 60;
 async function share(call: Call): Promise<Answer> {
   const { database, settings, request, caller } = call;
   const account = await signedIn(call);
-  await countAttempt(database, [{ name: "shares", seconds: 86_400, most: settings.sharesPerDay }], caller);
+  await countAttempt(database, shareLimit(settings), caller);
   const { blob } = await readRecord(request, MAX_SHARE);
   if (!isBlob(blob)) throw malformed();
   const id = randomBytes(16).toString("base64url");

@@ -1,13 +1,14 @@
 /** Anonymous counts of used features and errors, sent only by people who agreed to it. */
-import { type Answer, type Call, isRecord, malformed, type Paths, readRecord, storable } from "./calls.ts";
-import { countAttempt } from "./limits.ts";
+import { isRecord } from "../../src/core/model/checks.ts";
+import { type Answer, type Call, malformed, type Paths, readRecord, storable } from "./calls.ts";
+import { countAttempt, telemetryLimit } from "./limits.ts";
 
 const MAX_BATCH = 128_000;
 const MOST_EVENTS = 25;
 
 /** Counted for everybody together: the people were promised that their address is not noted. */
 async function receive({ database, settings, request }: Call): Promise<Answer> {
-  await countAttempt(database, [{ name: "telemetry", seconds: 86_400, most: settings.telemetryPerDay }], "everybody");
+  await countAttempt(database, telemetryLimit(settings), "everybody");
   const { clientId, version, platform, events } = await readRecord(request, MAX_BATCH);
   if (!Array.isArray(events) || events.length > MOST_EVENTS || !events.every(isRecord)) throw malformed();
   const sender = [clientId, version, platform].map((value) => storable(String(value).slice(0, 32)));

@@ -9,7 +9,7 @@ export type Blobs = Record<string, string | null>;
 export interface Reply {
   status: number;
   /** Fields that the path does not answer with are absent. */
-  data: { rev: number; full: boolean; changes: Blobs; id: string };
+  data: { rev: number; full: boolean; changes: Blobs; id: string; items: { id: string; title: string }[] };
   headers: Headers;
 }
 

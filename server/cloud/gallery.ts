@@ -1,0 +1,216 @@
+/** The public gallery: models that people show to everybody, and what others think of them. */
+import { randomBytes } from "node:crypto";
+import {
+  LICENSES,
+  LONGEST_DESCRIPTION,
+  LONGEST_TITLE,
+  parseTags,
+  SHORTEST_TITLE,
+} from "../../src/cloud/gallery/publication.ts";
+import { type Fields, isText } from "../../src/core/model/checks.ts";
+import { parseProject } from "../../src/core/model/project-document.ts";
+import { fold } from "../../src/core/model/text-search.ts";
+import { bearerOf, hashOf, signedIn } from "./account.ts";
+import { type Answer, API_ROOT, type Call, malformed, type Paths, Refusal, readRecord, storable } from "./calls.ts";
+import { countAttempt, reportLimit, shareLimit } from "./limits.ts";
+import { isModerator } from "./moderator.ts";
+
+const MAX_PUBLICATION = 40_000_000;
+const MAX_THUMB = 300_000;
+const MOST_MODELS = 200;
+const PAGE = 24;
+/** So many households that complain hide a model until a moderator has looked at it. */
+const HIDING_COMPLAINTS = 3;
+
+export interface GalleryRow {
+  id: string;
+  tags: string;
+}
+
+/** The gallery with what people think of its models. */
+const MODELS = `(
+  SELECT gallery.*, (SELECT count(*) FROM zelvorn.likes WHERE item = gallery.id) AS likes FROM zelvorn.gallery
+) AS models`;
+/** What a person sees of a model; whose account it belongs to stays here. */
+const SHOWN = `id, title, author, description, tags, license, parts, status, downloads, likes,
+  (extract(epoch FROM created_at) * 1000)::bigint AS created_at`;
+/** Selects models for `itemOf`. */
+export const selectModels = (condition: string): string => `SELECT ${SHOWN} FROM ${MODELS} WHERE ${condition}`;
+
+/** The address of the picture is as hard to guess as the id, so that an image element can load one that waits. */
+export const itemOf = ({ tags, ...row }: GalleryRow) => ({
+  ...row,
+  tags: tags ? tags.split(",") : [],
+  thumb: `${API_ROOT}/gallery/${row.id}/thumb`,
+});
+
+const ORDERS = new Map([
+  ["new", "created_at DESC"],
+  ["popular", "likes + downloads DESC"],
+  ["likes", "likes DESC"],
+]);
+
+const missing = () => new Refusal(404, "Tenhle model už v galerii není.");
+
+async function list({ database, query }: Call): Promise<Answer> {
+  const page = Number(query.get("page") ?? "0");
+  if (!Number.isSafeInteger(page) || page < 0) throw malformed();
+  const order = ORDERS.get(query.get("sort") ?? "new") ?? "created_at DESC";
+  const everyWord = "NOT EXISTS (SELECT 1 FROM unnest(string_to_array($1, ' ')) AS word WHERE strpos(words, word) = 0)";
+  const found = await database.query<GalleryRow>(
+    `${selectModels(`status = 'public' AND ${everyWord}`)} ORDER BY ${order}, id LIMIT $2 OFFSET $3`,
+    [fold(query.get("q")), PAGE + 1, page * PAGE],
+  );
+  return { status: 200, body: { items: found.slice(0, PAGE).map(itemOf), more: found.length > PAGE } };
+}
+
+async function mine(call: Call): Promise<Answer> {
+  const account = await signedIn(call);
+  const found = await call.database.query<GalleryRow>(`${selectModels("account = $1")} ORDER BY created_at DESC, id`, [
+    account,
+  ]);
+  return { status: 200, body: { items: found.map(itemOf), more: false } };
+}
+
+/** A model with its project. What isn't public is there for its author and the moderator only. */
+async function download(call: Call): Promise<Answer> {
+  const { database, id, request } = call;
+  const sees = "(status = 'public' OR account = $2 OR $3::boolean)";
+  const forModerator = isModerator(call);
+  const account = bearerOf(request) && !forModerator ? await signedIn(call) : "";
+  const [row] = await database.query<GalleryRow>(selectModels(`id = $1 AND ${sees}`), [id, account, forModerator]);
+  if (!row) throw missing();
+  const [stored] = await database.query<{ project: string }>(
+    `UPDATE zelvorn.gallery SET downloads = downloads + (CASE WHEN status = 'public' THEN 1 ELSE 0 END)
+     WHERE id = $1 RETURNING project`,
+    [id],
+  );
+  return { status: 200, body: { ...itemOf(row), project: stored?.project } };
+}
+
+async function thumb({ database, id }: Call): Promise<Answer> {
+  const [row] = await database.query<{ thumb: string }>("SELECT thumb FROM zelvorn.gallery WHERE id = $1", [id]);
+  if (!row) throw missing();
+  return { status: 200, type: "image/jpeg", body: Buffer.from(row.thumb, "base64") };
+}
+
+async function publish(call: Call): Promise<Answer> {
+  const { database, settings, request, caller } = call;
+  const account = await signedIn(call);
+  await countAttempt(database, shareLimit(settings), caller);
+  const { title, author, description, tags, license, parts, project, thumb } = readPublication(
+    await readRecord(request, MAX_PUBLICATION),
+  );
+  const [held] = await database.query<{ models: number }>(
+    "SELECT count(*) AS models FROM zelvorn.gallery WHERE account = $1",
+    [account],
+  );
+  if (held && held.models >= MOST_MODELS)
+    throw new Refusal(413, "Máš v galerii už hodně modelů. Nejdřív nějaký odeber.");
+  const status = settings.moderationKey ? "pending" : "public";
+  const words = fold([title, description, tags, author].join(" "));
+  await database.query(
+    `INSERT INTO zelvorn.gallery
+       (id, account, status, title, author, description, tags, license, parts, words, project, thumb)
+     VALUES ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12)`,
+    [
+      randomBytes(16).toString("base64url"),
+      ...[account, status, title, author, description, tags, license, parts, words, project, thumb],
+    ],
+  );
+  return { status: 201, body: { status } };
+}
+
+/** The fields as they are stored. Nobody should find a model that then refuses to open. */
+function readPublication({ title, description, tags, license, author, project, thumb }: Fields) {
+  const isComplete =
+    isText(title, LONGEST_TITLE) &&
+    title.trim().length >= SHORTEST_TITLE &&
+    isText(description, LONGEST_DESCRIPTION) &&
+    Array.isArray(tags) &&
+    typeof author === "string" &&
+    typeof project === "string" &&
+    isText(thumb, MAX_THUMB);
+  const [, picture = ""] = /^data:image\/jpeg;base64,(\/9j\/[A-Za-z0-9+/]+={0,2})$/.exec(String(thumb)) ?? [];
+  if (!isComplete || !picture || !LICENSES.has(String(license))) throw malformed();
+  return {
+    title: storable(title.trim()),
+    description: storable(description.trim()),
+    author: storable(author.trim().slice(0, LONGEST_TITLE)) || "Anonym",
+    tags: parseTags(tags.join()).join(),
+    license,
+    parts: bodiesOf(project).length,
+    project,
+    thumb: picture,
+  };
+}
+
+function bodiesOf(project: string) {
+  try {
+    return parseProject(project).document.bodies;
+  } catch {
+    throw new Refusal(400, "Soubor není platný projekt Zelvorn.");
+  }
+}
+
+async function like(call: Call): Promise<Answer> {
+  const { database, id, request } = call;
+  const account = await signedIn(call);
+  await readRecord(request, 1000);
+  await requirePublic(call);
+  const taken = await database.query("DELETE FROM zelvorn.likes WHERE item = $1 AND account = $2 RETURNING 1", [
+    id,
+    account,
+  ]);
+  const liked = taken.length === 0;
+  if (liked) await database.query("INSERT INTO zelvorn.likes VALUES ($1, $2) ON CONFLICT DO NOTHING", [id, account]);
+  const [count] = await database.query<{ likes: number }>(
+    "SELECT count(*) AS likes FROM zelvorn.likes WHERE item = $1",
+    [id],
+  );
+  return { status: 200, body: { liked, likes: count?.likes ?? 0 } };
+}
+
+/** Each household counts once for a model, so that no single one can take a model away. */
+async function complain(call: Call): Promise<Answer> {
+  const { database, settings, request, caller, id } = call;
+  await countAttempt(database, reportLimit(settings), caller);
+  await readRecord(request, 1000);
+  await requirePublic(call);
+  await database.query("INSERT INTO zelvorn.complaints VALUES ($1, $2) ON CONFLICT DO NOTHING", [
+    id,
+    hashOf(`${id} ${caller}`),
+  ]);
+  await database.query(
+    `UPDATE zelvorn.gallery SET status = 'hidden'
+     WHERE id = $1 AND (SELECT count(*) FROM zelvorn.complaints WHERE item = $1) >= $2`,
+    [id, HIDING_COMPLAINTS],
+  );
+  return { status: 200, body: {} };
+}
+
+async function requirePublic({ database, id }: Call): Promise<void> {
+  const found = await database.query("SELECT 1 FROM zelvorn.gallery WHERE id = $1 AND status = 'public'", [id]);
+  if (found.length === 0) throw missing();
+}
+
+async function remove(call: Call): Promise<Answer> {
+  const account = await signedIn(call);
+  const gone = await call.database.query("DELETE FROM zelvorn.gallery WHERE id = $1 AND account = $2 RETURNING 1", [
+    call.id,
+    account,
+  ]);
+  if (gone.length === 0) throw missing();
+  return { status: 200, body: {} };
+}
+
+export const galleryPaths: Paths = {
+  "GET /gallery": list,
+  "GET /gallery/mine": mine,
+  "GET /gallery/:id": download,
+  "GET /gallery/:id/thumb": thumb,
+  "POST /gallery": publish,
+  "POST /gallery/:id/like": like,
+  "POST /gallery/:id/report": complain,
+  "DELETE /gallery/:id": remove,
+};

@@ -1,0 +1,101 @@
+/** One model of the gallery, and what can be done with it. */
+import { parseProject } from "../../core/model/project-document.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { button, byId } from "../../core/platform/elements.ts";
+import type { Session } from "../../core/session/session.ts";
+import { isLoggedIn } from "../account-store.ts";
+import { askGallery, type GalleryItem, pictureAddress } from "./gallery-requests.ts";
+import { LICENSES, LONGEST_TITLE } from "./publication.ts";
+
+interface GalleryList {
+  /** The list shows one's own models. */
+  isOwn(): boolean;
+  back(): void;
+  removed(): void;
+  /** The model becomes a project now. */
+  saved(): void;
+}
+
+export function createGalleryDetail(
+  { importProject, toast, run }: Pick<Session, "importProject" | "toast" | "run">,
+  list: GalleryList,
+) {
+  const box = byId("gallery-detail");
+
+  function show(item: GalleryItem) {
+    const { title, author, description, tags, license, likes } = item;
+    const picture = byId("gallery-picture", HTMLImageElement);
+    picture.src = pictureAddress(item);
+    picture.alt = `Náhled: ${title}`;
+    const texts = {
+      "detail-title": title,
+      author,
+      date: new Date(item.created_at).toLocaleDateString("cs-CZ"),
+      parts: partCount(item.parts),
+      description,
+      tags: tags.map((tag) => `#${tag}`).join(" "),
+      license: LICENSES.get(license)?.label ?? license,
+      like: `♥ ${likes}`,
+    };
+    for (const [name, text] of Object.entries(texts)) byId(`gallery-${name}`).textContent = text;
+
+    button("gallery-save").onclick = () => save(item);
+    button("gallery-like").onclick = () => like(item);
+    button("gallery-report").onclick = () => complain(item);
+    button("gallery-remove").onclick = () => remove(item);
+    for (const name of ["like", "report"]) button(`gallery-${name}`).hidden = list.isOwn();
+    button("gallery-remove").hidden = !list.isOwn();
+    box.hidden = false;
+    button("gallery-back").focus();
+  }
+
+  const save = ({ id, title, author, license }: GalleryItem) =>
+    run(async () => {
+      toast("Stahuji model z galerie…");
+      const answer = await askGallery(`/${id}`, { signed: list.isOwn() });
+      const { name, document } = parseProject(String(answer.project));
+      list.saved();
+      await importProject(async () => ({ name: name.slice(0, LONGEST_TITLE), document }));
+      toast(`„${title}“ od ${author} je v tvých projektech (${LICENSES.get(license)?.short ?? license}).`);
+    });
+
+  const like = ({ id }: GalleryItem) =>
+    run(async () => {
+      if (!isLoggedIn()) return toast("Lajkovat můžeš po přihlášení: Nastavení → Účet.");
+      const { liked, likes } = await askGallery(`/${id}/like`, { method: "POST", json: {}, signed: true });
+      byId("gallery-like").textContent = `${liked ? "♥" : "♡"} ${likes}`;
+    });
+
+  async function complain({ id }: GalleryItem) {
+    if (!(await trelmoAsk("Nahlásit tento model jako nevhodný nebo ukradený?", "", "Nahlásit"))) return;
+    await run(async () => {
+      await askGallery(`/${id}/report`, { method: "POST", json: {} });
+      toast("Děkujeme, správce se na model podívá.");
+    });
+  }
+
+  async function remove({ id, title }: GalleryItem) {
+    if (!(await trelmoAsk(`Odebrat „${title}“ z galerie?`, "", "Odebrat"))) return;
+    await run(async () => {
+      await askGallery(`/${id}`, { method: "DELETE", signed: true });
+      toast("Model odebrán z galerie.");
+      list.removed();
+    });
+  }
+
+  button("gallery-back").onclick = list.back;
+  return {
+    show,
+    hide() {
+      box.hidden = true;
+    },
+  };
+}
+
+const PLURAL = new Intl.PluralRules("cs");
+
+function partCount(count: number): string {
+  const form = PLURAL.select(count);
+  if (form === "one") return `${count} díl`;
+  return form === "few" ? `${count} díly` : `${count} dílů`;
+}

@@ -1,0 +1,48 @@
+import { getSyncKey } from "../account-store.ts";
+import { authToken } from "../key-material.ts";
+import { ask, type ServerAnswer, type ServerRequest, SYNC_URL } from "../server-request.ts";
+
+/** A published model as the server lists it. */
+export interface GalleryItem {
+  id: string;
+  title: string;
+  author: string;
+  description: string;
+  tags: readonly string[];
+  license: string;
+  /** How many bodies it has. */
+  parts: number;
+  status: string;
+  likes: number;
+  downloads: number;
+  created_at: number;
+  thumb: string;
+}
+
+export interface GalleryPage {
+  items: readonly GalleryItem[];
+  more: boolean;
+}
+
+/** A large project on a slow line. */
+const TRANSFER_MS = 180_000;
+
+export interface GalleryRequest extends Pick<ServerRequest, "method" | "json"> {
+  /** Says whose account asks, if there is one. */
+  signed?: boolean;
+}
+
+export async function askGallery(
+  path: string,
+  { signed = false, ...request }: GalleryRequest = {},
+): Promise<ServerAnswer["data"]> {
+  const key = signed ? getSyncKey() : "";
+  return ask(
+    `/gallery${path}`,
+    { ...request, token: key && (await authToken(key)), timeout: TRANSFER_MS },
+    (status) => `Galerie neodpovídá (HTTP ${status}). Zkontroluj připojení k internetu.`,
+  );
+}
+
+/** The server names its pictures from its own root. */
+export const pictureAddress = ({ thumb }: GalleryItem): string => new URL(thumb, new URL(SYNC_URL).origin).href;

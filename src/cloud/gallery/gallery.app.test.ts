@@ -1,0 +1,83 @@
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { add, expect, makeProject, test } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
+
+const openGallery = async (page: Page) => {
+  await page.evaluate(() => location.assign("#projects"));
+  await page.locator("#gallery-open").click();
+};
+
+test("a model is published, found by somebody else, liked and saved; its author takes it back", async ({
+  page,
+  openDevice,
+}) => {
+  await makeProject(page, "Háček na kabát");
+  await add(page);
+  await page.locator("#header-export").click();
+  await page.locator("#gallery-publish-btn").click();
+  await expect(page.locator("#gallery-name")).toHaveValue("Háček na kabát");
+  await page.locator("#gallery-labels").fill("Chodba, háček");
+  const publish = page.locator("#gallery-publish-go");
+  await publish.click();
+  await expect(page.locator("#toast")).toHaveText("Potvrď, že model smíš sdílet.");
+  await page.locator("#gallery-owned").check();
+  await expect(page.locator("#gallery-preview")).toHaveAttribute("src", /^data:image\/jpeg/);
+  await publish.click();
+  await expect(page.locator("#toast")).toHaveText("Model je zveřejněný v galerii. Díky!");
+
+  const stranger = await openDevice({ storageState: await linkedDevice(inject("app")) });
+  await openGallery(stranger);
+  const searched = stranger.waitForResponse(/q=chodba/);
+  await stranger.locator("#gallery-query").fill("chodba KABAT");
+  await searched;
+  const found = stranger.locator(".gallery-card");
+  await expect(found).toHaveText(/^Háček na kabátAnonym · ♥ 0 · ⬇ 0$/);
+  await expect(found.locator("img")).toHaveJSProperty("naturalWidth", 240);
+  await found.click();
+  await expect(stranger.locator("#gallery-parts")).toHaveText("1 díl");
+  const like = stranger.locator("#gallery-like");
+  await like.click();
+  await expect(like).toHaveText("♥ 1");
+  await like.click();
+  await expect(like).toHaveText("♡ 0");
+  await stranger.locator("#gallery-save").click();
+  await expect(stranger.locator("#toast")).toHaveText("„Háček na kabát“ od Anonym je v tvých projektech (CC BY).");
+  await expect(stranger.locator("#count")).toHaveText("1");
+
+  await openGallery(page);
+  await page.locator("#gallery-mine").click();
+  await page.locator(".gallery-card", { hasText: "✅ zveřejněno" }).click();
+  await page.locator("#gallery-remove").click();
+  await page.locator("#confirm-submit").click();
+  await expect(page.locator("#gallery-status")).toHaveText(/^Zatím jsi nic nezveřejnil/);
+});
+
+test("an old answer never replaces a newer one, and a lost connection can be tried again", async ({ page }) => {
+  const model = (id: string) => ({ id, title: id, author: "Jana", likes: 1, downloads: 2, thumb: "/latest.json" });
+  let isLost = true;
+  let finishFirst = () => {};
+  const first = new Promise<void>((resolve) => {
+    finishFirst = resolve;
+  });
+  await page.route("**/api/gallery?*", async (route) => {
+    const search = new URL(route.request().url()).searchParams;
+    const key = search.get("q") + (search.get("page") ?? "");
+    if (key === "0") await first;
+    if (key === "hák1" && isLost) {
+      isLost = false;
+      return route.abort();
+    }
+    return route.fulfill({ json: { items: [model(key)], more: key === "hák0" } });
+  });
+  await openGallery(page);
+  await page.locator("#gallery-query").fill("hák");
+  const cards = page.locator(".gallery-card b");
+  await expect(cards).toHaveText(["hák0"]);
+  finishFirst();
+  await page.locator("#gallery-more").click();
+  await expect(page.locator("#gallery-status")).toHaveText("Bez připojení k internetu nebo k serveru.");
+  await page.locator("#gallery-more").click();
+  await expect(cards).toHaveText(["hák0", "hák1"]);
+  await expect(page.locator("#gallery-more")).toBeHidden();
+});

@@ -1,0 +1,83 @@
+/** Puts the open project into the public gallery. */
+import type { Bodies } from "../../core/model/types.ts";
+import { button, byId, dialog, input, onPress, select } from "../../core/platform/elements.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
+import type { Session } from "../../core/session/session.ts";
+import { onSubmit } from "../account-panel.ts";
+import { isLoggedIn, syncUser } from "../account-store.ts";
+import { askGallery } from "./gallery-requests.ts";
+import { type GalleryPublication, galleryPayload, LICENSES, parseTags, SHORTEST_TITLE } from "./publication.ts";
+
+export interface PublishHost extends Pick<Session, "getProject" | "toast" | "run"> {
+  /** A small picture of a model, where the device can draw one. */
+  thumbnail(bodies: Bodies): Promise<string | null> | null;
+}
+
+export function setupPublishing({ getProject, thumbnail, toast, run }: PublishHost): () => Promise<void> {
+  const box = dialog("gallery-publish-dialog");
+  const preview = byId("gallery-preview", HTMLImageElement);
+  const description = byId("gallery-about", HTMLTextAreaElement);
+  /** The model of which the picture is, or will be. */
+  let pictured: Bodies | undefined;
+  let thumb = "";
+
+  async function openPublish(): Promise<void> {
+    const project = getProject();
+    if (!project) return toast("Nejdřív otevři projekt, který chceš zveřejnit.");
+    const { bodies } = project.document;
+    if (!bodies.length) return toast("Projekt je prázdný – nejdřív v něm něco vymodeluj.");
+    if (!isLoggedIn()) return toast("Zveřejnit v galerii můžeš po přihlášení: Nastavení → Účet (stačí jméno a heslo).");
+    byId("gallery-publish-form", HTMLFormElement).reset();
+    input("gallery-name").value = project.name;
+    showPicture("");
+    box.showModal();
+
+    pictured = bodies;
+    const picture = await Promise.resolve(thumbnail(bodies)).catch(() => null);
+    if (picture && pictured === bodies) showPicture(picture);
+  }
+
+  function showPicture(picture: string) {
+    thumb = picture;
+    if (picture) preview.src = picture;
+    else preview.removeAttribute("src");
+  }
+
+  async function publish(): Promise<void> {
+    const project = getProject();
+    if (!project) return;
+    const title = input("gallery-name").value.trim();
+    if (title.length < SHORTEST_TITLE) return toast("Název musí mít aspoň 3 znaky.");
+    if (!input("gallery-owned").checked) return toast("Potvrď, že model smíš sdílet.");
+    if (!thumb) return toast("Náhled modelu se ještě připravuje, zkus to za chvilku.");
+    button("gallery-publish-go").disabled = true;
+    await run(async () => {
+      const json: GalleryPublication = {
+        title,
+        description: description.value.trim(),
+        tags: parseTags(input("gallery-labels").value),
+        license: select("gallery-terms").value,
+        author: syncUser() || "Anonym",
+        project: galleryPayload(project),
+        thumb,
+      };
+      const { status } = await askGallery("", { method: "POST", json, signed: true });
+      box.close();
+      toast(
+        status === "public"
+          ? "Model je zveřejněný v galerii. Díky!"
+          : "Odesláno! Model se v galerii objeví, až ho správce schválí.",
+      );
+    });
+    button("gallery-publish-go").disabled = false;
+  }
+
+  select("gallery-terms").append(...[...LICENSES].map(([id, { label }]) => new Option(label, id)));
+  onSubmit("gallery-publish-form", publish);
+  on("trelmo:gallery-publish", () => void openPublish());
+  onPress("gallery-publish-btn", () => {
+    dialog("export-dialog").close();
+    raise("trelmo:gallery-publish");
+  });
+  return openPublish;
+}
