@@ -42,7 +42,7 @@ export default defineConfig({
     outDir: join(import.meta.dirname, "dist/app"),
     emptyOutDir: true,
     chunkSizeWarningLimit: 5000,
-    rollupOptions: { input: [join(source, "index.html"), join(source, "prihlasit.html")] },
+    rollupOptions: { input: ["index.html", "prihlasit.html", "sprava.html"].map((page) => join(source, page)) },
   },
   server: { host: "127.0.0.1" },
   test: {

@@ -14,11 +14,13 @@ const LIMITS = [
   "SHARES_PER_DAY",
   "REPORTS_PER_DAY",
 ];
+/** Models wait for whoever has this. */
+export const MODERATION_KEY = "key-of-the-trials";
 const UNLIMITED = Object.fromEntries(LIMITS.map((name) => [name, "1000000"]));
 
 export async function startTrialServer(builtApp: string): Promise<RunningServer> {
   const dataFolder = mkdtempSync(join(tmpdir(), "zelvorn-data-"));
-  const server = await serve(readSettings({ PORT: "0", DATA_DIR: dataFolder, ...UNLIMITED }), builtApp);
+  const server = await serve(readSettings({ PORT: "0", DATA_DIR: dataFolder, MODERATION_KEY, ...UNLIMITED }), builtApp);
   return {
     address: server.address,
     async close() {

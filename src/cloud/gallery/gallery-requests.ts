@@ -19,6 +19,13 @@ export interface GalleryItem {
   thumb: string;
 }
 
+/** What became of a model after it was sent. */
+export const STATUS: ReadonlyMap<string, string> = new Map([
+  ["pending", "⏳ čeká na schválení"],
+  ["public", "✅ zveřejněno"],
+  ["hidden", "🚫 skryto"],
+]);
+
 export interface GalleryPage {
   items: readonly GalleryItem[];
   more: boolean;

@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
+import { MODERATION_KEY } from "../../../server/trial-server.ts";
 import { add, expect, makeProject, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
 
@@ -8,7 +9,7 @@ const openGallery = async (page: Page) => {
   await page.locator("#gallery-open").click();
 };
 
-test("a model is published, found by somebody else, liked and saved; its author takes it back", async ({
+test("a model is published, approved, found by somebody else, liked and saved; its author takes it back", async ({
   page,
   openDevice,
 }) => {
@@ -24,7 +25,15 @@ test("a model is published, found by somebody else, liked and saved; its author 
   await page.locator("#gallery-owned").check();
   await expect(page.locator("#gallery-preview")).toHaveAttribute("src", /^data:image\/jpeg/);
   await publish.click();
-  await expect(page.locator("#toast")).toHaveText("Model je zveřejněný v galerii. Díky!");
+  await expect(page.locator("#toast")).toHaveText("Odesláno! Model se v galerii objeví, až ho správce schválí.");
+
+  const moderator = await openDevice();
+  await moderator.goto("/sprava");
+  await moderator.locator("#moderation-key").fill(MODERATION_KEY);
+  await moderator.keyboard.press("Enter");
+  const waiting = moderator.locator("#moderation-models > li", { hasText: "Háček na kabát" });
+  await waiting.getByText("Zveřejnit").click();
+  await expect(waiting).toHaveCount(0);
 
   const stranger = await openDevice({ storageState: await linkedDevice(inject("app")) });
   await openGallery(stranger);

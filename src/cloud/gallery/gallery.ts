@@ -5,7 +5,7 @@ import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import { isLoggedIn } from "../account-store.ts";
 import { createGalleryDetail } from "./gallery-detail.ts";
-import { askGallery, type GalleryItem, type GalleryPage, pictureAddress } from "./gallery-requests.ts";
+import { askGallery, type GalleryItem, type GalleryPage, pictureAddress, STATUS } from "./gallery-requests.ts";
 import { type PublishHost, setupPublishing } from "./publish.ts";
 
 declare module "../../core/platform/page-events.ts" {
@@ -19,13 +19,6 @@ declare module "../../core/platform/page-events.ts" {
 type Tab = "browse" | "mine";
 
 const AFTER_TYPING_MS = 350;
-
-/** What became of one's own models. */
-const STATUS = new Map([
-  ["pending", "⏳ čeká na schválení"],
-  ["public", "✅ zveřejněno"],
-  ["hidden", "🚫 skryto"],
-]);
 
 export function setupGallery(host: PublishHost & Pick<Session, "importProject">) {
   const box = dialog("gallery-dialog");

@@ -1,0 +1,126 @@
+/** The page of the person who runs the server. It knows no account, only the key from the server's settings. */
+import "../../core/look/look.css";
+import "../../core/platform/dialogs.css";
+import "./moderation.css";
+import { czechDate } from "../../core/model/phrases.ts";
+import { byId, input, make } from "../../core/platform/elements.ts";
+import { download, filename } from "../../core/platform/files.ts";
+import { setupI18n } from "../../core/platform/i18n.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { type GalleryItem, pictureAddress, STATUS } from "../gallery/gallery-requests.ts";
+import { ask, type ServerRequest } from "../server-request.ts";
+
+interface ProblemReport {
+  id: number;
+  received_at: string;
+  text: string;
+  /** The rest of the report as JSON. */
+  details: string;
+  pictured: boolean;
+}
+
+interface Usage {
+  kind: "event" | "error";
+  event: string;
+  /** JSON; of an error its message and stack. */
+  meta: string;
+  times: number;
+  devices: number;
+}
+
+interface Overview {
+  models: readonly GalleryItem[];
+  reports: readonly ProblemReport[];
+  usage: readonly Usage[];
+}
+
+const request = (path: string, more: ServerRequest = {}) =>
+  ask(path, { ...more, token: input("moderation-key").value }, (status) => `Server neodpovídá (HTTP ${status}).`);
+
+async function show(): Promise<void> {
+  const { models, reports, usage } = (await request("/moderation")) as unknown as Overview;
+  byId("moderation-login").hidden = true;
+  byId("moderation-content").hidden = false;
+  fill("moderation-models", models.map(modelRow));
+  fill("moderation-reports", reports.map(reportRow));
+  fill("moderation-usage", usage.map(usageRow));
+}
+
+function fill(id: string, rows: readonly HTMLElement[]): void {
+  byId(id).replaceChildren(...(rows.length ? rows : [make("li", "muted", "Nic tu není.")]));
+}
+
+function modelRow(model: GalleryItem): HTMLElement {
+  const picture = Object.assign(make("img"), { src: pictureAddress(model), width: 120, height: 100, alt: "" });
+  const words = make("div");
+  words.append(
+    own(make("b", "", model.title)),
+    own(make("p", "muted", `${model.author} · ${model.tags.join(", ")}`)),
+    own(make("p", "", model.description)),
+    // What is public and stands here was complained about.
+    make("p", "muted", model.status === "public" ? "⚑ nahlášeno" : STATUS.get(model.status)),
+  );
+  const buttons = make("div", "button-row");
+  buttons.append(
+    action("Zveřejnit", () => decide(model, "public")),
+    action("Skrýt", () => decide(model, "hidden")),
+    action("Stáhnout projekt", async () => {
+      const { project } = await request(`/gallery/${model.id}`);
+      download(String(project), `${filename(model.title)}.zelvorn.json`, "application/json");
+    }),
+  );
+  words.append(buttons);
+  return row(picture, words);
+}
+
+async function decide({ id }: GalleryItem, status: "public" | "hidden"): Promise<void> {
+  await request(`/moderation/${id}`, { method: "POST", json: { status } });
+  await show();
+}
+
+function reportRow({ id, received_at, text, details, pictured }: ProblemReport): HTMLElement {
+  const fold = make("details");
+  const more = own(make("pre", "", JSON.stringify(JSON.parse(details), null, 2)));
+  fold.append(own(make("summary", "", `${id} · ${czechDate(received_at)} · ${text}`)), more);
+  if (pictured) {
+    const showing = action("Ukázat snímek", async () => {
+      const { image } = await request(`/moderation/${id}`);
+      showing.replaceWith(Object.assign(make("img"), { src: String(image), alt: "" }));
+    });
+    fold.append(showing);
+  }
+  return row(fold);
+}
+
+function usageRow({ event, meta, times, devices }: Usage): HTMLElement {
+  const line = make("tr");
+  line.append(
+    ...[event, meta].map((text) => own(make("td", "", text))),
+    ...[times, devices].map((count) => make("td", "number", String(count))),
+  );
+  return line;
+}
+
+function row(...content: readonly HTMLElement[]): HTMLElement {
+  const line = make("li");
+  line.append(...content);
+  return line;
+}
+
+/** Somebody's own words are not translated. */
+function own<Kind extends HTMLElement>(element: Kind): Kind {
+  element.translate = false;
+  return element;
+}
+
+function action(label: string, act: () => Promise<unknown>): HTMLButtonElement {
+  const button = make("button", "", label);
+  button.onclick = () => run(act);
+  return button;
+}
+
+void setupI18n();
+byId("moderation-login").addEventListener("submit", (event) => {
+  event.preventDefault();
+  void run(show);
+});
