@@ -1,29 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { chromium } from "@playwright/test";
-import { build, preview } from "vite";
-import { afterAll, bench } from "vitest";
-import { KEY_STORAGE } from "../src/cloud/account-store.ts";
+import { bench } from "vitest";
+import { openBuiltApp } from "./built-app.ts";
 
-/** The built app in a real browser, with 300 projects of 20 parts, each with a picture and eight saved versions. */
-const configFile = join(import.meta.dirname, "../vite.config.ts");
-const outDir = mkdtempSync(join(tmpdir(), "zelvorn-bench-"));
-await build({ configFile, logLevel: "error", build: { outDir } });
-const server = await preview({ configFile, build: { outDir }, preview: { port: 0 } });
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? "/usr/bin/chromium" });
-const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
-await page.goto(server.resolvedUrls?.local[0] ?? "");
-await page.locator("[data-screen=login]").waitFor();
-await page.evaluate(fillStore, KEY_STORAGE);
-await page.reload();
+/** 300 projects of 20 parts, each with a picture and eight saved versions. */
+const page = await openBuiltApp(fillStore);
 await page.locator(".project-card").first().waitFor();
-
-afterAll(async () => {
-  await browser.close();
-  await server.close();
-  rmSync(outDir, { recursive: true, force: true });
-});
 
 let typed = 0;
 bench(
@@ -42,8 +22,7 @@ bench(
   { iterations: 20, time: 0 },
 );
 
-async function fillStore(accountKey: string) {
-  localStorage.setItem(accountKey, "KX-000000-000000-000000-000000");
+async function fillStore() {
   const request = indexedDB.open("nubrix", 1);
   await new Promise((resolve) => request.addEventListener("success", resolve));
   const transaction = request.result.transaction("projects", "readwrite");

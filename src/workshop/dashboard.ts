@@ -3,10 +3,10 @@
 import { LOW_PCT, spoolPct, spoolQty, stockLevel, stockValue } from "../core/model/stock-rules.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
-import { redraw } from "../core/platform/controls.ts";
 import { byId } from "../core/platform/elements.ts";
 import { renderPrintLog } from "./print-log/log-list.ts";
 import { printerMaintenanceInfo } from "./printers/maintenance.ts";
+import { redraw } from "./record-cards.ts";
 import type { createSpoolViews } from "./spools/spool-views.ts";
 import { defaultPrinter, type Workshop } from "./workshop.ts";
 
@@ -20,24 +20,17 @@ export interface DashboardOptions {
 }
 
 export function renderDashboard({ workshop, views, openDetail, showTab }: DashboardOptions): void {
-  const { spools, printers, prints } = workshop;
-  const visible = workshop.visible();
+  const { spools, visible, printers, prints } = workshop;
   for (const [id, text] of Object.entries({ ...spoolFigures(workshop), ...quoteFigures(workshop) })) {
     byId(id).textContent = text;
   }
   byId("kpi-low").classList.toggle("bad", soldOut(workshop) > 0);
 
   const showSpools = () => showTab("spools");
-  redraw(
-    "dash-color-dots",
-    spools.map((spool) => views.colorDot(spool, showSpools)),
-  );
-  redraw(
-    "stock-color-dots",
-    visible.map((spool) => views.colorDot(spool, openDetail)),
-  );
-  redraw("dash-spools", spools.slice(0, MOST_ON_OVERVIEW).map(views.buildSpoolCard));
-  redraw("stock-spools", visible.map(views.buildSpoolCard));
+  redraw("dash-color-dots", () => spools.map((spool) => views.colorDot(spool, showSpools)));
+  redraw("stock-color-dots", () => visible.map((spool) => views.colorDot(spool, openDetail)));
+  redraw("dash-spools", () => spools.slice(0, MOST_ON_OVERVIEW).map(views.buildSpoolCard));
+  redraw("stock-spools", () => visible.map(views.buildSpoolCard));
   byId("dash-spools-empty").hidden = byId("stock-spools-empty").hidden = spools.length > 0;
   byId("spool-no-match").hidden = spools.length === 0 || visible.length > 0;
 

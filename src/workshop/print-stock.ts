@@ -70,6 +70,21 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
     }
   }
 
+  function openTab(tab: string) {
+    setNotice("");
+    showTab(tab);
+  }
+
+  function showTab(name: string) {
+    for (const tab of document.querySelectorAll<HTMLElement>("[data-print-tab]")) {
+      tab.ariaPressed = String(tab.dataset.printTab === name);
+    }
+    for (const panel of document.querySelectorAll<HTMLElement>("[data-print-panel]")) {
+      panel.hidden = panel.dataset.printPanel !== name;
+    }
+    workshop.render();
+  }
+
   return {
     open,
     openTab,
@@ -90,20 +105,6 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
     /** Puts what can be done with a quote onto every quote's card. */
     addQuoteActions,
   };
-}
-
-function openTab(tab: string): void {
-  setNotice("");
-  showTab(tab);
-}
-
-function showTab(name: string): void {
-  for (const tab of document.querySelectorAll<HTMLElement>("[data-print-tab]")) {
-    tab.ariaPressed = String(tab.dataset.printTab === name);
-  }
-  for (const panel of document.querySelectorAll<HTMLElement>("[data-print-panel]")) {
-    panel.hidden = panel.dataset.printPanel !== name;
-  }
 }
 
 function onPressAll(selector: string, act: (control: HTMLElement) => void): void {

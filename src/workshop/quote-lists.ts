@@ -3,9 +3,9 @@ import { czechNumber } from "../core/model/numbers.ts";
 import { czechDate, joined } from "../core/model/phrases.ts";
 import { matchesQuery } from "../core/model/text-search.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
-import { redraw } from "../core/platform/controls.ts";
 import { byId, input, make } from "../core/platform/elements.ts";
 import { newestFirst } from "./print-log/log-sources.ts";
+import { recordElement, redraw } from "./record-cards.ts";
 import type { Workshop } from "./workshop.ts";
 
 const MOST_ON_OVERVIEW = 4;
@@ -23,17 +23,16 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
   function show() {
     const quotes = newestFirst(workshop.quotes);
     const found = quotes.filter((quote) => isAbout(quote, query.value));
-    redraw("dash-quotes", quotes.slice(0, MOST_ON_OVERVIEW).map(quoteCard));
-    redraw("quotes-list", found.map(quoteCard));
+    redraw("dash-quotes", () => quotes.slice(0, MOST_ON_OVERVIEW).map(quoteCard));
+    redraw("quotes-list", () => found.map(quoteCard));
     byId("dash-quotes-empty").hidden = byId("quotes-empty").hidden = quotes.length > 0;
     byId("quotes-no-match").hidden = quotes.length === 0 || found.length > 0;
     byId("quote-find-wrap").hidden = quotes.length < 2 && !query.value.trim();
   }
 
   function quoteCard(quote: QuoteRecord): HTMLElement {
-    const { id, job, cost, createdAt, spool, meta } = quote;
-    const card = make("article", "quote-card");
-    card.dataset.id = String(id);
+    const { job, cost, createdAt, spool, meta } = quote;
+    const card = recordElement("article", "quote-card", quote);
     const title = make("b", "", job?.job);
     title.translate = false;
     const about = joined(

@@ -17,6 +17,7 @@ export function createWorkshop() {
   let profile = loadProfile();
   let isProfileOwn = true;
   let filters = NO_FILTERS;
+  let visible: readonly SpoolRecord[] = [];
   let selectedId: number | undefined;
   let printerId: number | undefined;
   let isLoaded = false;
@@ -50,9 +51,8 @@ export function createWorkshop() {
         loadAll(db, "printers"),
       ]);
       lists = { spools, quotes, prints, printers };
-      filters = stillOffered(filters, spools);
       isLoaded = true;
-      render();
+      showFiltered(stillOffered(filters, spools));
     });
     reading = turn.catch(() => {});
     return turn;
@@ -89,7 +89,11 @@ export function createWorkshop() {
       return edited;
     });
 
-  const visible = (): SpoolRecord[] => lists.spools.filter((spool) => passes(spool, filters));
+  function showFiltered(wanted: SpoolFilters) {
+    filters = wanted;
+    visible = lists.spools.filter((spool) => passes(spool, filters));
+    render();
+  }
 
   return {
     get spools() {
@@ -140,16 +144,14 @@ export function createWorkshop() {
     get filters() {
       return filters;
     },
-    filter(changed: Partial<SpoolFilters>) {
-      filters = { ...filters, ...changed };
-      render();
-    },
+    filter: (changed: Partial<SpoolFilters>) => showFiltered({ ...filters, ...changed }),
     /** The spools that pass the filters. */
-    visible,
+    get visible() {
+      return visible;
+    },
     /** The spool that the calculator and the print log start from: the one chosen last, or the first one shown. */
     selected(): SpoolRecord | undefined {
-      const shown = visible();
-      return shown.find(({ id }) => id === selectedId) ?? shown[0];
+      return visible.find(({ id }) => id === selectedId) ?? visible[0];
     },
     select(id: number | undefined) {
       selectedId = id;

@@ -114,19 +114,3 @@ export function withUnit(field: HTMLInputElement, unit: string): HTMLElement {
   label.append(field, make("span", "", unit));
   return label;
 }
-
-/** Puts new cards in place of the old ones. The keyboard stays on the control that it was on. */
-export function redraw(id: string, cards: readonly HTMLElement[]): void {
-  const list = byId(id);
-  const held = list.contains(document.activeElement) ? document.activeElement : null;
-  const card = held?.closest<HTMLElement>("[data-id]");
-  const place = card ? controlsOf(card).indexOf(held as HTMLElement) : -1;
-  list.replaceChildren(...cards);
-  const next = card && cards.find(({ dataset }) => dataset.id === card.dataset.id);
-  if (next) controlsOf(next)[place]?.focus();
-}
-
-const controlsOf = (card: HTMLElement): HTMLElement[] => [
-  card,
-  ...card.querySelectorAll<HTMLElement>("button, input, select"),
-];

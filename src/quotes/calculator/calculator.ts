@@ -41,7 +41,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     rates.follow();
     const printer = workshop.selectedPrinter();
     spoolPicker.replaceChildren(
-      ...workshop.visible().map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)),
+      ...workshop.visible.map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)),
     );
     spoolPicker.value = String(spool.id);
     printerPicker.replaceChildren(...workshop.printers.map(({ id, name }) => option(name, id)));

@@ -1,4 +1,5 @@
 /** The card of captured prints, which stands on several screens, and their number in the navigation. */
+import "./captured.css";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { labelOf, statusLabels } from "../../core/model/workshop-labels.ts";

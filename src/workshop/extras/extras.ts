@@ -1,4 +1,5 @@
 /** The stock of extra items, edited in place. */
+import "./extras.css";
 import { cents } from "../../core/model/money.ts";
 import { fieldsOf, numberField, withUnit } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";

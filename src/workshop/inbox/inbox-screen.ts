@@ -85,6 +85,7 @@ export function createInboxScreen(host: InboxHost) {
     byId("inbox-result-body").replaceChildren(...body);
     byId("inbox-result-actions").replaceChildren(...actions);
     actions[0]?.classList.add("primary");
+    byId("inbox-result-wrap").scrollIntoView({ block: "nearest" });
   }
 
   function setReading(reading: boolean) {

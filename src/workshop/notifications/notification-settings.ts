@@ -1,4 +1,5 @@
 /** The settings tab of the notifications: which ones, when not, and whether the device allows them. */
+import "./notifications.css";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { askHost, nativeHost } from "../../core/platform/native-host.ts";

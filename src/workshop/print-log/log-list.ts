@@ -1,4 +1,5 @@
 /** The print log and what it says about the workshop. */
+import "./print-log.css";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { czechDate, joined } from "../../core/model/phrases.ts";
 import { calcStats } from "../../core/model/stock-rules.ts";

@@ -53,8 +53,10 @@ interface Known {
   readonly projects: readonly FinishedProject[];
 }
 
-export const newestFirst = <Entry extends { readonly createdAt?: string }>(entries: readonly Entry[]): Entry[] =>
-  entries.toSorted((a, b) => String(b.createdAt ?? "").localeCompare(String(a.createdAt ?? "")));
+export function newestFirst<Entry extends { readonly createdAt?: string }>(entries: readonly Entry[]): Entry[] {
+  const time = ({ createdAt }: Entry) => String(createdAt ?? "");
+  return entries.toSorted((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b)));
+}
 
 export function sourceGroups({ quotes, prints, printers, projects }: Known): SourceGroup[] {
   const groups = [

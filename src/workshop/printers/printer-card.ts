@@ -5,6 +5,7 @@ import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
+import { recordElement } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { type Maintenance, printerMaintenanceInfo } from "./maintenance.ts";
 
@@ -15,8 +16,7 @@ export function buildPrinterCard(
   edit: (printer: PrinterRecord) => void,
 ): HTMLElement {
   const service = printerMaintenanceInfo(printer, workshop.prints);
-  const card = make("article", "printer-card");
-  card.dataset.id = String(printer.id);
+  const card = recordElement("article", "printer-card", printer);
   card.classList.toggle("selected", printer.isDefault);
   const title = make("b", "", printer.isDefault ? `${printer.name} ★` : printer.name);
   title.translate = false;

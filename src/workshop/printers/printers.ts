@@ -1,9 +1,11 @@
 /** The user's own printers: their cards, and the form that the catalogue helps to fill in. */
+import "./printers.css";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
-import { fieldsOf, option, redraw } from "../../core/platform/controls.ts";
+import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
+import { redraw } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { buildPrinterCard } from "./printer-card.ts";
 import { type CatalogPrinter, catalogSpeed, enteredPrinter, findPrinters } from "./printer-entry.ts";
@@ -34,10 +36,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   function showPrinters() {
     const { printers } = workshop;
     byId("printers-empty").hidden = printers.length > 0;
-    redraw(
-      "printers-list",
-      printers.map((printer) => buildPrinterCard(workshop, printer, edit)),
-    );
+    redraw("printers-list", () => printers.map((printer) => buildPrinterCard(workshop, printer, edit)));
     // Who has no printer finds the form open; it must not shut while somebody fills it in.
     if (hadPrinters !== printers.length > 0) fold.open = printers.length === 0;
     hadPrinters = printers.length > 0;
@@ -59,6 +58,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
       startNew(false);
       const { brand: _, model, ...taken } = entry;
       fields.fill({ ...taken, speed: catalogSpeed(entry), timeFactor: 1 });
+      button("printer-submit-btn").scrollIntoView({ block: "nearest" });
       setNotice(`Vybrána tiskárna ${name} — klikni Přidat tiskárnu.`, "printers");
     });
     return row;
@@ -120,6 +120,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
         ? await add(entry)
         : await workshop.update("printers", id, (stored) => ({ ...stored, ...entry }));
     startNew();
+    fold.open = false;
     if (saved.isDefault) workshop.selectPrinter(saved.id);
     const { name } = entry;
     const done = id === undefined ? `✓ Tiskárna „${name}“ uložena.` : `✓ Tiskárna „${name}“ aktualizována.`;

@@ -1,3 +1,4 @@
+import "./shopping.css";
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";

@@ -1,6 +1,6 @@
 /** The form for a new line of the stock. */
 
-import { colorHex, isHexColor } from "../../core/model/filament-catalog.ts";
+import { catalogValue, colorHex, colors, isHexColor } from "../../core/model/filament-catalog.ts";
 import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { materialTemps } from "../../core/model/workshop-labels.ts";
@@ -25,16 +25,17 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   const pct = pctSlider("add-spool-pct");
   const finish = choice("add-spool-finish");
   const quality = choice("add-spool-quality");
+  /** What a spool looks like whose colour is several; a wheel chosen by hand takes its place. */
+  let pattern = "";
 
   fields.onChange("material", (material) => fields.fill({ printTemp: materialTemps.get(material) }));
   fields.onChange("color", showColor, "input");
+  fields.onChange("hex", () => showPattern(""), "input");
   fields.onSubmit(() => void save());
-  workshop.onRender(() => {
-    suggest("stock-brands", "brand");
-    suggest("stock-colors", "color");
-  });
 
   function openPrefilled(spool: ReadSpool) {
+    suggest("stock-brands", "brand");
+    suggest("stock-colors", "color");
     fields.form.reset();
     const material = materialTemps.has(spool.material) ? spool.material : "PLA";
     fields.fill({
@@ -47,6 +48,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
       net: WEIGHTS.includes(spool.net ?? 0) ? spool.net : 1000,
       qty: spool.qty ?? 1,
     });
+    showPattern("");
     finish.value = knownFinish(spool.finish);
     quality.value = "good";
     pct.value = 100;
@@ -55,8 +57,14 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
 
   /** The wheel follows a colour that the catalogue knows by name. */
   function showColor(name: string) {
-    const hex = colorHex.get(fold(name));
-    if (isHexColor(hex)) fields.fill({ hex });
+    const swatch = colorHex.get(fold(catalogValue(name, colors))) ?? "";
+    if (isHexColor(swatch)) fields.fill({ hex: swatch });
+    showPattern(isHexColor(swatch) ? "" : swatch);
+  }
+
+  function showPattern(shown: string) {
+    pattern = shown;
+    fields.form.style.setProperty("--pattern", shown || "none");
   }
 
   function suggest(list: string, facet: Facet) {
@@ -74,7 +82,8 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
       brand: text("brand"),
       color: text("color"),
       printTemp: text("printTemp"),
-      hex: text("hex"),
+      // The name tells what several colours look like.
+      hex: pattern ? "" : text("hex"),
       quality: quality.value,
       finish: finish.value,
       net: number("net"),

@@ -2,7 +2,7 @@
 
 import { brands, colors, hasFacet, names } from "../../core/model/filament-catalog.ts";
 import { spoolFinish, spoolQuality } from "../../core/model/stock-rules.ts";
-import { matchesQuery } from "../../core/model/text-search.ts";
+import { fold, matchesQuery } from "../../core/model/text-search.ts";
 import { finishLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolQuality, SpoolRecord } from "../../core/model/workshop-records.ts";
 
@@ -46,11 +46,16 @@ export const knownValues = (spools: readonly SpoolRecord[], facet: Facet): strin
   [...new Set([...CATALOGUE[facet], ...spools.map((spool) => spool[facet] ?? "")])].filter(Boolean).sort(inCzechOrder);
 
 /** Those by which the stock can be filtered. */
-export const offeredValues = (spools: readonly SpoolRecord[], facet: Facet): string[] =>
-  knownValues(spools, facet).filter((value) => spools.some((spool) => hasFacet(spool, facet, value)));
+export function offeredValues(spools: readonly SpoolRecord[], facet: Facet): string[] {
+  const own = new Set(spools.map((spool) => fold(spool[facet])));
+  const unnamed = spools.filter((spool) => !spool[facet]);
+  return knownValues(spools, facet).filter(
+    (value) => own.has(fold(value)) || unnamed.some((spool) => hasFacet(spool, facet, value)),
+  );
+}
 
 /** The filters without a brand or colour that no spool has any more. */
 export function stillOffered(filters: SpoolFilters, spools: readonly SpoolRecord[]): SpoolFilters {
-  const kept = (facet: Facet) => (offeredValues(spools, facet).includes(filters[facet]) ? filters[facet] : "");
+  const kept = (facet: Facet) => (spools.some((spool) => hasFacet(spool, facet, filters[facet])) ? filters[facet] : "");
   return { ...filters, brand: kept("brand"), color: kept("color") };
 }

@@ -1,5 +1,6 @@
 /** The spools as cards and as colour dots, with their quick steps. */
 
+import "./spools.css";
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { czechDate, joined } from "../../core/model/phrases.ts";
 import {
@@ -18,6 +19,7 @@ import { make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
 import { maybeSendWorkshopAlert } from "../notifications/notifications.ts";
+import { recordElement } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { pctAlert, piecesAlert } from "./spool-alerts.ts";
 
@@ -49,7 +51,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
     const pct = spoolPct(spool);
     const quality = spoolQuality(spool);
     const level = stockLevel(qty, workshop.profile);
-    const card = marked(make("article", "spool-card"), spool);
+    const card = spoolElement("article", "spool-card", spool);
     card.classList.toggle("low", pct <= LOW_PCT || level !== "ok");
 
     const title = make("b", "", spool.label);
@@ -86,7 +88,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
   /** A round button in the spool's colour, with its pieces. */
   function colorDot(spool: SpoolRecord, pressed: (spool: SpoolRecord) => void): HTMLElement {
     const qty = spoolQty(spool);
-    const dot = marked(make("button"), spool);
+    const dot = spoolElement("button", "", spool);
     dot.ariaLabel = `${spool.label}, ${qty} ks`;
     const ring = make("span", "ring");
     ring.append(make("em", "", `${qty} ks`));
@@ -97,8 +99,8 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
     return dot;
   }
 
-  function marked<Element extends HTMLElement>(element: Element, spool: SpoolRecord): Element {
-    element.dataset.id = String(spool.id);
+  function spoolElement(tag: "article" | "button", className: string, spool: SpoolRecord): HTMLElement {
+    const element = recordElement(tag, className, spool);
     element.dataset.level = stockLevel(spoolQty(spool), workshop.profile);
     element.style.setProperty("--swatch", spoolSwatch(spool));
     element.classList.toggle("selected", spool.id === workshop.selected()?.id);

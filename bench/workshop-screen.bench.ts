@@ -1,0 +1,83 @@
+import { bench } from "vitest";
+import { openBuiltApp } from "./built-app.ts";
+
+/** A workshop of 300 lines of spools, 200 quotes and 2,000 logged prints. */
+const page = await openBuiltApp(fillWorkshop);
+await page.locator("#app-nav [data-nav=stock]").click();
+await page.locator("[data-print-tab=spools]").click();
+await page.locator("#stock-spools .spool-card").first().waitFor();
+
+let typed = 0;
+bench(
+  "a letter typed into the search of the stock (under 50 ms)",
+  async () => {
+    await page.evaluate(typeInto, ["č", "če", "čern", "če", "č", ""][typed++ % 6] ?? "");
+  },
+  { iterations: 60, time: 0 },
+);
+
+bench(
+  "a tab of the workshop opens with all its cards (under 100 ms)",
+  async () => {
+    await page.evaluate(openTab, ["quotes", "spools"][typed++ % 2] ?? "");
+  },
+  { iterations: 30, time: 0 },
+);
+
+async function fillWorkshop() {
+  const request = indexedDB.open("trelmo-filament", 3);
+  request.addEventListener("upgradeneeded", () => {
+    for (const name of ["spools", "quotes", "prints", "printers"]) {
+      request.result.createObjectStore(name, { keyPath: "id", autoIncrement: true });
+    }
+  });
+  await new Promise((resolve) => request.addEventListener("success", resolve));
+  const transaction = request.result.transaction(["spools", "quotes", "prints"], "readwrite");
+  const put = (store: string, record: object) => transaction.objectStore(store).put(record);
+  const colors = ["Černá", "Bílá", "Červená", "Modrá", "Zelená", "Šedá"];
+  const brands = ["Prusament", "Fiberlogy", "SUNLU", "Spectrum", "Aurapol"];
+  for (let id = 1; id <= 300; id++) {
+    const [color, brand] = [colors[id % 6], brands[id % 5]];
+    const spool = { id, label: `PLA · ${color} · ${brand}`, material: "PLA", color, brand, qty: id % 4 };
+    put("spools", { ...spool, net: 1000, left: (id * 37) % 1000, priceCents: 49_900 });
+  }
+  for (let id = 1; id <= 2000; id++) {
+    const createdAt = new Date(id * 1e9).toISOString();
+    const job = `Držák ${id % 150}`;
+    put("prints", {
+      id,
+      createdAt,
+      job,
+      spoolId: id % 300,
+      printerId: null,
+      pct: 5,
+      hours: 1,
+      status: "ok",
+      reason: "",
+    });
+    if (id > 200) continue;
+    put("quotes", {
+      id,
+      createdAt,
+      status: "draft",
+      job: { job, qty: 1, hours: 1 },
+      spool: {},
+      cost: { used: 9, total: 9 },
+    });
+  }
+  await new Promise((resolve) => transaction.addEventListener("complete", resolve));
+  request.result.close();
+}
+
+function typeInto(text: string) {
+  const field = document.getElementById("spool-find") as HTMLInputElement;
+  field.value = text;
+  field.dispatchEvent(new Event("input"));
+  // Asking for a size makes the browser lay the page out now.
+  return document.body.offsetHeight;
+}
+
+function openTab(name: string) {
+  document.querySelector<HTMLElement>(`[data-print-tab=${name}]`)?.click();
+  return document.body.offsetHeight;
+}
