@@ -1,14 +1,12 @@
 import { createHash } from "node:crypto";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, type StatsFs, statSync } from "node:fs";
+import { readdirSync, readFileSync, type StatsFs, statSync } from "node:fs";
 import { statfs } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
-import { sampleBody } from "../../src/core/model/body-samples.ts";
-import { serializeProject } from "../../src/core/model/project-document.ts";
-import { hasPostgres, startTrialPostgres } from "../trial-postgres.ts";
-import { type Database, openDatabase } from "./database.ts";
+import { expect, test, vi } from "vitest";
+import { hasPostgres } from "../trial-postgres.ts";
+import { openDatabase } from "./database.ts";
 import { forgetExpired, renumberRestored } from "./expiry.ts";
+import { describeOnEachEngine, embedded, existing } from "./trial-engines.ts";
 import { type Blobs, newToken, recordId, startMachine } from "./trial-machine.ts";
 
 vi.mock("node:fs/promises", { spy: true });
@@ -16,36 +14,8 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const blob = (text: string) => Buffer.from(text).toString("base64");
 
-const engines = [{ engine: "embedded PostgreSQL", open: async () => embedded() }];
-if (hasPostgres) engines.push({ engine: "existing PostgreSQL", open: existing });
-else console.warn("No initdb and pg_ctl on this machine: the tests against an existing PostgreSQL are skipped.");
-
-describe.each(engines)("cloud API on an $engine", ({ open }) => {
-  let database: Database;
-  const closing: (() => unknown)[] = [];
-
-  async function machine(env?: Record<string, string>) {
-    const { call, close } = await startMachine(database, env);
-    closing.unshift(close);
-    return call;
-  }
-  let call: Awaited<ReturnType<typeof machine>>;
-
-  beforeAll(async () => {
-    const { choice, remove } = await open();
-    database = await openDatabase(choice);
-    closing.push(() => database.close(), remove);
-    call = await machine();
-  });
-  afterAll(async () => {
-    for (const close of closing) await close();
-  });
-
-  async function account(): Promise<{ token: string; rev: number }> {
-    const token = newToken();
-    await call("POST", "/link", "", { token });
-    return { token, rev: (await call("GET", "/records?since=0", token)).data.rev };
-  }
+describeOnEachEngine("cloud API", (trial) => {
+  const { call, machine, account } = trial;
   const push = (token: string, baseRev: number, put: Blobs, del: string[] = []) =>
     call("POST", "/records", token, { baseRev, put, del });
   const fetchSince = (token: string, since: number) => call("GET", `/records?since=${since}`, token);
@@ -150,7 +120,7 @@ describe.each(engines)("cloud API on an $engine", ({ open }) => {
   test("after a restored backup old revisions stay unknown, however much is written", async () => {
     const { token, rev } = await account();
     const { data } = await push(token, rev, { [recordId("a")]: blob("1") });
-    await renumberRestored(database, Date.now());
+    await renumberRestored(trial.database, Date.now());
     const renumbered = (await fetchSince(token, 0)).data;
     expect(renumbered.changes).toEqual({ [recordId("a")]: blob("1") });
     await push(token, renumbered.rev, { [recordId("b")]: blob("2") });
@@ -163,8 +133,8 @@ describe.each(engines)("cloud API on an $engine", ({ open }) => {
     const [a, b] = [recordId("a"), recordId("b")];
     const first = await push(token, rev, { [a]: blob("1"), [b]: blob("2") });
     const second = await push(token, first.data.rev, {}, [a]);
-    await database.query("UPDATE zelvorn.records SET changed_at = now() - interval '3 days' WHERE blob IS NULL");
-    await forgetExpired(database, 2);
+    await trial.database.query("UPDATE zelvorn.records SET changed_at = now() - interval '3 days' WHERE blob IS NULL");
+    await forgetExpired(trial.database, 2);
     expect((await fetchSince(token, first.data.rev)).data).toMatchObject({ full: true, changes: { [b]: blob("2") } });
     expect((await fetchSince(token, second.data.rev)).data).toMatchObject({ full: false, changes: {} });
   });
@@ -173,8 +143,8 @@ describe.each(engines)("cloud API on an $engine", ({ open }) => {
     const [unused, used] = [newToken(), newToken()];
     for (const token of [unused, used]) await call("POST", "/link", "", { token });
     await fetchSince(used, 0);
-    await database.query("UPDATE zelvorn.accounts SET created_at = now() - interval '25 hours'");
-    await forgetExpired(database, 365);
+    await trial.database.query("UPDATE zelvorn.accounts SET created_at = now() - interval '25 hours'");
+    await forgetExpired(trial.database, 365);
     expect([(await fetchSince(unused, 0)).status, (await fetchSince(used, 0)).status]).toEqual([401, 200]);
   });
 
@@ -189,136 +159,8 @@ describe.each(engines)("cloud API on an $engine", ({ open }) => {
     expect((await call("POST", path, token, answer)).status).toBe(200);
     expect((await call("POST", path, token, { pk: "second", blob: "" })).status).toBe(409);
     for (let poll = 0; poll < 2; poll++) expect(await call("GET", path)).toMatchObject({ status: 200, data: answer });
-    await database.query("UPDATE zelvorn.pairings SET expires_at = now()");
+    await trial.database.query("UPDATE zelvorn.pairings SET expires_at = now()");
     expect([(await call("GET", path)).status, (await call("POST", path, token, answer)).status]).toEqual([404, 404]);
-  });
-
-  test("a shared project can be fetched by whoever knows its link, until it expires or its account goes", async () => {
-    const { token } = await account();
-    const share = (by: string, what: unknown = blob("sealed")) => call("POST", "/share", by, { blob: what });
-    const { status, data } = await share(token);
-    expect([status, data]).toEqual([201, { id: expect.stringMatching(/^[\w-]{22}$/) }]);
-    expect([(await share(newToken())).status, (await share(token, "<p>")).status]).toEqual([401, 400]);
-    const read = (id: string) => call("GET", `/share/${id}`);
-    expect((await read(data.id)).data).toEqual({ blob: blob("sealed") });
-
-    const other = (await share(token)).data.id;
-    await database.query("UPDATE zelvorn.shares SET expires_at = now() WHERE id = $1", [other]);
-    expect((await read(other)).status).toBe(404);
-    await call("DELETE", "/account", token);
-    expect((await read(data.id)).status).toBe(404);
-  });
-
-  test("problem reports are numbered, and who sends too many is stopped", async () => {
-    const strict = await machine({ REPORTS_PER_DAY: "2" });
-    const report = (text: string) => strict("POST", "/report", "", { text, errors: [], image: null });
-    const [first, second, third] = [await report("Spadlo to"), await report("Zase \0"), await report("A zase")];
-    expect([first.status, second.status, third.status]).toEqual([201, 201, 429]);
-    expect(Number(second.data.id)).toBeGreaterThan(Number(first.data.id));
-  });
-
-  test("usage is stored without the address that it came from", async () => {
-    const batch = (events: unknown) => ({ clientId: "0123456789abcdef", version: "2.0", platform: "android", events });
-    const behindProxy = await machine({ ADDRESS_HEADER: "X-Forwarded-For" });
-    const send = (events: unknown) =>
-      behindProxy("POST", "/telemetry", "", batch(events), { "X-Forwarded-For": "9.8.7.6" });
-    expect((await send([{ kind: "event", event: "app_open", meta: { a: 1 } }, { kind: "error" }])).status).toBe(200);
-    expect((await send([null])).status).toBe(400);
-    expect(await database.query("SELECT client, kind, event, meta FROM zelvorn.telemetry")).toEqual([
-      { client: "0123456789abcdef", kind: "event", event: "app_open", meta: '{"a":1}' },
-      { client: "0123456789abcdef", kind: "error", event: "", meta: "{}" },
-    ]);
-    expect(await database.query("SELECT 1 FROM zelvorn.attempts WHERE key LIKE '%9.8.7.6%'")).toEqual([]);
-  });
-
-  describe("the gallery", () => {
-    const project = serializeProject({ name: "Háček", document: { bodies: [sampleBody()], photoDraft: null } });
-    const hook = {
-      title: "Háček na dveře",
-      description: "Drží kabát.",
-      tags: ["domácnost", "háček"],
-      license: "CC0-1.0",
-      author: "Jana",
-      project,
-      thumb: "data:image/jpeg;base64,/9j/4AAQ",
-    };
-    const publish = (token: string, change: object = {}, send = call) =>
-      send("POST", "/gallery", token, { ...hook, ...change });
-    const search = async (query: string) =>
-      (await call("GET", `/gallery?${query}`)).data.items.map(({ title }) => title);
-    const mine = async (token: string) => (await call("GET", "/gallery/mine", token)).data.items;
-
-    test("a model is found by its words, fetched with its project, and liked once by each account", async () => {
-      const { token } = await account();
-      expect(await publish(token)).toMatchObject({ status: 201, data: { status: "public" } });
-      await publish(token, { title: "Krabička", tags: [] });
-      expect(await search("q=DVERE+hacek&sort=popular&page=0")).toEqual([hook.title]);
-      expect(await search("q=100%25")).toEqual([]);
-      expect(await search("q=kabat&sort=likes")).toEqual(expect.arrayContaining([hook.title, "Krabička"]));
-
-      const [box, path] = (await mine(token)).map(({ id }) => `/gallery/${id}`) as [string, string];
-      const likes = async (by: string) => (await call("POST", `${path}/like`, by, {})).data;
-      const { token: other } = await account();
-      expect([await likes(token), await likes(other), await likes(token)]).toEqual([
-        { liked: true, likes: 1 },
-        { liked: true, likes: 2 },
-        { liked: false, likes: 1 },
-      ]);
-      await call("GET", path);
-      const { data } = await call("GET", path);
-      expect(data).toMatchObject({ ...hook, thumb: `/api${path}/thumb`, parts: 1, likes: 1, downloads: 1, project });
-      expect(Object.keys(data)).not.toContain("account");
-
-      expect((await call("DELETE", path, other)).status, "somebody else's model").toBe(404);
-      expect((await call("DELETE", path, token)).status).toBe(200);
-      expect((await call("GET", path)).status).toBe(404);
-      await call("DELETE", "/account", token);
-      expect((await call("GET", box)).status, "its account is gone").toBe(404);
-    });
-
-    test("what is no model, or names nothing, is refused", async () => {
-      const { token } = await account();
-      const wrong = [
-        { title: "  ab " },
-        { tags: "háček" },
-        { license: "mine" },
-        { project: "{}" },
-        { thumb: "data:image/svg+xml,<svg/>" },
-        { thumb: "data:image/jpeg;base64,PHN2Zy8+" },
-      ];
-      for (const change of wrong) expect((await publish(token, change)).status, JSON.stringify(change)).toBe(400);
-      expect((await publish(newToken())).status).toBe(401);
-      expect(await mine(token)).toEqual([]);
-    });
-
-    test("with a moderator a model waits, seen by its author alone, and complaints hide it again", async () => {
-      const key = "0123456789abcdef";
-      const moderated = await machine({ MODERATION_KEY: key, ADDRESS_HEADER: "X-Forwarded-For" });
-      const { token } = await account();
-      const { token: stranger } = await account();
-      const title = "Stojánek";
-      expect((await publish(token, { title }, moderated)).data).toEqual({ status: "pending" });
-      const id = (await mine(token))[0]?.id;
-      const path = `/gallery/${id}`;
-      const statuses = async () => {
-        const asked = [token, stranger, key].map((by) => moderated("GET", path, by));
-        return (await Promise.all(asked)).map(({ status }) => status);
-      };
-      expect([await search("q=stojanek"), await statuses()]).toEqual([[], [200, 404, 200]]);
-
-      const decide = (by: string, status: string) => moderated("POST", `/moderation/${id}`, by, { status });
-      expect((await decide(token, "public")).status).toBe(401);
-      await decide(key, "public");
-      expect(await search("q=stojanek")).toEqual([title]);
-
-      const complain = (address: string) => moderated("POST", `${path}/report`, "", {}, { "X-Forwarded-For": address });
-      for (const address of ["1.1.1.1", "1.1.1.1", "1.1.1.1", "2.2.2.2"]) await complain(address);
-      expect(await search("q=stojanek"), "one household counts once").toEqual([title]);
-      await complain("3.3.3.3");
-      expect(await search("q=stojanek")).toEqual([]);
-      expect((await moderated("GET", "/moderation", key)).data).toMatchObject({ models: [{ id, status: "hidden" }] });
-      expect((await call("GET", "/moderation", "")).status, "a server without a key").toBe(401);
-    });
   });
 
   test("passwords cannot be tried out, neither by linking nor by reading", async () => {
@@ -415,14 +257,3 @@ test("a full disk refuses writing and goes on reading", async () => {
   await database.close();
   remove();
 });
-
-function embedded() {
-  const dataFolder = mkdtempSync(join(tmpdir(), "zelvorn-cloud-"));
-  const choice = { dataFolder, databaseUrl: "", databaseConnections: 1 };
-  return { choice, remove: () => rmSync(dataFolder, { recursive: true, force: true }) };
-}
-
-async function existing() {
-  const { url, stop } = await startTrialPostgres();
-  return { choice: { dataFolder: "", databaseUrl: url, databaseConnections: 5 }, remove: stop };
-}

@@ -25,6 +25,7 @@ const HIDING_COMPLAINTS = 3;
 export interface GalleryRow {
   id: string;
   tags: string;
+  status: string;
 }
 
 /** The gallery with what people think of its models. */
@@ -35,7 +36,8 @@ const MODELS = `(
 const SHOWN = `id, title, author, description, tags, license, parts, status, downloads, likes,
   (extract(epoch FROM created_at) * 1000)::bigint AS created_at`;
 /** Selects models for `itemOf`. */
-export const selectModels = (condition: string): string => `SELECT ${SHOWN} FROM ${MODELS} WHERE ${condition}`;
+export const selectModels = (condition: string, columns = SHOWN): string =>
+  `SELECT ${columns} FROM ${MODELS} WHERE ${condition}`;
 
 /** The address of the picture is as hard to guess as the id, so that an image element can load one that waits. */
 export const itemOf = ({ tags, ...row }: GalleryRow) => ({
@@ -78,14 +80,16 @@ async function download(call: Call): Promise<Answer> {
   const sees = "(status = 'public' OR account = $2 OR $3::boolean)";
   const forModerator = isModerator(call);
   const account = bearerOf(request) && !forModerator ? await signedIn(call) : "";
-  const [row] = await database.query<GalleryRow>(selectModels(`id = $1 AND ${sees}`), [id, account, forModerator]);
+  const [row] = await database.query<GalleryRow>(selectModels(`id = $1 AND ${sees}`, `${SHOWN}, project`), [
+    id,
+    account,
+    forModerator,
+  ]);
   if (!row) throw missing();
-  const [stored] = await database.query<{ project: string }>(
-    `UPDATE zelvorn.gallery SET downloads = downloads + (CASE WHEN status = 'public' THEN 1 ELSE 0 END)
-     WHERE id = $1 RETURNING project`,
-    [id],
-  );
-  return { status: 200, body: { ...itemOf(row), project: stored?.project } };
+  // A count that cannot be written, as on a full disk, keeps nobody from the model.
+  if (row.status === "public")
+    await database.query("UPDATE zelvorn.gallery SET downloads = downloads + 1 WHERE id = $1", [id]).catch(() => {});
+  return { status: 200, body: itemOf(row) };
 }
 
 async function thumb({ database, id }: Call): Promise<Answer> {

@@ -31,21 +31,32 @@ test("a problem is reported with the last errors and a picture of the model", as
   await expect(page.locator("#toast")).toHaveText(/^Díky! Hlášení odesláno \(číslo \d+\)\.$/);
 });
 
-test("usage is reported only after the switch in the settings", async ({ page }) => {
+test("usage is reported only after consent, which is asked for once and can be taken back", async ({ page }) => {
   const sent: string[] = [];
   page.on("request", (request) => {
     if (request.url().endsWith("/telemetry")) sent.push(request.postData() ?? "");
   });
-  // Reports stay away from pages under automated control.
+  // Nobody is asked, and nothing is sent, under automated control.
   await page.addInitScript(() => Object.defineProperty(navigator, "webdriver", { value: false }));
+  await page.clock.install();
   await page.reload();
-  await page.evaluate(() => location.assign("#settings"));
-  await page.locator("[data-settings-tab=sync]").click();
-  const answered = page.waitForResponse("**/api/telemetry");
-  await page.getByLabel("Pomáhat vylepšovat Zelvorn").check();
-  await expect(page.locator("#toast")).toHaveText("Anonymní hlášení pádů zapnuto.");
+  await expect(page.locator("#app")).toBeVisible();
+  await page.clock.runFor(45_000);
+  await expect(page.locator("#confirm-title")).toHaveText("Pomoct vylepšovat Zelvorn?");
   expect(sent).toEqual([]);
-  await page.reload();
+  const answered = page.waitForResponse("**/api/telemetry");
+  await page.locator("#confirm-submit").click();
+  await page.clock.runFor(4_000);
   expect((await answered).status()).toBe(200);
   expect(JSON.parse(sent[0] ?? "").events).toMatchObject([{ kind: "event", event: "app_open", meta: {} }]);
+
+  await page.evaluate(() => location.assign("#settings"));
+  await page.locator("[data-settings-tab=sync]").click();
+  await page.getByLabel("Pomáhat vylepšovat Zelvorn").uncheck();
+  await expect(page.locator("#toast")).toHaveText("Anonymní hlášení pádů vypnuto.");
+  await page.reload();
+  await expect(page.locator("#app")).toBeVisible();
+  await page.clock.runFor(60_000);
+  await expect(page.locator("#confirm-dialog")).toBeHidden();
+  expect(sent).toHaveLength(1);
 });

@@ -20,6 +20,9 @@ export interface ServerAnswer {
   data: Readonly<Record<string, unknown>>;
 }
 
+/** For a whole project on a slow line. */
+export const TRANSFER_MS = 180_000;
+
 export const OUTDATED_SERVER = "Synchronizační server je potřeba aktualizovat na šifrovanou verzi.";
 export const OFFLINE = "Bez připojení k internetu nebo k serveru.";
 

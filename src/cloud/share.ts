@@ -1,16 +1,14 @@
 /** Hands the open project to anybody by a link, and opens such links as projects of one's own. */
-import { button, byId, dialog, input, onPress } from "../core/platform/elements.ts";
+import { button, byId, dialog, input } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
 import { onSubmit } from "./account-panel.ts";
 import { getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
 import { copyText } from "./rescue-key.ts";
-import { ask } from "./server-request.ts";
+import { ask, type ServerRequest, TRANSFER_MS } from "./server-request.ts";
 import { decryptProject, encryptProject, parseShareLink, type ShareLink, shareAddress } from "./shared-project.ts";
 
-/** A large project on a slow line. */
-const TRANSFER_MS = 180_000;
 /** The app shows itself first, then what was sent. */
 const OPEN_AFTER_MS = 600;
 
@@ -28,12 +26,12 @@ export function setupShare({
     await run(async () => {
       toast("Šifruji a nahrávám projekt…");
       const sealed = await encryptProject(project);
-      const { id } = await ask(
-        "/share",
-        { method: "POST", token: await authToken(key), json: { blob: sealed.blob }, timeout: TRANSFER_MS },
-        (status) => `Sdílení se nepovedlo (HTTP ${status}).`,
-      );
-      input("share-link").value = shareAddress({ id: String(id), key: sealed.key });
+      const failure = (status: number) => `Sdílení se nepovedlo (HTTP ${status}).`;
+      const upload: ServerRequest = { method: "POST", token: await authToken(key), json: { blob: sealed.blob } };
+      const { id } = await ask("/share", { ...upload, timeout: TRANSFER_MS }, failure);
+      // Something between here and the server answered in its place.
+      if (typeof id !== "string") throw new Error(failure(200));
+      input("share-link").value = shareAddress({ id, key: sealed.key });
       byId("share-project").textContent = `Projekt „${project.name}“ je připravený ke sdílení.`;
       dialog("share-dialog").showModal();
       input("share-link").select();
@@ -79,10 +77,10 @@ export function setupShare({
     void copyText(input("share-link").value, "Odkaz zkopírován.", "Zkopíruj odkaz ručně (Ctrl+C).");
   };
   button("share-open-btn").onclick = () => raise("trelmo:share-open");
-  onPress("share-link-btn", () => {
+  button("share-link-btn").onclick = () => {
     dialog("export-dialog").close();
-    return shareCurrent();
-  });
+    void shareCurrent();
+  };
 
   openAddress();
   // A link that is opened in the window where the app already runs loads no page.

@@ -7,7 +7,7 @@ import { isKnown, keepLosingVersions, readRecords, writeRecords } from "./local-
 import { type Merge, mergeChanges, type RecordChange, type RecordKey, type Records } from "./merge.ts";
 import { decryptRecord, encryptRecord } from "./record-blob.ts";
 import { hashRecord } from "./record-hash.ts";
-import { api, OUTDATED_SERVER, refusal } from "./server-request.ts";
+import { api, OUTDATED_SERVER, refusal, TRANSFER_MS } from "./server-request.ts";
 import { type SettingTexts, settingRecords } from "./synced-settings.ts";
 
 export interface DeviceState {
@@ -46,7 +46,7 @@ export interface SyncWork {
 
 /** Stays below what the server accepts in one request; a larger record travels alone. */
 const BATCH_BYTES = 4_000_000;
-const PATIENCE = 180_000;
+
 /** How many records are decrypted at the same time. */
 const TOGETHER = 32;
 
@@ -139,7 +139,7 @@ interface Fetched {
 }
 
 async function fetchChanges(material: KeyMaterial, since: number, known: ReadonlySet<RecordKey>): Promise<Fetched> {
-  const answer = await api(`/records?since=${since}`, { token: material.token, timeout: PATIENCE });
+  const answer = await api(`/records?since=${since}`, { token: material.token, timeout: TRANSFER_MS });
   const { status, data } = answer;
   if (status === 401) {
     throw new Error("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.");
@@ -180,7 +180,7 @@ async function pushChanges(
     batch = emptyBatch();
     if (!del.length && !Object.keys(put).length) return true;
     const json = { baseRev: rev, put, del };
-    const answer = await api("/records", { method: "POST", token: material.token, json, timeout: PATIENCE });
+    const answer = await api("/records", { method: "POST", token: material.token, json, timeout: TRANSFER_MS });
     const { status, data } = answer;
     if (status === 409) return false;
     if (status === 404) throw new Error(OUTDATED_SERVER);

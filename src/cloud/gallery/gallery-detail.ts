@@ -4,6 +4,7 @@ import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
 import { isLoggedIn } from "../account-store.ts";
+import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery, type GalleryItem, pictureAddress } from "./gallery-requests.ts";
 import { LICENSES, LONGEST_TITLE } from "./publication.ts";
 
@@ -52,7 +53,7 @@ export function createGalleryDetail(
   const save = ({ id, title, author, license }: GalleryItem) =>
     run(async () => {
       toast("Stahuji model z galerie…");
-      const answer = await askGallery(`/${id}`, { signed: list.isOwn() });
+      const answer = await askGallery(`/${id}`, { signed: list.isOwn(), timeout: TRANSFER_MS });
       const { name, document } = parseProject(String(answer.project));
       list.saved();
       await importProject(async () => ({ name: name.slice(0, LONGEST_TITLE), document }));

@@ -31,10 +31,7 @@ export interface GalleryPage {
   more: boolean;
 }
 
-/** A large project on a slow line. */
-const TRANSFER_MS = 180_000;
-
-export interface GalleryRequest extends Pick<ServerRequest, "method" | "json"> {
+interface GalleryRequest extends Omit<ServerRequest, "token"> {
   /** Says whose account asks, if there is one. */
   signed?: boolean;
 }
@@ -46,7 +43,7 @@ export async function askGallery(
   const key = signed ? getSyncKey() : "";
   return ask(
     `/gallery${path}`,
-    { ...request, token: key && (await authToken(key)), timeout: TRANSFER_MS },
+    { ...request, token: key && (await authToken(key)) },
     (status) => `Galerie neodpovídá (HTTP ${status}). Zkontroluj připojení k internetu.`,
   );
 }

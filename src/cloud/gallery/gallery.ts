@@ -56,7 +56,7 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject">)
     if (tab === "mine" && !isLoggedIn()) return say("Svoje modely uvidíš po přihlášení: Nastavení → Účet.");
     say("Načítám…");
     try {
-      const { items, more: follows } = await fetchPage(wanted);
+      const { items = [], more: follows = false } = await fetchPage(wanted);
       if (own !== newest) return;
       page = wanted;
       more.hidden = !follows;
@@ -69,10 +69,9 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject">)
     }
   }
 
-  async function fetchPage(wanted: number): Promise<GalleryPage> {
-    const search = new URLSearchParams({ q: query.value.trim(), sort: sort.value, page: String(wanted) });
-    const answer = tab === "mine" ? askGallery("/mine", { signed: true }) : askGallery(`?${search}`);
-    return (await answer) as unknown as GalleryPage;
+  function fetchPage(wanted: number): Promise<Partial<GalleryPage>> {
+    if (tab === "mine") return askGallery("/mine", { signed: true });
+    return askGallery(`?${new URLSearchParams({ q: query.value.trim(), sort: sort.value, page: String(wanted) })}`);
   }
 
   function emptyText(): string {

@@ -1,10 +1,11 @@
 /** Puts the open project into the public gallery. */
 import type { Bodies } from "../../core/model/types.ts";
-import { button, byId, dialog, input, onPress, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import { onSubmit } from "../account-panel.ts";
 import { isLoggedIn, syncUser } from "../account-store.ts";
+import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery } from "./gallery-requests.ts";
 import { type GalleryPublication, galleryPayload, LICENSES, parseTags, SHORTEST_TITLE } from "./publication.ts";
 
@@ -61,7 +62,7 @@ export function setupPublishing({ getProject, thumbnail, toast, run }: PublishHo
         project: galleryPayload(project),
         thumb,
       };
-      const { status } = await askGallery("", { method: "POST", json, signed: true });
+      const { status } = await askGallery("", { method: "POST", json, signed: true, timeout: TRANSFER_MS });
       box.close();
       toast(
         status === "public"
@@ -75,9 +76,9 @@ export function setupPublishing({ getProject, thumbnail, toast, run }: PublishHo
   select("gallery-terms").append(...[...LICENSES].map(([id, { label }]) => new Option(label, id)));
   onSubmit("gallery-publish-form", publish);
   on("trelmo:gallery-publish", () => void openPublish());
-  onPress("gallery-publish-btn", () => {
+  button("gallery-publish-btn").onclick = () => {
     dialog("export-dialog").close();
     raise("trelmo:gallery-publish");
-  });
+  };
   return openPublish;
 }

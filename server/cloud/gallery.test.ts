@@ -1,0 +1,96 @@
+import { expect, test, vi } from "vitest";
+import { sampleBody } from "../../src/core/model/body-samples.ts";
+import { serializeProject } from "../../src/core/model/project-document.ts";
+import { describeOnEachEngine } from "./trial-engines.ts";
+import { newToken } from "./trial-machine.ts";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+describeOnEachEngine("the gallery", ({ call, machine, account }) => {
+  const project = serializeProject({ name: "Háček", document: { bodies: [sampleBody()], photoDraft: null } });
+  const hook = {
+    title: "Háček na dveře",
+    description: "Drží kabát.",
+    tags: ["domácnost", "háček"],
+    license: "CC0-1.0",
+    author: "Jana",
+    project,
+    thumb: "data:image/jpeg;base64,/9j/4AAQ",
+  };
+  const publish = (token: string, change: object = {}, send = call) =>
+    send("POST", "/gallery", token, { ...hook, ...change });
+  const search = async (query: string) => (await call("GET", `/gallery?${query}`)).data.items.map(({ title }) => title);
+  const mine = async (token: string) => (await call("GET", "/gallery/mine", token)).data.items;
+
+  test("a model is found by its words, fetched with its project, and liked once by each account", async () => {
+    const { token } = await account();
+    expect(await publish(token)).toMatchObject({ status: 201, data: { status: "public" } });
+    await publish(token, { title: "Krabička", tags: [] });
+    expect(await search("q=DVERE+hacek&sort=popular&page=0")).toEqual([hook.title]);
+    expect(await search("q=100%25")).toEqual([]);
+    expect(await search("q=kabat&sort=likes")).toEqual(expect.arrayContaining([hook.title, "Krabička"]));
+
+    const [box, path] = (await mine(token)).map(({ id }) => `/gallery/${id}`) as [string, string];
+    const likes = async (by: string) => (await call("POST", `${path}/like`, by, {})).data;
+    const { token: other } = await account();
+    expect([await likes(token), await likes(other), await likes(token)]).toEqual([
+      { liked: true, likes: 1 },
+      { liked: true, likes: 2 },
+      { liked: false, likes: 1 },
+    ]);
+    await call("GET", path);
+    const { data } = await call("GET", path);
+    expect(data).toMatchObject({ ...hook, thumb: `/api${path}/thumb`, parts: 1, likes: 1, downloads: 1, project });
+    expect(Object.keys(data)).not.toContain("account");
+
+    expect((await call("DELETE", path, other)).status, "somebody else's model").toBe(404);
+    expect((await call("DELETE", path, token)).status).toBe(200);
+    expect((await call("GET", path)).status).toBe(404);
+    await call("DELETE", "/account", token);
+    expect((await call("GET", box)).status, "its account is gone").toBe(404);
+  });
+
+  test("what is no model, or names nothing, is refused", async () => {
+    const { token } = await account();
+    const wrong = [
+      { title: "  ab " },
+      { tags: "háček" },
+      { license: "mine" },
+      { project: "{}" },
+      { thumb: "data:image/svg+xml,<svg/>" },
+      { thumb: "data:image/jpeg;base64,PHN2Zy8+" },
+    ];
+    for (const change of wrong) expect((await publish(token, change)).status, JSON.stringify(change)).toBe(400);
+    expect((await publish(newToken())).status).toBe(401);
+    expect(await mine(token)).toEqual([]);
+  });
+
+  test("with a moderator a model waits, seen by its author alone, and complaints hide it again", async () => {
+    const key = "0123456789abcdef";
+    const moderated = await machine({ MODERATION_KEY: key, ADDRESS_HEADER: "X-Forwarded-For" });
+    const { token } = await account();
+    const { token: stranger } = await account();
+    const title = "Stojánek";
+    expect((await publish(token, { title }, moderated)).data).toEqual({ status: "pending" });
+    const id = (await mine(token))[0]?.id;
+    const path = `/gallery/${id}`;
+    const statuses = async () => {
+      const asked = [token, stranger, key].map((by) => moderated("GET", path, by));
+      return (await Promise.all(asked)).map(({ status }) => status);
+    };
+    expect([await search("q=stojanek"), await statuses()]).toEqual([[], [200, 404, 200]]);
+
+    const decide = (by: string, status: string) => moderated("POST", `/moderation/${id}`, by, { status });
+    expect((await decide(token, "public")).status).toBe(401);
+    await decide(key, "public");
+    expect(await search("q=stojanek")).toEqual([title]);
+
+    const complain = (address: string) => moderated("POST", `${path}/report`, "", {}, { "X-Forwarded-For": address });
+    for (const address of ["1.1.1.1", "1.1.1.1", "1.1.1.1", "2.2.2.2"]) await complain(address);
+    expect(await search("q=stojanek"), "one household counts once").toEqual([title]);
+    await complain("3.3.3.3");
+    expect(await search("q=stojanek")).toEqual([]);
+    expect((await moderated("GET", "/moderation", key)).data).toMatchObject({ models: [{ id, status: "hidden" }] });
+    expect((await call("GET", "/moderation", "")).status, "a server without a key").toBe(401);
+  });
+});
