@@ -33,7 +33,7 @@ function includes(): Plugin {
 export default defineConfig({
   root: source,
   publicDir: join(source, "assets/public"),
-  plugins: [includes(), dictionaries(), licenceNotices(), readingData(), releaseManifest()],
+  plugins: [includes(), dictionaries(), licenceNotices(), readingData(), releaseManifest(), kernelLoader()],
   worker: { format: "es", plugins: () => [kernelLoader()] },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },
@@ -42,7 +42,10 @@ export default defineConfig({
     outDir: join(import.meta.dirname, "dist/app"),
     emptyOutDir: true,
     chunkSizeWarningLimit: 5000,
-    rollupOptions: { input: ["index.html", "prihlasit.html", "sprava.html"].map((page) => join(source, page)) },
+    rolldownOptions: {
+      input: ["index.html", "prihlasit.html", "sprava.html"].map((page) => join(source, page)),
+      checks: { pluginTimings: false },
+    },
   },
   server: { host: "127.0.0.1" },
   test: {

@@ -22,6 +22,9 @@ export function kernelLoader(): Plugin {
   return {
     name: "kernel-loader",
     apply: "build",
+    enforce: "pre",
+    // Asked for in Node only.
+    resolveId: { filter: { id: /^node:module$/ }, handler: (id) => ({ id, external: true }) },
     transform: {
       filter: { id: /(replicad_single|opencv_js)\.js$/ },
       handler(code, id) {
