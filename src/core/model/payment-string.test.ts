@@ -17,6 +17,16 @@ test.each([
   expect(buildSpdPaymentString(payment)).toBe(`SPD*1.0*ACC:CZ6508000000192000145399${fields}`);
 });
 
-test("an account that is too short makes no payment", () => {
-  expect(buildSpdPaymentString({ iban: "CZ65 0800 000", amount: 5 })).toBe("");
+test.each([
+  ["19-2000145399/0800", "CZ6508000000192000145399"],
+  ["2000145399 / 0800", "CZ7908000000002000145399"],
+])("the account %s is written as banks read it", (iban, account) => {
+  expect(buildSpdPaymentString({ iban })).toBe(`SPD*1.0*ACC:${account}*AM:0.00*CC:CZK`);
 });
+
+test.each(["CZ65 0800 000", "19-2000145399/080", "19-2000145398/0800", "18-2000145399/0800"])(
+  "the account %s makes no payment",
+  (iban) => {
+    expect(buildSpdPaymentString({ iban, amount: 5 })).toBe("");
+  },
+);

@@ -1,6 +1,9 @@
 /** The text of a Czech payment code (SPD 1.0), which every bank's app reads. */
 
+import { czechIban } from "./czech-account.ts";
+
 export interface Payment {
+  /** Or a Czech account number, which becomes one. */
   readonly iban: string;
   /** In whole units of the currency. */
   readonly amount?: number;
@@ -12,10 +15,11 @@ export interface Payment {
 
 const SHORTEST_ACCOUNT = 12;
 
-/** Empty when the account is too short to be one. */
+/** Empty when the account is too short to be one, or no Czech bank could have given it out. */
 export function buildSpdPaymentString(payment: Payment): string {
   const { iban, amount, currency = "CZK", message = "", vs = "" } = payment;
-  const account = iban.replace(/\s/g, "").toUpperCase();
+  const written = iban.replace(/\s/g, "").toUpperCase();
+  const account = written.includes("/") ? czechIban(written) : written;
   if (account.length < SHORTEST_ACCOUNT) return "";
   const symbol = vs.replace(/\D/g, "").slice(0, 10);
   const note = plainAscii(message).slice(0, 60);

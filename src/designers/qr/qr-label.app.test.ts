@@ -56,6 +56,8 @@ test("a payment knows the workshop's account; too long a text is refused", async
   await expect(studio.getByLabel("Účet / IBAN")).toHaveValue(iban);
   await studio.getByLabel("Částka").fill("250");
   await expect(studio.getByText("SPD*1.0*ACC:CZ6508000000192000145399*AM:250.00*CC:CZK")).toBeVisible();
+  await studio.getByLabel("Účet / IBAN").fill("2000145398/0800");
+  await expect(studio.getByRole("status")).toHaveText("Číslo účtu není celé, nebo je v něm překlep.");
 
   await studio.getByRole("button", { name: "Odkaz / Text" }).click();
   await studio.getByLabel("Odkaz nebo libovolný text").fill("ř".repeat(251));

@@ -72,7 +72,8 @@ export function setupQrLabel(host: Pick<ModelPanelHost, "export3MF" | "trackEven
     const values = valuesNow();
     const payload = buildQrPayload(kind.value, values);
     code = undefined;
-    let message = "";
+    const isAccountWrong = !payload && kind.value === "payment" && values.iban?.includes("/");
+    let message = isAccountWrong ? "Číslo účtu není celé, nebo je v něm překlep." : "";
     try {
       if (payload) {
         const matrix = qrMatrix(payload, values.ecc);
