@@ -39,7 +39,7 @@ const screenNames = (page: Page) =>
     .locator("[data-screen]:not([data-screen=login])")
     .evaluateAll((elements) => elements.map((element) => (element as HTMLElement).dataset.screen ?? ""));
 
-/** Runs in the page: sideways scrolling, cut texts, and targets too small for a finger. */
+/** Runs in the page: sideways scrolling, cut texts, fields without a name, and targets too small for a finger. */
 function faults(): string[] {
   const root = document.documentElement;
   const found =
@@ -58,6 +58,8 @@ function faults(): string[] {
     const isCut =
       element instanceof HTMLElement && element.clientWidth > 0 && element.scrollWidth > element.clientWidth + 1;
     if (hasText && isCut && !mayBeShortened) found.push(`${name} is cut`);
+    const isField = element.matches(":is(input, select, textarea):not([aria-label], [aria-labelledby])");
+    if (isField && !(element as HTMLInputElement).labels?.length) found.push(`${name} has no name`);
 
     if (root.classList.contains("pc") || !element.matches("button, summary, a[href], input, select, textarea"))
       continue;
