@@ -79,6 +79,8 @@ import { setupPhoto } from "./exchange/photo/part/photo.ts";
 import { setupUnderlay } from "./exchange/photo/underlay.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
 import { setupLessons } from "./help/lessons/lessons.ts";
+import { setupQuickTour } from "./help/tour/quick-tour.ts";
+import type { OpenSection } from "./help/wiki/article-card.ts";
 import { setupWiki } from "./help/wiki/wiki.ts";
 import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
 import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
@@ -250,7 +252,9 @@ async function start() {
   setupProjectsScreen({ session, repository, pictures, names });
   setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
   setupCardMenus();
-  setupWiki(session, (screen, tab) => openSection(session, screen, tab));
+  const openScreen: OpenSection = (screen, tab) => openSection(session, screen, tab);
+  setupWiki(session, openScreen);
+  const offerTour = setupQuickTour(openScreen);
 
   await session.reopenProject();
   setupNavigation(session, names);
@@ -263,6 +267,7 @@ async function start() {
   // The head of the queue: what is clicked meanwhile comes after the first screen.
   await session.join(() => session.show(location.hash.slice(1)));
   requestAnimationFrame(session.rememberProject);
+  offerTour();
   void restoreCameraPhoto();
   followCloseButtons();
   setupSavingButtons(session);

@@ -14,7 +14,7 @@ declare module "vitest" {
 }
 
 /** The browser named by CHROMIUM, else Debian's on PATH. */
-const findBrowser = () =>
+export const findBrowser = () =>
   process.env.CHROMIUM || spawnSync("which", ["chromium"], { encoding: "utf8" }).stdout?.trim() || undefined;
 
 function installBrowser() {

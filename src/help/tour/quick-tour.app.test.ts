@@ -1,0 +1,36 @@
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { expect, test } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
+
+const tour = (page: Page) => page.locator("#trelmo-quick-tour");
+
+/** Starts the app as a person's browser does. */
+async function startAgain(page: Page, screen = "projects") {
+  await page.goto(`/?${Math.random()}#${screen}`);
+  await expect(page.locator(`#${screen}-screen`)).toBeVisible();
+}
+
+test("the video plays by itself until somebody has seen enough of it", async ({ openDevice }) => {
+  const page = await openDevice({
+    viewport: { width: 390, height: 844 },
+    storageState: await linkedDevice(inject("app")),
+  });
+  await page.addInitScript(() => Object.defineProperty(navigator, "webdriver", { value: false }));
+  await startAgain(page);
+  await expect(tour(page)).toBeVisible();
+  await expect(page.locator(".kx-tour-timer")).toHaveText(/^0:0[1-9] \/ 0:\d\d$/);
+  await page.getByLabel("Příště už neukazovat").uncheck();
+  await page.keyboard.press("Escape");
+  await expect(tour(page)).toBeHidden();
+
+  await startAgain(page);
+  await page.getByRole("button", { name: "Jdu tvořit!" }).click();
+  await page.clock.install();
+  await startAgain(page);
+  await page.clock.runFor(1000);
+  await expect(tour(page)).toBeHidden();
+  await page.locator("#home-wiki").click();
+  await page.getByRole("button", { name: "30s video tutoriál" }).click();
+  await expect(tour(page)).toBeVisible();
+});
