@@ -7,7 +7,7 @@ import { setupBoxDesign } from "./box-design.ts";
 import { exportGroup3MF, exportGroupSTL, shareGroup3MF } from "./design-exports.ts";
 import { readTemplateFields, showTemplateFields } from "./design-form.ts";
 import { createDesignPreview } from "./design-preview.ts";
-import type { DesignCollection, DesignPart, FieldValues } from "./design-template.ts";
+import type { DesignCollection, DesignPart, DesignTemplate, FieldValues } from "./design-template.ts";
 import { DESIGNS } from "./designs.ts";
 import { setupDrawerDesign } from "./drawer-design.ts";
 import { createPartAnalysis } from "./part-analysis.ts";
@@ -68,6 +68,8 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
   let template = box.design;
   let collection: DesignCollection = {};
   let prepared: Prepared | undefined;
+  /** The template in the picture. */
+  let shown: DesignTemplate | undefined;
   /** Aborted when the values change or the dialog closes: nobody waits for those parts any more. */
   let run = new AbortController();
 
@@ -124,12 +126,12 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
 
   async function compute(parts: readonly DesignPart[], signal: AbortSignal) {
     try {
-      const shown: ShownPart[] = [];
+      const solids: ShownPart[] = [];
       for (const part of parts) {
         if (signal.aborted) return;
-        shown.push(await analyzePart(part));
+        solids.push(await analyzePart(part));
       }
-      if (!signal.aborted) render(shown);
+      if (!signal.aborted) render(solids);
     } catch (error) {
       if (signal.aborted) return;
       preview.setBusy(false);
@@ -138,7 +140,9 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
   }
 
   function render(parts: readonly ShownPart[]) {
-    prepare({ name: template.name, parts, grams: preview.show(parts).gramsPla });
+    const { gramsPla } = preview.show(parts, shown === template);
+    shown = template;
+    prepare({ name: template.name, parts, grams: gramsPla });
     say("");
   }
 
@@ -185,5 +189,6 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
     if (configurator.open) return;
     stop();
     preview.clear();
+    shown = undefined;
   };
 }

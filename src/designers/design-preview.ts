@@ -7,8 +7,8 @@ import { createDesignView, type DesignView } from "./design-view.ts";
 import { type Metrics, meshMetrics, type ShownPart } from "./shown-part.ts";
 
 export interface DesignPreview {
-  /** Answers the measures of what is shown. */
-  show(parts: readonly ShownPart[]): Metrics;
+  /** Answers the measures of what is shown. The same design with other values keeps the side to which it was turned. */
+  show(parts: readonly ShownPart[], isSameDesign: boolean): Metrics;
   /** The picture is about to be replaced. */
   setBusy(busy: boolean): void;
   hide(): void;
@@ -35,11 +35,11 @@ export function createDesignPreview(): DesignPreview {
   }
   hide();
 
-  function draw(parts: readonly ShownPart[]) {
+  function draw(parts: readonly ShownPart[], isSameDesign: boolean) {
     setBusy(false);
     try {
       view ??= createDesignView(canvas);
-      view.show(parts);
+      view.show(parts, isSameDesign ? view.side() : undefined);
       reveal(canvas, true);
     } catch {
       // Without 3D a design can still be measured and exported.
@@ -48,8 +48,8 @@ export function createDesignPreview(): DesignPreview {
   }
 
   return {
-    show(parts) {
-      draw(parts);
+    show(parts, isSameDesign) {
+      draw(parts, isSameDesign);
       const metrics = meshMetrics(parts);
       const { x, y, z, volumeCm3, gramsPla, triangles } = metrics;
       byId("design-extents").textContent = `${[x, z, y].map((length) => czechNumber(length, 1)).join(" × ")} mm`;

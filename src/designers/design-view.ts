@@ -38,6 +38,8 @@ const MARGIN = 1.15;
 export interface DesignView {
   /** Shows these parts in place of the ones before, from the usual side or from the given one. */
   show(parts: readonly ShownPart[], side?: Vec3): void;
+  /** The side to which the hand has turned it. */
+  side(): Vec3;
   /** Gives what is shown other colours, seen from where the hand has turned it. */
   paint(colors: readonly string[]): void;
 }
@@ -89,8 +91,11 @@ export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE
       box.getCenter(controls.target);
       camera.position.copy(controls.target).addScaledVector(new Vector3(...side).normalize(), distance);
       controls.update();
+      camera.zoom = roomAround(box, camera);
+      camera.updateProjectionMatrix();
       draw();
     },
+    side: () => camera.position.clone().sub(controls.target).toArray(),
     paint(colors) {
       meshes().forEach(({ material }, i) => {
         material.color.set(colors[i]!);
@@ -98,6 +103,18 @@ export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE
       draw();
     },
   };
+}
+
+/** Flat and long parts leave most of the picture empty: how much larger they may be shown, so that they can still be turned. */
+function roomAround({ min, max }: Box3, camera: PerspectiveCamera): number {
+  camera.zoom = 1;
+  camera.updateProjectionMatrix();
+  camera.updateMatrixWorld();
+  const corners = [min.x, max.x].flatMap((x) =>
+    [min.y, max.y].flatMap((y) => [min.z, max.z].map((z) => new Vector3(x, y, z).project(camera))),
+  );
+  const reach = Math.max(...corners.flatMap(({ x, y }) => [Math.abs(x), Math.abs(y)]));
+  return MathUtils.clamp(0.85 / reach, 1, 2);
 }
 
 const MATT = { roughness: 0.7, metalness: 0 };
