@@ -9,7 +9,9 @@ export const libraryOperations = (db: ProjectsDb) => ({
     const items = await transact(db, ["settings"], "readonly", (tx) =>
       tx.objectStore("settings").getAll(libraryKeys()),
     );
-    return newestFirst((items as LibraryItem[]).map(listed), "savedAt");
+    // Items of an older version of the app may lack them.
+    const withTags = (items as LibraryItem[]).map(({ tags = [], ...item }) => listed({ ...item, tags }));
+    return newestFirst(withTags, "savedAt");
   },
 
   getLibraryItem: (id: string) =>
