@@ -1,8 +1,6 @@
-import { nativeHost } from "../core/platform/native-host.ts";
+import { askHost, isPcCompanion } from "../core/platform/native-host.ts";
 import { getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
-
-const DESKTOP_COMPANION = "127.0.0.1:18790";
 
 /**
  * Tells the Android app or the desktop companion which account this device belongs to, so that they can report for it.
@@ -13,12 +11,8 @@ export async function tellHosts(): Promise<void> {
   const token = key && (await authToken(key));
   // Somebody logged in or out meanwhile: that call tells the hosts.
   if (getSyncKey() !== key) return;
-  try {
-    nativeHost()?.setSyncKey?.(token);
-  } catch {
-    // The host goes without.
-  }
-  if (location.host !== DESKTOP_COMPANION) return;
+  askHost((host) => host.setSyncKey?.(token));
+  if (!isPcCompanion()) return;
   const headers = { "Content-Type": "application/json" };
   const body = JSON.stringify({ key: token });
   await fetch("/__quomar/sync-key", { method: "POST", headers, body }).catch(() => {});

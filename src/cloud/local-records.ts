@@ -2,6 +2,7 @@
 import { sameDocument } from "../core/model/same-document.ts";
 import type { LibraryItem, ProjectDocument, RecoverySnapshot, StoredProject } from "../core/model/types.ts";
 import type { WorkshopRecords } from "../core/model/workshop-records.ts";
+import { abort } from "../core/store/local-db.ts";
 import { libraryKey, libraryKeys, openProjectsDb, transact } from "../core/store/projects-db.ts";
 import { openStock, STOCK_STORES, type StockStore } from "../core/store/workshop-db.ts";
 import type { RecordChange, RecordKey, Records } from "./merge.ts";
@@ -148,19 +149,12 @@ const writeStock = (changes: readonly RecordChange[], wasEdited: WasEdited) =>
     try {
       await Promise.all([write(), tx.done]);
     } catch (cause) {
-      await abort(tx);
+      abort(tx);
+      await tx.done.catch(() => {});
       throw new Error("Zápis synchronizace selhal.", { cause });
     }
     return written;
   });
-
-/** Ends a transaction without its writes; one that has already failed cannot be aborted again. */
-async function abort(tx: { abort(): void; done: Promise<void> }): Promise<void> {
-  try {
-    tx.abort();
-    await tx.done;
-  } catch {}
-}
 
 async function withDatabase<Db extends { close(): void }, Result>(
   opening: Promise<Db>,

@@ -1,5 +1,6 @@
-import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type StoreNames } from "idb";
+import type { DBSchema, IDBPDatabase, IDBPTransaction, StoreNames } from "idb";
 import type { ProjectDocument, StoredProject } from "../model/types.ts";
+import { abort, openLocalDb } from "./local-db.ts";
 
 /**
  * `settings` holds the preferences, one flag of the move from the first version, and the parts library under two-part
@@ -19,22 +20,17 @@ export const libraryKey = (id: string): string[] => ["library", id];
 export const libraryKeys = (): IDBKeyRange => IDBKeyRange.bound(["library"], ["library", []]);
 
 /** The one way into the database `nubrix`: whoever opens it first decides its layout. */
-export function openProjectsDb(): Promise<ProjectsDb> {
-  return new Promise((resolve, reject) => {
-    openDB<ProjectsSchema>("nubrix", 1, {
-      upgrade(db) {
-        const projects = db.createObjectStore("projects", { keyPath: "id" });
-        projects.createIndex("name", "name");
-        projects.createIndex("parentId", "parentId");
-        db.createObjectStore("settings");
-      },
-      blocked: () => reject(new Error("Zavři ostatní karty Zelvornu a načti aplikaci znovu.")),
-      blocking: (_current, _wanted, event) => (event.target as IDBDatabase).close(),
-    }).then(resolve, (cause) =>
-      reject(new Error("Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.", { cause })),
-    );
+export const openProjectsDb = (): Promise<ProjectsDb> =>
+  openLocalDb("nubrix", 1, {
+    upgrade(db) {
+      const projects = db.createObjectStore("projects", { keyPath: "id" });
+      projects.createIndex("name", "name");
+      projects.createIndex("parentId", "parentId");
+      db.createObjectStore("settings");
+    },
+    blocked: "Zavři ostatní karty Zelvornu a načti aplikaci znovu.",
+    failed: "Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.",
   });
-}
 
 type Names = readonly StoreNames<ProjectsSchema>[];
 
@@ -65,14 +61,6 @@ export async function transact<Stores extends Names, Mode extends "readonly" | "
     if (!(error instanceof DOMException)) throw error;
     const message = "Změny se nepodařilo uložit. Stáhni zálohu projektu a zkontroluj volné místo.";
     throw new Error(message, { cause: error });
-  }
-}
-
-function abort(tx: { abort(): void }) {
-  try {
-    tx.abort();
-  } catch {
-    // The database has ended it already.
   }
 }
 

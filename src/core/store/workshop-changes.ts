@@ -2,6 +2,7 @@
 import type { IDBPObjectStore } from "idb";
 import type { NewRecord, WorkshopRecords } from "../model/workshop-records.ts";
 import { raise } from "../platform/page-events.ts";
+import { abort } from "./local-db.ts";
 import type { StockStore, WorkshopDb, WorkshopSchema } from "./workshop-db.ts";
 
 type Written<Name extends StockStore> = WorkshopRecords[Name] | NewRecord<WorkshopRecords[Name]>;
@@ -80,12 +81,4 @@ const stamping = (store: AnyStore): StoreView<StockStore> => ({
 function stamped(record: Written<StockStore>): WorkshopRecords[StockStore] {
   const id = "id" in record ? record.id : undefined;
   return { ...record, id: id ?? newRecordId(), _mod: Date.now() } as WorkshopRecords[StockStore];
-}
-
-function abort(transaction: { abort(): void }): void {
-  try {
-    transaction.abort();
-  } catch {
-    // It has ended already.
-  }
 }

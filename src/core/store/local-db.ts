@@ -1,0 +1,34 @@
+/** What the databases of this device have in common. */
+import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+
+interface Opening<Schema extends DBSchema> {
+  upgrade(db: IDBPDatabase<Schema>): void;
+  /** What the person reads while another window keeps an older version open. */
+  blocked: string;
+  /** What they read when the database cannot be opened at all, in place of its own words. */
+  failed?: string;
+}
+
+/** The connection makes way by itself when a newer version of the app wants to change the database. */
+export function openLocalDb<Schema extends DBSchema>(
+  name: string,
+  version: number,
+  { upgrade, blocked, failed }: Opening<Schema>,
+): Promise<IDBPDatabase<Schema>> {
+  return new Promise((resolve, reject) => {
+    openDB<Schema>(name, version, {
+      upgrade,
+      blocked: () => reject(new Error(blocked)),
+      blocking: (_current, _wanted, event) => (event.target as IDBDatabase).close(),
+    }).then(resolve, (cause) => reject(failed ? new Error(failed, { cause }) : cause));
+  });
+}
+
+/** Gives up what a transaction has written. One that has ended already is left alone. */
+export function abort(transaction: { abort(): void }): void {
+  try {
+    transaction.abort();
+  } catch {
+    // As above.
+  }
+}
