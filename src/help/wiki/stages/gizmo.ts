@@ -32,7 +32,7 @@ ${chip(LABEL, "X + 20 mm")}${clicking([x + 54, y + 9], "gz-drag", 4.2)}`;
 
   const turn = `${modeBar(1)}
 <g transform="translate(${x} ${y})"><ellipse rx="70" ry="40.4" class="wk-ring" ${moving("gz-press", 4.2)}/>
-<g class="wk-solid wk-selected"><path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("gz-top", 4.2)}/>
+<g class="wk-selected"><path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("gz-top", 4.2)}/>
 <path class="wk-front" d="M-39.8 0L0 23 0-17-39.8-40Z" ${moving("gz-front", 4.2)}/>
 <path class="wk-side" d="M39.8 0L0 23 0-17 39.8-40Z" ${moving("gz-side", 4.2)}/></g></g>
 ${chip(LABEL, "+ 45°")}${pointer([x, y + 40.4], "gz-round")}`;
@@ -50,10 +50,12 @@ ${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], "gz-pull")}`;
     [-26, 52, 26],
   ]);
   const cube = `<g ${moving("gz-before", 4.6)}>${box([132, 104], [70, 38, 70])}${hole([132, 104], 38, 15)}</g>
-<g class="wk-solid" opacity="0" ${moving("gz-after", 4.6)}><rect x="91" y="36" width="82" height="82" class="wk-top"/>
+<g opacity="0" ${moving("gz-after", 4.6)}><rect x="91" y="36" width="82" height="82" class="wk-top"/>
 <circle cx="132" cy="77" r="17" class="wk-hole"/>${text([132, 152], "✓ Pohled přesně shora", "wk-mid wk-on")}</g>
-<g transform="translate(318 114)">${box([0, 0], [52, 52, 52], "wk-plain")}
-<path d="${cubeTop}" class="wk-lit" opacity="0" ${moving("gz-after", 4.6)}/></g>${clicking([318, 60], "gz-aim", 4.6)}`;
+<g transform="translate(318 114)" class="wk-cube">${box([0, 0], [52, 52, 52])}
+<path d="${cubeTop}" class="wk-lit" opacity="0" ${moving("gz-after", 4.6)}/>
+<text transform="matrix(0.866 0.5 -0.866 0.5 0 -50)">SHORA</text><text transform="matrix(0.866 0.5 0 1 -22 -10)">PŘEDU</text>
+<text transform="matrix(0.866 -0.5 0 1 23 -10)">PRAVÁ</text></g>${clicking([318, 60], "gz-aim", 4.6)}`;
 
   return {
     demos: [

@@ -1,6 +1,6 @@
 /** Parts that come from elsewhere: a STEP file, a photo, a template. */
 import { chip, drawing, fileCard, flow, moving, text, type WikiStage } from "./drawing.ts";
-import { box, hole } from "./solids.ts";
+import { box, hole, raisedOutline } from "./solids.ts";
 
 const HEIGHT = 156;
 
@@ -15,13 +15,13 @@ const photo = `<rect x="14" y="14" width="170" height="128" rx="10" class="wk-ph
 <path d="M134 42v66M128 42h12M128 108h12" class="wk-measure"/>${text([146, 79], "50", "wk-strong")}${text([146, 94], "mm")}
 <circle cx="208" cy="44" r="6" class="wk-brush-part"/>${text([222, 48], "díl")}
 <circle cx="208" cy="72" r="6" class="wk-brush-back"/>${text([222, 76], "pozadí")}
-${flow([204, 108], 50, 1)}<g ${moving("im-solid", 3.8)}>${box([340, 78], [56, 20, 84])}${hole([340, 78], 20, 10)}
-${text([340, 142], "✓ přesné těleso", "wk-mid wk-on")}</g>`;
+${flow([204, 108], 50, 1)}<g ${moving("im-solid", 3.8)}>${raisedOutline([350, 76], BRACKET, [70, 75], 18)}
+${text([350, 142], "✓ přesné těleso", "wk-mid wk-on")}</g>`;
 
 const designer = `${text([20, 32], "Šířka", "wk-title")}<path d="M22 52H150" class="wk-track"/>
 <g transform="translate(58 52)"><circle r="8" class="wk-knob" ${moving("im-knob", 3.8)}/></g>
 ${text([20, 86], "Vůle víka 0,30 mm")}${text([20, 106], "7 konfigurátorů")}${text([20, 126], "STL nebo barevný 3MF")}
-<g transform="translate(196 30)"><g class="wk-widening" ${moving("im-wide", 3.8)}>
+<g transform="translate(196 30)"><g ${moving("im-wide", 3.8)}>
 <rect width="130" height="88" rx="6" class="wk-wall"/><path d="M43 8V80M87 8V80M8 44H122" class="wk-divider"/></g></g>
 ${chip([292, 138], "80 → 125 mm")}`;
 

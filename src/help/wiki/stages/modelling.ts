@@ -33,7 +33,7 @@ function rounding(): string {
 <path class="wk-front" d="M-83.1 0L-16 38.8V-13.2L-83.1-52Z"/><path class="wk-side" d="M83.1 0L16 38.8V-13.2L83.1-52Z"/>
 <path class="wk-bend" d="M-17.3 38Q0 48 17.3 38V-14Q0-4-17.3-14Z"/>`;
   return `<linearGradient id="wk-bend"><stop class="wk-bend-from"/><stop offset="1" class="wk-bend-to"/></linearGradient>
-<g transform="translate(190 108)" class="wk-solid">${round}
+<g transform="translate(190 108)">${round}
 <g ${moving("cad-sharp", 4.2)} opacity="0"><path class="wk-top" d="${top}"/><path class="wk-front" d="${front}"/><path class="wk-side" d="${side}"/>
 <path d="M0 ${near}V${edge}" class="wk-picked"/></g></g>
 <g ${moving("cad-round", 4.2)}>${chip([352, 70], "R 4 mm")}</g>`;
@@ -43,8 +43,8 @@ function rounding(): string {
 function mirroring(): string {
   const half = `<path class="wk-front" d="M12 44H44L116 74V94L60 90 44 112H12Z"/><path class="wk-top" d="M12 44H44L116 74 60 62H12Z"/><circle cx="40" cy="86" r="8" class="wk-hole"/>`;
   return `<path d="M210 14V134" class="wk-plane"/>${text([210, 154], "osa X", "wk-mid wk-note")}
-<g transform="translate(210 0)"><g class="wk-solid wk-selected" ${moving("cad-left", 3.8)}><g transform="scale(-1 1)">${half}</g></g>
-<g class="wk-solid wk-twin" ${moving("cad-right", 3.8)}>${half}</g></g>`;
+<g transform="translate(210 0)"><g class="wk-selected" ${moving("cad-left", 3.8)}><g transform="scale(-1 1)">${half}</g></g>
+<g class="wk-twin" ${moving("cad-right", 3.8)}>${half}</g></g>`;
 }
 
 export const modellingStage = (pc: boolean): WikiStage => ({

@@ -11,7 +11,7 @@ function mouse(): string {
   const body = `<rect x="20" y="22" width="74" height="112" rx="37" class="wk-card"/>
 ${part("M55 22A37 37 0 0 0 20 59V72H55Z", "cam-left")}${part("M59 22A37 37 0 0 1 94 59V72H59Z", "cam-right")}
 ${part("M57 36a6 6 0 0 1 6 6v12a6 6 0 0 1-12 0V42a6 6 0 0 1 6-6Z", "cam-wheel")}`;
-  const cube = `<g class="wk-turning" ${moving("cam-view", 6.6)}><g transform="translate(188 96)" class="wk-solid">
+  const cube = `<g class="wk-turning" ${moving("cam-view", 6.6)}><g transform="translate(188 96)">
 <path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("cam-top", 6.6)}/>
 <path class="wk-front" d="M-39.8 0L0 23 0-17-39.8-40Z" ${moving("cam-front", 6.6)}/>
 <path class="wk-side" d="M39.8 0L0 23 0-17 39.8-40Z" ${moving("cam-side", 6.6)}/></g></g>`;

@@ -38,7 +38,7 @@ export function faces([width, height, depth]: Size): { top: string; front: strin
 
 export function box([x, y]: Point, size: Size, kind = ""): string {
   const { top, front, side } = faces(size);
-  return `<g transform="translate(${x} ${y})"><g class="wk-solid ${kind}">
+  return `<g transform="translate(${x} ${y})"><g class="${kind}">
 <path class="wk-top" d="${top}"/><path class="wk-front" d="${front}"/><path class="wk-side" d="${side}"/></g></g>`;
 }
 
@@ -73,4 +73,12 @@ export function risingBox(at: Point, [width, height, depth]: Size): { body: stri
     body: `${plain}${outline(`${walls}M${corners.map((corner) => corner.join(" ")).join("L")}`)}`,
     lid: `${plain}${outline(`${walls}${faces([width, height, depth]).top}`)}`,
   };
+}
+
+/** A flat outline laid onto the ground and raised; `middle` is the point of it that stands at `at`. */
+export function raisedOutline(at: Point, outline: string, middle: Point, height: number): string {
+  const slice = (y: number, kind: string) =>
+    `<path class="${kind}" transform="translate(${at[0]} ${at[1] - y}) matrix(0.866 0.5 -0.866 0.5 0 0) translate(${-middle[0]} ${-middle[1]})" d="${outline}"/>`;
+  const walls = Array.from({ length: height / 2 }, (_, index) => slice(2 * index, "wk-side"));
+  return `<g>${walls.join("")}${slice(height, "wk-top")}</g>`;
 }

@@ -12,7 +12,7 @@ const levels = [
   ["wk-stock-empty", "vyprodáno"],
 ]
   .map(([mark = "", title = ""], index) => {
-    const x = 164 + [0, 64, 158][index]!;
+    const x = 164 + [0, 74, 164][index]!;
     return `<circle cx="${x}" cy="88" r="5.5" class="${mark}"/>${text([x + 11, 92.5], title)}`;
   })
   .join("");
