@@ -72,7 +72,7 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     const isPossible = () => when() && command.isPossible();
     return { ...command, isPossible, run: () => isPossible() && command.run() };
   };
-  /** Changes the open design, so nothing may happen while that is out of sight. */
+  /** Is about the open design, so nothing may happen while that is out of sight. */
   const editing = (command: Command) => only(isEditing, command);
   const ofPart = (command: Command) => only(hasPart, command);
   /** Says that a part is needed instead of doing nothing. */
@@ -139,17 +139,17 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     newProject: pressing("[data-new-project]"),
     save: pressing("#save-now"),
     renameProject: pressing("#project-rename"),
-    savedVersions: pressing("#recovery-open"),
+    savedVersions: editing(pressing("#recovery-open")),
     importModel: pressing('[data-import-stl="current"]'),
-    exportModel: pressing("#header-export"),
-    print: pressing("#header-print"),
-    exportAndPrint: pressing("#export-print-btn"),
+    exportModel: editing(pressing("#header-export")),
+    print: editing(pressing("#header-print")),
+    exportAndPrint: editing(pressing("#export-print-btn")),
     quote: raising("trelmo:quote"),
-    downloadBackup: pressing("#save"),
+    downloadBackup: editing(pressing("#save")),
     openBackup: pressing("#import-project"),
-    parameters: raising("trelmo:params"),
-    comments: raising("trelmo:comments"),
-    drawing: raising("trelmo:drawing"),
+    parameters: editing(raising("trelmo:params")),
+    comments: editing(raising("trelmo:comments")),
+    drawing: editing(raising("trelmo:drawing")),
     share: only(() => facts().body || find("#objects .object-row") !== null, raising("trelmo:share")),
     openShared: raising("trelmo:share-open"),
     account: {
@@ -189,7 +189,7 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     photoPart: editing(pressing("#editor-photo")),
     underlay: editing(pressing("#add-underlay")),
     fasteners: editing(pressing("#fasteners-open")),
-    clearanceTest: editing(pressing("#tolerance-open")),
+    clearanceTest: pressing("#tolerance-open"),
 
     // how the model is looked at
     shadeWire: shading("wire"),

@@ -19,8 +19,7 @@ test("the menus offer what is possible now, and nothing of them reaches a part t
     for (const item of await entries(page).all()) offered.add((await item.getAttribute("data-command")) ?? "");
   }
   const missing = MENUS.flatMap(([, groups]) => groups.flat()).filter(([, , command]) => !offered.has(command));
-  if (missing.length) console.info(`Still without their tool: ${missing.map(([label]) => label).join(", ")}`);
-  expect(offered.size).toBeGreaterThan(60);
+  expect(missing, "commands without their tool").toEqual([]);
 
   await title(page, "Úpravy").hover();
   await expect(entry(page, "remove")).toBeDisabled();

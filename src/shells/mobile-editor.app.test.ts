@@ -14,6 +14,13 @@ test("on a phone the sheet opens on demand and never stays over a part that was 
   await expect(sheet).toBeHidden();
   await expect(rail, "the first selection shows what can be done with a part").toBeVisible();
 
+  await toolbar.getByRole("button", { name: "Vybrat" }).click();
+  await expect(sheet).not.toContainText("Hrany ze seznamu", { useInnerText: true });
+  await page.getByRole("button", { name: "Hrana", exact: true }).click();
+  await expect(sheet, "edges are picked on the model").toBeHidden();
+  await page.getByRole("button", { name: "Změnit výběr" }).click();
+  await expect(sheet).toContainText("Hrany ze seznamu", { useInnerText: true });
+
   await toolbar.getByRole("button", { name: "Díly" }).click();
   await expect(sheet).toContainText("Kvádr 1");
   await expect(page.locator("[data-add=box]")).toBeHidden();

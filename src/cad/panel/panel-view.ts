@@ -35,7 +35,14 @@ export function setupPanelView(actions: PanelActions): { show(state: PanelState)
   /** What the lists show; they are filled anew for another result only, so that a keyboard can walk through them. */
   let listed: CadResult | undefined | null = null;
 
-  for (const each of modes) each.onclick = () => actions.chooseMode(each.dataset.pickMode as PickMode);
+  for (const each of modes) {
+    each.onclick = () => {
+      const mode = each.dataset.pickMode as PickMode;
+      actions.chooseMode(mode);
+      // Faces and edges are picked on the model, which the phone's sheet must not cover then.
+      if (mode !== "body") raise("trelmo:mobile-panel", { panel: "tools", open: false });
+    };
+  }
   faces.onchange = () => actions.chooseFace(faces.value ? Number(faces.value) : undefined);
   edgeList.onchange = ({ target }) => actions.toggleEdge(Number((target as HTMLInputElement).value));
   button("cad-fillet").onclick = () => actions.openEdges("fillet");

@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("keys run commands in the editor and nowhere else, and a person can choose them", async ({ page }) => {
   await makeProject(page, "Krabička");
@@ -44,4 +44,32 @@ test("keys run commands in the editor and nowhere else, and a person can choose 
   await expect(tool("measure")).toHaveAttribute("aria-pressed", "true");
   await keyboard.press("Shift+?");
   await expect(page.locator("#pc-shortcuts")).toContainText("—Nástroj Posun");
+});
+
+test("a field gives the keys back with Enter, which takes its value, and with Escape, which leaves the old one", async ({
+  page,
+}) => {
+  await makeProject(page, "Krabička");
+  await add(page, "Kvádr");
+  const width = page.locator("#dimensions input").first();
+  const sizes = page.locator("#pc-status-sel");
+  const { keyboard } = page;
+  await width.fill("60");
+  await keyboard.press("Enter");
+  await expect(sizes).toContainText("60 × 40 × 40 mm");
+  await keyboard.press("Control+z");
+  await expect(sizes).toContainText("40 × 40 × 40 mm");
+  await width.fill("70");
+  await keyboard.press("Escape");
+  await expect(sizes).toContainText("40 × 40 × 40 mm");
+
+  // A size that is pressed on the model is edited, wherever its field has gone.
+  await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
+  await page.getByRole("button", { name: "Poloha, otočení a rozměr" }).click();
+  await keyboard.press("n");
+  await page.getByRole("button", { name: "Šířka 40 mm" }).click();
+  await expect(width).toBeFocused();
+  await keyboard.type("50");
+  await keyboard.press("Enter");
+  await expect(sizes).toContainText("50 × 40 × 40 mm");
 });

@@ -7,23 +7,28 @@ import { toast } from "../../core/platform/toast.ts";
 import { arrangePaint } from "../blocks.ts";
 import type { EditorFacts } from "../editor-facts.ts";
 import type { Workspace } from "../workspace.ts";
+import { setupFieldKeys } from "./field-keys.ts";
 
 export function setupPropertiesPane({ editor, commands }: Workspace): (facts: EditorFacts) => void {
   button("pc-empty-add").onclick = commands.addPart.run;
   button("pc-face-shell").onclick = () => raise("trelmo:shell");
   button("pc-face-draft").onclick = () => raise("trelmo:draft");
   button("pc-face-scale").onclick = () => void scaleFace();
-  for (const title of byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")) {
-    title.onclick = () => {
-      const isFolded = title.closest(".pc-section-title")?.nextElementSibling?.classList.toggle("pc-collapsed");
-      title.ariaExpanded = String(!isFolded);
-    };
+  const titles = [...byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")];
+  for (const title of titles) title.onclick = () => fold(title, title.ariaExpanded === "true");
+  setupFieldKeys(byId("pc-right"));
+
+  function unfoldAround(field: HTMLElement): void {
+    for (const title of titles) if (sectionOf(title).contains(field)) fold(title, false);
   }
   on("trelmo:edit-dimension", (axis) => {
-    if (!isPcShell()) return;
     const size = byId("dimensions").querySelectorAll("input")[axis];
-    size?.focus();
-    size?.select();
+    if (!isPcShell() || !size) return;
+    document.body.classList.remove("pc-right-closed");
+    if (editor.current().mode !== "body") commands.pickBody.run();
+    unfoldAround(size);
+    size.focus();
+    size.select();
   });
 
   async function scaleFace(): Promise<void> {
@@ -39,9 +44,10 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
     toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
   }
 
+  let isPaintingPart = false;
   const [name, task] = byId("pc-right-title").children as unknown as [HTMLElement, HTMLElement];
   return (facts) => {
-    const { body, mode, face, edges } = facts;
+    const { body, mode, face, edges, isPainting } = facts;
     const isPicking = body && mode !== "body";
     byId("pc-empty").hidden = body;
     byId("pc-pane-object").hidden = !body || isPicking;
@@ -51,6 +57,13 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
 
     const isFace = isPicking && mode === "face";
     arrangePaint(isFace);
+    const wasPainting = isPaintingPart;
+    isPaintingPart = isPainting && !isPicking;
+    // Its colour stands far down among the properties.
+    if (isPaintingPart && !wasPainting) {
+      unfoldAround(byId("paint-block"));
+      byId("paint-card").scrollIntoView({ block: "nearest" });
+    }
     byId("pc-face-ops").hidden = !isFace;
     byId("pc-face-ops").classList.toggle("pc-needs-face", !face);
     showText(
@@ -63,6 +76,13 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
       edges ? `Vybráno hran: ${edges}. Zvol operaci:` : "Klikni na hrany dílu (Shift+klik přidá další).",
     );
   };
+}
+
+const sectionOf = (title: HTMLElement) => title.closest(".pc-section-title")!.nextElementSibling!;
+
+function fold(title: HTMLButtonElement, folded: boolean): void {
+  sectionOf(title).classList.toggle("pc-collapsed", folded);
+  title.ariaExpanded = String(!folded);
 }
 
 function titleAfterName({ body, mode }: EditorFacts): string {

@@ -31,8 +31,9 @@ export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: E
     byId("selection-empty").hidden = facts.body;
     byId("mesh-selection").hidden = !facts.body || !facts.mesh;
     byId("mobile-empty-edit").hidden = facts.body;
-    const help = document.getElementById("selection-help");
-    if (help) help.textContent = helpText(facts);
+    byId("selection-help").textContent = helpText(facts);
+    byId("face-picker").hidden = facts.mode !== "face";
+    byId("edge-picker").hidden = facts.mode !== "edge";
   };
 }
 
