@@ -58,7 +58,6 @@ test("an edge is picked and rounded with a finger, after a look at the preview",
   await page.locator("button[data-mobile-panel=select]").tap();
   await page.locator("[data-pick-mode=edge]").tap();
   await ready(page);
-  await page.locator("#mobile-sheet-toggle").tap();
   const view = (await page.locator("#viewport").boundingBox())!;
   await page.touchscreen.tap(view.x + view.width / 2, view.y + view.height * 0.62);
   await page.locator("#cad-fillet").tap();

@@ -29,6 +29,7 @@ test("a finger makes a box by the lesson, which ticks every step off by itself, 
   await expect(progress(page)).toHaveText("step 3 / 4");
   await page.locator("#mobile-toolbar").getByText("Select").tap();
   await page.locator("#mobile-sheet").getByText("Face", { exact: true }).tap();
+  await page.locator("#mobile-toolbar").getByText("Select").tap();
   await page.locator("#cad-faces").selectOption({ index: 4 });
   await expect(progress(page)).toHaveText("step 4 / 4");
   await page.locator("#context-face-shell").tap();
