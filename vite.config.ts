@@ -30,10 +30,30 @@ function includes(): Plugin {
   };
 }
 
+/** The look of everything comes before the features' own styles, which bundling would turn round. */
+const generalStylesFirst: Plugin = {
+  name: "general-styles-first",
+  transformIndexHtml: {
+    order: "post",
+    handler(html) {
+      const look = html.match(/<link rel="stylesheet"[^>]*\/look-[^>]*>/)?.[0];
+      return look && html.replace(look, "").replace('<link rel="stylesheet"', `${look}$&`);
+    },
+  },
+};
+
 export default defineConfig({
   root: source,
   publicDir: join(source, "assets/public"),
-  plugins: [includes(), dictionaries(), licenceNotices(), readingData(), releaseManifest(), kernelLoader()],
+  plugins: [
+    includes(),
+    generalStylesFirst,
+    dictionaries(),
+    licenceNotices(),
+    readingData(),
+    releaseManifest(),
+    kernelLoader(),
+  ],
   worker: { format: "es", plugins: () => [kernelLoader()] },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },
