@@ -3,33 +3,31 @@ import { expect, makeProject, test } from "./app.ts";
 
 const LONG_NAME = "Organizér do šuplíku na šroubováky";
 
-test("every screen and dialog fits every window", async ({ page }) => {
+test.for([360, 390, 768, 1000, 1440])("every screen and dialog fits a window of %i px", async (width, { page }) => {
   await makeProject(page, LONG_NAME);
   await makeProject(page, "Box");
   await page.evaluate(() => location.assign("#projects"));
   await page.getByLabel(`Akce projektu ${LONG_NAME}`).click();
   await page.getByRole("button", { name: "Uložit do knihovny" }).click();
+  await page.setViewportSize({ width, height: 800 });
 
   const found: string[] = [];
-  for (const width of [360, 390, 768, 1000, 1440]) {
-    await page.setViewportSize({ width, height: 800 });
-    const look = async (place: string) => {
-      for (const fault of await page.evaluate(faults)) found.push(`${width} px, ${place}: ${fault}`);
-    };
-    for (const screen of await screenNames(page)) {
-      await page.evaluate((name) => location.assign(`#${name}`), screen);
-      await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
-      await look(screen);
-      for (const tab of await page.locator(":is([data-settings-tab], [data-print-tab]):visible").all()) {
-        await tab.click();
-        await look(`${screen}, ${await tab.textContent()}`);
-      }
+  const look = async (place: string) => {
+    for (const fault of await page.evaluate(faults)) found.push(`${place}: ${fault}`);
+  };
+  for (const screen of await screenNames(page)) {
+    await page.evaluate((name) => location.assign(`#${name}`), screen);
+    await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
+    await look(screen);
+    for (const tab of await page.locator(":is([data-settings-tab], [data-print-tab]):visible").all()) {
+      await tab.click();
+      await look(`${screen}, ${await tab.textContent()}`);
     }
-    for (const id of await page.locator("dialog").evaluateAll((dialogs) => dialogs.map((dialog) => dialog.id))) {
-      await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).showModal(), id);
-      await look(id);
-      await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).close(), id);
-    }
+  }
+  for (const id of await page.locator("dialog").evaluateAll((dialogs) => dialogs.map((dialog) => dialog.id))) {
+    await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).showModal(), id);
+    await look(id);
+    await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).close(), id);
   }
   expect(found).toEqual([]);
 });
