@@ -1,5 +1,4 @@
 /** The screen where anything that concerns the workshop is dropped in, and leads to where it belongs. */
-import "./inbox.css";
 import { choice } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { createResults, type InboxHost } from "./inbox-results.ts";

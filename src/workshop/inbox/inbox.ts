@@ -1,4 +1,5 @@
 /** Documents on their way into the workshop. What reads them is loaded for the first one, not at the start of the app. */
+import "./inbox.css";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";

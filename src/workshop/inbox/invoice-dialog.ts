@@ -1,5 +1,4 @@
 /** Puts the spools of a supplier's invoice into the stock, after the person has looked at what was read. */
-import "./inbox.css";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import type { PrintStock } from "../print-stock.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";

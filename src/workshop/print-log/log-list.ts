@@ -6,6 +6,7 @@ import { calcStats } from "../../core/model/stock-rules.ts";
 import { labelOf, reasonLabels, statusLabels } from "../../core/model/workshop-labels.ts";
 import type { PrintLogRecord } from "../../core/model/workshop-records.ts";
 import { byId, make } from "../../core/platform/elements.ts";
+import { recordElement, redraw } from "../record-cards.ts";
 import { newestFirst } from "./log-sources.ts";
 
 const MOST_SHOWN = 12;
@@ -26,7 +27,7 @@ export function renderPrintLog(prints: readonly PrintLogRecord[]): void {
   byId("log-reasons").hidden = fail === 0;
   byId("log-reason-list").replaceChildren(...failureReasons(prints).map(reasonRow));
   byId("print-log-empty").hidden = total > 0;
-  byId("print-log-list").replaceChildren(...newestFirst(prints).slice(0, MOST_SHOWN).map(printCard));
+  redraw("print-log-list", () => newestFirst(prints).slice(0, MOST_SHOWN).map(printCard));
 }
 
 interface Reason {
@@ -57,7 +58,7 @@ function reasonRow({ label, count, pct }: Reason): HTMLElement {
 }
 
 function printCard(print: PrintLogRecord): HTMLElement {
-  const card = make("article", "log-entry");
+  const card = recordElement("article", "log-entry", print);
   const title = make("b", "", print.job);
   title.translate = false;
   const used = print.pct ? `${print.pct} % cívky` : print.grams && `${czechNumber(print.grams)} g`;
