@@ -63,6 +63,11 @@ test("the stock is filtered by words, quality and colour, and a new spool shows 
   await page.locator("[data-print-tab=spools]").click();
   const cards = page.locator("#stock-spools .spool-card");
   await expect(cards).toHaveCount(2);
+  // The keyboard stays on a button whose card has changed.
+  await cards.first().getByRole("button", { name: "−10 %" }).press("Enter");
+  await expect(cards.first()).toContainText("90 %");
+  await page.keyboard.press("Enter");
+  await expect(cards.first()).toContainText("80 %");
   await page.locator("#spool-find").fill("petg modra");
   await expect(cards).toHaveCount(1);
   await page.locator("#spool-find").fill("");
@@ -73,10 +78,13 @@ test("the stock is filtered by words, quality and colour, and a new spool shows 
   await expect(stock(page).getByText("Žádná cívka neodpovídá filtru.")).toBeVisible();
 
   await page.locator("[data-print-tab=overview]").click();
-  await addSpool(page, { color: "Bílá" });
+  await addSpool(page, { color: "duhova" });
   await page.locator("[data-print-tab=spools]").click();
   await expect(cards).toHaveCount(3);
-  await expect(page.locator("#stock-spools .selected")).toContainText("Bílá");
+  const added = page.locator("#stock-spools .selected");
+  await expect(added).toContainText("Duhová");
+  // One plain colour can't show it.
+  await expect(added).toHaveAttribute("style", /gradient/);
 });
 
 test("the first printer becomes the active one, and resin printers of the catalogue can be added too", async ({
