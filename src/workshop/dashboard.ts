@@ -26,7 +26,10 @@ export function renderDashboard({ workshop, views, openDetail, showTab }: Dashbo
   }
   byId("kpi-low").classList.toggle("bad", soldOut(workshop) > 0);
 
-  const showSpools = () => showTab("spools");
+  const showSpools = () => {
+    showTab("spools");
+    byId("stock-spools").querySelector(".selected")?.scrollIntoView({ block: "center" });
+  };
   redraw("dash-color-dots", () => spools.map((spool) => views.colorDot(spool, showSpools)));
   redraw("stock-color-dots", () => visible.map((spool) => views.colorDot(spool, openDetail)));
   redraw("dash-spools", () => spools.slice(0, MOST_ON_OVERVIEW).map(views.buildSpoolCard));
