@@ -8,6 +8,8 @@ const root = join(import.meta.dirname, "../src");
 
 /** Files and folders that look for words in texts and show none of their own. */
 const ABOUT_TEXTS = ["core/platform/i18n-lookup.ts", "shells/pc/mouse-words.ts", "workshop/inbox/recognition/"];
+/** What goes to customers, who read Czech. */
+const CZECH_PAPER = ["quotes/documents/pages/"];
 
 const general = entriesOf("i18n-en.json");
 const wiki = entriesOf("i18n-wiki-en.json");
@@ -17,7 +19,7 @@ test("every Czech text has an English one", () => {
   const known = new Set([...general, ...wiki].map(({ czech }) => czech.replaceAll("{t}", "{}")));
   const missing = readdirSync(root, { recursive: true, encoding: "utf8" })
     .filter((file) => /\.(html|ts)$/.test(file) && !/\.test\.ts$/.test(file))
-    .filter((file) => !ABOUT_TEXTS.some((place) => file.startsWith(place)))
+    .filter((file) => ![...ABOUT_TEXTS, ...CZECH_PAPER].some((place) => file.startsWith(place)))
     .flatMap((file) => {
       const source = readFileSync(join(root, file), "utf8");
       const texts = file.endsWith(".html") ? textsOfMarkup(source) : textsOfScript(source);

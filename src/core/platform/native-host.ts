@@ -11,6 +11,8 @@ export interface NativeHost {
   finishDownload(): void;
   cancelDownload(): void;
   openUpdateUrl?(address: string): void;
+  /** Prints a page that stands alone, or saves it as a PDF. */
+  printHtml?(html: string, title: string): void;
   /** The account's login fingerprint, an empty text after logging out. The host reports prints with it. */
   setSyncKey?(token: string): void;
   /** `kind` says what the notification is about; a new one takes the place of the last of its kind. */

@@ -1,0 +1,73 @@
+import { createHash } from "node:crypto";
+import { expect, test } from "vitest";
+import { cleanQuoteDesign, type QuoteDesign } from "../quote-design.ts";
+import { PRINT_SCRIPT, PRINT_SCRIPT_HASH } from "./paper.ts";
+import { type QuotePageOptions, renderBrandedQuoteHtml } from "./quote-page.ts";
+
+const quote = {
+  createdAt: "2026-03-01T12:00:00",
+  spool: { id: 1, label: "PETG černá", colorHex: "#22262e" },
+  job: { job: "Držák kamery (ukázka)", client: "Jana Malá", qty: 3, hours: 2, discount: 5 },
+  cost: { used: 84, material: 4200, energy: 1200, wear: 0, labor: 5000, markup: 2520, discount: 646, total: 12274 },
+};
+
+function page(design: Partial<QuoteDesign> = {}, changed = {}, options: Partial<QuotePageOptions> = {}): string {
+  const look = cleanQuoteDesign(design);
+  return renderBrandedQuoteHtml({ ...quote, ...changed }, { design: look, currencyCode: "CZK", ...options });
+}
+
+/** The cells of the price table, as somebody reads them. */
+const prices = (html: string) =>
+  Array.from(html.matchAll(/<tr><td>(.*?)<\/td><td class="money">(.*?)<\/td>/g), ([, name, value]) =>
+    `${name}: ${value}`.replace(/\s/g, " "),
+  );
+
+test("the price is broken down, or given as a whole and for one piece", () => {
+  expect(prices(page())).toEqual([
+    "Materiál (filament): 42,00 Kč",
+    "Elektřina: 12,00 Kč",
+    "Příprava a práce: 50,00 Kč",
+    "Přirážka: 25,20 Kč",
+    "Sleva (5 %): −6,46 Kč",
+    "Celkem za zakázku: 122,74 Kč",
+  ]);
+  // 122.74 / 3 = 40.9133…
+  expect(prices(page({ showBreakdown: false }))).toEqual([
+    "Držák kamery (ukázka) (3 ks): 122,74 Kč",
+    "Cena za 1 kus: 40,91 Kč",
+    "Zahrnutá sleva (5 %): −6,46 Kč",
+    "Celkem za zakázku: 122,74 Kč",
+  ]);
+});
+
+test("a quote says until when it holds, and carries a code to pay with when there is an account", () => {
+  expect(page()).toContain("Vystaveno: 1. 3. 2026</span><span>Platnost do: 15. 3. 2026");
+  const iban = "CZ65 0800 0000 1920 0014 5399";
+  expect(page({ showQrPayment: true, iban })).toMatch(/<svg.*QR Platba<\/b>.*CZ65 0800.*Částka: 122,74/s);
+  expect(page({ showQrPayment: true, iban: "CZ65 0800" })).not.toContain("QR Platba");
+  expect(page({ iban })).not.toContain("QR Platba");
+});
+
+test("the card of a finished order thanks, and says where the model is", () => {
+  const design = { zipThankYou: "Díky!" };
+  expect(page(design)).not.toContain("Díky!");
+  const card = page(design, {}, { handover: { isCustomerModel: false } });
+  expect(card).toMatch(/Karta dokončené zakázky.*zůstává v archivu dílny.*Díky!/s);
+});
+
+test("nothing from outside becomes a part of the page, and only its own script may run", () => {
+  const evil = `"><script>alert('x')</script><img src=x onerror=alert(1)>`;
+  const html = page(
+    { footerNote: evil },
+    {
+      job: { ...quote.job, job: evil, client: evil },
+      spool: { id: 1, label: evil, colorHex: `red;position:fixed${evil}` },
+      meta: { shopName: evil, contact: evil, note: evil, printerName: evil, logo: `data:image/png,${evil}` },
+    },
+  );
+  expect(html.match(/<script/g)).toHaveLength(1);
+  expect(html.match(/<img/g)).toHaveLength(1);
+  expect(html).not.toContain(";position");
+  expect(page({}, { meta: { logo: "https://example.com/logo.png" } })).not.toContain("<header");
+  expect(PRINT_SCRIPT_HASH).toBe(`sha256-${createHash("sha256").update(PRINT_SCRIPT).digest("base64")}`);
+});

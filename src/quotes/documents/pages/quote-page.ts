@@ -1,0 +1,130 @@
+/** A quote, or the card of the finished order, as a page for the customer. */
+import { escapeXml } from "../../../core/model/escape-xml.ts";
+import { type Currency, currency } from "../../../core/model/money.ts";
+import { czechNumber } from "../../../core/model/numbers.ts";
+import { joined } from "../../../core/model/phrases.ts";
+import type { QuoteToShow } from "../../quote-documents.ts";
+import type { QuoteDesign } from "../quote-design.ts";
+import { letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "./paper.ts";
+import { paymentQr } from "./payment-qr.ts";
+
+export interface QuotePageOptions {
+  readonly design: QuoteDesign;
+  readonly currencyCode: Currency;
+  /** Makes it the card of the finished order, which says whether the customer's own 3D model is in the package. */
+  readonly handover?: { readonly isCustomerModel: boolean } | undefined;
+}
+
+const DAY_MS = 86_400_000;
+
+export function renderBrandedQuoteHtml(quote: QuoteToShow, options: QuotePageOptions): string {
+  const { design, currencyCode, handover } = options;
+  const { job, cost, meta = {} } = quote;
+  const heading = handover ? "Karta dokončené zakázky 3D tisku" : "Cenová nabídka 3D tisku";
+  const money = (hundredths = 0) => escapeXml(currency(hundredths, currencyCode));
+  const content = [
+    head(quote, design),
+    `<h1>${heading}</h1>`,
+    dates(quote, options),
+    `<h2>${escapeXml(job.job || "3D tisk")}</h2>`,
+    job.client ? `<p><b>Zákazník:</b> ${escapeXml(job.client)}</p>` : "",
+    `<p class="muted">${facts(quote, design)}</p>`,
+    priceTable(quote, design, money),
+    design.showQrPayment && design.iban
+      ? paymentBlock(
+          paymentQr({
+            iban: design.iban,
+            amount: cost.total / 100,
+            currency: currencyCode,
+            message: job.job || "3D tisk",
+          }),
+          `<code>${escapeXml(design.iban)}</code>`,
+          `Částka: ${money(cost.total)}`,
+        )
+      : "",
+    handover ? `<p class="handover">${handoverText(handover.isCustomerModel)}</p>` : "",
+    noteBox([design.footerNote, meta.note, handover && design.zipThankYou].filter(Boolean).join("\n")),
+  ];
+  return paperPage({
+    title: `${heading} — ${job.job ?? ""}`,
+    design,
+    style: STYLE + LOOKS[design.template],
+    content: content.filter(Boolean).join("\n"),
+  });
+}
+
+/** At least one piece: old quotes may lack the number. */
+export const pieces = ({ qty }: QuoteToShow["job"]): number => Math.max(1, Number(qty) || 1);
+
+export const grams = (used = 0): string => `${czechNumber(used)} g`;
+
+function head({ meta = {} }: QuoteToShow, design: QuoteDesign): string {
+  const { shopName, contact, logo } = meta;
+  const picture = logoPicture(logo);
+  if (!shopName && !contact && !picture) return "";
+  const contactLine = contact ? `<div class="muted">${escapeXml(contact)}</div>` : "";
+  return letterhead(design, picture, `<div><b>${escapeXml(shopName || "3D tisková dílna")}</b>${contactLine}</div>`);
+}
+
+/** The card is made on the day on which the order is handed over. */
+function dates({ createdAt }: QuoteToShow, { design, handover }: QuotePageOptions): string {
+  const date = (time: number) => new Date(time).toLocaleDateString("cs-CZ");
+  if (handover) return `<div class="dates muted"><span>Dokončeno: ${date(Date.now())}</span></div>`;
+  const issued = Date.parse(createdAt) || Date.now();
+  const validUntil = date(issued + design.validDays * DAY_MS);
+  return `<div class="dates muted"><span>Vystaveno: ${date(issued)}</span><span>Platnost do: ${validUntil}</span></div>`;
+}
+
+function facts({ job, spool, cost, meta }: QuoteToShow, { showTechInfo }: QuoteDesign): string {
+  // A semicolon would begin another declaration.
+  const color = spool?.colorHex?.replaceAll(";", "");
+  const dot = color ? `<i class="dot" style="background: ${escapeXml(color)}"></i>` : "";
+  return joined(
+    `${pieces(job)} ks`,
+    dot + escapeXml(spool?.label || "Filament"),
+    showTechInfo && `${grams(cost.used)} celkem`,
+    showTechInfo && meta?.printerName && `Tiskárna: ${escapeXml(meta.printerName)}`,
+  );
+}
+
+function priceTable({ job, cost }: QuoteToShow, { showBreakdown }: QuoteDesign, money: (cents?: number) => string) {
+  const qty = pieces(job);
+  const discount = `(${czechNumber(job.discount || 0)} %)`;
+  const rows: [name: string, value: string, isShown?: unknown][] = showBreakdown
+    ? [
+        ["Materiál (filament)", money(cost.material)],
+        ["Elektřina", money(cost.energy)],
+        ["Opotřebení tiskárny", money(cost.wear), cost.wear],
+        ["Příprava a práce", money(cost.labor)],
+        ["Přirážka", money(cost.markup), cost.markup],
+        [`Sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
+      ]
+    : [
+        [`${job.job || "3D tisk"} (${qty} ks)`, money(cost.total)],
+        ["Cena za 1 kus", money(Math.round(cost.total / qty)), qty > 1],
+        [`Zahrnutá sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
+      ];
+  const lines = rows
+    .filter(([, , isShown = true]) => isShown)
+    .map(([name, value]) => `<tr><td>${escapeXml(name)}</td><td class="money">${value}</td></tr>`);
+  return `<table><tbody>${lines.join("")}</tbody><tfoot><tr><td>Celkem za zakázku</td><td class="money">${money(cost.total)}</td></tr></tfoot></table>`;
+}
+
+const handoverText = (isCustomerModel: boolean) =>
+  isCustomerModel
+    ? "📦 Součástí předávacího balíčku je i zákazníkův 3D model."
+    : "✓ Zakázka dokončena a předána (výrobní 3D model zůstává v archivu dílny).";
+
+const STYLE = `
+.dates { display: flex; flex-wrap: wrap; justify-content: space-between; gap: 4px 16px }
+.dot { display: inline-block; width: .8em; height: .8em; margin-right: .4em; border: 1px solid #94a3b8; border-radius: 50%; vertical-align: -.05em }
+tfoot { display: table-row-group; font-size: 1.15em; font-weight: 700 }
+tfoot td { padding-top: 12px; border-top: 2px solid var(--accent); border-bottom: 0 }
+`;
+
+const LOOKS = {
+  modern: "h2 { color: var(--accent) }",
+  minimal: "",
+  craft: "",
+  compact: ":root { --width: 30rem } main { padding: 28px } h1 { font-size: 1.25rem } table { font-size: .9em }",
+};
