@@ -14,9 +14,8 @@ export function closeFloating(): void {
   if (!open) return;
   const { panel, toggle } = open;
   open = undefined;
-  // A key that closes a menu leads back to where the menu was opened; after the mouse, keys are commands again.
-  const focused = document.activeElement;
-  if (panel.contains(focused) && focused?.matches(":focus-visible")) toggle?.focus();
+  // A key that closes a menu leads back to where the menu was opened.
+  if (panel.contains(document.activeElement)) toggle?.focus();
   panel.hidden = true;
   if (toggle) toggle.ariaExpanded = "false";
 }

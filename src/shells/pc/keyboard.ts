@@ -4,6 +4,7 @@ import { isPcEditor, isPcShell } from "../../core/platform/pc-layout.ts";
 import type { CommandName } from "../commands.ts";
 import type { Workspace } from "../workspace.ts";
 import { closeFloating, isFloatingOpen } from "./floating-panels.ts";
+import { setupFreeKeys } from "./free-keys.ts";
 import { BINDINGS } from "./key-bindings.ts";
 import { loadKeyChoice } from "./key-choice.ts";
 import { bindingOf, comboOf } from "./key-map.ts";
@@ -31,6 +32,7 @@ export function setupKeyboard({ editor, commands }: Workspace): void {
   // Its listener comes first: a key that is being chosen runs nothing.
   setupKeySettings(keys);
   setupShortcutsDialog(keys);
+  setupFreeKeys();
 
   /** The command of a key press; nothing when the press is left to others. */
   function commandOf(event: KeyboardEvent): CommandName | "none" | undefined {

@@ -31,16 +31,18 @@ export function setupMenus({ commands }: Workspace): void {
     dropdown.style.top = `${bottom + 4}px`;
   }
 
-  for (const element of [dropdown, byId("pc-menubar")]) element.addEventListener("keydown", walk);
-  /** The arrow keys lead through an open menu. */
-  function walk(event: KeyboardEvent): void {
+  // The arrow keys lead through an open menu, and from menu to menu.
+  document.addEventListener("keydown", (event) => {
+    const aside = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (!step || dropdown.hidden) return;
+    if (dropdown.hidden || !(aside || step)) return;
     event.preventDefault();
+    if (aside) titles.at((titles.findIndex(isOpen) + aside) % titles.length)?.click();
+    if (!step) return;
     const items = [...dropdown.querySelectorAll<HTMLElement>("button:enabled")];
     const at = items.indexOf(document.activeElement as HTMLElement);
     items.at(at < 0 && step < 0 ? -1 : (at + step) % items.length)?.focus();
-  }
+  });
 }
 
 /** Puts the commands that are there into a menu, as they are now; lines separate the groups. */

@@ -7,7 +7,6 @@ import { toast } from "../../core/platform/toast.ts";
 import { arrangePaint } from "../blocks.ts";
 import type { EditorFacts } from "../editor-facts.ts";
 import type { Workspace } from "../workspace.ts";
-import { setupFieldKeys } from "./field-keys.ts";
 
 export function setupPropertiesPane({ editor, commands }: Workspace): (facts: EditorFacts) => void {
   button("pc-empty-add").onclick = commands.addPart.run;
@@ -16,7 +15,6 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
   button("pc-face-scale").onclick = () => void scaleFace();
   const titles = [...byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")];
   for (const title of titles) title.onclick = () => fold(title, title.ariaExpanded === "true");
-  setupFieldKeys(byId("pc-right"));
 
   function unfoldAround(field: HTMLElement): void {
     for (const title of titles) if (sectionOf(title).contains(field)) fold(title, false);
