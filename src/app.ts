@@ -95,6 +95,8 @@ import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { setupSlicer } from "./printing/slicer/slicer-dialog.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
+import { setupQuoteDocuments } from "./quotes/documents/documents.ts";
+import { loadQuoteDesign } from "./quotes/documents/quote-design.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
 import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
@@ -204,7 +206,7 @@ async function start() {
   });
 
   setupSettingsScreen({ session, applySettings: editor.setSettings });
-  setupQrLabel({ export3MF, trackEvent });
+  setupQrLabel({ export3MF, trackEvent, savedIban: () => loadQuoteDesign().iban });
   setupToleranceTest({ toast, loadLettering: () => import("./cad/text-outline.ts") });
   setupSamples({ ...session, createCADClient, openDesign: session.openNew });
   const workshop = setupPrintStock({
@@ -214,9 +216,15 @@ async function start() {
     readSlicerFile,
   });
   for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, workshop.open);
+  const { documents } = setupQuoteDocuments({
+    stock: workshop,
+    getProject: repository.get,
+    writers: { createCADClient, export3MF },
+  });
   const { priceOf } = setupQuotes({
     session,
     stock: workshop,
+    documents,
     editor,
     estimateInWorker,
     profileForPrinter,

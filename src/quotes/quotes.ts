@@ -13,8 +13,8 @@ import { type QuoteWizardOptions, setupQuoteWizard } from "./wizard/wizard.ts";
 export interface QuotesOptions extends QuoteWizardOptions {
   session: Session;
   stock: PrintStock;
-  /** What is made of a quote for the customer; without it a quote can only be saved. */
-  documents?: QuoteDocuments | undefined;
+  /** What is made of a quote for the customer. */
+  documents: QuoteDocuments;
 }
 
 export function setupQuotes(options: QuotesOptions) {

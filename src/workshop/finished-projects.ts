@@ -20,8 +20,3 @@ export async function loadFinishedProjects(list: () => Promise<readonly ListedPr
       return { id, name: parent ? `${parent} · ${name}` : name, bodyCount, updatedAt };
     });
 }
-
-export function projectText({ name, bodyCount }: FinishedProject): string {
-  if (bodyCount === 1) return `${name} (${bodyCount} díl)`;
-  return bodyCount < 5 ? `${name} (${bodyCount} díly)` : `${name} (${bodyCount} dílů)`;
-}

@@ -138,6 +138,9 @@ export function createWorkshop() {
       isProfileOwn = false;
       render();
     },
+    get currencyCode() {
+      return activeCurrency(profile);
+    },
     /** Hundredths as an amount in the workshop's currency. */
     currency: (hundredths: number): string => currency(hundredths, activeCurrency(profile)),
 

@@ -1,10 +1,11 @@
 const HEAD = 84;
 const TRIANGLE = 50;
 
-/** The triangles of several lists (nine numbers each, with Z up) as one STL file. */
-export function binaryStl(lists: readonly ArrayLike<number>[]): Uint8Array<ArrayBuffer> {
+/** The triangles of several lists (nine numbers each, with Z up) as one STL file. The title is for people who look into it. */
+export function binaryStl(lists: readonly ArrayLike<number>[], title = ""): Uint8Array<ArrayBuffer> {
   const triangles = lists.reduce((sum, { length }) => sum + length / 9, 0);
   const file = new DataView(new ArrayBuffer(HEAD + triangles * TRIANGLE));
+  new TextEncoder().encodeInto(title, new Uint8Array(file.buffer, 0, HEAD - 4));
   file.setUint32(HEAD - 4, triangles, true);
   let at = HEAD;
   for (const list of lists) {

@@ -8,3 +8,9 @@ export function czechDate(time: string | undefined): string {
 
 /** The facts of one line; missing ones are left out. */
 export const joined = (...parts: readonly (string | undefined | false)[]): string => parts.filter(Boolean).join(" · ");
+
+/** A project in a list to choose from. */
+export function projectText({ name, bodyCount }: { readonly name: string; readonly bodyCount: number }): string {
+  if (bodyCount === 1) return `${name} (${bodyCount} díl)`;
+  return bodyCount < 5 ? `${name} (${bodyCount} díly)` : `${name} (${bodyCount} dílů)`;
+}

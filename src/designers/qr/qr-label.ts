@@ -3,7 +3,6 @@ import "./qr-label.css";
 import { choice } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
-import { readSetting } from "../../core/platform/key-value.ts";
 import { createModelPanel, type ModelPanelHost, type StudioState } from "./model-panel.ts";
 import { drawQrToCanvas } from "./qr-canvas.ts";
 import { qrMatrix } from "./qr-matrix.ts";
@@ -18,7 +17,12 @@ const FILE_PX = 1024;
 /** Typing builds one model, at its end. */
 const TYPING_PAUSE = 220;
 
-export function setupQrLabel(host: Pick<ModelPanelHost, "export3MF" | "trackEvent">): void {
+export interface QrLabelHost extends Pick<ModelPanelHost, "export3MF" | "trackEvent"> {
+  /** The account that the workshop puts on its quotes; empty without one. */
+  savedIban(): string;
+}
+
+export function setupQrLabel(host: QrLabelHost): void {
   const studio = dialog("designer-qr-dialog");
   const form = byId("qr-form", HTMLFormElement);
   const preview = byId("qr-picture", HTMLCanvasElement);
@@ -49,7 +53,7 @@ export function setupQrLabel(host: Pick<ModelPanelHost, "export3MF" | "trackEven
   function chooseKind() {
     for (const name of KINDS) showFields(`qr-${name}`, name === kind.value);
     const iban = input("qr-iban");
-    if (kind.value === "payment" && !iban.value) iban.value = savedIban();
+    if (kind.value === "payment" && !iban.value) iban.value = host.savedIban();
     refresh();
   }
 
@@ -146,13 +150,3 @@ export function setupQrLabel(host: Pick<ModelPanelHost, "export3MF" | "trackEven
 }
 
 const pngOf = (canvas: HTMLCanvasElement) => new Promise<Blob | null>((done) => canvas.toBlob(done, "image/png"));
-
-/** The account that the workshop puts on its quotes. */
-function savedIban(): string {
-  try {
-    const { iban } = JSON.parse(readSetting("trelmo-quote-design") ?? "{}");
-    return typeof iban === "string" ? iban.trim().slice(0, 48) : "";
-  } catch {
-    return "";
-  }
-}

@@ -21,8 +21,7 @@ export interface QuotePrefill {
 
 export interface CalculatorOptions {
   stock: PrintStock;
-  /** Without documents a quote can only be saved. */
-  documents?: QuoteDocuments | undefined;
+  documents: QuoteDocuments;
 }
 
 export function setupCalculator({ stock, documents }: CalculatorOptions) {
@@ -182,11 +181,9 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     if (file) void readGcode(file);
   });
 
-  for (const output of [button("quote-html-btn"), button("quote-pdf-btn")])
-    output.hidden = output.disabled = !documents;
   onPress("quote-save-only", () => save("Nabídka uložena do přehledu."));
-  onPress("quote-pdf-btn", () => save("Nabídka otevřena k tisku / uložení do PDF.", documents?.print));
-  fields.onSubmit(() => void save("Nabídka stažena a uložena do přehledu.", documents?.download));
+  onPress("quote-pdf-btn", () => save("Nabídka otevřena k tisku / uložení do PDF.", documents.print));
+  fields.onSubmit(() => void save("Nabídka stažena a uložena do přehledu.", documents.download));
   workshop.onRender(render);
 
   return {

@@ -11,8 +11,7 @@ export interface QuoteActionsOptions {
   stock: PrintStock;
   /** Asks how the order ended, and ends it. */
   finishOrder(quote: QuoteRecord): void;
-  /** Without documents the card has no buttons for them. */
-  documents?: QuoteDocuments | undefined;
+  documents: QuoteDocuments;
 }
 
 export function createQuoteActions({ stock, finishOrder, documents }: QuoteActionsOptions) {
@@ -47,39 +46,32 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
     confirmDialog(`Smazat nabídku „${job?.job}“?`, "Nabídka bude odstraněna z přehledu.", act, "Smazat nabídku");
   }
 
-  /** Quotes from before there was a logo get the present one. */
-  const withLogo = (quote: QuoteRecord) => ({
-    ...quote,
-    meta: { ...quote.meta, logo: quote.meta?.logo || workshop.profile.logo },
-  });
-
-  function documentControls(quote: QuoteRecord, { openStudioWith, openOrderCard }: QuoteDocuments): HTMLElement[] {
+  function documentPicker(quote: QuoteRecord, openStudioWith: NonNullable<QuoteDocuments["openStudioWith"]>) {
     const picker = picking(`Vytvořit doklad k zakázce ${quote.job?.job}`, { "": "📄 Doklady…", ...QUOTE_DOCS });
     picker.addEventListener("change", () => {
       const document = picker.value as QuoteDocument;
       picker.value = "";
       openStudioWith(document, quote);
     });
-    const isPaid = quote.status === "paid";
-    const card = action(isPaid ? "📦 Karta zakázky" : "📦 Karta", () => openOrderCard(quote));
-    if (isPaid) card.className = "primary";
-    return [picker, card];
+    return picker;
   }
 
   return (quote: QuoteRecord): HTMLElement => {
     const actions = make("div", "row-actions");
     actions.append(statusPicker(quote));
-    if (documents) actions.append(...documentControls(quote, documents));
-    actions.append(action("🖨️ Zapsat tisk", () => openLogDialog({ quote })));
-    if (documents) {
-      actions.append(
-        action("📄 PDF", () => documents.print(withLogo(quote))),
-        action("HTML", () => documents.download(withLogo(quote))),
-      );
-    }
+    if (documents.openStudioWith) actions.append(documentPicker(quote, documents.openStudioWith));
+    const isPaid = quote.status === "paid";
+    const card = action(isPaid ? "📦 Karta zakázky" : "📦 Karta", () => documents.openOrderCard(quote));
+    if (isPaid) card.className = "primary";
     const removing = action("Smazat", () => remove(quote));
     removing.className = "danger";
-    actions.append(removing);
+    actions.append(
+      card,
+      action("🖨️ Zapsat tisk", () => openLogDialog({ quote })),
+      action("📄 PDF", () => documents.print(quote)),
+      action("HTML", () => documents.download(quote)),
+      removing,
+    );
     return actions;
   };
 }

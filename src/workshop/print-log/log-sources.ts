@@ -1,6 +1,6 @@
 /** What the app already knows of a print that is about to be logged. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
-import { joined } from "../../core/model/phrases.ts";
+import { joined, projectText } from "../../core/model/phrases.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { labelOf, quoteStatusLabels, statusLabels } from "../../core/model/workshop-labels.ts";
 import type {
@@ -10,7 +10,7 @@ import type {
   QuoteRecord,
   SpoolRecord,
 } from "../../core/model/workshop-records.ts";
-import { type FinishedProject, projectText } from "../finished-projects.ts";
+import type { FinishedProject } from "../finished-projects.ts";
 
 /** What fills the form. Missing fields stay as they are. */
 export interface LogEntry {

@@ -1,0 +1,37 @@
+/** What a customer gets to see of a quote: its page in the workshop's look, and the package with the finished order. */
+import "./documents.css";
+import { download, filename } from "../../core/platform/files.ts";
+import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
+import { type OrderCardOptions, setupOrderCard } from "./order/order-card.ts";
+import { renderBrandedQuoteHtml } from "./pages/quote-page.ts";
+import { printQuotePdf } from "./print-document.ts";
+import { setupQuoteDesignForm } from "./quote-design-form.ts";
+import { createQuoteLook, type QuoteLook } from "./quote-look.ts";
+import { shownQuote } from "./shown-quote.ts";
+
+export function setupQuoteDocuments(options: Omit<OrderCardOptions, "look">): {
+  documents: QuoteDocuments;
+  look: QuoteLook;
+} {
+  const { stock } = options;
+  const { workshop } = stock;
+  const look = createQuoteLook();
+
+  const page = (quote: QuoteToShow, design = look.design) =>
+    renderBrandedQuoteHtml(shownQuote(quote, workshop.profile.logo), { design, currencyCode: workshop.currencyCode });
+  const pageName = ({ job }: QuoteToShow) => `Nabidka-${filename(job?.job ?? "")}`;
+
+  setupQuoteDesignForm({
+    stock,
+    look,
+    preview: (quote, design) => printQuotePdf(page(quote, design), "Nahled-cenove-nabidky"),
+  });
+  return {
+    look,
+    documents: {
+      print: (quote) => printQuotePdf(page(quote), pageName(quote)),
+      download: (quote) => download(page(quote), `${pageName(quote)}.html`, "text/html"),
+      openOrderCard: setupOrderCard({ ...options, look }),
+    },
+  };
+}

@@ -1,0 +1,200 @@
+/** The card of an order: whose model it was, what goes into the package for the customer, and whether it is paid. */
+import { czechNumber } from "../../../core/model/numbers.ts";
+import { joined, projectText } from "../../../core/model/phrases.ts";
+import { fold } from "../../../core/model/text-search.ts";
+import type { ProjectRecord } from "../../../core/model/types.ts";
+import { labelOf, quoteStatusLabels } from "../../../core/model/workshop-labels.ts";
+import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import { option } from "../../../core/platform/controls.ts";
+import { button, byId, dialog, input, make, onPress, select } from "../../../core/platform/elements.ts";
+import { download, filename, share } from "../../../core/platform/files.ts";
+import { toast } from "../../../core/platform/toast.ts";
+import type { PrintStock } from "../../../workshop/workshop-interface.ts";
+import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
+import { printQuotePdf } from "../print-document.ts";
+import type { QuoteLook } from "../quote-look.ts";
+import { shownQuote } from "../shown-quote.ts";
+import { printedBodies } from "./model-parts.ts";
+import { buildCustomerOrderZip, type ModelWriters } from "./order-package.ts";
+import { type PackageContent, packageNames } from "./package-names.ts";
+
+export interface OrderCardOptions {
+  stock: PrintStock;
+  look: QuoteLook;
+  getProject(id: string): Promise<ProjectRecord | undefined>;
+  writers: ModelWriters;
+}
+
+const ZIP = "application/zip";
+const FILES = new Intl.PluralRules("cs");
+
+/** Answers the function that opens the card of one order. */
+export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOptions): (quote: QuoteRecord) => void {
+  const { workshop, loadFinishedProjects } = stock;
+  const box = dialog("order-card-dialog");
+  const projectPicker = select("order-card-project");
+  const customerModel = input("order-card-customer-model");
+  const boxes: PackageContent<HTMLInputElement> = {
+    card: input("oc-inc-quote"),
+    care: input("oc-inc-care"),
+    stl: input("oc-inc-stl"),
+    color3mf: input("oc-inc-3mf"),
+    preview: input("oc-inc-preview"),
+  };
+  let order: QuoteRecord;
+  let project: Promise<ProjectRecord | undefined> = Promise.resolve(undefined);
+
+  async function open(quote: QuoteRecord) {
+    order = quote;
+    const projects = await loadFinishedProjects();
+    const { job, meta } = order;
+    const none = new Option("— Bez přiřazeného 3D projektu —", "");
+    projectPicker.replaceChildren(none, ...projects.map((each) => option(projectText(each), each.id)));
+    const sameName = projects.find(({ name }) => job?.job && fold(name) === fold(job.job));
+    const chosen = meta?.projectId || sameName?.id;
+    projectPicker.value = projects.some(({ id }) => id === chosen) ? (chosen ?? "") : "";
+    customerModel.checked = meta?.isCustomerModel ?? false;
+    const { design } = look;
+    boxes.card.checked = design.zipIncludeQuote;
+    boxes.care.checked = design.zipIncludeCare;
+    boxes.stl.checked = design.zipIncludeStl;
+    boxes.color3mf.checked = design.zipInclude3mf;
+    boxes.preview.checked = design.zipIncludePreview;
+    say("");
+    showOrder();
+    await chooseProject();
+    if (!box.open) box.showModal();
+  }
+
+  function showOrder() {
+    const { job, cost, spool, meta, status } = order;
+    const state = labelOf(quoteStatusLabels, status) ?? quoteStatusLabels.draft;
+    const title = byId("order-card-title");
+    title.textContent = job?.job || "Zakázka";
+    title.translate = !job?.job;
+    byId("order-card-price").textContent = joined(workshop.currency(cost?.total || 0), state);
+    byId("order-card-facts").textContent = joined(
+      job?.client && `Zákazník: ${job.client}`,
+      `${job?.qty || 1} ks`,
+      spool?.label,
+      meta?.printerName,
+      cost?.used > 0 && `${czechNumber(cost.used)} g`,
+    );
+    button("order-card-mark-done").hidden = status === "paid";
+  }
+
+  async function chooseProject() {
+    const id = projectPicker.value;
+    project = id ? getProject(id) : Promise.resolve(undefined);
+    await showPackage();
+  }
+
+  /** Shows what would be packed now. */
+  async function showPackage() {
+    const asked = project;
+    // Whoever packs it hears of an unreadable project.
+    const chosen = await asked.catch(() => undefined);
+    if (asked !== project) return;
+    const thumb = byId("order-card-thumb", HTMLImageElement);
+    thumb.hidden = !chosen?.thumbnail;
+    if (chosen?.thumbnail) thumb.src = chosen.thumbnail;
+    const hasModel = customerModel.checked && printedBodies(chosen?.document.bodies ?? []).length > 0;
+    boxes.stl.disabled = boxes.color3mf.disabled = !hasModel;
+    boxes.preview.disabled = !chosen?.thumbnail;
+
+    const names = packageNames(shown(), look.design, chosen);
+    const planned = (Object.keys(boxes) as (keyof typeof boxes)[])
+      .filter((part) => boxes[part].checked && !boxes[part].disabled)
+      .map((part) => {
+        const file = make("li", "", names[part]);
+        file.translate = false;
+        return file;
+      });
+    byId("order-card-files").replaceChildren(
+      ...(planned.length ? planned : [make("li", "", "Vyber alespoň jednu položku.")]),
+    );
+  }
+
+  const shown = () => shownQuote(order, workshop.profile.logo);
+  const say = (text: string) => {
+    byId("order-card-status").textContent = text;
+  };
+
+  /** The order remembers its project, and whose model it is. */
+  async function keepSelection(isPaid = false) {
+    order = await workshop.update("quotes", order.id, (stored) => ({
+      ...stored,
+      status: isPaid ? "paid" : (stored.status ?? "draft"),
+      meta: { ...stored.meta, projectId: projectPicker.value || null, isCustomerModel: customerModel.checked },
+    }));
+  }
+
+  async function makeZip() {
+    await keepSelection();
+    const { card, care, stl, color3mf, preview } = boxes;
+    return buildCustomerOrderZip(shown(), {
+      design: look.design,
+      currencyCode: workshop.currencyCode,
+      project: await project,
+      isCustomerModel: customerModel.checked,
+      wanted: {
+        card: card.checked,
+        care: care.checked,
+        stl: stl.checked,
+        color3mf: color3mf.checked,
+        preview: preview.checked,
+      },
+      writers,
+    });
+  }
+
+  /** `act` answers what to say when it is done. */
+  function onAction(id: string, refusal: string, act: () => Promise<string>) {
+    onPress(id, async () => {
+      say("");
+      try {
+        say(await act());
+      } catch (error) {
+        say((error instanceof Error && error.message) || refusal);
+      }
+    });
+  }
+
+  onAction("order-card-zip", "ZIP balíček se nepodařilo vytvořit.", async () => {
+    const { bytes, zipName, fileList } = await makeZip();
+    download(bytes, zipName, ZIP);
+    const done = `✓ ZIP balíček ${zipName} stažen (${fileCount(fileList.length)}).`;
+    toast(done);
+    return done;
+  });
+  onAction("order-card-share", "Sdílení ZIP balíčku se nepodařilo.", async () => {
+    const { bytes, zipName } = await makeZip();
+    return (await share(bytes, zipName, ZIP)) ? `✓ Balíček ${zipName} připraven ke sdílení.` : "";
+  });
+  onAction("order-card-pdf", "Kartu zakázky se nepodařilo otevřít.", async () => {
+    await keepSelection();
+    const page = renderBrandedQuoteHtml(shown(), {
+      design: look.design,
+      currencyCode: workshop.currencyCode,
+      handover: { isCustomerModel: customerModel.checked },
+    });
+    printQuotePdf(page, `Karta-zakazky-${filename(order.job?.job || "zakazka")}`);
+    return "✓ Karta zakázky otevřena k tisku / uložení do PDF.";
+  });
+  onAction("order-card-mark-done", "Zakázku se nepodařilo uložit.", async () => {
+    await keepSelection(true);
+    showOrder();
+    toast("✓ Zakázka označena jako dokončená.");
+    return "✓ Zakázka označena jako dokončená (Zaplaceno).";
+  });
+  projectPicker.addEventListener("change", () => void chooseProject());
+  for (const tick of [customerModel, ...Object.values(boxes)]) {
+    tick.addEventListener("change", () => void showPackage());
+  }
+  return (quote) => void open(quote);
+}
+
+function fileCount(count: number): string {
+  const form = FILES.select(count);
+  return form === "one" ? `${count} soubor` : form === "few" ? `${count} soubory` : `${count} souborů`;
+}

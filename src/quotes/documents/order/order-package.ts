@@ -1,0 +1,72 @@
+/** Everything that goes to the customer with a finished order, in one ZIP file. */
+import { strToU8, type Zippable, zipSync } from "fflate";
+import type { CreateCadClient } from "../../../cad/cad-interface.ts";
+import { binaryStl } from "../../../core/geometry/binary-stl.ts";
+import { decodeBase64 } from "../../../core/model/base64.ts";
+import type { Currency } from "../../../core/model/money.ts";
+import type { ProjectRecord } from "../../../core/model/types.ts";
+import type { FileWriters } from "../../../exchange/exchange-interface.ts";
+import type { QuoteToShow } from "../../quote-documents.ts";
+import { buildCareGuideText } from "../pages/care-card.ts";
+import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
+import type { QuoteDesign } from "../quote-design.ts";
+import { modelParts } from "./model-parts.ts";
+import { type PackageContent, packageNames } from "./package-names.ts";
+
+export interface OrderPackageOptions {
+  readonly design: QuoteDesign;
+  readonly currencyCode: Currency;
+  readonly project: Pick<ProjectRecord, "name" | "document" | "thumbnail"> | undefined;
+  /** Without it the model stays in the workshop, whatever is wanted. */
+  readonly isCustomerModel: boolean;
+  readonly wanted: PackageContent<boolean>;
+  readonly writers: ModelWriters;
+}
+
+export interface ModelWriters extends Pick<FileWriters, "export3MF"> {
+  createCADClient: CreateCadClient;
+}
+
+export interface CustomerOrderZip {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly zipName: string;
+  readonly fileList: readonly string[];
+}
+
+export async function buildCustomerOrderZip(
+  quote: QuoteToShow,
+  options: OrderPackageOptions,
+): Promise<CustomerOrderZip> {
+  const { design, project, isCustomerModel, wanted } = options;
+  const names = packageNames(quote, design, project);
+  const files: Zippable = {};
+  if (wanted.card) {
+    files[names.card] = strToU8(renderBrandedQuoteHtml(quote, { ...options, handover: { isCustomerModel } }));
+  }
+  if (isCustomerModel && project && (wanted.stl || wanted.color3mf)) {
+    const parts = await modelParts(project.document.bodies, options.writers.createCADClient);
+    const hasTriangles = parts.some(({ positions }) => positions.length > 0);
+    if (wanted.stl && hasTriangles) {
+      files[names.stl] = binaryStl(
+        parts.map(({ positions }) => positions),
+        "Zelvorn Binary STL (Z-up, mm)",
+      );
+    }
+    // This one comes last: the writer takes the triangles over.
+    if (wanted.color3mf && hasTriangles) files[names.color3mf] = await options.writers.export3MF(parts, project.name);
+  }
+  const picture = wanted.preview && dataUrlToBytes(project?.thumbnail);
+  if (picture) files[names.preview] = picture;
+  if (wanted.care) {
+    const includedFiles = [...Object.keys(files), names.care];
+    files[names.care] = strToU8(buildCareGuideText(quote, { ...options, includedFiles }));
+  }
+  const fileList = Object.keys(files);
+  if (!fileList.length) throw new Error("Vyber alespoň jednu položku, která se má zabalit do ZIPu.");
+  return { bytes: zipSync(files, { level: 6 }), zipName: `${names.folder}.zip`, fileList };
+}
+
+function dataUrlToBytes(address: string | null | undefined): Uint8Array | undefined {
+  const [, content] = /^data:[^,]*,(.*)$/s.exec(address ?? "") ?? [];
+  return content ? decodeBase64(content) : undefined;
+}

@@ -1,0 +1,46 @@
+/** The cards in the settings where the look of documents, and the content of the package, are chosen. */
+import { fieldsOf } from "../../core/platform/controls.ts";
+import { button } from "../../core/platform/elements.ts";
+import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import type { QuoteToShow } from "../quote-documents.ts";
+import { sampleQuote } from "./pages/sample-quote.ts";
+import { cleanQuoteDesign, QUOTE_TEMPLATES, type QuoteDesign } from "./quote-design.ts";
+import type { QuoteLook } from "./quote-look.ts";
+
+export interface QuoteDesignFormOptions {
+  stock: PrintStock;
+  look: QuoteLook;
+  /** Shows a quote as it would look. */
+  preview(quote: QuoteToShow, design: QuoteDesign): void;
+}
+
+export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormOptions): void {
+  const { workshop, setNotice } = stock;
+  const { form, ...fields } = fieldsOf("quote-design-form");
+  const templates = form.elements.namedItem("template") as HTMLSelectElement;
+  templates.append(...Object.entries(QUOTE_TEMPLATES).map(([id, label]) => new Option(label, id)));
+
+  function fill() {
+    for (const [name, value] of Object.entries(look.design)) {
+      if (typeof value === "boolean") (form.elements.namedItem(name) as HTMLInputElement).checked = value;
+      else fields.fill({ [name]: value });
+    }
+  }
+
+  function read(): QuoteDesign {
+    const values = Object.entries(look.design).map(([name, value]) => [
+      name,
+      typeof value === "boolean" ? fields.isChecked(name) : fields.text(name),
+    ]);
+    return cleanQuoteDesign(Object.fromEntries(values));
+  }
+
+  fields.onSubmit(() => {
+    const isKept = look.save(read());
+    const done = "✓ Vzhled cenové nabídky a ZIP balíčku uložen.";
+    setNotice(isKept ? done : "Zařízení odmítlo vzhled uložit, platí jen do zavření aplikace.", "quotes");
+  });
+  button("qd-preview-btn").addEventListener("click", () => preview(sampleQuote(workshop), read()));
+  look.onChange(fill);
+  fill();
+}
