@@ -98,6 +98,7 @@ import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
 import { setupQuoteDocuments } from "./quotes/documents/documents.ts";
 import { loadQuoteDesign } from "./quotes/documents/quote-design.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
+import { initQuoteStudio } from "./quotes/studio/studio.ts";
 import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 import { createWorkspace } from "./shells/workspace.ts";
@@ -216,15 +217,16 @@ async function start() {
     readSlicerFile,
   });
   for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, workshop.open);
-  const { documents } = setupQuoteDocuments({
+  const { documents, look } = setupQuoteDocuments({
     stock: workshop,
     getProject: repository.get,
     writers: { createCADClient, export3MF },
   });
+  const { openStudioWith } = initQuoteStudio({ stock: workshop, look, trackEvent });
   const { priceOf } = setupQuotes({
     session,
     stock: workshop,
-    documents,
+    documents: { ...documents, openStudioWith },
     editor,
     estimateInWorker,
     profileForPrinter,

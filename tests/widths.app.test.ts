@@ -61,8 +61,8 @@ function faults(): string[] {
 
     if (root.classList.contains("pc") || !element.matches("button, summary, a[href], input, select, textarea"))
       continue;
-    // Its faces turn with the view.
-    if (element.closest(".view-cube")) continue;
+    // The cube's faces turn with the view; what is inert only shows how something looks.
+    if (element.closest(".view-cube, [inert]")) continue;
     const target = (element.matches("[type=checkbox], [type=radio]") && element.closest("label")) || element;
     const size = target.getBoundingClientRect();
     if (Math.min(size.width, size.height) < 43.5) {

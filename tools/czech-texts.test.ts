@@ -9,7 +9,7 @@ const root = join(import.meta.dirname, "../src");
 /** Files and folders that look for words in texts and show none of their own. */
 const ABOUT_TEXTS = ["core/platform/i18n-lookup.ts", "shells/pc/mouse-words.ts", "workshop/inbox/recognition/"];
 /** What goes to customers, who read Czech. */
-const CZECH_PAPER = ["quotes/documents/pages/"];
+const CZECH_PAPER = ["quotes/documents/pages/", "quotes/studio/pages/"];
 
 const general = entriesOf("i18n-en.json");
 const wiki = entriesOf("i18n-wiki-en.json");

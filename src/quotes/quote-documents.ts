@@ -21,6 +21,6 @@ export interface QuoteDocuments {
   download(quote: QuoteToShow): void;
   /** Opens the card with everything that goes to the customer with the finished order. */
   openOrderCard(quote: QuoteRecord): void;
-  /** Opens a document in the studio, filled from the quote. Without a studio there is only the quote's own page. */
-  openStudioWith?(document: QuoteDocument, quote: QuoteRecord): void;
+  /** Opens a document in the studio, filled from the quote. */
+  openStudioWith(document: QuoteDocument, quote: QuoteRecord): void;
 }

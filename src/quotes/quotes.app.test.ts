@@ -93,4 +93,14 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await page.evaluate(() => location.assign("#stock"));
   await expect(page.locator("#quotes-list .quote-card")).toContainText("Jana Malá · 1 ks · PETG (obecné)");
   await expect(page.locator("#quotes-list .quote-card")).toContainText("47,25 Kč");
+
+  await page
+    .locator("#quotes-list")
+    .getByLabel(/^Vytvořit doklad/)
+    .selectOption("🧾 Faktura");
+  const invoice = page.locator("#studio-sheet");
+  await expect(invoice).toBeInViewport();
+  await expect(invoice.getByPlaceholder("Číslo dokladu")).toHaveValue(/^FA-\d{4}-001$/);
+  await expect(invoice.getByPlaceholder("Jméno nebo firma")).toHaveValue("Jana Malá");
+  await expect(invoice.locator("#sheet-grand")).toContainText("47,25 Kč");
 });

@@ -10,7 +10,7 @@ import { createQuoteLook, type QuoteLook } from "./quote-look.ts";
 import { shownQuote } from "./shown-quote.ts";
 
 export function setupQuoteDocuments(options: Omit<OrderCardOptions, "look">): {
-  documents: QuoteDocuments;
+  documents: Omit<QuoteDocuments, "openStudioWith">;
   look: QuoteLook;
 } {
   const { stock } = options;

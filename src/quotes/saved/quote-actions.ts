@@ -46,26 +46,26 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
     confirmDialog(`Smazat nabídku „${job?.job}“?`, "Nabídka bude odstraněna z přehledu.", act, "Smazat nabídku");
   }
 
-  function documentPicker(quote: QuoteRecord, openStudioWith: NonNullable<QuoteDocuments["openStudioWith"]>) {
+  function documentPicker(quote: QuoteRecord): HTMLSelectElement {
     const picker = picking(`Vytvořit doklad k zakázce ${quote.job?.job}`, { "": "📄 Doklady…", ...QUOTE_DOCS });
     picker.addEventListener("change", () => {
       const document = picker.value as QuoteDocument;
       picker.value = "";
-      openStudioWith(document, quote);
+      documents.openStudioWith(document, quote);
     });
     return picker;
   }
 
   return (quote: QuoteRecord): HTMLElement => {
     const actions = make("div", "row-actions");
-    actions.append(statusPicker(quote));
-    if (documents.openStudioWith) actions.append(documentPicker(quote, documents.openStudioWith));
     const isPaid = quote.status === "paid";
     const card = action(isPaid ? "📦 Karta zakázky" : "📦 Karta", () => documents.openOrderCard(quote));
     if (isPaid) card.className = "primary";
     const removing = action("Smazat", () => remove(quote));
     removing.className = "danger";
     actions.append(
+      statusPicker(quote),
+      documentPicker(quote),
       card,
       action("🖨️ Zapsat tisk", () => openLogDialog({ quote })),
       action("📄 PDF", () => documents.print(quote)),

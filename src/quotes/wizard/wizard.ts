@@ -198,7 +198,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
       workshop.saveProfile(rates());
       const id = await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
       box.close();
-      if (opensDocument) documents.openStudioWith?.("quote", { ...quote, id });
+      if (opensDocument) documents.openStudioWith("quote", { ...quote, id });
       else toast(`Nabídka uložena (${workshop.currency(total)}). Najdeš ji v Tisk → Nabídky.`);
     });
   }
@@ -233,7 +233,6 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   });
   onPress("wizard-save", () => save(false));
   onPress("wizard-save-open", () => save(true));
-  button("wizard-save-open").hidden = !documents.openStudioWith;
   on("trelmo:quote", () => void run(open));
 }
 

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import { createDrafts } from "./drafts.ts";
+import type { DocumentSources } from "./pages/default-documents.ts";
+import { previewScale } from "./preview.ts";
+
+const KEY = "trelmo-quote-studio-v1";
+const quote: QuoteRecord = {
+  id: 1,
+  createdAt: "",
+  status: "draft",
+  job: { job: "Držák", qty: 1, hours: 1 },
+  cost: { used: 1, total: 100 },
+};
+let sources: DocumentSources;
+let stored: Map<string, string>;
+const open = () => createDrafts(() => sources);
+
+beforeEach(() => {
+  sources = {};
+  stored = new Map();
+  vi.useFakeTimers({ now: new Date("2026-12-30T12:00:00") });
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  });
+  return () => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  };
+});
+
+test("each template keeps its own draft, and new documents begin with the last supplier", () => {
+  const drafts = open();
+  drafts.edit({ shopName: "Dílna", iban: "CZ1", note: "Moje" });
+  drafts.open("handover");
+  drafts.edit({ checklist: [], items: [] });
+
+  const later = open();
+  expect(later.document).toMatchObject({ templateId: "handover", shopName: "Dílna", iban: "CZ1", checklist: [] });
+  expect(later.document.items).toHaveLength(1);
+  later.open("quote");
+  expect(later.document.note).toBe("Moje");
+
+  sources = { profile: { shopName: "Karta", vatRate: 21 }, design: { iban: "CZ2", footerNote: "Patička" } };
+  later.reset();
+  expect(later.document).toMatchObject({ shopName: "Dílna", iban: "CZ2", note: "Patička", vatRate: 21 });
+  later.open("jobsheet");
+  expect(later.document.note).toBe("");
+});
+
+test("numbers from quotes go up, also after a reset and a restart, and begin anew with the year", () => {
+  const drafts = open();
+  drafts.fill("deposit", quote);
+  expect(drafts.document).toMatchObject({ docNumber: "ZF-2026-001", vs: "2026001", dueDate: "6. 1. 2027" });
+  drafts.reset();
+  const later = open();
+  later.fill("deposit", quote);
+  expect(later.document.docNumber).toBe("ZF-2026-002");
+  vi.setSystemTime(new Date("2027-01-02T12:00:00"));
+  later.fill("deposit", quote);
+  expect(later.document.docNumber).toBe("ZF-2027-001");
+});
+
+test.each(["{", "[]", '{"activeTemplate":"unknown"}'])("what cannot be read begins with a quote: %s", (text) => {
+  stored.set(KEY, text);
+  expect(open().document).toMatchObject({ templateId: "quote", docNumber: "CN-2026-001" });
+});
+
+test.each([
+  [900, 1280, 480],
+  [300, 390, 284],
+  [200, 390, 240],
+])("a stage of %i px in a window of %i px shows the sheet %i px wide", (stage, window, width) => {
+  expect(previewScale(stage, window) * 760).toBeCloseTo(width);
+});

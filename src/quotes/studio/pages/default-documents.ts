@@ -1,0 +1,166 @@
+/** What stands on each document before anybody has written on it. */
+import { czechDate } from "../../../core/model/phrases.ts";
+import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
+import type { QuoteDesign } from "../../documents/quote-design.ts";
+import { type ChecklistLine, NEW_ITEM, type StudioDocument, type TemplateId } from "./studio-document.ts";
+
+export interface DocumentSources {
+  /** Profiles from elsewhere may also know the workshop's address and its numbers. */
+  readonly profile?: Partial<WorkshopProfile> & { readonly shopAddress?: string; readonly shopId?: string };
+  readonly design?: Partial<QuoteDesign>;
+  readonly printerName?: string;
+}
+
+interface Surroundings {
+  readonly validDays: number;
+  readonly paysVat: boolean;
+  readonly printerName: string;
+}
+
+/** Where a template differs from the others. */
+type Template = Partial<StudioDocument> & {
+  readonly docTitle: string;
+  readonly numberPrefix: string;
+  /** Days until the due date; a quote is due when it loses its validity. */
+  readonly dueIn?: number;
+};
+
+const DAY_MS = 86_400_000;
+
+const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>> = {
+  quote: ({ validDays }) => ({
+    docTitle: "Cenová nabídka 3D tisku",
+    numberPrefix: "CN",
+    dueLabel: "Platnost nabídky do",
+    subject: "Zakázkový 3D tisk",
+    intro:
+      "Na základě vaší poptávky předkládáme nezávaznou cenovou nabídku na zhotovení 3D výtisků včetně přípravy a kontroly.",
+    note: `Platnost cenové nabídky je ${validDays} dní. Dodací lhůta 3–5 pracovních dnů od schválení. Cena je konečná.`,
+  }),
+  quick: () => ({
+    docTitle: "Cenová nabídka",
+    numberPrefix: "RN",
+    subject: "3D tisk na zakázku",
+    intro:
+      "Dobrý den, zasílám rychlou cenovou nabídku na výrobu vašeho dílu. Dodací lhůta 2–4 pracovní dny od potvrzení.",
+    note: "Cena je konečná. V případě zájmu stačí potvrdit e-mailem nebo zprávou.",
+  }),
+  invoice: ({ paysVat }) => ({
+    docTitle: paysVat ? "Faktura — daňový doklad" : "Faktura",
+    numberPrefix: "FA",
+    dueLabel: "Datum splatnosti",
+    dueIn: 14,
+    showQr: true,
+    subject: "Vyúčtování zakázky 3D tisku",
+    intro: "Fakturujeme Vám za zhotovení a dodání následujících položek:",
+    note: "Prosíme o úhradu převodem na uvedený účet pod variabilním symbolem. Děkujeme za vaši zakázku!",
+  }),
+  deposit: () => ({
+    docTitle: "Zálohová výzva k platbě",
+    numberPrefix: "ZF",
+    dueLabel: "Splatnost zálohy",
+    dueIn: 7,
+    showQr: true,
+    subject: "Záloha na zakázkovou výrobu 3D tisku",
+    intro: "Po připsání zálohy zahájíme okamžitě tisk vaší zakázky. Doplatek uhradíte při předání hotových dílů.",
+    note: "Zálohová výzva není daňovým dokladem. Po dokončení zakázky vystavíme konečné vyúčtování.",
+  }),
+  handover: () => ({
+    docTitle: "Předávací protokol zakázky",
+    numberPrefix: "PP",
+    dueLabel: "Datum předání",
+    dueIn: 0,
+    showPrices: false,
+    showQr: false,
+    showChecklist: true,
+    showSignatures: true,
+    subject: "Předání hotových 3D výtisků",
+    intro: "Tímto potvrzujeme předání a převzetí níže uvedených zhotovených dílů v požadovaném množství a kvalitě.",
+    checklistTitle: "Kontrola při předání",
+    checklist: [
+      ticked("Počet kusů a rozměry odpovídají zadání"),
+      ticked("Povrch bez vad, podložky a podpory očištěny"),
+      ticked("Zákazník seznámen s péčí o materiál (teplotní limit)"),
+      open("Předán zdrojový 3D model (.STL / .3MF)"),
+    ],
+    note: "Péče o výtisk: PLA nevystavujte teplotám nad 55 °C (přímé slunce / auto), PETG do 75 °C. Čistěte vlažnou vodou.",
+  }),
+  jobsheet: ({ printerName }) => ({
+    docTitle: "Zakázkový list dílny",
+    numberPrefix: "ZL",
+    dueLabel: "Termín dokončení",
+    dueIn: 3,
+    showQr: false,
+    showChecklist: true,
+    subject: printerName ? `Výrobní zadání · Tiskárna: ${printerName}` : "Výrobní zadání",
+    checklistTitle: "Výrobní kontrolní seznam",
+    checklist: [
+      ticked("Model zkontrolován a naslicován (orientace, podpory)"),
+      open("Filament vysušen a zkontrolována zásoba na cívce"),
+      open("První vrstva a rozměrová kontrola OK"),
+      open("Očištěno, zabaleno a připraveno k odeslání"),
+    ],
+  }),
+};
+
+export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources = {}): StudioDocument {
+  const { profile = {}, design = {}, printerName = "" } = sources;
+  const validDays = design.validDays || 14;
+  const vatRate = profile.vatRate ?? 0;
+  const {
+    numberPrefix,
+    dueIn = validDays,
+    ...own
+  } = TEMPLATES[templateId]({
+    validDays,
+    paysVat: vatRate > 0,
+    printerName,
+  });
+  const year = new Date().getFullYear();
+  // The workshop's own conditions are for customers; the job sheet stays in the workshop.
+  const footer = templateId === "jobsheet" ? "" : design.footerNote || profile.note;
+  return {
+    templateId,
+    shopName: profile.shopName ?? "",
+    shopAddress: profile.shopAddress ?? "",
+    shopId: profile.shopId ?? "",
+    shopContact: profile.contact ?? "",
+    customerName: "",
+    customerAddress: "",
+    customerContact: "",
+    issueDate: todayCz(0),
+    dueDate: todayCz(dueIn),
+    dueLabel: "Platnost do",
+    vs: `${year}001`,
+    iban: design.iban ?? "",
+    showQr: design.showQrPayment ?? false,
+    vatRate,
+    discountPct: 0,
+    depositPct: 50,
+    showPrices: true,
+    showChecklist: false,
+    showSignatures: false,
+    checklistTitle: "Kontrola zakázky",
+    checklist: [],
+    signLeft: "Za dílnu / Předal",
+    signRight: "Zákazník / Převzal",
+    docNumber: `${numberPrefix}-${year}-001`,
+    subject: "",
+    intro: "",
+    items: [NEW_ITEM],
+    ...own,
+    note: footer || own.note || "",
+  };
+}
+
+/** The date so many days from now, as a document shows it. */
+export const todayCz = (offsetDays: number): string =>
+  czechDate(new Date(Date.now() + offsetDays * DAY_MS).toISOString());
+
+function ticked(label: string): ChecklistLine {
+  return { label, checked: true };
+}
+
+function open(label: string): ChecklistLine {
+  return { label, checked: false };
+}

@@ -1,0 +1,134 @@
+/** A studio document as a page for the customer, to be printed or sent. */
+import { escapeXml } from "../../../core/model/escape-xml.ts";
+import type { Currency } from "../../../core/model/money.ts";
+import { letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "../../documents/pages/paper.ts";
+import { paymentQr } from "../../documents/pages/payment-qr.ts";
+import type { QuoteDesign } from "../../documents/quote-design.ts";
+import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
+import type { StudioDocument } from "./studio-document.ts";
+import { computeDocTotals, formatMoney, notNegative, paymentOf, type StudioTotals } from "./totals.ts";
+
+export interface DocumentPageOptions {
+  readonly design: QuoteDesign;
+  /** A picture as a data address. */
+  readonly logo: string;
+  readonly currencyCode: Currency;
+}
+
+type Money = (amount: number) => string;
+
+export function buildStudioDocumentHtml(document: StudioDocument, options: DocumentPageOptions): string {
+  const { design, logo, currencyCode } = options;
+  const money: Money = (amount) => escapeXml(formatMoney(amount, currencyCode));
+  const totals = computeDocTotals(document);
+  const content = [
+    head(document, design, logo),
+    parties(document),
+    facts(document),
+    element("h2", document.subject),
+    element("p", document.intro),
+    itemTable(document, money),
+    document.showPrices &&
+      `<section class="sums"><div>${payment(document, currencyCode, money(totals.depositAmt))}</div>${totalsBox(document, totals, money)}</section>`,
+    document.showChecklist && checklist(document),
+    noteBox(document.note),
+    document.showSignatures && signatures(document),
+  ];
+  return paperPage({
+    title: `${document.docTitle || "Dokument"} ${document.docNumber}`,
+    design,
+    style: PAGE_STYLE + PAGE_LOOKS[design.template],
+    content: content.filter(Boolean).join("\n"),
+  });
+}
+
+/** An element with a text from outside; nothing when there is none. */
+const element = (tag: string, text: string, className = ""): string =>
+  text && `<${tag}${className && ` class="${className}"`}>${escapeXml(text)}</${tag}>`;
+
+function head({ shopName, shopContact, docTitle, docNumber }: StudioDocument, design: QuoteDesign, logo: string) {
+  const shop = `<div><b>${escapeXml(shopName)}</b>${element("div", shopContact, "muted")}</div>`;
+  const number = docNumber && element("div", `č. ${docNumber}`, "muted");
+  return letterhead(
+    design,
+    `<div class="brand">${logoPicture(logo)}${shop}</div>`,
+    `<div class="title"><h1>${escapeXml(docTitle)}</h1>${number}</div>`,
+  );
+}
+
+function parties(document: StudioDocument): string {
+  const party = (role: string, name: string, ...lines: readonly string[]) =>
+    `<div class="party"><h3>${role}</h3><b>${escapeXml(name)}</b>${lines.map((line) => element("div", line)).join("")}</div>`;
+  const { shopName, shopAddress, shopId, shopContact, customerName, customerAddress, customerContact } = document;
+  return [
+    '<section class="pair">',
+    party("Dodavatel", shopName, shopAddress, shopId, shopContact),
+    party("Zákazník / Odběratel", customerName, customerAddress, customerContact),
+    "</section>",
+  ].join("");
+}
+
+function facts(document: StudioDocument): string {
+  const { templateId, issueDate, dueLabel, dueDate, vs, showQr, iban, showPrices } = document;
+  const isPaid = templateId === "invoice" || templateId === "deposit" || showQr;
+  const cells = [
+    ["Vystaveno", issueDate],
+    [dueLabel || "Platnost do", dueDate],
+    ["Variabilní symbol", isPaid && vs],
+    ["Účet / IBAN", showPrices && iban],
+  ].flatMap(([caption, value]) =>
+    value ? `<div><dt>${escapeXml(caption)}</dt><dd>${escapeXml(value)}</dd></div>` : [],
+  );
+  return cells.length ? `<dl class="facts">${cells.join("")}</dl>` : "";
+}
+
+function itemTable({ items, showPrices }: StudioDocument, money: Money): string {
+  const headings = showPrices
+    ? ["#", "Položka / popis", "Množství", "Jedn. cena", "Celkem"]
+    : ["#", "Předávaný díl / popis", "Množství"];
+  const rows = items.map((item, index) => {
+    const [qty, price] = [notNegative(item.qty), notNegative(item.unitPrice)];
+    const prices = showPrices ? [money(price), `<b>${money(qty * price)}</b>`] : [];
+    return [`${index + 1}.`, escapeXml(item.name), escapeXml(`${qty} ${item.unit || "ks"}`), ...prices];
+  });
+  const row = (cells: readonly string[], tag: "th" | "td") =>
+    `<tr>${cells.map((cell, column) => `<${tag}${column > 1 ? ' class="money"' : ""}>${cell}</${tag}>`).join("")}</tr>`;
+  return `<table class="items"><thead>${row(headings, "th")}</thead><tbody>${rows.map((cells) => row(cells, "td")).join("")}</tbody></table>`;
+}
+
+function payment(document: StudioDocument, currencyCode: Currency, toPay: string): string {
+  const payment = paymentOf(document, currencyCode);
+  if (!document.showQr || !document.iban || !payment.amount) return "";
+  const lines = [`<code>${escapeXml(document.iban)}</code>`, `K úhradě: ${toPay}`];
+  if (document.vs) lines.splice(1, 0, `VS: <b>${escapeXml(document.vs)}</b>`);
+  return paymentBlock(paymentQr(payment), ...lines);
+}
+
+function totalsBox({ templateId }: StudioDocument, totals: StudioTotals, money: Money): string {
+  const { subtotal, discountPct, discountAmt, afterDiscount, vatRate, vatAmt, grandTotal, depositPct, depositAmt } =
+    totals;
+  const isDeposit = templateId === "deposit";
+  const lines: [caption: string, value: string, isShown: boolean][] = [
+    ["Mezisoučet", money(subtotal), discountAmt > 0 || vatRate > 0 || isDeposit],
+    [`Sleva (${discountPct} %)`, `−${money(discountAmt)}`, discountAmt > 0],
+    ["Základ daně", money(afterDiscount), vatRate > 0],
+    [`DPH (${vatRate} %)`, money(vatAmt), vatRate > 0],
+    ["Celková cena zakázky", money(grandTotal), isDeposit],
+    isDeposit
+      ? [`Záloha k úhradě (${depositPct} %)`, money(depositAmt), true]
+      : ["Celkem k úhradě", money(grandTotal), true],
+  ];
+  const shown = lines
+    .filter(([, , isShown]) => isShown)
+    .map(([caption, value]) => `<div><dt>${caption}</dt><dd>${value}</dd></div>`);
+  return `<dl class="totals">${shown.join("")}</dl>`;
+}
+
+function checklist({ checklistTitle, checklist }: StudioDocument): string {
+  if (!checklist.length) return "";
+  const lines = checklist.map(({ label, checked }) => `<li><i>${checked ? "✓" : ""}</i>${escapeXml(label)}</li>`);
+  return `<section class="checklist"><h3>${escapeXml(checklistTitle || "Kontrola")}</h3><ul class="pair">${lines.join("")}</ul></section>`;
+}
+
+const signatures = ({ signLeft, signRight }: StudioDocument): string =>
+  `<section class="pair signatures">${element("div", signLeft || "Za dílnu / Předal")}${element("div", signRight || "Zákazník / Převzal")}</section>`;

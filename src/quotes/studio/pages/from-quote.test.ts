@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import { buildDefaultDoc } from "./default-documents.ts";
+import { documentFromQuote, quoteItems, withQuotePrice } from "./from-quote.ts";
+import { computeDocTotals } from "./totals.ts";
+
+/** As the wizard saves it: 1000 Kč for the prints, 150 Kč for the shipping, and the tax. */
+const quote: QuoteRecord = {
+  id: 1,
+  createdAt: "2026-03-01T12:00:00Z",
+  status: "draft",
+  job: { job: "Krabička", client: "Malá", qty: 4, hours: 0.6 },
+  cost: {
+    used: 150.4,
+    net: 115_000,
+    shipping: 15_000,
+    vatRate: 21,
+    vat: 24_150,
+    total: 139_150,
+    grams: 150.4,
+    hours: 2.5,
+  },
+  meta: { printerName: "Tiskárna 1" },
+  settings: { layerHeight: 0.2, infill: 0 },
+  customer: { name: "Jana Malá", address: "", ico: "12345678", email: "jana@example.cz", phone: "777 123 456" },
+  parts: [
+    { name: "Víko", grams: 12.6, hours: 0.5, spool: { id: 7, label: "PETG černá" }, material: "PETG" },
+    { name: "Dno", grams: 25, hours: 0, spool: null, material: "" },
+  ],
+  extras: [{ name: "Magnet", priceCents: 350, perPiece: 1.1, stockId: null }],
+};
+
+test("an invoice has the customer, one line for the prints and one for the shipping, and the quote's total", () => {
+  const invoice = documentFromQuote(buildDefaultDoc("invoice"), quote, "FA-2026-007");
+  expect(invoice).toMatchObject({
+    docNumber: "FA-2026-007",
+    vs: "2026007",
+    customerName: "Jana Malá",
+    customerAddress: "IČO: 12345678",
+    customerContact: "jana@example.cz · 777 123 456",
+    subject: "Krabička",
+  });
+  expect(invoice.items).toEqual([
+    { name: "3D tisk — Krabička (PETG černá), včetně: 1.1× Magnet", qty: 4, unit: "ks", unitPrice: 250 },
+    { name: "Doprava a balné", qty: 1, unit: "ks", unitPrice: 150 },
+  ]);
+  expect(computeDocTotals(invoice).grandTotal).toBe(1391.5);
+});
+
+test("a discount that leaves less than the shipping still gives the quote's total", () => {
+  const cheap = { ...quote, cost: { ...quote.cost, net: 5450, shipping: 9900, vatRate: 0, total: 5450 } };
+  const invoice = documentFromQuote(buildDefaultDoc("invoice"), cheap, "FA-2026-008");
+  expect(computeDocTotals(invoice).grandTotal).toBe(54.5);
+});
+
+test("the job sheet says how to print, and lists the parts without prices", () => {
+  const sheet = documentFromQuote(buildDefaultDoc("jobsheet"), quote, "ZL-2026-001");
+  expect(sheet.showPrices).toBe(false);
+  expect(sheet.subject).toBe("Výroba: Krabička");
+  expect(sheet.intro).toBe("Tiskárna: Tiskárna 1 · vrstva 0,2 mm · výplň 0 % · celkem ~150 g · tisk ~2 h 30 min");
+  expect(sheet.items.map(({ name, qty }) => `${qty}× ${name}`)).toEqual([
+    "4× Víko — PETG černá (~13 g, 30 min)",
+    "4× Dno —  (~25 g)",
+    "5× Magnet",
+  ]);
+});
+
+test("a quote of the calculator knows neither parts nor tax", () => {
+  const { parts, extras, customer, settings, ...rest } = quote;
+  const simple: QuoteRecord = { ...rest, cost: { used: 40, total: 10_000 }, spool: { id: 1, label: "PLA" } };
+  expect(quoteItems(simple, "quote")).toEqual([
+    { name: "3D tisk — Krabička (PLA)", qty: 4, unit: "ks", unitPrice: 25 },
+  ]);
+  expect(quoteItems(simple, "handover")).toEqual([{ name: "Krabička — PLA", qty: 4, unit: "ks", unitPrice: 0 }]);
+});
+
+test("taking only the price leaves the number, the discount and the tax of the document", () => {
+  const written = {
+    ...buildDefaultDoc("quote"),
+    docNumber: "CN-1",
+    discountPct: 5,
+    vatRate: 12,
+    customerContact: "777",
+  };
+  expect(withQuotePrice(written, quote)).toEqual({
+    ...written,
+    customerName: "Malá",
+    subject: "Krabička",
+    items: [{ name: "Krabička", qty: 4, unit: "ks", unitPrice: 287.5 }],
+  });
+});

@@ -1,0 +1,62 @@
+/** What the studio writes on: a business document whose every text, line and price a person can change. */
+
+export type TemplateId = "quote" | "quick" | "invoice" | "deposit" | "handover" | "jobsheet";
+
+export interface StudioItem {
+  readonly name: string;
+  readonly qty: number;
+  readonly unit: string;
+  /** In whole units of the currency, like every amount here. */
+  readonly unitPrice: number;
+}
+
+export interface ChecklistLine {
+  readonly label: string;
+  readonly checked: boolean;
+}
+
+/** The supplier as every new document begins with it. */
+export interface Supplier {
+  readonly shopName: string;
+  readonly shopAddress: string;
+  /** The company's numbers, or that it pays no VAT. */
+  readonly shopId: string;
+  readonly shopContact: string;
+  readonly iban: string;
+}
+
+/** Dates are texts too: they stand as they were typed. */
+export interface StudioDocument extends Supplier {
+  readonly templateId: TemplateId;
+  readonly customerName: string;
+  readonly customerAddress: string;
+  readonly customerContact: string;
+  readonly issueDate: string;
+  readonly dueDate: string;
+  readonly dueLabel: string;
+  /** The symbol by which the bank pairs the payment. */
+  readonly vs: string;
+  readonly showQr: boolean;
+  /** These three are in per cent. */
+  readonly vatRate: number;
+  readonly discountPct: number;
+  readonly depositPct: number;
+  /** Without prices the document is a list of what is made or handed over. */
+  readonly showPrices: boolean;
+  readonly showChecklist: boolean;
+  readonly showSignatures: boolean;
+  readonly checklistTitle: string;
+  readonly checklist: readonly ChecklistLine[];
+  readonly signLeft: string;
+  readonly signRight: string;
+  readonly docTitle: string;
+  readonly docNumber: string;
+  readonly subject: string;
+  readonly intro: string;
+  readonly items: readonly StudioItem[];
+  readonly note: string;
+}
+
+export const NEW_ITEM: StudioItem = { name: "", qty: 1, unit: "ks", unitPrice: 0 };
+/** What a person adds says so until it is written over. */
+export const ADDED_ITEM: StudioItem = { ...NEW_ITEM, name: "Nová položka" };

@@ -1,0 +1,191 @@
+/** The paper itself: every text, line and price of the document is typed where it will stand. */
+import type { Currency } from "../../core/model/money.ts";
+import { button, byId, make } from "../../core/platform/elements.ts";
+import { paymentQr } from "../documents/pages/payment-qr.ts";
+import { within } from "../pricing.ts";
+import type { Drafts } from "./drafts.ts";
+import {
+  ADDED_ITEM,
+  type ChecklistLine,
+  NEW_ITEM,
+  type StudioDocument,
+  type StudioItem,
+} from "./pages/studio-document.ts";
+import { computeDocTotals, formatMoney, paymentOf } from "./pages/totals.ts";
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+/** Fields that are no plain texts. */
+const READERS: Readonly<Record<string, (typed: string) => number>> = {
+  discountPct: (typed) => within(typed, 0, 100),
+  depositPct: (typed) => within(Number(typed) || 50, 1, 100),
+};
+
+/** Answers the function that shows the document. `changed` is called after every change by hand. */
+export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed: () => void): () => void {
+  const sheet = byId("studio-sheet");
+  const fields = [...sheet.querySelectorAll<Field>("[data-field]")];
+  const items = byId("sheet-items");
+  const checks = byId("sheet-checks");
+  const showQr = createQrPlace();
+  for (const field of fields) if (!field.labels?.length) field.ariaLabel ??= field.placeholder;
+
+  sheet.addEventListener("input", ({ target }) => {
+    drafts.edit(typedInto(target as Field));
+    changed();
+  });
+  // A percentage out of its range is put right once it is typed.
+  sheet.addEventListener("change", ({ target }) => {
+    const { field } = (target as Field).dataset;
+    if (field && READERS[field]) (target as Field).value = String(drafts.document[field as keyof StudioDocument]);
+  });
+  items.addEventListener("click", ({ target }) => {
+    if (!(target instanceof HTMLButtonElement)) return;
+    const left = drafts.document.items.toSpliced(rowOf(target), 1);
+    changeItems(left.length ? left : [NEW_ITEM]);
+  });
+  button("sheet-add-item").addEventListener("click", () => changeItems([...drafts.document.items, ADDED_ITEM]));
+
+  function changeItems(changedItems: readonly StudioItem[]) {
+    drafts.edit({ items: changedItems });
+    changed();
+  }
+
+  function typedInto(field: Field): Partial<StudioDocument> {
+    const { items, checklist } = drafts.document;
+    const { field: name, item, check } = field.dataset;
+    if (name) return { [name]: READERS[name]?.(field.value) ?? field.value };
+    const row = rowOf(field);
+    if (item) {
+      const value = field.type === "number" ? Number(field.value) || 0 : field.value;
+      return { items: items.with(row, { ...(items[row] as StudioItem), [item]: value }) };
+    }
+    const value = check === "checked" ? (field as HTMLInputElement).checked : field.value;
+    return { checklist: checklist.with(row, { ...(checklist[row] as ChecklistLine), [check as string]: value }) };
+  }
+
+  function show() {
+    const { document } = drafts;
+    for (const field of fields) fill(field, document[field.dataset.field as keyof StudioDocument]);
+    byId("sheet-due-label").textContent = document.dueLabel || "Platnost do";
+    byId("sheet-item-heading").textContent = document.showPrices ? "Položka / popis" : "Předávaný díl / popis";
+    byId("sheet-checklist").hidden = !document.showChecklist;
+    byId("sheet-signatures").hidden = !document.showSignatures;
+    showRows(items, document.items, makeItemRow, showItem);
+    showRows(checks, document.checklist, makeCheckRow, showCheck);
+    showSums(document);
+    for (const part of sheet.querySelectorAll<HTMLElement>("[data-priced]")) part.hidden = !document.showPrices;
+  }
+
+  const money = (amount: number) => formatMoney(amount, currencyCode());
+
+  function showItem(row: HTMLElement, item: StudioItem) {
+    for (const field of row.querySelectorAll("input")) {
+      const value = item[field.dataset.item as keyof StudioItem];
+      fill(field, field.dataset.item === "unit" ? value || "ks" : value);
+    }
+    const total = row.querySelector("output");
+    if (total) total.textContent = money(item.qty * item.unitPrice);
+  }
+
+  function showSums(document: StudioDocument) {
+    const totals = computeDocTotals(document);
+    const isDeposit = document.templateId === "deposit";
+    for (const place of sheet.querySelectorAll<HTMLElement>("[data-total]")) {
+      const name = place.dataset.total as keyof typeof totals;
+      const amount = money(totals[name]);
+      place.textContent = name === "discountAmt" && totals.discountAmt > 0 ? `−${amount}` : amount;
+    }
+    byId("sheet-vat").hidden = !totals.vatRate;
+    byId("sheet-vat-label").textContent = `DPH (${totals.vatRate} %)`;
+    byId("sheet-grand-label").textContent = isDeposit ? "Celková cena zakázky" : "Celkem k úhradě";
+    byId("sheet-deposit").hidden = !isDeposit;
+
+    byId("sheet-payment").hidden = !document.showQr;
+    const toPay = `Částka: ${money(totals.depositAmt)}`;
+    byId("sheet-to-pay").textContent = document.vs ? `${toPay} · VS: ${document.vs}` : toPay;
+    if (document.showQr) showQr(document.iban && paymentQr(paymentOf(document, currencyCode())));
+  }
+
+  return show;
+}
+
+/** Where somebody is typing, the text stays as it was typed. */
+function fill(field: Field, value: unknown) {
+  if (field !== document.activeElement) field.value = String(value ?? "");
+}
+
+/** The code is drawn anew only when it says something else. */
+function createQrPlace() {
+  const place = byId("sheet-qr");
+  let shown: string | undefined;
+  return (code: string) => {
+    if (code === shown) return;
+    shown = code;
+    if (code) place.innerHTML = code;
+    else place.textContent = "Vyplň IBAN → QR";
+  };
+}
+
+/** Rows that are there already stay, with whoever types in them. */
+function showRows<Line>(
+  list: HTMLElement,
+  lines: readonly Line[],
+  makeRow: () => HTMLElement,
+  show: (row: HTMLElement, line: Line) => void,
+) {
+  while (list.childElementCount > lines.length) list.lastElementChild?.remove();
+  while (list.childElementCount < lines.length) list.append(makeRow());
+  for (const [index, line] of lines.entries()) show(list.children[index] as HTMLElement, line);
+}
+
+const rowOf = (control: HTMLElement): number => {
+  const row = control.closest("tr, li");
+  return [...(row?.parentElement?.children ?? [])].indexOf(row as Element);
+};
+
+function makeItemRow(): HTMLElement {
+  const row = make("tr");
+  const cell = (content: HTMLElement, isPriced = false) => {
+    const place = make("td");
+    if (isPriced) place.dataset.priced = "";
+    place.append(content);
+    row.append(place);
+    return place;
+  };
+  const field = (name: keyof StudioItem, label: string, settings: Readonly<Record<string, string>> = {}) => {
+    const input = make("input");
+    input.dataset.item = name;
+    Object.assign(input, settings, { ariaLabel: label });
+    return input;
+  };
+  const amount = { type: "number", min: "0", step: "any" };
+  cell(field("name", "Popis položky nebo výtisku", { placeholder: "Popis položky nebo výtisku" }));
+  cell(field("qty", "Počet", amount));
+  cell(field("unit", "Jedn.", { placeholder: "ks" }));
+  cell(field("unitPrice", "Cena / j.", amount), true);
+  cell(make("output"), true);
+  const removing = make("button", "quiet", "✕");
+  removing.title = "Smazat řádek";
+  removing.ariaLabel = "Smazat položku";
+  cell(removing).className = "sheet-edit";
+  return row;
+}
+
+function makeCheckRow(): HTMLElement {
+  const row = make("li");
+  const [box, label] = [make("input"), make("input")];
+  box.type = "checkbox";
+  box.dataset.check = "checked";
+  box.ariaLabel = "Splněno";
+  label.dataset.check = "label";
+  label.ariaLabel = "Bod kontroly";
+  row.append(box, label);
+  return row;
+}
+
+function showCheck(row: HTMLElement, { label, checked }: ChecklistLine) {
+  const [box, text] = row.querySelectorAll("input");
+  if (box) box.checked = checked;
+  if (text) fill(text, label);
+}

@@ -1,0 +1,33 @@
+import { expect, test } from "../../../tests/app.ts";
+
+test("an invoice is written on its paper, and printed as it stands there", async ({ page }) => {
+  await page.evaluate(() => location.assign("#settings"));
+  await page.locator("[data-settings-tab=quotes]").click();
+  await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
+  await page.locator("#studio-frame").press("Enter");
+
+  const sheet = page.locator("#studio-sheet");
+  await sheet.getByLabel("Název tvé dílny / jméno").fill("Dílna U Vrtačky");
+  await expect(sheet.getByLabel("Název dílny / firmy")).toHaveValue("Dílna U Vrtačky");
+  await sheet.getByLabel("Popis položky nebo výtisku").fill("Držák");
+  await sheet.getByLabel("Cena / j.").fill("100");
+  await sheet.getByLabel("Sleva v procentech").click();
+  await page.keyboard.type("12");
+  await page.getByLabel("Sazba DPH").selectOption("DPH 21 %");
+  // 88 and 21 % of it.
+  await expect(sheet.locator("#sheet-grand")).toContainText("106,48 Kč");
+  await sheet.getByLabel("IBAN pro QR Platbu").fill("CZ65 0800 0000 1920 0014 5399");
+  await expect(sheet.getByRole("img", { name: "QR Platba" })).toBeVisible();
+  await page.getByRole("button", { name: "+ Přidat položku" }).click();
+  await sheet.getByRole("button", { name: "Smazat položku" }).nth(1).click();
+
+  const opening = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "🖨️ Tisk / PDF" }).click();
+  const paper = await opening;
+  await expect(paper.locator("tbody tr")).toHaveText(/^1\.Držák1 ks100,00\sKč100,00\sKč$/);
+  await expect(paper.locator("body")).toContainText("106,48 Kč");
+
+  await page.reload();
+  await page.locator("[data-settings-tab=quotes]").click();
+  await expect(sheet.locator("[data-item=name]")).toHaveValue("Držák");
+});

@@ -1,0 +1,210 @@
+/** The document studio: six business documents that are written on directly, printed, or saved as a page. */
+import "./studio.css";
+import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import { choice, option } from "../../core/platform/controls.ts";
+import { button, byId, input, make, select } from "../../core/platform/elements.ts";
+import { download, filename } from "../../core/platform/files.ts";
+import { raise } from "../../core/platform/page-events.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import { accentOf } from "../documents/pages/paper.ts";
+import { printQuotePdf } from "../documents/print-document.ts";
+import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
+import type { QuoteLook } from "../documents/quote-look.ts";
+import { createDrafts } from "./drafts.ts";
+import { buildStudioDocumentHtml } from "./pages/document-page.ts";
+import { quoteName, withQuotePrice } from "./pages/from-quote.ts";
+import type { TemplateId } from "./pages/studio-document.ts";
+import { setupPreview } from "./preview.ts";
+import { setupSheet } from "./sheet.ts";
+import { DOC_TEMPLATES, type DocumentTemplate, templateOf } from "./templates.ts";
+
+/** What the studio needs of the workshop. */
+export interface QuoteStudioHost {
+  readonly stock: PrintStock;
+  readonly look: QuoteLook;
+  trackEvent(event: string, meta: Readonly<Record<string, unknown>>): void;
+}
+
+const MOST_QUOTES = 25;
+const WRITING = "Režim úprav — klikni do libovolného pole nebo ceny a piš.";
+
+export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
+  const { workshop, setNotice } = stock;
+  const root = byId("quote-studio-root");
+  const drafts = createDrafts(() => ({
+    profile: workshop.profile,
+    design: look.design,
+    printerName: workshop.selectedPrinter()?.name ?? "",
+  }));
+  let isPreview = true;
+
+  const showSheet = setupSheet(drafts, () => workshop.currencyCode, show);
+  const showPreview = setupPreview(() => setMode(false));
+  const template = choice("studio-look", (value) => changeLook({ template: value as QuoteTemplate }));
+  const accent = choice("studio-accent", (value) => changeLook({ accent: value }));
+  const ownAccent = input("studio-accent-own");
+  const vat = select("studio-vat");
+  const quotes = select("studio-quotes");
+  const cards = DOC_TEMPLATES.map(galleryCard);
+  byId("studio-gallery").append(...cards);
+  for (const swatch of root.querySelectorAll<HTMLElement>("#studio-accent button"))
+    swatch.style.setProperty("--swatch", (swatch as HTMLButtonElement).value);
+
+  function show() {
+    const { document } = drafts;
+    const { design } = look;
+    for (const card of cards) card.ariaPressed = String(card.value === document.templateId);
+    template.value = design.template;
+    accent.value = ownAccent.value = design.accent.toLowerCase();
+    // Another rate than those on offer shows none of them.
+    vat.value = String(document.vatRate);
+    button("studio-qr").ariaPressed = String(document.showQr);
+    button("studio-qr").textContent = document.showQr ? "✓ QR Platba" : "+ QR Platba";
+    for (const control of [vat, button("studio-qr")]) control.hidden = !document.showPrices;
+
+    byId("studio-hint").textContent = isPreview
+      ? "📄 Celý list A4 v náhledu — klepni na dokument pro přepsání údajů."
+      : "✏️ Klikni přímo do libovolného textu nebo ceny na papíru a piš.";
+    button("studio-mode").textContent = isPreview ? "✏️ Upravit texty" : "📄 Náhled A4";
+    button("studio-mode").ariaPressed = String(!isPreview);
+    button("studio-html").hidden = !isPreview;
+    button("studio-reset").hidden = isPreview;
+
+    const sheet = byId("studio-sheet");
+    sheet.dataset.look = design.template;
+    sheet.dataset.align = design.logoAlign;
+    sheet.style.setProperty("--accent", accentOf(design));
+    showSheet();
+    showPreview(isPreview);
+  }
+
+  /** The oldest quotes come first. */
+  function showQuotes() {
+    const offered = workshop.quotes.slice(0, MOST_QUOTES).map((quote, index) => {
+      const name = quote.job?.job || `Nabídka #${index + 1}`;
+      return option(quote.job?.client ? `${name} (${quote.job.client})` : name, quote.id);
+    });
+    quotes.hidden = offered.length === 0;
+    quotes.replaceChildren(new Option("📥 Načíst z kalkulačky…", ""), ...offered);
+  }
+
+  function say(message: string) {
+    byId("studio-status").textContent = message;
+  }
+
+  function announce(message: string) {
+    say(message);
+    setNotice(message, "quotes");
+  }
+
+  function galleryCard({ id, icon, badge, title, description }: DocumentTemplate): HTMLButtonElement {
+    const card = make("button", "studio-card");
+    card.value = id;
+    card.append(
+      make("span", "studio-icon", icon),
+      make("span", "pill", badge),
+      make("b", "", title),
+      make("small", "", description),
+    );
+    card.addEventListener("click", () => {
+      drafts.open(id);
+      show();
+      say(`Zobrazena šablona: ${title}. Klikni do libovolného pole a doplň své údaje.`);
+    });
+    return card;
+  }
+
+  function changeLook(changed: Partial<QuoteDesign>) {
+    look.save({ ...look.design, ...changed });
+  }
+
+  function setMode(asPreview: boolean) {
+    isPreview = asPreview;
+    show();
+    say(isPreview ? "Zobrazen kompaktní náhled celého listu A4. Klepnutím na náhled ho kdykoli upravíš." : WRITING);
+  }
+
+  /** The finished page with the name of its file. */
+  function page() {
+    const { document } = drafts;
+    const { filePrefix } = templateOf(document.templateId);
+    return {
+      name: `${filePrefix}-${filename(document.docNumber || document.subject || "Zelvorn")}`,
+      html: buildStudioDocumentHtml(document, {
+        design: look.design,
+        logo: workshop.profile.logo,
+        currencyCode: workshop.currencyCode,
+      }),
+    };
+  }
+
+  function print() {
+    const { html, name } = page();
+    printQuotePdf(html, name);
+    trackEvent("quote_export", { tpl: drafts.document.templateId, format: "pdf" });
+    say("Otevřen náhled pro tisk / uložení do PDF.");
+  }
+
+  function saveHtml() {
+    const { html, name } = page();
+    download(html, `${name}.html`, "text/html");
+    trackEvent("quote_export", { tpl: drafts.document.templateId, format: "html" });
+    announce(`Staženo: ${name}.html`);
+  }
+
+  /** From now on new documents begin like this one. */
+  function savePattern() {
+    const { shopName, shopContact, iban, showQr, note } = drafts.document;
+    workshop.saveProfile({ shopName: shopName.trim().slice(0, 80), contact: shopContact.trim().slice(0, 120) });
+    const { design } = look;
+    changeLook({ iban: iban || design.iban, showQrPayment: showQr, footerNote: note || design.footerNote });
+    announce("✓ Šablona i údaje dílny uloženy jako tvůj výchozí vzor.");
+  }
+
+  ownAccent.addEventListener("input", () => changeLook({ accent: ownAccent.value }));
+  vat.addEventListener("change", () => {
+    drafts.edit({ vatRate: Number(vat.value) });
+    show();
+  });
+  button("studio-qr").addEventListener("click", () => {
+    drafts.edit({ showQr: !drafts.document.showQr });
+    show();
+  });
+  quotes.addEventListener("change", () => {
+    const quote = workshop.quotes.find(({ id }) => String(id) === quotes.value);
+    quotes.value = "";
+    if (!quote) return;
+    drafts.edit(withQuotePrice(drafts.document, quote));
+    show();
+    say(`✓ Načtena data z nabídky „${quoteName(quote)}“.`);
+  });
+  button("studio-mode").addEventListener("click", () => setMode(!isPreview));
+  button("studio-print").addEventListener("click", print);
+  button("studio-save").addEventListener("click", savePattern);
+  button("studio-html").addEventListener("click", saveHtml);
+  button("studio-reset").addEventListener("click", () => {
+    drafts.reset();
+    show();
+    say("Šablona obnovena na výchozí čistý vzor.");
+  });
+  look.onChange(show);
+  workshop.onRender(() => {
+    showQuotes();
+    show();
+  });
+  show();
+
+  return {
+    /** Leads to the studio with a new document from a saved quote. */
+    openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
+      drafts.fill(templateId, quote);
+      show();
+      const { title } = templateOf(templateId);
+      say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
+      raise("trelmo:show-settings", "quotes");
+      // After the settings, which wait in the same queue.
+      void run(() => root.scrollIntoView({ behavior: "smooth", block: "start" }));
+    },
+  };
+}
