@@ -115,37 +115,40 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     );
   }
 
-  const shown = () => shownQuote(order, workshop.profile.logo);
+  const shown = (quote = order) => shownQuote(quote, workshop.profile.logo);
   const say = (text: string) => {
     byId("order-card-status").textContent = text;
   };
 
-  /** The order remembers its project, and whose model it is. */
-  async function keepSelection(isPaid = false) {
-    order = await workshop.update("quotes", order.id, (stored) => ({
+  /** The order remembers its project, and whose model it is. Meanwhile another card may have been opened. */
+  async function keepSelection(isPaid = false): Promise<QuoteRecord> {
+    const projectId = projectPicker.value || null;
+    const isCustomerModel = customerModel.checked;
+    const kept = await workshop.update("quotes", order.id, (stored) => ({
       ...stored,
       status: isPaid ? "paid" : (stored.status ?? "draft"),
-      meta: { ...stored.meta, projectId: projectPicker.value || null, isCustomerModel: customerModel.checked },
+      meta: { ...stored.meta, projectId, isCustomerModel },
     }));
+    if (order.id === kept.id) order = kept;
+    return kept;
   }
 
   async function makeZip() {
-    await keepSelection();
-    const { card, care, stl, color3mf, preview } = boxes;
-    return buildCustomerOrderZip(shown(), {
-      design: look.design,
-      currencyCode: workshop.currencyCode,
-      project: await project,
+    const selection = {
       isCustomerModel: customerModel.checked,
       wanted: {
-        card: card.checked,
-        care: care.checked,
-        stl: stl.checked,
-        color3mf: color3mf.checked,
-        preview: preview.checked,
+        card: boxes.card.checked,
+        care: boxes.care.checked,
+        stl: boxes.stl.checked,
+        color3mf: boxes.color3mf.checked,
+        preview: boxes.preview.checked,
       },
-      writers,
-    });
+    };
+    const chosen = project;
+    const quote = shown(await keepSelection());
+    const { design } = look;
+    const { currencyCode } = workshop;
+    return buildCustomerOrderZip(quote, { ...selection, design, currencyCode, project: await chosen, writers });
   }
 
   /** `act` answers what to say when it is done. */
@@ -172,13 +175,11 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     return (await share(bytes, zipName, ZIP)) ? `✓ Balíček ${zipName} připraven ke sdílení.` : "";
   });
   onAction("order-card-pdf", "Kartu zakázky se nepodařilo otevřít.", async () => {
-    await keepSelection();
-    const page = renderBrandedQuoteHtml(shown(), {
-      design: look.design,
-      currencyCode: workshop.currencyCode,
-      handover: { isCustomerModel: customerModel.checked },
-    });
-    printQuotePdf(page, `Karta-zakazky-${filename(order.job?.job || "zakazka")}`);
+    const handover = { isCustomerModel: customerModel.checked };
+    const quote = shown(await keepSelection());
+    const { currencyCode } = workshop;
+    const page = renderBrandedQuoteHtml(quote, { design: look.design, currencyCode, handover });
+    printQuotePdf(page, `Karta-zakazky-${filename(quote.job.job || "zakazka")}`);
     return "✓ Karta zakázky otevřena k tisku / uložení do PDF.";
   });
   onAction("order-card-mark-done", "Zakázku se nepodařilo uložit.", async () => {

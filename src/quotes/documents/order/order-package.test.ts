@@ -93,6 +93,8 @@ test("a model that isn't the customer's stays in the workshop, whatever else is 
   const { fileList, files } = await pack({ isCustomerModel: false });
   expect(fileList.filter((name) => /stl|3mf/.test(name))).toEqual([]);
   expect(strFromU8(files[fileList.at(-1)!]!)).toContain("(Poznámka: Zdrojový 3D model není přibalen.)");
+  const cardOnly = await pack({ wanted: { ...ALL, stl: false, color3mf: false } });
+  expect(strFromU8(cardOnly.files[cardOnly.fileList[0]!]!)).toContain("zůstává v archivu dílny");
   const wanted = { ...ALL, card: false, care: false, preview: false };
   await expect(pack({ isCustomerModel: false, wanted })).rejects.toThrow("Vyber alespoň jednu položku");
 });

@@ -11,7 +11,7 @@ import { buildCareGuideText } from "../pages/care-card.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import { modelParts } from "./model-parts.ts";
-import { type PackageContent, packageNames } from "./package-names.ts";
+import { type PackageContent, type PackageNames, packageNames } from "./package-names.ts";
 
 export interface OrderPackageOptions {
   readonly design: QuoteDesign;
@@ -37,33 +37,39 @@ export async function buildCustomerOrderZip(
   quote: QuoteToShow,
   options: OrderPackageOptions,
 ): Promise<CustomerOrderZip> {
-  const { design, project, isCustomerModel, wanted } = options;
+  const { design, project, wanted } = options;
   const names = packageNames(quote, design, project);
+  const models = await modelFiles(names, options);
+  // The cards tell the customer what is really there.
+  const isCustomerModel = Object.keys(models).length > 0;
   const files: Zippable = {};
   if (wanted.card) {
     files[names.card] = strToU8(renderBrandedQuoteHtml(quote, { ...options, handover: { isCustomerModel } }));
   }
-  if (isCustomerModel && project && (wanted.stl || wanted.color3mf)) {
-    const parts = await modelParts(project.document.bodies, options.writers.createCADClient);
-    const hasTriangles = parts.some(({ positions }) => positions.length > 0);
-    if (wanted.stl && hasTriangles) {
-      files[names.stl] = binaryStl(
-        parts.map(({ positions }) => positions),
-        "Zelvorn Binary STL (Z-up, mm)",
-      );
-    }
-    // This one comes last: the writer takes the triangles over.
-    if (wanted.color3mf && hasTriangles) files[names.color3mf] = await options.writers.export3MF(parts, project.name);
-  }
+  Object.assign(files, models);
   const picture = wanted.preview && dataUrlToBytes(project?.thumbnail);
   if (picture) files[names.preview] = picture;
   if (wanted.care) {
     const includedFiles = [...Object.keys(files), names.care];
-    files[names.care] = strToU8(buildCareGuideText(quote, { ...options, includedFiles }));
+    files[names.care] = strToU8(buildCareGuideText(quote, { ...options, isCustomerModel, includedFiles }));
   }
   const fileList = Object.keys(files);
   if (!fileList.length) throw new Error("Vyber alespoň jednu položku, která se má zabalit do ZIPu.");
   return { bytes: zipSync(files, { level: 6 }), zipName: `${names.folder}.zip`, fileList };
+}
+
+/** None for a model that isn't the customer's, and for one without triangles. */
+async function modelFiles(names: PackageNames, options: OrderPackageOptions): Promise<Zippable> {
+  const { project, isCustomerModel, wanted, writers } = options;
+  if (!isCustomerModel || !project || !(wanted.stl || wanted.color3mf)) return {};
+  const parts = await modelParts(project.document.bodies, writers.createCADClient);
+  const lists = parts.map(({ positions }) => positions);
+  if (!lists.some(({ length }) => length > 0)) return {};
+  const files: Zippable = {};
+  if (wanted.stl) files[names.stl] = binaryStl(lists, "Zelvorn Binary STL (Z-up, mm)");
+  // This one comes last: the writer takes the triangles over.
+  if (wanted.color3mf) files[names.color3mf] = await writers.export3MF(parts, project.name || "Zelvorn");
+  return files;
 }
 
 function dataUrlToBytes(address: string | null | undefined): Uint8Array | undefined {

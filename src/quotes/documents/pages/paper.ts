@@ -33,7 +33,7 @@ export function paperPage({ title, design, style, content }: Paper): string {
 <meta http-equiv="Content-Security-Policy" content="${POLICY}">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escapeXml(title)}</title>
-<style>:root { --accent: ${accentOf(design)} }${PAPER_STYLE}${LOOKS[design.template]}${style}</style>
+<style>:root { --accent: ${accentOf(design)} }${PAPER_STYLE}${LOOKS[design.template]}${style}${PRINT_STYLE}</style>
 </head>
 <body>
 <main>
@@ -92,7 +92,10 @@ tr, .payment { break-inside: avoid }
 .print-bar { margin-top: 28px; text-align: center }
 .print-bar button { min-height: 44px; padding: 0 20px; border: 0; border-radius: 8px; background: var(--accent); color: #fff; font: inherit; font-weight: 600; cursor: pointer }
 @media (max-width: 600px) { body { padding: 0 } main { padding: 20px 16px; border-radius: 0 } }
-@media print { html { background: none } body { padding: 0 } main { padding: 0 } .print-bar { display: none } }
+`;
+
+const PRINT_STYLE = `
+@media print { html { background: none } body, main { padding: 0 } .print-bar { display: none } }
 `;
 
 const LOOKS = {
