@@ -25,6 +25,8 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
     document.body.classList.remove("pc-right-closed");
     if (editor.current().mode !== "body") commands.pickBody.run();
     unfoldAround(size);
+    // Only the comments still stand in the place of the properties.
+    if (!size.checkVisibility()) raise("trelmo:comments");
     size.focus();
     size.select();
   });
