@@ -9,6 +9,7 @@ import { isAnswered, type PlainEvent, raise } from "../core/platform/page-events
 import { toast } from "../core/platform/toast.ts";
 import type { ViewState } from "../editor/editor-interface.ts";
 import type { MeshPickMode, PickMode, SculptTool } from "../editor/tools-interface.ts";
+import { isEdgeTaskOpen } from "./edge-task.ts";
 import type { EditorFacts, GizmoTool } from "./editor-facts.ts";
 
 export interface Command {
@@ -65,16 +66,18 @@ export type Commands = ReturnType<typeof createCommands>;
 export type CommandName = keyof Commands;
 
 export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: SculptTool) => void) {
-  const isEditing = () => document.body.classList.contains("workspace-editor");
+  const isEditing = () => document.body.classList.contains("workspace-editor") && !isEdgeTaskOpen();
   const hasPart = () => isEditing() && facts().body && !facts().busy;
 
   const only = (when: () => boolean, command: Command): Command => {
     const isPossible = () => when() && command.isPossible();
     return { ...command, isPossible, run: () => isPossible() && command.run() };
   };
-  /** Is about the open design, so nothing may happen while that is out of sight. */
+  /** Is about the open design, so nothing may happen while that is out of sight or in other hands. */
   const editing = (command: Command) => only(isEditing, command);
   const ofPart = (command: Command) => only(hasPart, command);
+  /** Shows another screen, and no edge operation may be left half done. */
+  const leaving = (command: Command) => only(() => !isEdgeTaskOpen(), command);
   /** Says that a part is needed instead of doing nothing. */
   const askingForPart = (tool: string, run: () => void): Command => ({
     exists: () => find(tool) !== null,
@@ -152,14 +155,14 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     drawing: editing(raising("trelmo:drawing")),
     share: only(() => facts().body || find("#objects .object-row") !== null, raising("trelmo:share")),
     openShared: raising("trelmo:share-open"),
-    account: {
+    account: leaving({
       exists: () => isAnswered("trelmo:show-settings"),
       isPossible: () => true,
       run: () => raise("trelmo:show-settings", "sync"),
-    },
+    }),
     saveToLibrary: pressing("#library-save-parts"),
-    insertFromLibrary: pressing("#library-insert"),
-    projects: pressing("#workspace-back"),
+    insertFromLibrary: leaving(pressing("#library-insert")),
+    projects: leaving(pressing("#workspace-back")),
 
     // the parts
     undo: editing(pressing("#undo")),
@@ -258,9 +261,9 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     lessons: raising("trelmo:lessons"),
     tips: { ...raising("trelmo:pc-tips"), isOn: () => readSetting("trelmo-pc-tips") !== "0" },
     shortcuts: raising("trelmo:pc-shortcuts"),
-    keySettings: raising("trelmo:pc-key-settings"),
-    wiki: pressing('[data-nav="wiki"]'),
-    settings: pressing('[data-nav="settings"]'),
+    keySettings: leaving(raising("trelmo:pc-key-settings")),
+    wiki: leaving(pressing('[data-nav="wiki"]')),
+    settings: leaving(pressing('[data-nav="settings"]')),
   });
 }
 

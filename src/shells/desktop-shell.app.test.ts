@@ -71,4 +71,17 @@ test("the window changes between a PC's and a phone's while somebody works in it
   await page.getByRole("button", { name: "Skica na ploše" }).click({ trial: true });
   await page.setViewportSize({ width: 1280, height: 800 });
   await expect(operations).toHaveText(onPc);
+
+  // An edge operation stands beside the model: until it is through, nothing else changes the part.
+  await page.locator("[data-pc-pick=edge]").click();
+  await page.getByText("Hrany ze seznamu").click();
+  await page.locator("#cad-edge-list input").first().check();
+  await page.locator("#cad-fillet").click();
+  await title(page, "Úpravy").click();
+  await expect(entry(page, "remove")).toBeDisabled();
+  for (const open of ["#pc-dropdown", "#cad-edge-dialog"]) {
+    await expect(page.locator(open)).toBeVisible();
+    await page.keyboard.press("Escape");
+    await expect(page.locator(open)).toBeHidden();
+  }
 });

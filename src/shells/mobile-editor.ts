@@ -5,10 +5,11 @@
 import "./mobile-editor.css";
 import { button, byId } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
+import { guardEdgeTask } from "./edge-task.ts";
 import { setupContextBar } from "./phone/context-bar.ts";
 import { isPanel, setupPanels } from "./phone/panels.ts";
 import { setupPartRail } from "./phone/part-rail.ts";
-import { guardEdgeTask, setupProjectMenu } from "./phone/project-menu.ts";
+import { setupProjectMenu } from "./phone/project-menu.ts";
 import { setupPropertyTasks } from "./phone/property-tasks.ts";
 import { setupQuickTools } from "./quick-tools.ts";
 import type { Workspace } from "./workspace.ts";

@@ -154,9 +154,9 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     void run(true);
   };
   // Only a dialog that covers the page closes by this key of itself.
-  box.onkeydown = ({ key }) => {
-    if (key === "Escape") box.close();
-  };
+  document.addEventListener("keydown", ({ key, defaultPrevented }) => {
+    if (key === "Escape" && !defaultPrevented && !document.querySelector(":modal")) box.close();
+  });
   box.addEventListener("close", () => {
     if (!isOpen || box.open) return;
     close();

@@ -1,6 +1,7 @@
 /** What is open around the model: the sheet with one group of controls, the bars below, the rail at the left. */
 import { button, byId } from "../../core/platform/elements.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
+import { isEdgeTaskOpen } from "../edge-task.ts";
 
 export type Panel = "create" | "select" | "objects" | "edit";
 
@@ -11,9 +12,6 @@ const titles = new Map<string, string>([
   ["edit", "Upravit díl"],
 ]);
 export const isPanel = (name: string | undefined): name is Panel => titles.has(name ?? "");
-
-/** The dialog of an edge operation is open beside the model, and must not be left half done. */
-export const isEdgeTaskOpen = (): boolean => document.body.classList.contains("edge-task-open");
 
 export interface Panels {
   /** Turns the sheet to a group, opened unless told otherwise. */

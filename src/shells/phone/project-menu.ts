@@ -1,20 +1,7 @@
-/** The project menu of the header, and the way out of the editor while an edge operation is half done. */
+/** The project menu of the header. */
 import { byId } from "../../core/platform/elements.ts";
-import { isEdgeTaskOpen, type Panels } from "./panels.ts";
-
-const WAYS_OUT = "[data-nav], #workspace-back, .brand, #project-title, #header-export";
-
-export function guardEdgeTask(): void {
-  document.addEventListener(
-    "click",
-    (event) => {
-      if (!isEdgeTaskOpen() || !(event.target as Element).closest(WAYS_OUT)) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    },
-    { capture: true },
-  );
-}
+import { isEdgeTaskOpen } from "../edge-task.ts";
+import type { Panels } from "./panels.ts";
 
 export function setupProjectMenu(panels: Panels): void {
   const menu = byId("workspace-project-actions");
