@@ -72,6 +72,7 @@ html { background: #0e141e }
 body { margin: 0; padding: 24px 16px; color: #0f172a; font: 15px/1.45 "Segoe UI", Roboto, "Noto Sans", system-ui, sans-serif; -webkit-print-color-adjust: exact; print-color-adjust: exact }
 main { box-sizing: content-box; max-width: var(--width, 44rem); margin: 0 auto; padding: 40px; border-radius: 4px; background: #fff; overflow-wrap: anywhere }
 h1 { margin: 24px 0 4px; font-size: 1.6rem; line-height: 1.2 }
+main > h1:first-child { margin-top: 0 }
 h2 { margin: 20px 0 6px; font-size: 1.2rem; line-height: 1.3; break-after: avoid }
 p { margin: 6px 0 }
 table { width: 100%; margin: 18px 0; border-collapse: collapse }
