@@ -40,7 +40,10 @@ test("usage is reported only after consent, which is asked for once and can be t
   await page.addInitScript(() => Object.defineProperty(navigator, "webdriver", { value: false }));
   await page.clock.install();
   await page.reload();
-  await expect(page.locator("#app")).toBeVisible();
+  await expect(page.locator("#projects-screen")).toBeVisible();
+  await page.clock.runFor(1000);
+  // The tour comes first, and no question over it.
+  await page.locator("[data-tour-close]").click();
   await page.clock.runFor(45_000);
   await expect(page.locator("#confirm-title")).toHaveText("Pomoct vylepšovat Zelvorn?");
   expect(sent).toEqual([]);
