@@ -8,7 +8,6 @@ export function setupPreview(startWriting: () => void): (isPreview: boolean) => 
   const stage = byId("studio-stage");
   const frame = byId("studio-frame");
   const sheet = byId("studio-sheet");
-  const texts = sheet.querySelectorAll("textarea");
   let isPreview = true;
   let waiting = 0;
 
@@ -30,7 +29,7 @@ export function setupPreview(startWriting: () => void): (isPreview: boolean) => 
 
   function fit() {
     if (!stage.clientWidth) return;
-    for (const text of texts) {
+    for (const text of sheet.querySelectorAll("textarea")) {
       text.style.height = "auto";
       text.style.height = `${text.scrollHeight + 2}px`;
     }

@@ -1,4 +1,5 @@
 /** The paper itself: every text, line and price of the document is typed where it will stand. */
+import "./sheet.css";
 import type { Currency } from "../../core/model/money.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import { paymentQr } from "../documents/pages/payment-qr.ts";
@@ -80,7 +81,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   const money = (amount: number) => formatMoney(amount, currencyCode());
 
   function showItem(row: HTMLElement, item: StudioItem) {
-    for (const field of row.querySelectorAll("input")) {
+    for (const field of row.querySelectorAll<Field>("[data-item]")) {
       const value = item[field.dataset.item as keyof StudioItem];
       fill(field, field.dataset.item === "unit" ? value || "ks" : value);
     }
@@ -153,14 +154,14 @@ function makeItemRow(): HTMLElement {
     row.append(place);
     return place;
   };
-  const field = (name: keyof StudioItem, label: string, settings: Readonly<Record<string, string>> = {}) => {
-    const input = make("input");
+  const field = (name: keyof StudioItem, label: string, settings: Readonly<Record<string, string | number>>) => {
+    const input = make(name === "name" ? "textarea" : "input");
     input.dataset.item = name;
     Object.assign(input, settings, { ariaLabel: label });
     return input;
   };
   const amount = { type: "number", min: "0", step: "any" };
-  cell(field("name", "Popis položky nebo výtisku", { placeholder: "Popis položky nebo výtisku" }));
+  cell(field("name", "Popis položky nebo výtisku", { placeholder: "Popis položky nebo výtisku", rows: 1 }));
   cell(field("qty", "Počet", amount));
   cell(field("unit", "Jedn.", { placeholder: "ks" }));
   cell(field("unitPrice", "Cena / j.", amount), true);

@@ -115,9 +115,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     return card;
   }
 
-  function changeLook(changed: Partial<QuoteDesign>) {
-    look.save({ ...look.design, ...changed });
-  }
+  const changeLook = (changed: Partial<QuoteDesign>): boolean => look.save({ ...look.design, ...changed });
 
   function setMode(asPreview: boolean) {
     isPreview = asPreview;
@@ -156,10 +154,15 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   /** From now on new documents begin like this one. */
   function savePattern() {
     const { shopName, shopContact, iban, showQr, note } = drafts.document;
-    workshop.saveProfile({ shopName: shopName.trim().slice(0, 80), contact: shopContact.trim().slice(0, 120) });
     const { design } = look;
-    changeLook({ iban: iban || design.iban, showQrPayment: showQr, footerNote: note || design.footerNote });
-    announce("✓ Šablona i údaje dílny uloženy jako tvůj výchozí vzor.");
+    const card = { shopName: shopName.trim().slice(0, 80), contact: shopContact.trim().slice(0, 120) };
+    const pattern = { iban: iban || design.iban, showQrPayment: showQr, footerNote: note || design.footerNote };
+    const isKept = [workshop.saveProfile(card), changeLook(pattern)].every(Boolean);
+    announce(
+      isKept
+        ? "✓ Šablona i údaje dílny uloženy jako tvůj výchozí vzor."
+        : "Zařízení odmítlo vzhled uložit, platí jen do zavření aplikace.",
+    );
   }
 
   ownAccent.addEventListener("input", () => changeLook({ accent: ownAccent.value }));

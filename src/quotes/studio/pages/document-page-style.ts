@@ -24,6 +24,7 @@ dt { color: #475569 }
 .facts dd { font-weight: 600 }
 .items th { border-bottom: 2px solid var(--accent); color: #475569; font-size: .85em; white-space: nowrap }
 .items :is(th, td):first-child { width: 2em; color: #475569 }
+.items td:nth-child(2) { white-space: pre-line }
 .sums { display: grid; grid-template-columns: minmax(0, 1fr) minmax(0, 19rem); align-items: start; gap: 24px; break-inside: avoid }
 .payment { margin: 0; gap: 14px }
 .payment code { font-size: .9em }
@@ -54,5 +55,6 @@ export const PAGE_LOOKS: Readonly<Record<QuoteTemplate, string>> = {
 `,
   compact: `
 :root { --width: 34rem }
+.sums { grid-template-columns: minmax(0, 1fr) }
 `,
 };
