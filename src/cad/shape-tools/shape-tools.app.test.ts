@@ -1,10 +1,11 @@
+import type { Page } from "@playwright/test";
 import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
-test("a transition is made, hollowed from its open end and tilted; a part on a hinge finds what it hits", async ({
-  page,
-}) => {
+const pressing = (page: Page) => (name: string) => page.getByRole("button", { name, exact: true }).click();
+
+test("a transition is made; a part is tilted and hollowed from its open end", async ({ page }) => {
   await makeProject(page, "Trychtýř");
-  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  const press = pressing(page);
   const toast = page.locator("#toast");
   await add(page, "🔺 Přechod (loft)");
   await page.locator("#loft-top [name=shape]").selectOption("polygon");
@@ -36,7 +37,13 @@ test("a transition is made, hollowed from its open end and tilted; a part on a h
     "Úkos boků · 5° dovnitř",
     "Skořepina · stěna 2 mm",
   ]);
+});
 
+test("a part on a hinge finds what it hits", async ({ page }) => {
+  await makeProject(page, "Pant");
+  const press = pressing(page);
+  await add(page);
+  await add(page);
   await press("↻ Vyzkoušet pohyb");
   await press("Zkontrolovat kolize v této poloze");
   await expect(page.locator("#collision-info")).toContainText("Při úhlu 0°: Překrývá se 1 dvojice dílů:");
