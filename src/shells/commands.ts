@@ -257,7 +257,7 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
 
     // help and settings
     reportProblem: raising("trelmo:report-problem"),
-    tour: raising("trelmo:pc-tour"),
+    tour: editing(raising("trelmo:pc-tour")),
     lessons: raising("trelmo:lessons"),
     tips: { ...raising("trelmo:pc-tips"), isOn: () => readSetting("trelmo-pc-tips") !== "0" },
     shortcuts: raising("trelmo:pc-shortcuts"),
