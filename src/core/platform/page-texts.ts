@@ -4,6 +4,7 @@
  */
 
 const ATTRIBUTES = ["title", "placeholder", "aria-label", "label"];
+const WITH_ATTRIBUTES = ATTRIBUTES.map((name) => `[${name}]`).join();
 /** Texts of the user, and texts that nobody reads. */
 const SKIPPED = '[translate="no"], script, style, [contenteditable]:not([contenteditable="false"])';
 
@@ -30,7 +31,7 @@ export function createTextLayer(rewrite: (text: string, place: Element) => strin
         const known = written.get(node);
         if (!own.trim() || known?.get(attribute)?.shown === own) return;
         const shown = rewrite(own, place);
-        if (shown === undefined || shown === own) return;
+        if (shown === undefined || shown === own || place.closest(SKIPPED)) return;
         if (known) known.set(attribute, { own, shown });
         else written.set(node, new Map([[attribute, { own, shown }]]));
         write(node, attribute, shown);
@@ -71,18 +72,16 @@ export function followPageTexts(act: (changed: Node) => void): void {
   });
 }
 
+/** Calls `act` for every text and attribute, also for those of the user: asking for each of them would take longest. */
 function visit(root: Node, act: (node: Node, attribute: string, place: Element) => void): void {
-  const parent = root instanceof Element ? root : root.parentElement;
-  if (!parent || parent.closest(SKIPPED)) return;
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT, (node) =>
-    node instanceof Element && node.matches(SKIPPED) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
-  );
-  for (let node: Node | null = root; node; node = walker.nextNode()) {
-    if (node instanceof Element) {
-      for (const name of ATTRIBUTES) if (node.hasAttribute(name)) act(node, name, node);
-    } else if (node.parentElement && !(node.parentElement instanceof HTMLTextAreaElement)) {
-      act(node, "", node.parentElement);
-    }
+  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  for (let node: Node | null = root instanceof Text ? root : texts.nextNode(); node; node = texts.nextNode()) {
+    const place = node.parentElement;
+    if (place && !(place instanceof HTMLTextAreaElement)) act(node, "", place);
+  }
+  if (!(root instanceof Element)) return;
+  for (const element of [root, ...root.querySelectorAll(WITH_ATTRIBUTES)]) {
+    for (const name of ATTRIBUTES) if (element.hasAttribute(name)) act(element, name, element);
   }
 }
 
