@@ -1,14 +1,7 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
 import { KEY_STORAGE } from "../src/cloud/account-store.ts";
-import { expect, test } from "./app.ts";
-
-async function makeProject(page: Page, name: string) {
-  await page.click("[data-new-project]");
-  await page.fill("#project-name-input", name);
-  await page.click("#name-submit");
-  await expect(page.locator("#project-title")).toHaveText(name);
-}
+import { expect, makeProject, test } from "./app.ts";
 
 /** Drops a file on the window and answers the event that a tool got, or the message that the person reads. */
 const drop = (page: Page, name: string, type: string) =>

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { add, chooseInMenu, expect, test } from "./app.ts";
+import { add, chooseInMenu, expect, makeProject as makeAndOpen, test } from "./app.ts";
 
 const goTo = (page: Page, screen: string) => page.evaluate((name) => location.assign(`#${name}`), screen);
 const menuOf = (page: Page, name: string) => page.getByLabel(`Akce projektu ${name}`, { exact: true });
@@ -11,10 +11,7 @@ async function nameIt(page: Page, name: string) {
 }
 
 async function makeProject(page: Page, name: string) {
-  await goTo(page, "projects");
-  await page.locator("[data-new-project]").first().click();
-  await nameIt(page, name);
-  await expect(page).toHaveURL(/#editor$/);
+  await makeAndOpen(page, name);
   await goTo(page, "projects");
 }
 
