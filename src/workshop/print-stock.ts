@@ -2,7 +2,7 @@
 import "./workshop.css";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
-import type { ReadSlicerFile } from "../printing/printing-interface.ts";
+import type { PrinterCatalogEntry, ReadSlicerFile } from "../printing/printing-interface.ts";
 import { setupWorkshopBackup } from "./backup/backup.ts";
 import { setupCapturedPrints } from "./captured/captured-list.ts";
 import { renderDashboard } from "./dashboard.ts";
@@ -13,7 +13,6 @@ import { setNotice } from "./notices.ts";
 import { setupNotificationSettings } from "./notifications/notification-settings.ts";
 import { checkPeriodicReminders } from "./notifications/reminders.ts";
 import { setupLogDialog } from "./print-log/log-dialog.ts";
-import type { CatalogPrinter } from "./printers/printer-entry.ts";
 import { setupPrinters } from "./printers/printers.ts";
 import { setupProfileForm } from "./profile-form.ts";
 import { setupQuoteLists } from "./quote-lists.ts";
@@ -25,7 +24,7 @@ import { createSpoolViews } from "./spools/spool-views.ts";
 import { createWorkshop, type Workshop } from "./workshop.ts";
 
 export interface PrintStockOptions {
-  printerCatalog: readonly CatalogPrinter[];
+  printerCatalog: readonly PrinterCatalogEntry[];
   printerBrands: readonly string[];
   listProjects(): Promise<readonly ListedProject[]>;
   readSlicerFile: ReadSlicerFile;

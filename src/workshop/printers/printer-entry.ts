@@ -1,20 +1,7 @@
 /** What the form for a printer says, as a record, and the catalogue's entries as they fill that form. */
 import { matchesQuery } from "../../core/model/text-search.ts";
 import type { NewRecord, PrinterRecord } from "../../core/model/workshop-records.ts";
-
-/** An entry of the printer catalogue, as far as the form takes it over. */
-export interface CatalogPrinter {
-  readonly brand: string;
-  readonly model: string;
-  readonly name: string;
-  readonly watts: number;
-  readonly wearPerHour: number;
-  readonly bedX: number;
-  readonly bedY: number;
-  readonly bedZ: number;
-  readonly nozzle: number;
-  readonly note: string;
-}
+import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
 
 /** The fields of a printer that a person edits. */
 export type PrinterEntry = Omit<NewRecord<PrinterRecord>, "isDefault" | "lastServiceHours" | "lastServiceAt">;
@@ -37,11 +24,15 @@ export const enteredPrinter = (entry: PrinterEntry): PrinterEntry => ({
 const FAST = /rychl|corexy|core xy|bambu|kobra 3|k1|x1|p1|a1|core one|mk4|q1|plus4|centauri/i;
 
 /** Typical speed of a catalogue printer in mm/s. */
-export function catalogSpeed({ brand, name, model, note }: Partial<CatalogPrinter>): number {
+export function catalogSpeed({ brand, name, model, note }: Partial<PrinterCatalogEntry>): number {
   return FAST.test(`${brand ?? ""} ${name || model || ""} ${note ?? ""}`) ? 250 : 150;
 }
 
-export const findPrinters = (catalog: readonly CatalogPrinter[], query: string, brand: string): CatalogPrinter[] =>
+export const findPrinters = (
+  catalog: readonly PrinterCatalogEntry[],
+  query: string,
+  brand: string,
+): PrinterCatalogEntry[] =>
   catalog.filter(
     (entry) =>
       (!brand || entry.brand === brand) &&

@@ -4,15 +4,16 @@ import type { PrinterRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
+import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
 import { setNotice } from "../notices.ts";
 import { redraw } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { buildPrinterCard } from "./printer-card.ts";
-import { type CatalogPrinter, catalogSpeed, enteredPrinter, findPrinters } from "./printer-entry.ts";
+import { catalogSpeed, enteredPrinter, findPrinters } from "./printer-entry.ts";
 
 export interface PrintersOptions {
   workshop: Workshop;
-  printerCatalog: readonly CatalogPrinter[];
+  printerCatalog: readonly PrinterCatalogEntry[];
   printerBrands: readonly string[];
 }
 
@@ -48,7 +49,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     byId("printer-catalog").replaceChildren(...(found.length ? found.map(catalogRow) : [none]));
   }
 
-  function catalogRow(entry: CatalogPrinter): HTMLElement {
+  function catalogRow(entry: PrinterCatalogEntry): HTMLElement {
     const { name, bedX, bedY, bedZ, watts, wearPerHour } = entry;
     const row = make("button");
     const title = make("b", "", name);
