@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, test } from "vitest";
+import { computeQuote } from "../../pricing.ts";
 import { cleanQuoteDesign, type QuoteDesign } from "../quote-design.ts";
 import { PRINT_SCRIPT, PRINT_SCRIPT_HASH } from "./paper.ts";
 import { type QuotePageOptions, renderBrandedQuoteHtml } from "./quote-page.ts";
@@ -38,6 +39,32 @@ test("the price is broken down, or given as a whole and for one piece", () => {
     "Zahrnutá sleva (5 %): −6,46 Kč",
     "Celkem za zakázku: 122,74 Kč",
   ]);
+});
+
+test.each([
+  ["computed", 0],
+  ["least", 900],
+])("the lines of a %s price add up to what the customer pays", (_, minPrice) => {
+  const priced = computeQuote({
+    parts: [{ name: "Díl", grams: 50, hours: 2, material: "PETG" }],
+    extras: [{ name: "Magnet", priceCents: 350, perPiece: 4 }],
+    qty: 3,
+    printer: { watts: 120, wearPerHour: 3 },
+    rates: { labor: 100, discount: 10, shipping: 99, vatRate: 21, minPrice },
+  });
+  const cost = { ...priced, used: priced.grams, vatRate: priced.rates.vatRate };
+  const rows = prices(page({}, { cost }));
+  const hundredths = rows.map((row) =>
+    Number(
+      row
+        .replace(/^.*: /, "")
+        .replace("−", "-")
+        .replace(/[^\d-]/g, ""),
+    ),
+  );
+  expect(hundredths.pop()).toBe(priced.total);
+  expect(hundredths.reduce((sum, each) => sum + each)).toBe(priced.total);
+  expect(rows.join()).toMatch(/Další položky: 42,00 Kč.*Doprava a balné: 99,00 Kč.*DPH \(21 %\)/);
 });
 
 test("a quote says until when it holds, and carries a code to pay with when there is an account", () => {

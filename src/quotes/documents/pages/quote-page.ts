@@ -90,24 +90,36 @@ function facts({ job, spool, cost, meta }: QuoteToShow, { showTechInfo }: QuoteD
 function priceTable({ job, cost }: QuoteToShow, { showBreakdown }: QuoteDesign, money: (cents?: number) => string) {
   const qty = pieces(job);
   const discount = `(${czechNumber(job.discount || 0)} %)`;
-  const rows: [name: string, value: string, isShown?: unknown][] = showBreakdown
+  const raise = raiseToLeastPrice(cost);
+  const rows: [name: string, value: string, isShown: unknown][] = showBreakdown
     ? [
-        ["Materiál (filament)", money(cost.material)],
-        ["Elektřina", money(cost.energy)],
+        ["Materiál (filament)", money(cost.material), true],
+        ["Elektřina", money(cost.energy), true],
         ["Opotřebení tiskárny", money(cost.wear), cost.wear],
-        ["Příprava a práce", money(cost.labor)],
+        ["Příprava a práce", money(cost.labor), true],
+        ["Další položky", money(cost.extras), cost.extras],
         ["Přirážka", money(cost.markup), cost.markup],
+        ["Doprava a balné", money(cost.shipping), cost.shipping],
         [`Sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
+        ["Doplatek do nejnižší ceny zakázky", money(raise), raise],
+        [`DPH (${czechNumber(cost.vatRate || 0)} %)`, money(cost.vat), cost.vat],
       ]
     : [
-        [`${job.job || "3D tisk"} (${qty} ks)`, money(cost.total)],
+        [`${job.job || "3D tisk"} (${qty} ks)`, money(cost.total), true],
         ["Cena za 1 kus", money(Math.round(cost.total / qty)), qty > 1],
         [`Zahrnutá sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
       ];
   const lines = rows
-    .filter(([, , isShown = true]) => isShown)
+    .filter(([, , isShown]) => isShown)
     .map(([name, value]) => `<tr><td>${escapeXml(name)}</td><td class="money">${value}</td></tr>`);
   return `<table><tbody>${lines.join("")}</tbody><tfoot><tr><td>Celkem za zakázku</td><td class="money">${money(cost.total)}</td></tr></tfoot></table>`;
+}
+
+/** What the least price of a job added to its costs. Quotes without a price before tax know no least price. */
+function raiseToLeastPrice({ net, discount = 0, ...cost }: QuoteToShow["cost"]): number {
+  const { material = 0, energy = 0, wear = 0, labor = 0, extras = 0, markup = 0, shipping = 0 } = cost;
+  const computed = material + energy + wear + labor + extras + markup + shipping - discount;
+  return net === undefined ? 0 : Math.max(0, net - computed);
 }
 
 const handoverText = (isCustomerModel: boolean) =>
