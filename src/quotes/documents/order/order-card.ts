@@ -17,6 +17,7 @@ import { shownQuote } from "../shown-quote.ts";
 import { printedBodies } from "./model-parts.ts";
 import { buildCustomerOrderZip, type ModelWriters } from "./order-package.ts";
 import { type PackageContent, packageNames } from "./package-names.ts";
+import { zipFiles } from "./zip-files.ts";
 
 export interface OrderCardOptions {
   stock: PrintStock;
@@ -148,7 +149,14 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     const quote = shown(await keepSelection());
     const { design } = look;
     const { currencyCode } = workshop;
-    return buildCustomerOrderZip(quote, { ...selection, design, currencyCode, project: await chosen, writers });
+    return buildCustomerOrderZip(quote, {
+      ...selection,
+      design,
+      currencyCode,
+      project: await chosen,
+      writers,
+      zip: zipFiles,
+    });
   }
 
   /** `act` answers what to say when it is done. */

@@ -1,4 +1,4 @@
-import { strFromU8, unzipSync } from "fflate";
+import { strFromU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import type { CadClient } from "../../../cad/cad-interface.ts";
 import type { Body } from "../../../core/model/types.ts";
@@ -39,6 +39,7 @@ const pack = async ({ zipFolder, ...options }: Partial<OrderPackageOptions> & { 
       createCADClient: () => ({ terminate() {} }) as Partial<CadClient> as CadClient,
       export3MF: async (parts, name) => write3MF(parts, name),
     },
+    zip: async (files) => zipSync(files),
     ...options,
   });
   return { ...names, files: unzipSync(bytes) };

@@ -1,5 +1,5 @@
 /** Everything that goes to the customer with a finished order, in one ZIP file. */
-import { strToU8, type Zippable, zipSync } from "fflate";
+import { strToU8, type Zippable } from "fflate";
 import type { CreateCadClient } from "../../../cad/cad-interface.ts";
 import { binaryStl } from "../../../core/geometry/binary-stl.ts";
 import { decodeBase64 } from "../../../core/model/base64.ts";
@@ -21,6 +21,7 @@ export interface OrderPackageOptions {
   readonly isCustomerModel: boolean;
   readonly wanted: PackageContent<boolean>;
   readonly writers: ModelWriters;
+  zip(files: Zippable): Promise<Uint8Array<ArrayBuffer>>;
 }
 
 export interface ModelWriters extends Pick<FileWriters, "export3MF"> {
@@ -55,7 +56,7 @@ export async function buildCustomerOrderZip(
   }
   const fileList = Object.keys(files);
   if (!fileList.length) throw new Error("Vyber alespoň jednu položku, která se má zabalit do ZIPu.");
-  return { bytes: zipSync(files, { level: 6 }), zipName: `${names.folder}.zip`, fileList };
+  return { bytes: await options.zip(files), zipName: `${names.folder}.zip`, fileList };
 }
 
 /** None for a model that isn't the customer's, and for one without triangles. */
