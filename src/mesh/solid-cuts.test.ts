@@ -100,3 +100,11 @@ test("pins join the parts: holes across the cut, and a loose pin for each", () =
     "Průřez je na kolíky příliš",
   );
 });
+
+test("holes for pins end inside the parts, also where a slanted cut leaves them thin", () => {
+  const slanted: Vec3 = [-Math.SQRT1_2, Math.SQRT1_2, 0];
+  const pins = { count: 2, diameter: 2, length: 6, clearance: 0.1 };
+  const [a, b, , second] = splitBody(library, { ...request, normal: slanted, offset: 0, pins });
+  expect(second?.name).toBe("Kostka · kolík 2");
+  expect(volumeOf(a!) + volumeOf(b!)).toBeCloseTo(8000 - 2 * rod(1.1, 7, 32), 1);
+});

@@ -1,5 +1,5 @@
 /** Cutting a solid into two printable parts, with pins that join them again. */
-import type { CrossSection, Manifold, ManifoldToplevel, Mat4 } from "manifold-3d";
+import type { Manifold, ManifoldToplevel, Mat4 } from "manifold-3d";
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { add, cross, scaled, unit } from "../../core/geometry/vectors.ts";
@@ -30,6 +30,8 @@ export interface Pins {
 
 const LEAST_VOLUME = 1e-6;
 const SEGMENTS = 32;
+/** Material between the end of a hole and the outside. */
+const COVER = 1;
 const [BESIDE_HALVES, BETWEEN] = [4, 3];
 
 export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): Body[] {
@@ -94,9 +96,17 @@ function withPins(
   const radius = diameter / 2 + clearance;
   const margin = Math.max(1.2, 0.4 * diameter);
   const plane = planeAxes(normal);
-  const section = keep(keep(whole.transform(intoPlane(plane))).slice(offset));
-  const room: CrossSection = keep(section.offset(-(radius + margin), "Round"));
-  const places = pinPoints(room.toPolygons(), count, 2.5 * diameter);
+  const lying = keep(whole.transform(intoPlane(plane)));
+  /** Places where all these heights above the plane have material around a pin. */
+  const placesWithin = (heights: readonly number[]) => {
+    const sections = heights.map((height) => keep(lying.slice(offset + height)));
+    const room = keep(keep(lib.CrossSection.intersection(sections)).offset(-(radius + margin), "Round"));
+    return pinPoints(room.toPolygons(), count, 2.5 * diameter);
+  };
+  const depth = (length + 1) / 2 + COVER;
+  const hidden = placesWithin([0, -depth, depth, -depth / 2, depth / 2]);
+  // Parts thinner than the pins are long have no such place.
+  const places = hidden.length ? hidden : placesWithin([0]);
   if (!places.length) throw new Error("Průřez je na kolíky příliš malý. Zmenši průměr kolíku nebo kolíky vypni.");
 
   const drill = keep(lib.Manifold.cylinder(length + 1, radius, radius, SEGMENTS, true));

@@ -57,7 +57,11 @@ export function createMeshLayers(edited: EditedMesh, color: string, smooth: bool
         ...pushedBack(-1),
       }),
     ),
-    selectedEdges: new LineSegments(new BufferGeometry(), new LineBasicMaterial({ color: SELECTED })),
+    // Transparent ones are drawn later, and the wire would pale an opaque one.
+    selectedEdges: new LineSegments(
+      new BufferGeometry(),
+      new LineBasicMaterial({ color: SELECTED, transparent: true }),
+    ),
     selectedPoints: new Points(
       new BufferGeometry(),
       new PointsMaterial({ color: SELECTED, size: 10, sizeAttenuation: false, depthTest: false, transparent: true }),
