@@ -20,7 +20,7 @@ export interface DashboardOptions {
 }
 
 export function renderDashboard({ workshop, views, openDetail, showTab }: DashboardOptions): void {
-  const { spools, visible, printers, prints } = workshop;
+  const { spools, visible, printers, prints, profile } = workshop;
   for (const [id, text] of Object.entries({ ...spoolFigures(workshop), ...quoteFigures(workshop) })) {
     byId(id).textContent = text;
   }
@@ -30,10 +30,11 @@ export function renderDashboard({ workshop, views, openDetail, showTab }: Dashbo
     showTab("spools");
     byId("stock-spools").querySelector(".selected")?.scrollIntoView({ block: "center" });
   };
-  redraw("dash-color-dots", () => spools.map((spool) => views.colorDot(spool, showSpools)));
-  redraw("stock-color-dots", () => visible.map((spool) => views.colorDot(spool, openDetail)));
-  redraw("dash-spools", () => spools.slice(0, MOST_ON_OVERVIEW).map(views.buildSpoolCard));
-  redraw("stock-spools", () => visible.map(views.buildSpoolCard));
+  redraw("dash-color-dots", spools, (spool) => views.colorDot(spool, showSpools), profile);
+  redraw("stock-color-dots", visible, (spool) => views.colorDot(spool, openDetail), profile);
+  redraw("dash-spools", spools.slice(0, MOST_ON_OVERVIEW), views.buildSpoolCard, profile);
+  redraw("stock-spools", visible, views.buildSpoolCard, profile);
+  views.showSelected();
   byId("dash-spools-empty").hidden = byId("stock-spools-empty").hidden = spools.length > 0;
   byId("spool-no-match").hidden = spools.length === 0 || visible.length > 0;
 

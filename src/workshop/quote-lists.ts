@@ -23,8 +23,8 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
   function show() {
     const quotes = newestFirst(workshop.quotes);
     const found = quotes.filter((quote) => isAbout(quote, query.value));
-    redraw("dash-quotes", () => quotes.slice(0, MOST_ON_OVERVIEW).map(quoteCard));
-    redraw("quotes-list", () => found.map(quoteCard));
+    redraw("dash-quotes", quotes.slice(0, MOST_ON_OVERVIEW), quoteCard, workshop.profile);
+    redraw("quotes-list", found, quoteCard, workshop.profile);
     byId("dash-quotes-empty").hidden = byId("quotes-empty").hidden = quotes.length > 0;
     byId("quotes-no-match").hidden = quotes.length === 0 || found.length > 0;
     byId("quote-find-wrap").hidden = quotes.length < 2 && !query.value.trim();

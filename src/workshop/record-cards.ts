@@ -14,22 +14,39 @@ export function recordElement(tag: "article" | "button", className: string, { id
 /** How the elements looked when they were made: a translation may have changed them since. */
 const looks = new WeakMap<Element, string>();
 
+/** What each list has drawn so far, as long as `besides` stays the same. */
+const drawn = new WeakMap<Element, { besides: unknown; elements: WeakMap<StockRecord, HTMLElement> }>();
+
 /**
- * Makes a list show these elements. Those that it already shows stay, and the keyboard on the control that it was on. On a
- * hidden screen or tab nothing is drawn: whoever opens one renders the workshop.
+ * Makes a list show these records. `draw` makes the element of a record that is new or changed; all are made anew when
+ * `besides` is another object, which holds what else the elements show. Those that look the same stay, and the keyboard on
+ * the control that it was on. On a hidden screen or tab nothing is drawn: whoever opens one renders the workshop.
  */
-export function redraw(id: string, draw: () => readonly HTMLElement[]): void {
+export function redraw<Row extends StockRecord>(
+  id: string,
+  rows: readonly Row[],
+  draw: (row: Row) => HTMLElement,
+  besides?: unknown,
+): void {
   const list = byId(id);
   if (list.closest("[data-screen][hidden], [data-print-panel][hidden]")) return;
   const held = list.contains(document.activeElement) ? document.activeElement : null;
   const holder = held?.closest<HTMLElement>("[data-id]");
   const place = holder ? controlsOf(holder).indexOf(held as HTMLElement) : -1;
 
+  const before = drawn.get(list);
+  const elements = (before?.besides === besides && before?.elements) || new WeakMap<StockRecord, HTMLElement>();
+  drawn.set(list, { besides, elements });
   const shown = new Map([...list.children].map((element) => [looks.get(element), element as HTMLElement]));
-  const next = draw().map((element) => {
-    const look = element.outerHTML;
+  const next = rows.map((row) => {
+    const known = elements.get(row);
+    if (known) return known;
+    const fresh = draw(row);
+    const look = fresh.outerHTML;
+    const element = shown.get(look) ?? fresh;
     looks.set(element, look);
-    return shown.get(look) ?? element;
+    elements.set(row, element);
+    return element;
   });
   const kept = new Set<Element>(next);
   for (const element of [...list.children]) if (!kept.has(element)) element.remove();

@@ -27,7 +27,7 @@ export function renderPrintLog(prints: readonly PrintLogRecord[]): void {
   byId("log-reasons").hidden = fail === 0;
   byId("log-reason-list").replaceChildren(...failureReasons(prints).map(reasonRow));
   byId("print-log-empty").hidden = total > 0;
-  redraw("print-log-list", () => newestFirst(prints).slice(0, MOST_SHOWN).map(printCard));
+  redraw("print-log-list", newestFirst(prints).slice(0, MOST_SHOWN), printCard);
 }
 
 interface Reason {

@@ -35,9 +35,9 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   renderPrinterCatalog();
 
   function showPrinters() {
-    const { printers } = workshop;
+    const { printers, prints } = workshop;
     byId("printers-empty").hidden = printers.length > 0;
-    redraw("printers-list", () => printers.map((printer) => buildPrinterCard(workshop, printer, edit)));
+    redraw("printers-list", printers, (printer) => buildPrinterCard(workshop, printer, edit), prints);
     // Who has no printer finds the form open; it must not shut while somebody fills it in.
     if (hadPrinters !== printers.length > 0) fold.open = printers.length === 0;
     hadPrinters = printers.length > 0;

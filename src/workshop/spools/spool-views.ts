@@ -103,7 +103,6 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
     const element = recordElement(tag, className, spool);
     element.dataset.level = stockLevel(spoolQty(spool), workshop.profile);
     element.style.setProperty("--swatch", spoolSwatch(spool));
-    element.classList.toggle("selected", spool.id === workshop.selected()?.id);
     return element;
   }
 
@@ -112,7 +111,15 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
     then(spool);
   }
 
-  return { buildSpoolCard, colorDot };
+  /** Another selection doesn't draw the stock anew. */
+  function showSelected() {
+    const id = String(workshop.selected()?.id);
+    for (const element of document.querySelectorAll<HTMLElement>(".spool-card, .color-dots > button")) {
+      element.classList.toggle("selected", element.dataset.id === id);
+    }
+  }
+
+  return { buildSpoolCard, colorDot, showSelected };
 }
 
 function action(text: string, act: () => unknown, disabled = false): HTMLButtonElement {
