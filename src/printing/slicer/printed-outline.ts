@@ -18,8 +18,8 @@ export interface PrintedOutline extends ShellOutline {
 
 /** How far a simplified outline may leave the real one. */
 const RESOLUTION = 0.0125;
-/** Two lines side by side need at least this much room, as a share of their widths. */
-const LEAST_ROOM = 0.8;
+/** Two lines side by side need this share of their widths as room: a hair less, since sizes come with rounding errors. */
+const LEAST_ROOM = 0.99;
 /** Half the width of the narrowest strip that is printed. */
 const NARROWEST = 0.04;
 const SLIVER = 0.005;

@@ -18,6 +18,7 @@ export const SLICER_MATERIALS: ReadonlyMap<string, SlicerMaterial> = new Map([
   ["PLA", PLA],
   ["PETG", { label: "PETG", nozzle: 240, bed: 75, density: 1.27, flow: 0.98, retract: 1 }],
   ["ABS", { label: "ABS", nozzle: 255, bed: 100, density: 1.04, flow: 0.98, retract: 0.8 }],
+  ["ASA", { label: "ASA", nozzle: 255, bed: 100, density: 1.07, flow: 0.98, retract: 0.8 }],
   ["TPU", { label: "TPU", nozzle: 225, bed: 50, density: 1.21, flow: 1.05, retract: 0.4 }],
 ]);
 

@@ -29,6 +29,7 @@ test.each([
   ["a corner", corner],
   ["a ball", Manifold.sphere(8, 48)],
   ["a wall of one line", box(30, 0.4, 10)],
+  ["a wall with a little less room than two lines need", box(30, 0.7, 10)],
   ["a wall of two lines and a half", box(30, 1, 10)],
   ["a block with a thin fin", box(10, 10, 4).add(box(30, 0.5, 4))],
 ])("printed solid, %s takes just as much plastic as it has", (_, solid) => {
@@ -146,6 +147,8 @@ test.each<[SliceOptions, object]>([
     { layerHeight: 0.08, walls: 2, infillPct: 0 },
   ],
   [{ speed: 300 }, { accel: 10_000, speeds: { print: 300, outerWall: 180, firstLayer: 45, travel: 420 } }],
+  // The print dialog offers it, and at the heat of PLA it would clog the nozzle.
+  [{ material: "ASA" }, { material: { nozzle: 255, bed: 100 } }],
   [{ speed: 60 }, { accel: 3000, speeds: { print: 60, outerWall: 36, firstLayer: 27, travel: 150 } }],
 ])("the settings of %j", (options, settings) => expect(sliceSettings(options)).toMatchObject(settings));
 
