@@ -63,7 +63,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   }
 
   function showWork(): void {
-    run.disabled = true;
+    setWorking(true);
     showProgress(0);
     clearTimeout(patience);
     patience = window.setTimeout(() => {
@@ -74,8 +74,14 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
 
   function hideWork(): void {
     clearTimeout(patience);
-    run.disabled = run.hidden = false;
+    setWorking(false);
+    run.hidden = false;
     byId("slicer-work").hidden = true;
+  }
+
+  /** What is handed over must not be older than the settings beside it. */
+  function setWorking(isWorking: boolean): void {
+    for (const each of [run, button("slicer-download"), button("slicer-quote")]) each.disabled = isWorking;
   }
 
   function showLayer(): void {
@@ -106,6 +112,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   }
 
   run.onclick = slice;
+  // G-code holds the heat of its material: the settings and what is saved belong together.
+  byId("slicer-settings").onchange = slice;
   button("slicer-stop").onclick = () => running.abort();
   box.onclose = () => {
     // The event comes a moment later, when the dialog may be open again.

@@ -30,8 +30,8 @@ test("a part is sliced, looked through and saved", async ({ page }) => {
   });
   expect(drawn).toBe(true);
 
+  // What is saved has the settings that stand beside it.
   await page.locator("#slicer-layer").selectOption("0,28 mm (rychlá)");
-  await page.getByRole("button", { name: "Naslicovat vrstvy" }).click();
   await expect(page.locator("#slicer-layers")).toHaveText("143 vrstev");
   const [file] = await Promise.all([page.waitForEvent("download"), page.click("#slicer-download")]);
   expect(file.suggestedFilename()).toBe("Kvádr-1.gcode");
