@@ -49,6 +49,32 @@ test("each template keeps its own draft, and new documents begin with the last s
   expect(later.document.note).toBe("");
 });
 
+test("two windows keep each other's drafts and give out no number twice", () => {
+  const [one, other] = [open(), open()];
+  one.open("invoice");
+  one.edit({ note: "Moje" });
+  other.fill("deposit", quote);
+  one.fill("deposit", quote);
+  expect([other, one].map(({ document }) => document.docNumber)).toEqual(["ZF-2026-001", "ZF-2026-002"]);
+  other.open("invoice");
+  expect(other.document.note).toBe("Moje");
+});
+
+test("looking at other documents leaves the supplier and their dates alone", () => {
+  const drafts = open();
+  drafts.open("handover");
+  drafts.edit({ customerName: "Jana" });
+  drafts.open("invoice");
+  drafts.edit({ shopAddress: "Dlouhá 1" });
+  drafts.open("handover");
+  drafts.edit({ customerName: "Petr" });
+  drafts.open("jobsheet");
+  vi.setSystemTime(new Date("2027-01-02T12:00:00"));
+  drafts.open("quote");
+  drafts.open("jobsheet");
+  expect(drafts.document).toMatchObject({ shopAddress: "Dlouhá 1", issueDate: "2. 1. 2027" });
+});
+
 test("numbers from quotes go up, also after a reset and a restart, and begin anew with the year", () => {
   const drafts = open();
   drafts.fill("deposit", quote);

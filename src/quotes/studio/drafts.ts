@@ -3,20 +3,21 @@ import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { nextDocNumber } from "../document-number.ts";
 import { buildDefaultDoc, type DocumentSources } from "./pages/default-documents.ts";
 import { documentFromQuote } from "./pages/from-quote.ts";
-import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
-import { loadStudioStore, saveStudioStore } from "./studio-store.ts";
+import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
+import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
 
 export type Drafts = ReturnType<typeof createDrafts>;
 
+const SUPPLIER: readonly (keyof Supplier)[] = ["shopName", "shopAddress", "shopId", "shopContact", "iban"];
+
 /** `sources` is asked whenever a new document begins. */
 export function createDrafts(sources: () => DocumentSources) {
-  let store = loadStudioStore();
-  let active = getDoc(templateOf(store.activeTemplate).id);
+  let active = getDoc(templateOf(loadStudioStore().activeTemplate).id);
 
   function getFreshDoc(templateId: TemplateId): StudioDocument {
     const fresh = buildDefaultDoc(templateId, sources());
-    const { shopName, shopAddress, shopId, shopContact, iban } = store.supplier;
+    const { shopName, shopAddress, shopId, shopContact, iban } = loadStudioStore().supplier;
     return {
       ...fresh,
       shopName: shopName || fresh.shopName,
@@ -29,20 +30,8 @@ export function createDrafts(sources: () => DocumentSources) {
 
   function getDoc(templateId: TemplateId): StudioDocument {
     const fresh = getFreshDoc(templateId);
-    const draft = store.drafts[templateId];
+    const draft = loadStudioStore().drafts[templateId];
     return draft ? { ...fresh, ...draft, templateId, items: draft.items?.length ? draft.items : fresh.items } : fresh;
-  }
-
-  function persistDraft(document: StudioDocument) {
-    const { templateId, shopName, shopAddress, shopId, shopContact, iban } = document;
-    active = document;
-    store = {
-      ...store,
-      activeTemplate: templateId,
-      drafts: { ...store.drafts, [templateId]: document },
-      supplier: { shopName, shopAddress, shopId, shopContact, iban },
-    };
-    saveStudioStore(store);
   }
 
   return {
@@ -50,19 +39,42 @@ export function createDrafts(sources: () => DocumentSources) {
     get document() {
       return active;
     },
-    edit: (changed: Partial<StudioDocument>) => persistDraft({ ...active, ...changed }),
-    /** The draft of another template, as it was left. */
+    edit(changed: Partial<StudioDocument>) {
+      const before = active;
+      active = { ...before, ...changed };
+      const said = SUPPLIER.filter((name) => active[name] !== before[name]);
+      changeStudioStore((store) => ({ ...withDraft(store, active), ...withSupplier(store, active, said) }));
+    },
+    /** New documents begin with this supplier from now on. */
+    keepSupplier: () => changeStudioStore((store) => withSupplier(store, active, SUPPLIER)),
+    /** The draft of another template, as it was left. One on which nobody has written begins with today's date. */
     open(templateId: TemplateId) {
-      persistDraft(active);
-      persistDraft(getDoc(templateId));
+      active = getDoc(templateId);
+      changeStudioStore(() => ({ activeTemplate: templateId }));
     },
     /** Begins the document anew. The supplier and the numbers given out stay. */
-    reset: () => persistDraft(getFreshDoc(active.templateId)),
+    reset() {
+      const { templateId } = active;
+      active = getFreshDoc(templateId);
+      changeStudioStore(({ drafts }) => ({ drafts: { ...drafts, [templateId]: undefined } }));
+    },
     /** A new document from a saved quote, with a number that no other one gets. */
     fill(templateId: TemplateId, quote: QuoteRecord) {
-      const { number, counters } = nextDocNumber(store.counters, templateOf(templateId).numberPrefix);
-      store = { ...store, counters };
-      persistDraft(documentFromQuote(getFreshDoc(templateId), quote, number));
+      changeStudioStore((store) => {
+        const { number, counters } = nextDocNumber(store.counters, templateOf(templateId).numberPrefix);
+        active = documentFromQuote(getFreshDoc(templateId), quote, number);
+        return { ...withDraft(store, active), counters };
+      });
     },
   };
 }
+
+const withDraft = ({ drafts }: StudioStore, document: StudioDocument) => ({
+  activeTemplate: document.templateId,
+  drafts: { ...drafts, [document.templateId]: document },
+});
+
+/** Only what was said: another document may lack the rest. */
+const withSupplier = ({ supplier }: StudioStore, document: StudioDocument, said: readonly (keyof Supplier)[]) => ({
+  supplier: { ...supplier, ...Object.fromEntries(said.map((name) => [name, document[name]])) },
+});

@@ -1,4 +1,7 @@
-/** What the studio remembers on this device: the last document of each template, the supplier, the numbers given out. */
+/**
+ * What the studio remembers on this device: the last document of each template, the supplier, the numbers given out.
+ * Every window asks anew, so that none gives out a number twice or forgets what was written in another one.
+ */
 import { isRecord } from "../../core/model/checks.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import type { DocumentCounters } from "../document-number.ts";
@@ -14,7 +17,11 @@ export interface StudioStore {
 const STUDIO_KEY = "trelmo-quote-studio-v1";
 const EMPTY: StudioStore = { activeTemplate: "quote", drafts: {}, supplier: {} };
 
+/** What the device refused to keep: it lasts as long as the page. */
+let unkept: StudioStore | undefined;
+
 export function loadStudioStore(): StudioStore {
+  if (unkept) return unkept;
   try {
     const stored: unknown = JSON.parse(readSetting(STUDIO_KEY) ?? "null");
     return isRecord(stored) ? { ...EMPTY, ...stored } : EMPTY;
@@ -23,7 +30,9 @@ export function loadStudioStore(): StudioStore {
   }
 }
 
-/** Where the device refuses to keep it, it lasts as long as the page. */
-export function saveStudioStore(store: StudioStore): void {
-  writeSetting(STUDIO_KEY, JSON.stringify(store));
+/** `change` answers what is new; the rest stays as it is by now. */
+export function changeStudioStore(change: (store: StudioStore) => Partial<StudioStore>): void {
+  const store = loadStudioStore();
+  const changed = { ...store, ...change(store) };
+  unkept = writeSetting(STUDIO_KEY, JSON.stringify(changed)) ? undefined : changed;
 }

@@ -157,6 +157,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     const { design } = look;
     const card = { shopName: shopName.trim().slice(0, 80), contact: shopContact.trim().slice(0, 120) };
     const pattern = { iban: iban || design.iban, showQrPayment: showQr, footerNote: note || design.footerNote };
+    drafts.keepSupplier();
     const isKept = [workshop.saveProfile(card), changeLook(pattern)].every(Boolean);
     announce(
       isKept
