@@ -35,8 +35,8 @@ dt { color: #475569 }
 .totals > :last-child dd { color: var(--accent) }
 .checklist { margin-top: 20px; break-inside: avoid }
 .checklist ul { gap: 8px 24px }
-.checklist li { display: flex; align-items: baseline; gap: 8px }
-.checklist i { flex: none; width: 1.2em; height: 1.2em; border: 1.5px solid var(--accent); border-radius: 3px; color: var(--accent); font: 700 .95em/1.1 system-ui, sans-serif; text-align: center }
+.checklist li { display: flex; align-items: start; gap: 8px }
+.checklist i { flex: none; margin-top: .15em; width: 1.2em; height: 1.2em; border: 1.5px solid var(--accent); border-radius: 3px; color: var(--accent); font: 700 .95em/1.1 system-ui, sans-serif; text-align: center }
 section.signatures { gap: 48px; margin-top: 72px }
 .signatures > div { padding-top: 6px; border-top: 1px solid #0f172a; color: #475569; text-align: center }
 @media screen and (max-width: 600px) {

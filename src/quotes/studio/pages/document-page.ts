@@ -110,12 +110,12 @@ function totalsBox({ templateId }: StudioDocument, totals: StudioTotals, money: 
   const isDeposit = templateId === "deposit";
   const lines: [caption: string, value: string, isShown: boolean][] = [
     ["Mezisoučet", money(subtotal), discountAmt > 0 || vatRate > 0 || isDeposit],
-    [`Sleva (${discountPct} %)`, `−${money(discountAmt)}`, discountAmt > 0],
+    [`Sleva (${discountPct}\u00a0%)`, `−${money(discountAmt)}`, discountAmt > 0],
     ["Základ daně", money(afterDiscount), vatRate > 0],
-    [`DPH (${vatRate} %)`, money(vatAmt), vatRate > 0],
+    [`DPH (${vatRate}\u00a0%)`, money(vatAmt), vatRate > 0],
     ["Celková cena zakázky", money(grandTotal), isDeposit],
     isDeposit
-      ? [`Záloha k úhradě (${depositPct} %)`, money(depositAmt), true]
+      ? [`Záloha k úhradě (${depositPct}\u00a0%)`, money(depositAmt), true]
       : ["Celkem k úhradě", money(grandTotal), true],
   ];
   const shown = lines
