@@ -70,9 +70,11 @@ function hoursIn(text: string): number {
 
 /** All of these answer hours, or nothing when the text has no such time. */
 function longTime(text: string): number | undefined {
-  const term = /(?:(\d{1,3})\s*d\s*)?(\d{1,3})\s*(?:hrs|hod|hr|h)(?:\s*(\d{1,2})\s*m)?/i;
-  const [match, days = 0, hours, rest = 0] = term.exec(text) ?? [];
-  return match === undefined ? undefined : Number(days) * 24 + Number(hours) + Number(rest) / 60;
+  // Neither the minutes of a phone's clock nor what is called "Háček" below it.
+  const term =
+    /(?:(\d{1,3})\s*d\s*)?(?<![\d:.,])(\d{1,3}(?:[.,]\d+)?)\s*(?:hod(?:in[auy]?)?|hours?|hrs?|h)(?!\p{L})\.?(?:\s*(\d{1,2})\s*m)?/iu;
+  const [match, days = 0, hours = "", rest = 0] = term.exec(text) ?? [];
+  return match === undefined ? undefined : Number(days) * 24 + Number(hours.replace(",", ".")) + Number(rest) / 60;
 }
 
 function minutes(text: string): number | undefined {

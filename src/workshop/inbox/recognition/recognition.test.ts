@@ -75,6 +75,7 @@ test.each([
   ["2 hod 30 min", { hours: 2.5 }],
   ["2h30m, 1,25 kg", { hours: 2.5, grams: 1250 }],
   ["1d 2h", { hours: 26 }],
+  ["9:41\nHáček\n2,5 h", { hours: 2.5, job: "Háček" }],
   ["12:75, 95 min", { hours: 1.6 }],
   ["Print cancelled: error", { status: "cancel" }],
   ["Tisk selhal na tiskárně Kobra", { status: "fail", brand: "Anycubic", job: "" }],
