@@ -10,12 +10,12 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await sheet.getByLabel("Název tvé dílny / jméno").fill("Dílna U Vrtačky");
   await expect(sheet.getByLabel("Název dílny / firmy")).toHaveValue("Dílna U Vrtačky");
   await sheet.getByLabel("Popis položky nebo výtisku").fill("Držák");
-  await sheet.getByLabel("Cena / j.").fill("100");
+  await sheet.getByLabel("Cena / j.").fill("100000");
   await sheet.getByLabel("Sleva v procentech").click();
   await page.keyboard.type("12");
   await page.getByLabel("Sazba DPH").selectOption("DPH 21 %");
-  // 88 and 21 % of it.
-  await expect(sheet.locator("#sheet-grand")).toContainText("106,48 Kč");
+  // 88 000 and 21 % of it.
+  await expect(sheet.locator("#sheet-grand")).toContainText("106 480,00 Kč");
   await sheet.getByLabel("IBAN pro QR Platbu").fill("CZ65 0800 0000 1920 0014 5399");
   await expect(sheet.getByRole("img", { name: "QR Platba" })).toBeVisible();
   await page.getByRole("button", { name: "+ Přidat položku" }).click();
@@ -24,8 +24,11 @@ test("an invoice is written on its paper, and printed as it stands there", async
   const opening = page.waitForEvent("popup");
   await page.getByRole("button", { name: "🖨️ Tisk / PDF" }).click();
   const paper = await opening;
-  await expect(paper.locator("tbody tr")).toHaveText(/^1\.Držák1 ks100,00\sKč100,00\sKč$/);
-  await expect(paper.locator("body")).toContainText("106,48 Kč");
+  await expect(paper.locator("tbody tr")).toHaveText("1.Držák1 ks100 000,00 Kč100 000,00 Kč");
+  await expect(paper.locator("body")).toContainText("106 480,00 Kč");
+  // A customer may open it on a phone.
+  await paper.setViewportSize({ width: 360, height: 800 });
+  expect(await paper.evaluate(() => document.documentElement.scrollWidth)).toBe(360);
 
   await page.reload();
   await page.locator("[data-settings-tab=quotes]").click();

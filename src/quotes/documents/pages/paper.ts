@@ -81,7 +81,7 @@ th, td { padding: 8px 0 8px 12px; border-bottom: 1px solid #e2e8f0; text-align: 
 tr, .payment { break-inside: avoid }
 .money { text-align: right; white-space: nowrap; font-variant-numeric: tabular-nums }
 .muted { color: #475569 }
-.letterhead { display: flex; align-items: center; gap: 16px; padding-bottom: 14px; break-inside: avoid }
+.letterhead { display: flex; align-items: center; gap: 16px; padding-bottom: 14px; overflow-wrap: break-word; break-inside: avoid }
 .letterhead.align-center { flex-direction: column; gap: 8px; text-align: center }
 .letterhead.align-right { flex-direction: row-reverse; justify-content: space-between; text-align: right }
 .letterhead .muted { font-size: .9em }

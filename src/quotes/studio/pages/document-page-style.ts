@@ -23,9 +23,9 @@ dt { color: #475569 }
 .facts dt { font-size: .85em }
 .facts dd { font-weight: 600 }
 .items th { border-bottom: 2px solid var(--accent); color: #475569; font-size: .85em; white-space: nowrap }
-.items :is(th, td):first-child { width: 2em; color: #475569 }
+.items :is(th, td):first-child { width: 2em; color: #475569; white-space: nowrap }
 .items td:nth-child(2) { white-space: pre-line }
-.sums { display: grid; grid-template-columns: minmax(0, 1fr) minmax(0, 19rem); align-items: start; gap: 24px; break-inside: avoid }
+.sums { display: grid; grid-template-columns: minmax(0, 1fr) minmax(0, var(--totals, 19rem)); align-items: start; gap: 24px; break-inside: avoid }
 .payment { margin: 0; gap: 14px }
 .payment code { font-size: .9em }
 .totals > div { display: flex; justify-content: space-between; gap: 16px; padding: 4px 0 }
@@ -41,6 +41,11 @@ section.signatures { gap: 48px; margin-top: 72px }
 .signatures > div { padding-top: 6px; border-top: 1px solid #0f172a; color: #475569; text-align: center }
 @media screen and (max-width: 600px) {
   .pair, .sums { grid-template-columns: minmax(0, 1fr) }
+  .priced thead { display: none }
+  .priced tr { display: grid; grid-template-columns: 2em 1fr auto 1fr; gap: 4px 12px; padding: 10px 0; border-bottom: 1px solid #e2e8f0 }
+  .priced td { padding: 0; border: 0 }
+  .priced td:nth-child(2) { grid-column: 2 / -1 }
+  .priced td:nth-child(3) { grid-column: 2; text-align: left }
   .letterhead:not(.align-center) { flex-direction: column; align-items: start; text-align: left }
   .letterhead:not(.align-center) .title { text-align: left }
   section.signatures { gap: 56px }
@@ -54,7 +59,7 @@ export const PAGE_LOOKS: Readonly<Record<QuoteTemplate, string>> = {
 .letterhead h1 { color: #fff }
 `,
   compact: `
-:root { --width: 34rem }
-.sums { grid-template-columns: minmax(0, 1fr) }
+:root { --width: 34rem; --totals: 18rem }
+.payment { flex-direction: column; align-items: start; gap: 8px }
 `,
 };

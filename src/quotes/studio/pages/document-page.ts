@@ -93,7 +93,7 @@ function itemTable({ items, showPrices }: StudioDocument, money: Money): string 
   });
   const row = (cells: readonly string[], tag: "th" | "td") =>
     `<tr>${cells.map((cell, column) => `<${tag}${column > 1 ? ' class="money"' : ""}>${cell}</${tag}>`).join("")}</tr>`;
-  return `<table class="items"><thead>${row(headings, "th")}</thead><tbody>${rows.map((cells) => row(cells, "td")).join("")}</tbody></table>`;
+  return `<table class="items${showPrices ? " priced" : ""}"><thead>${row(headings, "th")}</thead><tbody>${rows.map((cells) => row(cells, "td")).join("")}</tbody></table>`;
 }
 
 function payment(document: StudioDocument, currencyCode: Currency, toPay: string): string {
