@@ -10,6 +10,8 @@ const lookup = createLookup(
     "Uloženo {} do {}": "Saved {} to {}",
     "{} dílů{t}": "{} parts{t}",
     "· skryto": "· hidden",
+    "Zaoblení {t}": "Fillet {t}",
+    "{} mm · {} hrana": "{} mm · {} edge",
   },
   { Tisk: "Printing", nebo: "or", "Zkus to.": "Try it." },
 );
@@ -32,6 +34,7 @@ test.each([
   ["a line break in a pattern", "Malé převisy (2\n% povrchu) – obvykle bez podpěr.", false, undefined],
   ["the more exact template", "Uloženo A do $& B", false, "Saved A to $& B"],
   ["a part with a translation of its own", "3 dílů · skryto", false, "3 parts · hidden"],
+  ["a part that says more than the text around it", "Zaoblení 5 mm · 1 hrana", false, "Fillet 5 mm · 1 edge"],
   ["a part left out", "3 dílů", false, "3 parts"],
   ["a name of every object", "constructor", true, undefined],
 ])("%s", (_, text, inWiki, english) => expect(lookup(text, inWiki)).toBe(english));

@@ -24,11 +24,10 @@ export function createLookup(general: TranslationDictionary, wiki: TranslationDi
   const generalEntries = new Map(Object.entries(general));
   const wikiEntries = new Map(Object.entries(wiki));
   const numbers = Object.entries(NUMBER_PATTERNS).map(pattern);
-  // The more a pattern says itself, the surer it is.
   const templates = [...generalEntries]
     .filter(([czech]) => /\{t?\}/.test(czech))
     .map(pattern)
-    .sort((a, b) => b.literal - a.literal);
+    .sort((a, b) => b.literal.length - a.literal.length);
 
   const entry = (text: string, inWiki: boolean) =>
     (inWiki && wikiEntries.get(text)) || generalEntries.get(text) || undefined;
@@ -39,32 +38,45 @@ export function createLookup(general: TranslationDictionary, wiki: TranslationDi
     return rest && prefix + rest;
   }
 
-  function fromPatterns(text: string, inWiki: boolean, patterns: readonly Pattern[]): string | undefined {
-    for (const { start, end, whole, english } of patterns) {
-      if (!text.startsWith(start) || !text.endsWith(end)) continue;
-      const values = whole.exec(text)?.slice(1);
-      if (!values) continue;
-      return english.replace(/\{[t#]?\}/g, (place) => {
-        const value = values.shift() ?? "";
-        return place === "{t}" ? translatedPart(value, inWiki) : value;
-      });
+  function find(text: string, inWiki: boolean): Translation | undefined {
+    const whole = entry(text, inWiki) || (inWiki && prefixed(text));
+    if (whole) return { english: whole, known: lettersOf(text) };
+    return fromPatterns(text, inWiki, numbers) ?? fromPatterns(text, inWiki, templates);
+  }
+
+  /** Several may fit, since a value can be anything: the one that leaves the fewest letters in Czech is right. */
+  function fromPatterns(text: string, inWiki: boolean, patterns: readonly Pattern[]): Translation | undefined {
+    let best: Translation | undefined;
+    for (const pattern of patterns) {
+      if (!text.startsWith(pattern.start) || !text.endsWith(pattern.end)) continue;
+      const values = pattern.whole.exec(text)?.slice(1);
+      const found = values && filledIn(pattern, values, inWiki);
+      if (found && found.known > (best?.known ?? -1)) best = found;
     }
-    return undefined;
+    return best;
   }
 
-  function translatedPart(value: string, inWiki: boolean): string {
-    const text = value.trim();
-    return value.replace(text, () => lookup(text, inWiki) ?? text);
+  function filledIn({ english, literal }: Pattern, values: string[], inWiki: boolean): Translation {
+    let known = lettersOf(literal);
+    const text = english.replace(/\{[t#]?\}/g, (place) => {
+      const value = values.shift() ?? "";
+      const part = place === "{t}" ? find(value.trim(), inWiki) : undefined;
+      known += part?.known ?? 0;
+      return part ? value.replace(value.trim(), () => part.english) : value;
+    });
+    return { english: text, known };
   }
 
-  const lookup: Lookup = (text, inWiki) =>
-    entry(text, inWiki) ||
-    (inWiki && prefixed(text)) ||
-    fromPatterns(text, inWiki, numbers) ||
-    fromPatterns(text, inWiki, templates) ||
-    undefined;
-  return lookup;
+  return (text, inWiki) => find(text, inWiki)?.english;
 }
+
+interface Translation {
+  english: string;
+  /** How many letters of the Czech text were translated. */
+  known: number;
+}
+
+const lettersOf = (text: string): number => text.match(/\p{L}/gu)?.length ?? 0;
 
 interface Pattern {
   /** The text before the first and after the last value: a quick test that spares most regular expressions. */
@@ -72,7 +84,8 @@ interface Pattern {
   end: string;
   whole: RegExp;
   english: string;
-  literal: number;
+  /** Its own words, without the values. */
+  literal: string;
 }
 
 const VALUES = { "{}": "(.+)", "{t}": "(.*)", "{#}": "(\\d+)" };
@@ -87,6 +100,6 @@ function pattern([czech, english]: [string, string]): Pattern {
     end: pieces.at(-1) ?? "",
     whole: new RegExp(`^${source.join("")}$`),
     english,
-    literal: pieces.filter((piece) => !Object.hasOwn(VALUES, piece)).join("").length,
+    literal: pieces.filter((piece) => !Object.hasOwn(VALUES, piece)).join(""),
   };
 }
