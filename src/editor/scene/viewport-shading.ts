@@ -26,6 +26,10 @@ export function shadedMaterial(view: ViewOptions, part: PartLook, matCap?: Textu
     transparent: wire || xray || reference,
     opacity: pending ? 0.3 : reference ? 0.25 : xray ? 0.38 : wire ? 0.72 : 1,
     depthWrite: !xray,
+    // Outlines lie in the surfaces that they bound, and would show through in dashes only.
+    polygonOffset: true,
+    polygonOffsetFactor: 1,
+    polygonOffsetUnits: 1,
   };
   if (matCap && !pending) {
     // The picture has a colour of its own; only an explicit colour mode tints it.
