@@ -205,6 +205,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     meshes: bodyMeshes.all,
     bindPicking: pointer.bindPicking,
     invalidate: frames.redraw,
+    switched: pointer.refresh,
     toast,
   });
   on("trelmo:screenshot", (request) => {

@@ -69,6 +69,7 @@ test("the plan shows and picks the parts from above, alone or beside the 3D view
 
   await chooseInMenu(page, "Zobrazit", "Pohled zepředu");
   await expect(page.locator("#viewport")).toBeVisible();
+  await expect(page.locator("#gizmo-bar"), "the handles are back").not.toHaveAttribute("hidden");
   await expect(page.getByLabel("3D", { exact: true })).toBeChecked();
 });
 

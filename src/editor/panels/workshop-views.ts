@@ -14,6 +14,8 @@ export interface WorkshopViewsHost {
   meshes(): readonly BodyMesh[];
   bindPicking(canvas: HTMLElement, camera: () => Camera): void;
   invalidate(): void;
+  /** The 3D view has come or gone, and what hands do in it. */
+  switched(): void;
   toast(text: string): void;
 }
 
@@ -74,6 +76,7 @@ export function setupWorkshopViews(host: WorkshopViewsHost): WorkshopViews {
     divider.hidden = mode !== "split";
     if (!panel.hidden && !wasFramed) frame();
     resize();
+    host.switched();
     host.invalidate();
   }
 
