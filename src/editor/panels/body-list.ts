@@ -20,7 +20,11 @@ export function setupBodyList(ctx: EditorContext, soloChanged: () => void): { re
   }
   function rowOf(id: string): Row {
     const row =
-      rows.get(id) ?? createRow({ press: () => ctx.choose(id), toggle: (flag) => ctx.attempt(() => toggle(id, flag)) });
+      rows.get(id) ??
+      createRow({
+        press: (shift) => ctx.choose(id, shift || undefined),
+        toggle: (flag) => ctx.attempt(() => toggle(id, flag)),
+      });
     rows.set(id, row);
     return row;
   }
@@ -88,7 +92,7 @@ interface Row {
   show(body: Body, mark: Mark): void;
 }
 
-function createRow(does: { press(): void; toggle(flag: "hidden" | "locked"): void }): Row {
+function createRow(does: { press(shift: boolean): void; toggle(flag: "hidden" | "locked"): void }): Row {
   const element = make("div", "object-row");
   const main = make("button", "object");
   const tick = make("span", "tick");
@@ -104,7 +108,7 @@ function createRow(does: { press(): void; toggle(flag: "hidden" | "locked"): voi
   const eye = make("button", "obj-icon-btn");
   const lock = make("button", "obj-icon-btn");
   element.append(main, eye, lock);
-  main.onclick = does.press;
+  main.onclick = ({ shiftKey }) => does.press(shiftKey);
   eye.onclick = () => does.toggle("hidden");
   lock.onclick = () => does.toggle("locked");
 
@@ -126,7 +130,7 @@ function createRow(does: { press(): void; toggle(flag: "hidden" | "locked"): voi
       mirrored.textContent = body.mirrorX ? "⇄" : "";
       locked.textContent = body.locked ? "🔒" : "";
       state.textContent = body.reference ? "Podklad" : selected ? "Vybráno" : "Vybrat";
-      state.classList.toggle("hint", !body.reference && !selected);
+      state.className = body.reference ? "" : selected ? "chosen" : "hint";
       showSwitch(eye, !!body.hidden, body.hidden ? ["🙈", "Zobrazit díl"] : ["👁", "Skrýt díl"]);
       showSwitch(lock, !!body.locked, body.locked ? ["🔒", "Odemknout díl"] : ["🔓", "Zamknout díl"]);
     },
