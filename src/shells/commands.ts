@@ -112,6 +112,8 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     isPossible: isEditing,
     isOn: () => facts().tool === id && !facts().isMeasuring && !facts().isPainting,
     run() {
+      if (facts().isMeasuring) press("#measure-mode");
+      if (facts().isPainting) press("#paint-mode");
       const isShown = find("#view-gizmo")?.ariaPressed !== "false";
       if (isShown === (id === "select")) press("#view-gizmo");
       if (id !== "select") press(`#gizmo-bar [data-gizmo-mode="${id}"]`);

@@ -134,16 +134,6 @@ export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragM
     toggle.disabled = !body || busy;
     if (isOn && (toggle.disabled || mode !== "body")) setMove(false);
   });
-  // Ahead of the workspace, which would close one of its layers with the same key.
-  document.addEventListener(
-    "keydown",
-    (event) => {
-      if (event.key !== "Escape" || !isOn || document.querySelector("dialog[open]")) return;
-      event.stopImmediatePropagation();
-      setMove(false);
-    },
-    { capture: true },
-  );
 
   return { press, isOn: () => isOn, setMove };
 }

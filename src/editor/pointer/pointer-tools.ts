@@ -1,6 +1,7 @@
 /** Everything that a hand can do on the model, in the order in which a press is offered. */
 import type { Camera, Object3D, Scene } from "three";
 import type { Preferences } from "../../core/model/preferences.ts";
+import { isTyping } from "../../core/platform/keys.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { ModelReadings } from "../editor-interface.ts";
 import { looseBox } from "../scene/bounds.ts";
@@ -70,7 +71,7 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     },
   });
   // The handles lie over the part, so they come before it; what neither takes turns the camera or is a tap.
-  setupPressOrder(canvas, cameras.controls, [gizmo.press, dragMoving.press]);
+  const presses = setupPressOrder(canvas, cameras.controls, [gizmo.press, dragMoving.press]);
   picking.bindView(canvas);
 
   function end(): void {
@@ -78,6 +79,26 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     surfaceMode.end();
     measuring.clear();
   }
+
+  /** Ends a mode of the hand, or puts back what it holds; answers whether there was anything. */
+  function giveUp(): boolean {
+    if (dragMoving.isOn()) dragMoving.setMove(false);
+    else if (surfaceMode.active()) {
+      end();
+      ctx.exact().bodySelected();
+      ctx.refresh();
+    } else return presses.drop();
+    return true;
+  }
+  // Ahead of the workspace, which would close one of its layers with the same key.
+  document.addEventListener(
+    "keydown",
+    (event) => {
+      if (event.key !== "Escape" || event.defaultPrevented || isTyping(event)) return;
+      if (!document.querySelector("dialog[open]") && giveUp()) event.stopImmediatePropagation();
+    },
+    { capture: true },
+  );
 
   return {
     bindPicking: picking.bind,

@@ -15,11 +15,12 @@ async function viewOf(page: Page) {
   return ([right, down]: Place) => ({ x: box.x + box.width / 2 + right, y: box.y + box.height / 2 + down });
 }
 
-async function drag(page: Page, from: Place, to: Place) {
+async function drag(page: Page, from: Place, to: Place, key?: string) {
   const at = await viewOf(page);
   await page.mouse.move(at(from).x, at(from).y);
   await page.mouse.down();
   await page.mouse.move(at(to).x, at(to).y, { steps: 4 });
+  if (key) await page.keyboard.press(key);
   await page.mouse.up();
 }
 async function click(page: Page, place: Place) {
@@ -52,7 +53,8 @@ test("an arrow moves a part in whole steps and one undo step; touching it does n
   await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(x).toHaveValue("0");
   await click(page, arrow);
-  await expect(page.locator("#redo"), "a touch is no edit").toBeEnabled();
+  await drag(page, arrow, [190, 90], "Escape");
+  await expect(page.locator("#redo"), "neither a touch nor what was given up is an edit").toBeEnabled();
 
   // A size that is typed but not yet applied must not come back over a drag.
   await x.fill("7");
@@ -88,6 +90,11 @@ test("a click selects what it hits, and asks when several parts lie under it", a
   await expect(selected).toHaveText(["Kvádr 1", "Válec 2"]);
   await click(page, CYLINDER);
   await page.keyboard.up("Shift");
+  await expect(selected).toHaveText(["Kvádr 1"]);
+  const row = page.locator("#objects").getByText("Válec 2");
+  await row.click({ modifiers: ["Shift"] });
+  await expect(selected, "the list does the same").toHaveText(["Kvádr 1", "Válec 2"]);
+  await row.click({ modifiers: ["Shift"] });
   await expect(selected).toHaveText(["Kvádr 1"]);
 
   await page.locator("#side").dispatchEvent("click");
@@ -176,5 +183,12 @@ test("two points are measured, from corner to corner when wanted", async ({ page
   );
   await page.locator("#objects .object").first().click();
   await expect(tag, "another part ends the measuring").toBeHidden();
-  await expect(page.locator("#measure-mode")).toHaveText("Změřit dva body");
+  const mode = page.locator("#measure-mode");
+  for (const key of ["Escape", "r"]) {
+    await expect(mode).toHaveText("Změřit dva body");
+    await mode.click();
+    await expect(mode).toHaveText("Ukončit měření");
+    await page.keyboard.press(key);
+  }
+  await expect(mode, "another tool ends it, too").toHaveText("Změřit dva body");
 });

@@ -18,8 +18,13 @@ const TAP = { milliseconds: 250, pixels: 10 };
 /**
  * Offers every press on the canvas to the claimants in their order. What nobody claims goes on to the camera and to
  * picking; a claimed pointer is seen by its claimant alone until it is lifted, and fingers that join it later by nobody.
+ * `drop` ends a claimed gesture as if nothing had happened, and answers whether there was one.
  */
-export function setupPressOrder(canvas: HTMLElement, controls: OrbitControls, claimants: readonly Claimant[]): void {
+export function setupPressOrder(
+  canvas: HTMLElement,
+  controls: OrbitControls,
+  claimants: readonly Claimant[],
+): { drop(): boolean } {
   let held: { press: PointerEvent; gesture: Gesture } | undefined;
   let passedOn: PointerEvent | undefined;
 
@@ -76,6 +81,14 @@ export function setupPressOrder(canvas: HTMLElement, controls: OrbitControls, cl
   for (const type of ["pointermove", "pointerup", "pointercancel", "lostpointercapture"] as const) {
     window.addEventListener(type, follow, { capture: true });
   }
+
+  return {
+    drop() {
+      const wasHeld = !!held;
+      if (wasHeld) letGo(false);
+      return wasHeld;
+    },
+  };
 }
 
 function firstAnswer(claimants: readonly Claimant[], event: PointerEvent): Gesture | undefined {

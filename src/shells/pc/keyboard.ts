@@ -37,8 +37,8 @@ export function setupKeyboard({ editor, commands }: Workspace): void {
   /** The command of a key press; nothing when the press is left to others. */
   function commandOf(event: KeyboardEvent): CommandName | "none" | undefined {
     const { code, key, ctrlKey, altKey } = event;
-    const { body, mode } = editor.current();
-    if (key === "Escape" && body && mode !== "body") return "pickBody";
+    const { body, mode, isPainting } = editor.current();
+    if (key === "Escape" && body && mode !== "body" && !isPainting) return "pickBody";
     const onKeypad = KEYPAD.get(code) ?? (ctrlKey || altKey ? undefined : KEYPAD_VIEWS.get(code));
     if (onKeypad) return onKeypad;
     const combo = comboOf(event);
