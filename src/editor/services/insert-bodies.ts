@@ -39,8 +39,10 @@ export function createInserts(ctx: EditorContext): ModelInserts {
 /** Trying out where a body could stand, and putting it there. */
 export function createPoses(ctx: EditorContext): BodyPoses {
   const whole = (values: readonly number[]) => values.map((value) => rounded(value, 3)) as unknown as Body["pos"];
+  /** A live mirror image stays where it is: it follows a pose that is kept, and not one that is tried out. */
   function show(id: string, changes?: Pick<Body, "pos" | "rot">) {
-    pose(ctx.meshes(), id, changes);
+    const mesh = ctx.meshOf(id);
+    if (mesh) pose([mesh], id, changes);
     ctx.redraw();
   }
   return {
