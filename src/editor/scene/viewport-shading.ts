@@ -1,4 +1,4 @@
-import { Color, type Material, MeshMatcapMaterial, MeshStandardMaterial, type Texture } from "three";
+import { type Material, MeshMatcapMaterial, MeshStandardMaterial, type Texture } from "three";
 import type { Material as BodyMaterial } from "../../core/model/types.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { addTexture } from "./surface-textures.ts";
@@ -60,5 +60,5 @@ function baseColor(view: ViewOptions, part: PartLook): string {
 export function randomColor(id: string): string {
   let hash = 2166136261;
   for (let i = 0; i < id.length; i++) hash = Math.imul(hash ^ id.charCodeAt(i), 16777619);
-  return `#${new Color().setHSL(((hash >>> 0) % 360) / 360, 0.55, 0.58).getHexString()}`;
+  return `hsl(${(hash >>> 0) % 360}, 55%, 58%)`;
 }
