@@ -18,6 +18,8 @@ export interface DragMovingHost {
   isMouseFree(): boolean;
   /** Millimetres that the mouse moves a part by; 0 is off. */
   step(): number;
+  /** Ends what else uses the taps. */
+  begins(): void;
   /** The gizmo gives way to the move mode. */
   modeChanged(): void;
 }
@@ -124,6 +126,7 @@ export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragM
 
   toggle.onclick = () => {
     if (!ctx.store.current() || ctx.exact().isBusy()) return;
+    if (!isOn) host.begins();
     setMove(!isOn);
     if (!isOn) return;
     // Only whole parts can be dragged.

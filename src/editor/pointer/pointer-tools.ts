@@ -54,6 +54,7 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     canvas,
     isMouseFree: () => gizmo.isMoving() && !surfaceMode.active() && ctx.exact().mode() === "body",
     step: gizmo.positionStep,
+    begins: endMode,
     modeChanged: gizmo.sync,
   });
   const measuring = setupMeasuring(ctx, {
@@ -80,15 +81,19 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     measuring.clear();
   }
 
-  /** Ends a mode of the hand, or puts back what it holds; answers whether there was anything. */
+  function endMode(): void {
+    if (!surfaceMode.active()) return;
+    end();
+    ctx.exact().bodySelected();
+    ctx.refresh();
+  }
+
+  /** Puts back what a hand holds, or ends the mode that it is in; answers whether there was anything. */
   function giveUp(): boolean {
-    if (dragMoving.isOn()) dragMoving.setMove(false);
-    else if (surfaceMode.active()) {
-      end();
-      ctx.exact().bodySelected();
-      ctx.refresh();
-    } else return presses.drop();
-    return true;
+    const isInMode = dragMoving.isOn() || !!surfaceMode.active();
+    dragMoving.setMove(false);
+    endMode();
+    return presses.drop() || isInMode;
   }
   // Ahead of the workspace, which would close one of its layers with the same key.
   document.addEventListener(

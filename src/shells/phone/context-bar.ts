@@ -37,8 +37,9 @@ export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: E
   };
 }
 
-function statusText({ busy, mode, edges, face, measured }: EditorFacts): string {
+function statusText({ busy, mode, edges, face, isPainting, measured }: EditorFacts): string {
   if (busy) return "Počítám geometrii…";
+  if (isPainting) return "Klepni na plochu modelu";
   if (mode === "edge") return edges ? `Vybráno hran: ${edges} · zvol úpravu` : "Klepni na hranu modelu";
   if (mode === "face") return face ? "Plocha vybraná · zvol úpravu" : "Klepni na plochu modelu";
   return measured;

@@ -31,6 +31,8 @@ export function setupPropertyTasks(panels: Panels): PropertyTasks {
     button("edit-task-back").hidden = task !== "shape" && task !== "color";
   }
   function edit(task: Task, mode?: string): void {
+    // Its taps would go on painting the part that is to be moved or resized.
+    if (task !== "color") press('#paint-mode[aria-pressed="true"]');
     turnTo(task);
     panels.nameEdit(TASKS[task]);
     if (mode) press(`#transform-tools [data-transform-mode="${mode}"]`);
