@@ -30,13 +30,20 @@ export function createCardPictures(repository: ProjectRepository, renderer: Pict
     { rootMargin: "120px" },
   );
 
+  function watch(card: Element, entry: CardEntry) {
+    waiting.set(card, entry);
+    observer.observe(card);
+  }
+
   function forget(card: Element) {
     waiting.delete(card);
     observer.unobserve(card);
   }
 
   async function draw(card: Element, entry: CardEntry) {
-    if (!renderer || !card.checkVisibility()) return;
+    if (!renderer || !card.isConnected) return;
+    // A search has hidden the card before its turn came; it may be shown again.
+    if (!card.checkVisibility()) return watch(card, entry);
     const stored = await ("savedAt" in entry ? repository.getLibraryItem(entry.id) : repository.get(entry.id));
     const picture = stored && (await renderer.render(stored.document.bodies));
     if (!picture || !(await repository.cacheThumbnail(entry, picture, renderer.version))) return;
@@ -49,10 +56,7 @@ export function createCardPictures(repository: ProjectRepository, renderer: Pict
       const hasModel = entry.bodyCount > 0;
       const isCurrent = !renderer || entry.thumbnailVersion === renderer.version;
       if (entry.thumbnail && isCurrent) return image(entry.thumbnail);
-      if (renderer && hasModel) {
-        waiting.set(card, entry);
-        observer.observe(card);
-      }
+      if (renderer && hasModel) watch(card, entry);
       return placeholder(hasModel ? "◇" : "＋");
     },
     forgetAll() {
