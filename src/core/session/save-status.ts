@@ -10,7 +10,7 @@ export function showSaveStatus({ project, state, refusal }: SaveLoop, screen: Sc
   saved.textContent = project ? STATES[state] : withoutProject();
   saved.classList.toggle("invalid", state === "refused");
   // The buttons of the project menu and of the editor's tools are there once their modules are.
-  for (const control of controls("#project-rename, #save-now")) control.disabled = !project;
+  for (const control of controls(OF_PROJECT)) control.disabled = !project;
   for (const control of controls("#header-export, #header-print, #header-quote")) {
     control.hidden = !project || screen !== "editor";
   }
@@ -23,6 +23,9 @@ const STATES = {
   pending: "Ukládám…",
   refused: "Neuloženo · stáhni zálohu",
 };
+
+/** What the project menu offers for the open project itself. */
+const OF_PROJECT = "#project-rename, #save-now, #save, #recovery-open";
 
 const withoutProject = () =>
   document.documentElement.classList.contains("pc")
