@@ -1,16 +1,25 @@
 /** Hollow solids: a wall of even thickness inside the outer faces, with one plane face left open. */
-import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
+import type { GeomAbs_JoinType, TopoDS_Face, TopoDS_Shape, TopoDS_Wire } from "replicad-opencascadejs";
 import { add, dot, length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { ifPossible, type KernelScope } from "./kernel.ts";
-import { isSound, volumeOf } from "./measures.ts";
-import { cutByAll, listOf } from "./operations.ts";
+import { gapBetween, isSound, volumeOf } from "./measures.ts";
+import { cut, cutByAll, listOf } from "./operations.ts";
 import { prism } from "./solids.ts";
-import { faceCentre, faceNormal, facesOf, solidsOf, surfaceType } from "./topology.ts";
+import { compound, faceArea, faceCentre, faceNormal, facesOf, solidsOf, surfaceType, wiresOf } from "./topology.ts";
+import { face, offsetOutlines } from "./wires.ts";
 
-/** The kernel's own way cannot open a face that runs smoothly into its neighbours, as on a rounded box. */
+/** The kernel's own way refuses many a shape that another one can hollow. */
 export function hollowed(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall: number): TopoDS_Shape {
-  for (const way of [thickened, carved]) {
-    const hollow = ifPossible(() => way(scope, shape, open, wall));
+  const { GeomAbs_Arc, GeomAbs_Intersection } = scope.oc.GeomAbs_JoinType;
+  const ways = [
+    () => thickened(scope, shape, open, wall),
+    () => sunk(scope, shape, open, wall),
+    () => carved(scope, shape, open, wall, GeomAbs_Arc),
+    // The only one that finds the tip of a cone.
+    () => carved(scope, shape, open, wall, GeomAbs_Intersection),
+  ];
+  for (const way of ways) {
+    const hollow = ifPossible(way);
     if (hollow && isEmptied(scope, hollow, shape)) return hollow;
   }
   throw new Error("Skořepina se nepovedla. Zkus menší tloušťku stěny.");
@@ -34,28 +43,66 @@ function thickened(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, w
   return keep(maker.Shape());
 }
 
+/** Sinks the floor plan of a straight prism into it, smaller by the wall: flat outlines of any kind can be drawn smaller. */
+function sunk(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall: number): TopoDS_Shape {
+  const depth = prismHeight(scope, shape, open) - wall;
+  if (!(depth > 0)) throw new Error("This is no prism, or its floor would be thicker than itself.");
+  const down = scaled(faceNormal(scope, open), -depth);
+  const rim = scope.keep(scope.oc.BRepTools.OuterWire(open));
+  const columns = (outlines: readonly TopoDS_Wire[], by: number) =>
+    outlines
+      .flatMap((outline) => offsetOutlines(scope, outline, by))
+      .map((outline) => prism(scope, face(scope, outline), down));
+  const inside = compound(scope, columns([rim], -wall));
+  const holes = wiresOf(scope, open).filter((outline) => !outline.IsSame(rim));
+  return cut(scope, shape, holes.length ? cutByAll(scope, inside, columns(holes, wall)) : inside);
+}
+
+/** How far a shape reaches straight down from one of its faces, or NaN when its floor plan changes on the way. */
+function prismHeight(scope: KernelScope, shape: TopoDS_Shape, top: TopoDS_Face): number {
+  const normal = faceNormal(scope, top);
+  const middle = faceCentre(scope, top);
+  const depths = facesOf(scope, shape).map((side) => {
+    const slope = Math.abs(dot(faceNormal(scope, side), normal));
+    if (slope < 1e-6) return 0;
+    return slope > 1 - 1e-6 ? dot(subtract(middle, faceCentre(scope, side)), normal) : NaN;
+  });
+  const height = Math.max(...depths);
+  const volume = volumeOf(scope, shape);
+  return Math.abs(faceArea(scope, top) * height - volume) < volume * 1e-6 ? height : NaN;
+}
+
 /** Takes the inside out, and with it what lies between the inside and the open face. */
-function carved(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall: number): TopoDS_Shape {
+function carved(
+  scope: KernelScope,
+  shape: TopoDS_Shape,
+  open: TopoDS_Face,
+  wall: number,
+  join: GeomAbs_JoinType,
+): TopoDS_Shape {
   const normal = faceNormal(scope, open);
   const under = add(faceCentre(scope, open), scaled(normal, -wall));
-  const core = shrunk(scope, shape, wall);
+  const core = shrunk(scope, shape, wall, join);
   const [ceiling] = facesOf(scope, core)
     .filter((face) => surfaceType(scope, face) === "PLANE" && dot(faceNormal(scope, face), normal) > 0.99999)
     .map((face) => ({ face, away: subtract(faceCentre(scope, face), under) }))
     .filter(({ away }) => Math.abs(dot(away, normal)) < ACCURACY)
     .sort((a, b) => length(a.away) - length(b.away));
   if (!ceiling) throw new Error("The inside lies nowhere under the open face.");
+  const walls = facesOf(scope, shape).filter((face) => !face.IsSame(open));
+  // What is thinner than its walls, such as a pin, may be turned inside out.
+  if (!(gapBetween(scope, core, compound(scope, walls)) > wall - ACCURACY)) throw new Error("The wall is too thin.");
   const opening = prism(scope, ceiling.face, scaled(normal, wall + 0.01));
   const rest = cutByAll(scope, shape, [core, opening]);
   if (solidsOf(scope, rest).length > 1) throw new Error("The wall falls apart.");
   return rest;
 }
 
-function shrunk({ oc, keep }: KernelScope, shape: TopoDS_Shape, by: number): TopoDS_Shape {
+function shrunk({ oc, keep }: KernelScope, shape: TopoDS_Shape, by: number, join: GeomAbs_JoinType): TopoDS_Shape {
   const { BRepOffset_Skin } = oc.BRepOffset_Mode;
-  const { GeomAbs_Arc } = oc.GeomAbs_JoinType;
   const maker = keep(new oc.BRepOffsetAPI_MakeOffsetShape());
-  maker.PerformByJoin(shape, -by, ACCURACY, BRepOffset_Skin, false, false, GeomAbs_Arc, false);
+  // Every face is cut with every other: the neighbours of a rounding that is smaller than the wall meet behind it.
+  maker.PerformByJoin(shape, -by, ACCURACY, BRepOffset_Skin, true, false, join, false);
   const inner = keep(maker.Shape());
   if (inner.ShapeType() !== oc.TopAbs_ShapeEnum.TopAbs_SHELL) return inner;
   return keep(keep(new oc.ShapeFix_Solid()).SolidFromShell(keep(oc.TopoDS.Shell(inner))));

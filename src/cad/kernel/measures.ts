@@ -18,6 +18,15 @@ export function volumeOf({ oc, keep }: KernelScope, shape: TopoDS_Shape): number
   return volume;
 }
 
+/** The least distance between two shapes. */
+export function gapBetween({ oc, keep }: KernelScope, a: TopoDS_Shape, b: TopoDS_Shape): number {
+  const search = keep(new oc.BRepExtrema_DistShapeShape());
+  search.LoadS1(a);
+  search.LoadS2(b);
+  search.Perform();
+  return search.IsDone() ? search.Value() : NaN;
+}
+
 /** The kernel's full check. An impossible rounding often gives a shape that only this check refuses. */
 export function isSound(scope: KernelScope, shape: TopoDS_Shape): boolean {
   const { oc, keep } = scope;

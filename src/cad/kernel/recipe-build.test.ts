@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { signedArea } from "../../core/model/photo-outline.ts";
 import { profileCommands } from "../../core/model/preset-schema.ts";
 import type { EdgeReference, FaceReference, PresetParams, RecipeNode, Vec2, Vec3 } from "../../core/model/types.ts";
-import { box, cut, outline, placed, rectangle, rod, union } from "../recipe-samples.ts";
+import { box, cut, faceTowards, outline, placed, rectangle, rod, union } from "../recipe-samples.ts";
 import { analyzeRecipe } from "./recipe-analyze.ts";
 import { loadKernel } from "./sample-kernel.ts";
 
@@ -125,10 +125,37 @@ test("a shell opens its face even where that has a hole in the middle", () => {
   expect(volume).toBeCloseTo(40 ** 3 - 36 ** 2 * 38 + PI * 7 ** 2 * 38 - PI * 5 ** 2 * 40, 3);
 });
 
-test("a rounded box opens at the flat part of its face", () => {
-  const source = preset("rounded", [20, 20, 20], { radius: 3 });
-  const { volume } = analyzeRecipe(oc, { kind: "shell", source, thickness: 2, face: TOP });
-  expect(volume).toBeCloseTo(roundedCube(20, 3) - roundedCube(16, 1) - 14 ** 2 * 2, 3);
+const coneInside = 19 - Math.sqrt(5);
+test.each<[string, source: RecipeNode, open: Vec3, inside: number]>([
+  [
+    "a rounded box, at the flat part of its face",
+    preset("rounded", [20, 20, 20], { radius: 3 }),
+    [0, 1, 0],
+    roundedCube(16, 1) + 14 ** 2 * 2,
+  ],
+  [
+    "a box that is rounded less than its wall is thick",
+    preset("rounded", [20, 20, 20], { radius: 1 }),
+    [0, 1, 0],
+    16 ** 3 + 16 ** 2 * 2,
+  ],
+  [
+    "a prism with small roundings and a hole, which gets a wall too",
+    {
+      kind: "photo-profile",
+      points: rectangle(38, 38),
+      offset: 1,
+      height: 20,
+      holes: [{ x: 5, z: 0, diameter: 10 }],
+    },
+    [0, 1, 0],
+    (36 ** 2 - PI * 7 ** 2) * 18,
+  ],
+  ["a cone", primitive("cone", 40, 40, 40), [0, -1, 0], PI * coneInside ** 2 * ((2 / 3) * coneInside + 2)],
+])("a shell of 2 mm is made of %s", (_, source, open, inside) => {
+  const whole = analyzeRecipe(oc, source);
+  const shell: RecipeNode = { kind: "shell", source, thickness: 2, face: faceTowards(whole, open) };
+  expect(whole.volume - analyzeRecipe(oc, shell).volume).toBeCloseTo(inside, 3);
 });
 
 test("a stored edge is found in either direction, but not beside its place", () => {

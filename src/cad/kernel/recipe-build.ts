@@ -42,7 +42,7 @@ import {
   solidsOf,
   surfaceType,
 } from "./topology.ts";
-import { ellipse, face, grown, ORIGIN, type Plane, wire } from "./wires.ts";
+import { ellipse, face, ORIGIN, offsetOutlines, type Plane, wire } from "./wires.ts";
 
 type Kind = RecipeNode["kind"];
 type NodeOf<K extends Kind> = Extract<RecipeNode, { readonly kind: K }>;
@@ -90,7 +90,7 @@ function drilled(scope: KernelScope, solid: TopoDS_Shape, holes: readonly Hole[]
 
 function photoProfile(scope: KernelScope, { points, height, offset, holes }: NodeOf<"photo-profile">) {
   const outline = wire(scope, levelPlane(-height / 2), polygon(points.map(fromAbove)));
-  const outer = offset ? grown(scope, outline, offset) : outline;
+  const outer = offset ? offsetOutlines(scope, outline, offset)[0]! : outline;
   return drilled(scope, upright(scope, face(scope, outer), height), holes, height);
 }
 

@@ -1,5 +1,5 @@
 /** The solids, faces and edges of a shape, and how they are described. */
-import type { gp_Pnt, TopoDS_Edge, TopoDS_Face, TopoDS_Shape, TopoDS_Solid } from "replicad-opencascadejs";
+import type { gp_Pnt, TopoDS_Edge, TopoDS_Face, TopoDS_Shape, TopoDS_Solid, TopoDS_Wire } from "replicad-opencascadejs";
 import { cross, scaled, unit } from "../../core/geometry/vectors.ts";
 import type { EdgeReference, Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
@@ -10,11 +10,14 @@ export const solidsOf = (scope: KernelScope, shape: TopoDS_Shape): TopoDS_Solid[
 export const facesOf = (scope: KernelScope, shape: TopoDS_Shape): TopoDS_Face[] =>
   distinct(scope, shape, "FACE").map((found) => scope.keep(scope.oc.TopoDS.Face(found)));
 
+export const wiresOf = (scope: KernelScope, shape: TopoDS_Shape): TopoDS_Wire[] =>
+  distinct(scope, shape, "WIRE").map((found) => scope.keep(scope.oc.TopoDS.Wire(found)));
+
 export const edgesOf = (scope: KernelScope, shape: TopoDS_Shape): TopoDS_Edge[] =>
   distinct(scope, shape, "EDGE").map((found) => scope.keep(scope.oc.TopoDS.Edge(found)));
 
 /** In the kernel's own order, which is the same at every evaluation. Only shapes of one hash are compared. */
-function distinct(scope: KernelScope, shape: TopoDS_Shape, what: "SOLID" | "FACE" | "EDGE"): TopoDS_Shape[] {
+function distinct(scope: KernelScope, shape: TopoDS_Shape, what: "SOLID" | "FACE" | "WIRE" | "EDGE"): TopoDS_Shape[] {
   const { oc, keep } = scope;
   const { [`TopAbs_${what}` as const]: kind, TopAbs_SHAPE } = oc.TopAbs_ShapeEnum;
   const walk = keep(new oc.TopExp_Explorer(shape, kind, TopAbs_SHAPE));
@@ -80,10 +83,15 @@ export function surfaceType({ oc, keep }: KernelScope, face: TopoDS_Face): strin
 }
 
 /** The centre of mass, which lies beside the face where that has a hole or a bend. */
-export function faceCentre({ oc, keep }: KernelScope, face: TopoDS_Face): Vec3 {
+export const faceCentre = (scope: KernelScope, face: TopoDS_Face): Vec3 =>
+  coordinates(scope.keep(surfaceMass(scope, face).CentreOfMass()));
+
+export const faceArea = (scope: KernelScope, face: TopoDS_Face): number => surfaceMass(scope, face).Mass();
+
+function surfaceMass({ oc, keep }: KernelScope, face: TopoDS_Face) {
   const mass = keep(new oc.GProp_GProps());
   oc.BRepGProp.SurfaceProperties(face, mass, false, false);
-  return coordinates(keep(mass.CentreOfMass()));
+  return mass;
 }
 
 /** The outward normal in the middle of the face's parameter range. */

@@ -4,6 +4,7 @@ import { add, cross, scaled } from "../../core/geometry/vectors.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
 import { circleOf, type Side } from "./outline.ts";
+import { faceArea, wiresOf } from "./topology.ts";
 
 export const ORIGIN: Vec3 = [0, 0, 0];
 
@@ -73,13 +74,18 @@ export function face(scope: KernelScope, outer: TopoDS_Wire, holes: readonly Top
   return keep(repair.Face());
 }
 
-/** The outline grown outward with round joins. */
-export function grown(scope: KernelScope, outline: TopoDS_Wire, by: number): TopoDS_Wire {
+/** The outline moved outward with round joins, or inward by a negative distance, where it may fall into several. */
+export function offsetOutlines(scope: KernelScope, outline: TopoDS_Wire, by: number): TopoDS_Wire[] {
   const { oc, keep } = scope;
   const { GeomAbs_Arc } = oc.GeomAbs_JoinType;
-  const maker = keep(new oc.BRepOffsetAPI_MakeOffset(face(scope, outline), GeomAbs_Arc, false));
-  maker.Perform(by, 0);
-  const { TopAbs_WIRE, TopAbs_SHAPE } = oc.TopAbs_ShapeEnum;
-  const wires = keep(new oc.TopExp_Explorer(keep(maker.Shape()), TopAbs_WIRE, TopAbs_SHAPE));
-  return keep(oc.TopoDS.Wire(keep(wires.Current())));
+  const area = (outlines: readonly TopoDS_Wire[]) =>
+    outlines.reduce((sum, each) => sum + faceArea(scope, face(scope, each)), 0);
+  const moved = (distance: number) => {
+    const maker = keep(new oc.BRepOffsetAPI_MakeOffset(face(scope, outline), GeomAbs_Arc, false));
+    maker.Perform(distance, 0);
+    return wiresOf(scope, keep(maker.Shape()));
+  };
+  const outlines = moved(by);
+  // A circle is moved the other way when its axis and its face look in opposite directions.
+  return area(outlines) > area([outline]) === by > 0 ? outlines : moved(-by);
 }
