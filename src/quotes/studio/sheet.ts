@@ -175,18 +175,20 @@ function makeItemRow(): HTMLElement {
 
 function makeCheckRow(): HTMLElement {
   const row = make("li");
-  const [box, label] = [make("input"), make("input")];
+  const [box, label] = [make("input"), make("textarea")];
   box.type = "checkbox";
   box.dataset.check = "checked";
   box.ariaLabel = "Splněno";
   label.dataset.check = "label";
+  label.rows = 1;
   label.ariaLabel = "Bod kontroly";
   row.append(box, label);
   return row;
 }
 
 function showCheck(row: HTMLElement, { label, checked }: ChecklistLine) {
-  const [box, text] = row.querySelectorAll("input");
+  const box = row.querySelector("input");
+  const text = row.querySelector("textarea");
   if (box) box.checked = checked;
   if (text) fill(text, label);
 }

@@ -17,7 +17,7 @@ ul, dl, dd { margin: 0; padding: 0; list-style: none }
 .align-right .title { text-align: left }
 .pair { display: grid; grid-template-columns: 1fr 1fr; gap: 16px }
 section.pair { margin-top: 18px; break-inside: avoid }
-.party { padding: 12px 14px; border: 1px solid #e2e8f0; border-radius: 8px }
+.party { padding: 12px 14px; border: 1px solid #e2e8f0; border-radius: 8px; white-space: pre-line }
 .facts { display: flex; flex-wrap: wrap; gap: 10px 28px; margin-top: 16px; break-inside: avoid }
 dt { color: #475569 }
 .facts dt { font-size: .85em }
