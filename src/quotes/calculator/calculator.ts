@@ -43,9 +43,14 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
       ...workshop.visible.map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)),
     );
     spoolPicker.value = String(spool.id);
-    printerPicker.replaceChildren(...workshop.printers.map(({ id, name }) => option(name, id)));
-    printerPicker.value = String(printer?.id);
-    byId("quote-printer-field").hidden = !printer;
+    printerPicker.replaceChildren(
+      ...workshop.printers.map(
+        ({ id, name, watts, wearPerHour }) =>
+          new Option(`${name} (${watts} W · ${czechNumber(wearPerHour || 0)} Kč/h)`, String(id)),
+      ),
+    );
+    if (!printer) printerPicker.append(new Option("Ruční sazba (přidej tiskárnu v Nastavení ⚙)", ""));
+    printerPicker.value = String(printer?.id ?? "");
     byId("quote-spool-chip").textContent = joined(
       spool.label,
       `${spoolPct(spool)} % na cívce`,
