@@ -4,7 +4,7 @@ import { validRecipe } from "../core/model/cad-schema.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import { type FieldValues, initialValues, isChoice } from "./design-template.ts";
 import { electricalDesigns } from "./electrical-designs.ts";
-import { block, cut, cylinder, placed, wedge } from "./recipe-nodes.ts";
+import { block, cut, cylinder, join, placed, wedge } from "./recipe-nodes.ts";
 
 type Key = keyof typeof electricalDesigns;
 
@@ -34,7 +34,7 @@ test.each<[Key, FieldValues, unknown[]]>([
     {},
     [
       ["Průchozí WAGO 221-2411 (3x)", [59.4, 21.53, 57], 0],
-      ["Krytka páček WAGO", [40.2, 5.2, 41], 59.4],
+      ["Krytka páček WAGO", [40.2, 5.2, 47.96], 59.4],
       ["Pojistná matice M16", [31.1, 6.5, 31.1], 104.65],
     ],
   ],
@@ -101,6 +101,17 @@ const plug = cut(
   wedge([2.8, 2.8, 14], [6.5, 6.5, -2.65], [90, 0, 90]),
 );
 
+/** A piece of a 35 mm rail on the steps of its clip. */
+const rail = (above = 0) =>
+  placed(
+    join(
+      block([40, 1, 4.5], [0, 0.5, -15.25]),
+      block([40, 1, 4.5], [0, 0.5, 15.25]),
+      cut(block([40, 7.5, 27], [0, 3.75, 0]), block([50, 6.5, 25], [0, 3.25, 0])),
+    ),
+    [0, 9.7 + above, 0],
+  );
+
 /** The first part of a template, and what has to find room in or on it: often the second part. */
 test.each<[string, Key, (second: RecipeNode) => RecipeNode]>([
   ["a clamp in its holder", "wago", () => block([18.7, 20, 18.6], [0, 12.4, 0])],
@@ -108,16 +119,26 @@ test.each<[string, Key, (second: RecipeNode) => RecipeNode]>([
   ["a plug in its sleeve", "xt", () => plug],
   ["a screw beside a sleeve", "xt", () => head(5.9, 13.85, 3.6)],
   ["an inline clamp on its way down", "wagoFeedthrough", () => block([8.1, 30, 35.5], [11, 17.4, 0])],
+  ["the wires of inline clamps in front of the neck", "wagoFeedthrough", () => block([30, 3, 3], [0, 6.9, 19.7])],
   ["the cover of inline clamps", "wagoFeedthrough", (cover) => turnedOver(cover, 24.1)],
   ["the lock ring on its coupler", "conduitConnector", (ring) => placed(ring, [0, 32, 0])],
   ["the other half of a magnetic connector", "magneticConnector", (half) => turnedOver(half, 23)],
   ["a housing in its cover", "dupontCover", () => block([10.16, 2.54, 14], [0, 3.27, 6.5])],
   ["the lid of that cover", "dupontCover", (lid) => turnedOver(lid, 6.54)],
   ["the wire clamp on its jig", "ledSolderingJig", (clamp) => placed(clamp, [0, 7.3, 19])],
+  ["a rail in its clip", "dinClip", () => rail()],
+  ["the wall behind that rail", "dinClip", () => block([60, 10, 60], [0, 22.2, 0])],
   ["the lid of a junction box", "junctionBox", (lid) => turnedOver(lid, 43.4)],
 ])("there is room for %s", (_, key, other) => {
   const [first, second = first] = built(key);
   expect(overlap(first!.root, other(second!.root))).toBeCloseTo(0, 3);
+});
+
+test("a clip holds its rail, and a pocket its inline clamp", () => {
+  expect(overlap(built("dinClip")[0]!.root, rail(1))).toBeGreaterThan(10);
+  const overlapAt = (z: number) => overlap(built("wagoFeedthrough")[0]!.root, block([8.1, 8.9, 35.5], [0, 6.9, z]));
+  expect(overlapAt(0)).toBeCloseTo(0, 3);
+  expect(overlapAt(1)).toBeGreaterThan(1);
 });
 
 test("the nut snaps onto the neck of inline clamps", () => {

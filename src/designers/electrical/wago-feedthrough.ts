@@ -1,10 +1,12 @@
 import { defineDesign } from "../design-template.ts";
 import { block, cut, join } from "../recipe-nodes.ts";
 import { cutCountersunkZ } from "./screws.ts";
-import { cylY, cylZ, hexY, rbox, wholeCount } from "./solids.ts";
+import { cylY, cylZ, hexY, rbox, SIDES, wholeCount } from "./solids.ts";
 
 /** How much wider the nut is than the neck. */
 const NUT_PLAY = 0.45;
+/** Half a wire. */
+const WIRE = 1.5;
 
 /** A body for inline clamps with a neck for the cable, a cover for their levers, and a nut for the neck. */
 export const wagoFeedthrough = defineDesign({
@@ -31,7 +33,12 @@ export const wagoFeedthrough = defineDesign({
     const bore = (Number(gland) || 16) + 0.3;
     const width = Math.max(clamps * slot.width + (clamps + 1) * wall, bore + 2 * wall);
     const height = Math.max(slot.height + 2 * wall + 1.2, bore + 2 * wall);
-    const length = slot.length + 12;
+    const pitch = slot.width + wall;
+    const row = clamps * pitch - wall;
+    // The wires of the outer clamps turn aside to reach the neck.
+    const turn = 0.8 * Math.max(0, (row - slot.width - bore) / 2 + WIRE);
+    const inside = slot.length + 2 * turn;
+    const length = inside + 2 * Math.max(6 - turn, wall);
     const flange = { width: width + 2 * Math.max(screw + 8, 12), thickness: Math.max(wall + 1.4, 4) };
     const neck = { diameter: bore + 2 * wall, length: 9 };
     const [middle, back, front] = [height / 2, -length / 2, length / 2];
@@ -48,17 +55,24 @@ export const wagoFeedthrough = defineDesign({
       (body, x) => cutCountersunkZ(body, screw, flange.thickness, [x, middle, back + flange.thickness]),
       outside,
     );
-    const row = clamps * slot.width + (clamps - 1) * wall;
     const pockets = Array.from({ length: clamps }, (_, i) => {
-      const x = (slot.width - row) / 2 + i * (slot.width + wall);
+      const x = (slot.width - row) / 2 + i * pitch;
       return block([slot.width, height, slot.length], [x, wall + height / 2, 0]);
     });
+    // Higher than the floor of the pockets, so that the clamps stay in them.
+    const turns = turn
+      ? SIDES.map((side) =>
+          block([row, height, turn + 1], [0, wall + 2 + height / 2, (side * (inside - turn - 1)) / 2]),
+        )
+      : [];
+    const way = neck.length + (length - inside) / 2 + 2;
     const body = cut(
       flanged,
       ...pockets,
+      ...turns,
       // The cover's rim sinks in here.
-      block([row, 3.5, slot.length], [0, height - 0.75, 0]),
-      cylZ(bore, length + neck.length + 6, [0, middle, neck.length / 2]),
+      block([row, 3.5, inside], [0, height - 0.75, 0]),
+      ...SIDES.map((side) => cylZ(bore, way, [0, middle, (side * (inside + way - 1)) / 2])),
       // The collar is wider than the body is high.
       block([neck.diameter, 2, neck.length], [0, -1, front + neck.length / 2]),
     );
@@ -66,10 +80,10 @@ export const wagoFeedthrough = defineDesign({
     const rim = wall + 2.8;
     const cover = cut(
       join(
-        rbox([width + 2 * wall, wall + 0.6, slot.length + 5], 1, [0, (wall + 0.6) / 2, 0]),
-        block([row - 0.8, rim, slot.length - 0.8], [0, rim / 2, 0]),
+        rbox([width + 2 * wall, wall + 0.6, inside + 5], 1, [0, (wall + 0.6) / 2, 0]),
+        block([row - 0.8, rim, inside - 0.8], [0, rim / 2, 0]),
       ),
-      block([Math.max(row - 4.8, 4), rim, Math.max(slot.length - 4.8, 8)], [0, wall + rim / 2, 0]),
+      block([Math.max(row - 4.8, 4), rim, inside - 4.8], [0, wall + rim / 2, 0]),
       block([width + 2 * wall + 2, 1.4, 8], [0, 1, 0]),
     );
 
