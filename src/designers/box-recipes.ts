@@ -98,18 +98,23 @@ function lippedLid({ width, depth, height, wall, clearance, dividers }: Box): Re
 
 /** Slides in from the front, in grooves of the side walls. */
 function slidingLid({ width, depth, height, wall, clearance }: Box, body: RecipeNode): LiddedBox {
+  // What is left of the walls above the grooves holds the lid, and is as thick as it is wide.
   const groove = Math.min(0.55 * wall, 1.2);
   const slot = wall + clearance;
   const opening = width - 2 * wall + 2 * groove;
   const lidWidth = Math.max(2, opening - 2 * clearance);
   const lidDepth = Math.max(2, depth - wall - clearance);
   const notch = { width: Math.min(18, 0.45 * lidWidth), depth: Math.min(6, 0.25 * lidDepth) };
+  const floor = height - groove - slot;
+  const above = slot + groove + 1;
   return {
     name: "Krabička",
     body: cut(
       body,
-      block([opening, slot + 0.6, wall + 1], [0, height - slot / 2 + 0.2, (depth - wall) / 2]),
-      block([opening, slot, depth - wall], [0, height - slot / 2 - 0.2, wall / 2]),
+      block([opening, above, wall + 1], [0, floor + 0.1 + above / 2, (depth - wall) / 2]),
+      block([opening, slot, depth - wall], [0, floor + slot / 2, wall / 2]),
+      // The dividers end below the lid.
+      block([width - 2 * wall, above, depth - 2 * wall], [0, floor + above / 2, 0]),
     ),
     lid: {
       name: "Zasouvací víko",

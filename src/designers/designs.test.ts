@@ -8,7 +8,7 @@ import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
 import { type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
-import { placed } from "./recipe-nodes.ts";
+import { block, placed } from "./recipe-nodes.ts";
 import { shipDesign } from "./ship-design.ts";
 import { sizeSet } from "./size-set.ts";
 
@@ -106,7 +106,7 @@ test.each<[Partial<BoxOptions>, unknown[]]>([
   [
     { lidType: "slide" },
     [
-      ["Krabička", [90, 35, 60], 0, 29_347],
+      ["Krabička", [90, 35, 60], 0, 29_188],
       ["Zasouvací víko", [87.6, 2, 57.7], 96, 10_012],
     ],
   ],
@@ -132,7 +132,7 @@ test.each<[LidType, Vec3, Vec3]>([
   ["snap", [0, 37, 0], [0, 0, 180]],
   ["hinge", [0, 37, 0], [0, 0, 180]],
   ["latch", [0, 37, 0], [0, 0, 180]],
-  ["slide", [0, 32.65, 1.15], [0, 0, 0]],
+  ["slide", [0, 31.75, 1.15], [0, 0, 0]],
 ])("a lid closes over the dividers: %s", (lidType, pos, rot) => {
   const [box, lid] = boxRecipes({ ...BOX, lidType, dividers: 3 }).map(({ root }) => root);
   expect(overlap(box!, placed(lid!, pos, rot))).toBeCloseTo(0, 3);
@@ -142,6 +142,12 @@ test("the latch holds its lid", () => {
   const [box, lid] = boxRecipes({ ...BOX, lidType: "latch" }).map(({ root }) => root);
   expect(overlap(box!, placed(lid!, [0, 37.2, 0], [0, 0, 180]))).toBeCloseTo(0, 3);
   expect(overlap(box!, placed(lid!, [0, 38, 0], [0, 0, 180]))).toBeGreaterThan(1);
+});
+
+test("the walls hold a sliding lid, and nothing hangs above it", () => {
+  const [box, lid] = boxRecipes({ ...BOX, lidType: "slide", dividers: 3 }).map(({ root }) => root);
+  expect(overlap(box!, placed(lid!, [0, 32.5, 1.15]))).toBeGreaterThan(50);
+  expect(overlap(box!, block([86, 3, 58], [0, 33.2, 1]))).toBeCloseTo(0, 3);
 });
 
 test.each<[Partial<BoxOptions>, string]>([
