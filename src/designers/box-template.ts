@@ -90,6 +90,7 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
     picker.replaceChildren(...choices.map(([key, { name }]) => new Option(name, key)));
     byId("design-choice-field").hidden = choices.length < 2;
     configurator.showModal();
+    configurator.scrollTop = 0;
     setDesign(choices[0]?.[1]);
   }
 

@@ -141,6 +141,11 @@ test("a clip holds its rail, and a pocket its inline clamp", () => {
   expect(overlapAt(1)).toBeGreaterThan(1);
 });
 
+test("the lock ring fits also on the shortest coupler", () => {
+  const [coupler, ring] = built("conduitConnector", { length: 28 });
+  expect(overlap(coupler!.root, placed(ring!.root, [0, 19.25, 0]))).toBeCloseTo(0, 3);
+});
+
 test("the nut snaps onto the neck of inline clamps", () => {
   const [body, , nut] = built("wagoFeedthrough");
   const overlapAt = (z: number) => overlap(body!.root, placed(nut!.root, [0, 10.55, z], [90, 0, 0]));

@@ -60,7 +60,8 @@ export const conduitConnector = defineDesign({
       }
     }
 
-    const lock = { inner: outer + 0.45, outer: outer + 5.65, height: 9 };
+    // It has room between the middle and the end, also on a short coupler.
+    const lock = { inner: outer + 0.45, outer: outer + 5.65, height: Math.min(9, length / 2 - 8.5) };
     const lockMiddle = lock.height / 2;
     const ring = cut(
       join(
