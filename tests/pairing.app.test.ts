@@ -27,7 +27,6 @@ test("a device is logged in by its QR code, seen by the camera of another, after
   const pc = await openDevice();
   await pc.getByRole("tab", { name: "Přihlásit telefonem" }).click();
   await expect(pc.locator(".pair-qr svg")).toBeVisible();
-  await pc.screenshot({ path: "/tmp/pair-pc.png" });
   const code = await pc.locator(".pair-qr").screenshot();
 
   await phone.evaluate(() => {
@@ -37,11 +36,9 @@ test("a device is logged in by its QR code, seen by the camera of another, after
   await holdBefore(phone, code);
   await phone.click("#pair-scan");
   await expect(phone.locator("#confirm-title")).toHaveText("Přihlásit to zařízení k tvému účtu?");
-  await phone.screenshot({ path: "/tmp/pair-ask.png" });
   await phone.getByRole("button", { name: "Zrušit" }).click();
   await expect(phone.locator("#pair-scan-status")).toHaveText("Nic se neodeslalo.");
   await expect(pc.locator("#login-screen")).toBeVisible();
-  await phone.screenshot({ path: "/tmp/pair-phone.png" });
 
   await phone.setInputFiles("#pair-file", { name: "kod.png", mimeType: "image/png", buffer: code });
   await phone.click("#confirm-submit");
@@ -53,7 +50,6 @@ test("a device is logged in by its QR code, seen by the camera of another, after
 test("a phone's own camera gets from the code to a page that says where to scan it", async ({ page }) => {
   await page.goto("/prihlasit#ZW1.code");
   await expect(page.getByRole("heading")).toHaveText("Tenhle kód se skenuje v aplikaci");
-  await page.screenshot({ path: "/tmp/prihlasit.png" });
 });
 
 test("a picture without a pairing code sends nothing", async ({ page }) => {

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { readdirSync, readFileSync, type StatsFs, statSync } from "node:fs";
+import { fsyncSync, readdirSync, readFileSync, type StatsFs, statSync } from "node:fs";
 import { statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
@@ -9,6 +9,7 @@ import { forgetExpired, renumberRestored } from "./expiry.ts";
 import { describeOnEachEngine, embedded, existing } from "./trial-engines.ts";
 import { type Blobs, newToken, recordId, startMachine } from "./trial-machine.ts";
 
+vi.mock("node:fs", { spy: true });
 vi.mock("node:fs/promises", { spy: true });
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
@@ -238,7 +239,7 @@ test.runIf(hasPostgres)(
   },
 );
 
-test("a full disk refuses writing and goes on reading", async () => {
+test("a push is answered when the disk has it; a full disk refuses it, and can still be read", async () => {
   const { choice, remove } = embedded();
   const database = await openDatabase(choice);
   const { call, close } = await startMachine(database);
@@ -252,7 +253,9 @@ test("a full disk refuses writing and goes on reading", async () => {
   expect((await push()).status).toBe(507);
   expect((await call("GET", "/records?since=0", token)).data).toEqual({ rev, full: true, changes: {} });
   vi.mocked(statfs).mockReset();
+  vi.mocked(fsyncSync).mockClear();
   expect((await push()).status).toBe(200);
+  expect(fsyncSync).toHaveBeenCalled();
   await close();
   await database.close();
   remove();

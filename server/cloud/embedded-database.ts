@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { PGlite, types } from "@electric-sql/pglite";
 import type { Database, Queries } from "./database.ts";
 import { lockFolder } from "./folder-lock.ts";
+import { SYNC_PARAMETERS, SyncedFolder } from "./synced-folder.ts";
 
 /** Twice what the largest push writes, log included. */
 const RESERVE = 256_000_000;
@@ -17,7 +18,11 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
   await requireRoom(folder);
   const unlock = await lockFolder(folder);
   try {
-    const engine = await PGlite.create({ dataDir: join(folder, "postgres"), parsers: { [types.INT8]: Number } });
+    const engine = await PGlite.create({
+      fs: new SyncedFolder(join(folder, "postgres")),
+      startParams: [...PGlite.defaultStartParams, ...SYNC_PARAMETERS],
+      parsers: { [types.INT8]: Number },
+    });
     return {
       async query(sql, values) {
         if (!sql.startsWith("SELECT")) await requireRoom(folder);

@@ -2,7 +2,7 @@
 import { sameDocument } from "../core/model/same-document.ts";
 import type { LibraryItem, ProjectDocument, RecoverySnapshot, StoredProject } from "../core/model/types.ts";
 import type { WorkshopRecords } from "../core/model/workshop-records.ts";
-import { abort } from "../core/store/local-db.ts";
+import { abort, ON_DISK } from "../core/store/local-db.ts";
 import { libraryKey, libraryKeys, openProjectsDb, transact } from "../core/store/projects-db.ts";
 import { openStock, STOCK_STORES, type StockStore } from "../core/store/workshop-db.ts";
 import type { RecordChange, RecordKey, Records } from "./merge.ts";
@@ -134,7 +134,7 @@ function received(id: string, project: StoredProject, stored: StoredProject | un
 
 const writeStock = (changes: readonly RecordChange[], wasEdited: WasEdited) =>
   withDatabase(openStock(), async (db) => {
-    const tx = db.transaction(STOCK_STORES, "readwrite");
+    const tx = db.transaction(STOCK_STORES, "readwrite", ON_DISK);
     const written: RecordKey[] = [];
     async function write() {
       for (const { key, value } of changes) {

@@ -24,6 +24,12 @@ export function openLocalDb<Schema extends DBSchema>(
   });
 }
 
+/**
+ * For every transaction that writes: it is done when the disk has it. Otherwise a power failure could take a record that
+ * the sync base already names, which would read as deleted here and delete it on every other device.
+ */
+export const ON_DISK: IDBTransactionOptions = { durability: "strict" };
+
 /** Gives up what a transaction has written. One that has ended already is left alone. */
 export function abort(transaction: { abort(): void }): void {
   try {

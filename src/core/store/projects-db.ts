@@ -1,6 +1,6 @@
 import type { DBSchema, IDBPDatabase, IDBPTransaction, StoreNames } from "idb";
 import type { ProjectDocument, StoredProject } from "../model/types.ts";
-import { abort, openLocalDb } from "./local-db.ts";
+import { abort, ON_DISK, openLocalDb } from "./local-db.ts";
 
 /**
  * `settings` holds the preferences, one flag of the move from the first version, and the parts library under two-part
@@ -46,7 +46,7 @@ export async function transact<Stores extends Names, Mode extends "readonly" | "
   work: (tx: IDBPTransaction<ProjectsSchema, Stores, Mode>) => Promise<Result>,
 ): Promise<Result> {
   try {
-    const tx = db.transaction(stores, mode);
+    const tx = db.transaction(stores, mode, ON_DISK);
     const end = tx.done.catch(() => {});
     try {
       const answer = await work(tx);

@@ -2,7 +2,7 @@
 import type { IDBPObjectStore } from "idb";
 import type { NewRecord, WorkshopRecords } from "../model/workshop-records.ts";
 import { raise } from "../platform/page-events.ts";
-import { abort } from "./local-db.ts";
+import { abort, ON_DISK } from "./local-db.ts";
 import type { StockStore, WorkshopDb, WorkshopSchema } from "./workshop-db.ts";
 
 type Written<Name extends StockStore> = WorkshopRecords[Name] | NewRecord<WorkshopRecords[Name]>;
@@ -36,7 +36,7 @@ export async function changeStores<Name extends StockStore, Result>(
   names: readonly Name[],
   change: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
 ): Promise<Result> {
-  const transaction = db.transaction(names, "readwrite");
+  const transaction = db.transaction(names, "readwrite", ON_DISK);
   // Its failure is answered below, maybe only after a while.
   transaction.done.catch(() => {});
   const views = Object.fromEntries(
