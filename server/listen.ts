@@ -19,6 +19,8 @@ export async function listen(
   { host, port }: { host: string; port: number },
 ): Promise<RunningServer> {
   const server = createServer((request, response) => {
+    // A connection that is kept for more would hold up a server that is closing.
+    response.on("finish", () => server.listening || request.socket.end());
     answer(request, response).catch(({ message }: Error) => {
       console.error(new Date().toISOString(), message);
       if (response.headersSent) response.destroy();
@@ -26,6 +28,8 @@ export async function listen(
     });
   });
   server.setTimeout(SILENCE);
+  // Proxies and browsers use a connection again after minutes; a request that meets its end would be lost.
+  server.keepAliveTimeout = SILENCE;
   server.listen(port, host);
   try {
     await once(server, "listening");
