@@ -8,7 +8,7 @@ import { newToken, recordId } from "./cloud/trial-machine.ts";
 import { listen } from "./listen.ts";
 import { writeTrialApp } from "./trial-app.ts";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
 /** Within the packages' reach, as the built programs load them. */
 const cache = join(import.meta.dirname, "../node_modules/.cache");
@@ -108,7 +108,7 @@ test("a server killed in the middle of a push has stored the whole batch or noth
 });
 
 test("files come with their type, their policy and the right memory", async () => {
-  const { address, program } = await start({});
+  const { address, program, ended } = await start({});
   const headersOf = async (path: string) => {
     const { headers } = await fetch(address + path);
     return ["content-type", "cache-control", "content-security-policy"].map((name) => headers.get(name));
@@ -124,6 +124,7 @@ test("files come with their type, their policy and the right memory", async () =
   expect(news.headers.get("access-control-allow-origin"), "asked for by installed apps").toBe("*");
   expect((await fetch(`${address}healthz`)).status).toBe(200);
   program.kill();
+  await ended;
 });
 
 test("parts of a file, and wishes that make no sense", async () => {

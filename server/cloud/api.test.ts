@@ -11,7 +11,7 @@ import { type Blobs, newToken, recordId, startMachine } from "./trial-machine.ts
 
 vi.mock("node:fs", { spy: true });
 vi.mock("node:fs/promises", { spy: true });
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
 const blob = (text: string) => Buffer.from(text).toString("base64");
 

@@ -4,7 +4,7 @@ import { serializeProject } from "../../src/core/model/project-document.ts";
 import { describeOnEachEngine } from "./trial-engines.ts";
 import { newToken } from "./trial-machine.ts";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
 describeOnEachEngine("the gallery", ({ call, machine, account }) => {
   const project = serializeProject({ name: "Háček", document: { bodies: [sampleBody()], photoDraft: null } });

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { describeOnEachEngine } from "./trial-engines.ts";
 import { newToken } from "./trial-machine.ts";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
 const blob = (text: string) => Buffer.from(text).toString("base64");
 

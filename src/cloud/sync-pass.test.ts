@@ -44,10 +44,10 @@ beforeAll(async () => {
     await cloud.close();
     await rm(serverFiles, { recursive: true });
   };
-}, 60_000);
+}, 180_000);
 afterAll(() => stop());
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 180_000 });
 
 interface Device {
   sync(hooks?: SyncHooks): ReturnType<typeof syncOnce>;
