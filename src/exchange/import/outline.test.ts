@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Vec2 } from "../../core/model/types.ts";
 import { outlineFromDXF } from "./dxf-outline.ts";
 import { normalizeOutline, simplify } from "./outline.ts";
+import { pathPieces } from "./path-pieces.ts";
 import { withCorners } from "./svg-outline.ts";
 
 const dxf = (...rows: (string | number)[]) => [...rows, 0, "EOF"].join("\r\n");
@@ -96,4 +97,12 @@ test("corners between two samples are found again, and curves stay as they are",
     const samples = circle(Math.max(24, Math.ceil(4 * Math.PI * radius)), radius);
     expect(withCorners(samples, (2 * Math.PI * radius) / samples.length)).toEqual(samples);
   }
+});
+
+test.each([
+  ["m1 2 3 4h5v-6zl7 7s1 1 2 2", ["M1,2l3,4", "M4,6h5", "M9,6v-6", "M9,0L1,2", "M1,2l7,7s1,1,2,2"]],
+  ["M0,0a5 5 0 0110 0-1.5-.5 1e1 10 20", ["M0,0a5,5,0,0,1,10,0"]],
+  ["M1-1L2.5.5 3", ["M1,-1L2.5,0.5"]],
+])("a path is cut into pieces that draw the same, up to its first fault: %s", (path, pieces) => {
+  expect(pathPieces(path, 1)).toEqual(pieces);
 });

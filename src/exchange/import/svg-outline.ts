@@ -1,5 +1,6 @@
 import type { Vec2 } from "../../core/model/types.ts";
 import { area, type ImportedOutline, largest } from "./outline.ts";
+import { pathPieces } from "./path-pieces.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
 
@@ -62,7 +63,7 @@ function* shapesIn(root: Element): Generator<readonly Vec2[]> {
       if (!(copy instanceof SVGGeometryElement)) continue;
       const box = copy.getBBox();
       if (!(box.width * box.height > most)) continue;
-      const points = sampled(copy);
+      const points = sampled(piecesOf(copy, host));
       const size = area(points);
       if (size > most && size < Infinity) most = size;
       yield points;
@@ -72,12 +73,35 @@ function* shapesIn(root: Element): Generator<readonly Vec2[]> {
   }
 }
 
-function sampled(shape: SVGGeometryElement): Vec2[] {
-  const length = shape.getTotalLength();
+/** Characters of a path that is cut into pieces, and the segments in each of them. */
+const LONG = 20_000;
+const PIECE = 100;
+
+/** The browser walks a shape from its beginning for every point that it is asked for, which takes seconds for a long one. */
+function piecesOf(shape: SVGGeometryElement, host: SVGSVGElement): SVGGeometryElement[] {
+  const points = shape.getAttribute("points");
+  const path = shape.getAttribute("d") ?? (points && `M${points}${shape.localName === "polygon" ? "z" : ""}`);
+  if (!path || path.length < LONG) return [shape];
+  const pieces = pathPieces(path, PIECE).map((data) => {
+    const piece = document.createElementNS(SVG, "path");
+    piece.setAttribute("d", data);
+    return piece;
+  });
+  host.replaceChildren(...pieces);
+  return pieces;
+}
+
+function sampled(pieces: readonly SVGGeometryElement[]): Vec2[] {
+  const lengths = pieces.map((piece) => piece.getTotalLength());
+  const length = lengths.reduce((sum, own) => sum + own, 0);
   if (!(length > 0)) return [];
   const count = Math.min(MOST, Math.max(FEWEST, Math.ceil(length / STEP)));
+  let piece = 0;
+  let passed = 0;
   const points = Array.from({ length: count }, (_, i): Vec2 => {
-    const { x, y } = shape.getPointAtLength((length * i) / count);
+    const way = (length * i) / count;
+    while (piece < pieces.length - 1 && way >= passed + lengths[piece]!) passed += lengths[piece++]!;
+    const { x, y } = pieces[piece]!.getPointAtLength(way - passed);
     return [x, y];
   });
   return withCorners(points, length / count);

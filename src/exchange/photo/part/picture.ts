@@ -43,17 +43,24 @@ export function drawMark({ pen, box }: Picture, point: Vec2, { radius, fill, rin
   pen.stroke();
 }
 
+export interface DotLook {
+  readonly active?: boolean;
+  readonly label?: string;
+  /** A share of the usual size, for points that lie close together; an active one keeps it. */
+  readonly size?: number;
+}
+
 /** A point that can be grabbed, with its number. */
-export function drawDot(picture: Picture, point: Vec2, options: { active?: boolean; label?: string } = {}): void {
-  const look = options.active ? { radius: 10, fill: "#f6ba61" } : { radius: 8, fill: "#276de0" };
-  drawMark(picture, point, { ...look, ring: 2.5 });
-  if (!options.label) return;
+export function drawDot(picture: Picture, point: Vec2, { active, label, size = 1 }: DotLook = {}): void {
+  if (active) drawMark(picture, point, { radius: 10, fill: "#f6ba61", ring: 2.5 });
+  else drawMark(picture, point, { radius: 8 * size, fill: "#276de0", ring: 2.5 * size });
+  if (!label) return;
   const { pen, box } = picture;
   const [x, y] = toStage(box, point);
   pen.fillStyle = "white";
   pen.font = "bold 11px sans-serif";
   pen.textAlign = "center";
-  pen.fillText(options.label, x, y + 4);
+  pen.fillText(label, x, y + 4);
 }
 
 /** Darkens everything but a region of the photo. */

@@ -1,9 +1,11 @@
 /** The outline on the photo: its points under the finger, and the panel with the shapes to start from. */
+import { distance } from "../../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../../core/model/types.ts";
 import { button, byId, showText } from "../../../core/platform/elements.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import type { Traced, WorkingDraft } from "./photo-draft.ts";
 import { isTap, type PhotoStage, type PhotoTool, type Picture } from "./photo-stage.ts";
+import { toStage } from "./photo-view.ts";
 import { drawDot, drawLoupe, drawPath } from "./picture.ts";
 import { faultOf, handlesOf, MAX_POINTS, reshaped, withHandleAt } from "./tracing-rules.ts";
 
@@ -66,9 +68,11 @@ export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: s
     draw(picture) {
       drawOutline(picture, desk.draft);
       const isCustom = desk.draft.shape === "custom";
-      for (const [index, point] of handlesOf(desk.draft).entries()) {
+      const handles = handlesOf(desk.draft);
+      const size = dotSize(picture, handles);
+      for (const [index, point] of handles.entries()) {
         const active = index === selected;
-        drawDot(picture, point, { active, label: isCustom && !active ? "" : String(index + 1) });
+        drawDot(picture, point, { active, size, label: isCustom && !active ? "" : String(index + 1) });
       }
       drawLoupe(picture);
     },
@@ -151,6 +155,16 @@ export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: s
       button("photo-delete-point").disabled = !isCustom || selected < 0;
     },
   };
+}
+
+/** In pixels along the outline. */
+const ROOM_FOR_DOT = 22;
+
+/** Many points on a small outline are drawn smaller, or nobody would see the edge between them. */
+function dotSize({ box }: Picture, points: readonly Vec2[]): number {
+  const places = points.map((point) => toStage(box, point));
+  const around = places.reduce((sum, place, i) => sum + distance(place, places.at(i - 1)!), 0);
+  return Math.min(1, Math.max(0.4, (around / places.length || ROOM_FOR_DOT) / ROOM_FOR_DOT));
 }
 
 const FILL = "#70c4ff33";
