@@ -38,6 +38,8 @@ export function setupMeasuring(desk: PhotoDesk, stage: PhotoStage, toast: (text:
     if (!isPartSize(size)) throw new Error("Vypočtené rozměry musí být 1 až 1 000 mm.");
     active = false;
     desk.edit({ ...size, calibration: { points, known: distance, applied: true } });
+    // On a small phone the result is scrolled away.
+    input("photo-width").labels?.[0]?.scrollIntoView({ block: "nearest" });
   }
 
   button("photo-calibrate").onclick = () => {
