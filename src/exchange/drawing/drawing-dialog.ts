@@ -59,7 +59,13 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
       return;
     }
     const edges = editor.drawingEdges(scope.value);
-    if (!edges.length) return show(undefined, "Model zatím nemá žádný díl.");
+    if (!edges.length) {
+      const hasParts = scope.options.length > 1;
+      return show(
+        undefined,
+        hasParts ? "Oblý tvar nemá hrany, které by šlo nakreslit." : "Model zatím nemá žádný díl.",
+      );
+    }
     const project = getProject();
     const part = project?.document.bodies.find(({ id }) => id === scope.value);
     const title = part?.name ?? project?.name ?? "";

@@ -69,3 +69,8 @@ test("the smallest hole is drawn, though each of its edges is too short", () => 
   ]);
   expect(new Set(ends).size).toBe(48);
 });
+
+test("a round part is as wide as its rim, whose outermost pieces are too short to be drawn from the side", () => {
+  const { dims } = layoutDrawing(rims(96, 20));
+  expect(dims).toEqual({ w: 40, h: 7, d: 40 });
+});

@@ -82,8 +82,9 @@ export function bounds2d(lines: readonly Line[]): Bounds {
 
 export function layoutDrawing(segments: readonly DrawingSegment[]): DrawingLayout {
   const found = NAMES.map((name) => {
-    const lines = visibleLines(project(segments, name));
-    return { name, lines, model: bounds2d(lines) };
+    const projected = project(segments, name);
+    // The last pieces of a round rim are too short to be drawn, but the part is as wide as they reach.
+    return { name, lines: visibleLines(projected), model: bounds2d(projected) };
   });
   const need = Math.max(1e-9, ...found.flatMap(({ model }) => [model.w / CELL.w, model.h / CELL.h]));
   const scale = SCALES.find((candidate) => candidate * need <= FILLED) ?? 0.01;
