@@ -18,6 +18,11 @@ test("the model is drawn on a sheet, which is saved and printed on one page", as
   const [dxf] = await Promise.all([page.waitForEvent("download"), page.click("#drawing-dxf")]);
   expect(dxf.suggestedFilename()).toBe("Kvádr-1.dxf");
 
+  // A page that is being printed can't be saved as a PDF at the same time.
+  await page.evaluate(() => {
+    const open = window.open.bind(window);
+    window.open = (...place) => Object.assign(open(...place) as Window, { print() {} });
+  });
   const [print] = await Promise.all([page.waitForEvent("popup"), page.click("#drawing-print")]);
   await expect(print.locator("svg text").first()).toHaveText("Pohled zepředu");
   const pdf = await print.pdf({ preferCSSPageSize: true });
