@@ -24,8 +24,11 @@ const KEYPAD = new Map<string, CommandName>([
   ["NumpadDivide", "solo"],
 ]);
 
-/** Keys of the editor itself, which must not do what a person has taken them away from. */
-const EDITOR_KEYS = ["G", "R", "S", "F"];
+/**
+ * Do nothing when no command has them: the editor's own keys would do what a person has taken them away from, and the
+ * browser would mark every number on the page.
+ */
+const IDLE_KEYS = ["G", "R", "S", "F", "Ctrl+A"];
 
 export function setupKeyboard({ editor, commands }: Workspace): void {
   const keys = loadKeyChoice(commands);
@@ -43,7 +46,7 @@ export function setupKeyboard({ editor, commands }: Workspace): void {
     if (onKeypad) return onKeypad;
     const combo = comboOf(event);
     if (!combo) return undefined;
-    return bindingOf(BINDINGS, keys.current(), combo)?.command ?? (EDITOR_KEYS.includes(combo) ? "none" : undefined);
+    return bindingOf(BINDINGS, keys.current(), combo)?.command ?? (IDLE_KEYS.includes(combo) ? "none" : undefined);
   }
 
   window.addEventListener(
