@@ -54,13 +54,16 @@ function lines(geometry: BufferGeometry, color: string, opacity: number): LineSe
 /** The quiet outline of a part that isn't selected. */
 export const edgeOutline = (surface: BufferGeometry) => lines(outlineOf(surface, 30), "#0b1017", 0.75);
 
-/** A selected part wears its sharp edges, an imported mesh the box around it. */
-export function selectionOutline(surface: BufferGeometry, isMesh: boolean, primary: boolean): LineSegments {
-  return lines(outlineOf(isMesh ? unitBox : surface, 25), primary ? SELECTED : ALSO_SELECTED, 0.68);
+/** A selected part wears its sharp edges; an imported mesh, and a ball that has none, the box around it. */
+function markOf(surface: BufferGeometry, isMesh: boolean): BufferGeometry {
+  const edges = isMesh ? undefined : outlineOf(surface, 25);
+  return edges?.getAttribute("position").count ? edges : outlineOf(unitBox, 25);
 }
+export const selectionOutline = (surface: BufferGeometry, isMesh: boolean, primary: boolean) =>
+  lines(markOf(surface, isMesh), primary ? SELECTED : ALSO_SELECTED, 0.68);
 
 export const twinOutline = (surface: BufferGeometry, isMesh: boolean) =>
-  lines(outlineOf(isMesh ? unitBox : surface, 25), ALSO_SELECTED, 0.45);
+  lines(markOf(surface, isMesh), ALSO_SELECTED, 0.45);
 
 export interface Picked {
   readonly face: number | undefined;
