@@ -10,6 +10,7 @@
  * Tools know `EditorContext` and never one another; what one needs of another is handed over here.
  */
 import "./editor.css";
+import "./panels/body-list.css";
 import "./panels/properties.css";
 import "./panels/shape-dialogs.css";
 import "./panels/transform-tools.css";
