@@ -120,6 +120,7 @@ export function setupPrint(host: PrintHost): void {
   };
   button("print-slice").onclick = () => {
     close();
+    select("slicer-material").value = material.value;
     for (const id of ["header-export", "export-slice"]) document.getElementById(id)?.click();
   };
   onPress("print-open", () => run(() => sendToSlicer(host, close)));

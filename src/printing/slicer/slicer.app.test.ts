@@ -48,7 +48,9 @@ test("slicing shows how far it is and can be stopped; what failed leaves the las
   await makeProject(page, "Stojan");
   await add(page);
   await page.locator("#header-print").click();
+  await page.locator("#print-material").selectOption("ASA");
   await page.getByRole("button", { name: "Offline slicer (G-code)" }).click();
+  await expect(page.locator("#slicer-material")).toHaveValue("ASA");
   const run = page.getByRole("button", { name: "Naslicovat vrstvy" });
   const layers = page.locator("#slicer-layers");
   await expect(layers).toHaveText("200 vrstev");
