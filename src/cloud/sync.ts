@@ -161,6 +161,6 @@ function summary({ changed, pushed, conflicts }: PassResult): string {
 
 function conflictNotice({ conflicts }: PassResult): string {
   if (!conflicts) return "";
-  const edited = conflicts === 1 ? "záznam byl upraven" : "záznamy byly upraveny";
-  return `Synchronizace: ${conflicts} ${edited} na obou zařízeních, ponechána novější verze. Starší najdeš v uložených verzích projektu.`;
+  const edited = conflicts === 1 ? "1 záznam byl upraven" : `${conflicts} záznamy byly upraveny`;
+  return `Synchronizace: ${edited} na obou zařízeních, ponechána novější verze. Starší najdeš v uložených verzích projektu.`;
 }
