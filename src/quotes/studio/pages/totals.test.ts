@@ -14,6 +14,8 @@ test.each([
   [{ items: [line(3, 33.33)], vatRate: 21 }, "0,00 Kč", "99,99 Kč", "21,00 Kč", "120,99 Kč"],
   // 12 % of 1234.50 is 148.14.
   [{ items: [line(2, 500), line(1, 234.5)], vatRate: 12 }, "0,00 Kč", "1 234,50 Kč", "148,14 Kč", "1 382,64 Kč"],
+  // 5 % of 10.30 is 0.515; 21 % of the 9.78 that is left is 2.0538.
+  [{ items: [line(1, 10.3)], discountPct: 5, vatRate: 21 }, "0,52 Kč", "9,78 Kč", "2,05 Kč", "11,83 Kč"],
   // What makes no sense counts as nothing, or as the nearest value that does.
   [
     { items: [line(-2, 50), line(2, -5), line(1, 100)], discountPct: -5 },
