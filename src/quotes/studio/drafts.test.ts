@@ -43,10 +43,15 @@ test("each template keeps its own draft, and new documents begin with the last s
   expect(later.document.note).toBe("Moje");
 
   sources = { profile: { shopName: "Karta", vatRate: 21 }, design: { iban: "CZ2", footerNote: "Patička" } };
+  later.refresh();
+  expect(later.document.iban).toBe("CZ1");
   later.reset();
   expect(later.document).toMatchObject({ shopName: "Dílna", iban: "CZ2", note: "Patička", vatRate: 21 });
   later.open("jobsheet");
   expect(later.document.note).toBe("");
+  sources = { ...sources, printerName: "Kobra" };
+  later.refresh();
+  expect(later.document.subject).toContain("Kobra");
 });
 
 test("two windows keep each other's drafts and give out no number twice", () => {

@@ -52,6 +52,11 @@ export function createDrafts(sources: () => DocumentSources) {
       active = getDoc(templateId);
       changeStudioStore(() => ({ activeTemplate: templateId }));
     },
+    /** Brings a document on which nobody has written up to date with the workshop's card and look. */
+    refresh() {
+      const { templateId } = active;
+      if (!loadStudioStore().drafts[templateId]) active = getFreshDoc(templateId);
+    },
     /** Begins the document anew. The supplier and the numbers given out stay. */
     reset() {
       const { templateId } = active;

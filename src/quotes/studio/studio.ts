@@ -192,8 +192,12 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     show();
     say("Šablona obnovena na výchozí čistý vzor.");
   });
-  look.onChange(show);
+  look.onChange(() => {
+    drafts.refresh();
+    show();
+  });
   workshop.onRender(() => {
+    drafts.refresh();
     showQuotes();
     show();
   });
