@@ -8,6 +8,7 @@ body { font-size: 14px }
 h1 { margin: 0; color: var(--accent); font-size: 1.5rem }
 h3 { margin: 0 0 6px; color: var(--accent); font-size: .85em; font-weight: 700 }
 ul, dl, dd { margin: 0; padding: 0; list-style: none }
+.letterhead, .party, h2, h3 { white-space: pre-line }
 .letterhead { justify-content: space-between }
 .brand { display: flex; align-items: center; gap: 14px }
 .brand b { font-size: 1.15em }
@@ -17,7 +18,7 @@ ul, dl, dd { margin: 0; padding: 0; list-style: none }
 .align-right .title { text-align: left }
 .pair { display: grid; grid-template-columns: 1fr 1fr; gap: 16px }
 section.pair { margin-top: 18px; break-inside: avoid }
-.party { padding: 12px 14px; border: 1px solid #e2e8f0; border-radius: 8px; white-space: pre-line }
+.party { padding: 12px 14px; border: 1px solid #e2e8f0; border-radius: 8px }
 .facts { display: flex; flex-wrap: wrap; gap: 10px 28px; margin-top: 16px; break-inside: avoid }
 dt { color: #475569 }
 .facts dt { font-size: .85em }

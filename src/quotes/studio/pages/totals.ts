@@ -46,7 +46,7 @@ export const paymentOf = (document: StudioDocument, currencyCode: Currency): Pay
   amount: roundedMoney(computeDocTotals(document).depositAmt),
   currency: currencyCode,
   vs: document.vs,
-  message: `${document.docNumber} ${document.subject}`.trim(),
+  message: `${document.docNumber} ${document.subject}`.replace(/\s+/g, " ").trim(),
 });
 
 export const formatMoney = (amount: number, code: Currency): string => currency(hundredths(amount), code);
