@@ -34,11 +34,12 @@ export const dinClip = defineDesign({
     const lip = front + 1.3 - tip;
     const clip = cut(
       join(
+        // The fixed part with its hook and step.
         block([width, thick, SPRING_Z + end], [0, thick / 2, (SPRING_Z - end) / 2]),
         block([width, height, 5.2], [0, height / 2, back]),
         block([width, step, 6], [0, step / 2, 2 - rail / 2]),
         block([width - 0.6, 3, 7.6], [0, height - 1.5, back + 2.4]),
-
+        // The part that gives way.
         block([sprung, thick, end - SPRING_Z + 1], [0, thick / 2, (end + SPRING_Z - 1) / 2]),
         block([sprung, height, 4.6], [0, height / 2, front]),
         block([sprung, step, 6], [0, step / 2, rail / 2 - 2]),
