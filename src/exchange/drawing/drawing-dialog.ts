@@ -3,14 +3,16 @@ import "./drawing.css";
 import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { on } from "../../core/platform/page-events.ts";
+import { attempt } from "../../core/platform/refusals.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { DrawingSegment, FullEditor } from "../../editor/editor-interface.ts";
 import { layoutDrawing } from "./drawing.ts";
 import { drawingDXF } from "./drawing-dxf.ts";
 import { drawingSVG } from "./drawing-svg.ts";
+import { type Silhouette, silhouetteOf } from "./silhouette.ts";
 
 export interface DrawingHost extends Pick<Session, "getProject" | "toast"> {
-  readonly editor: Pick<FullEditor, "drawingEdges" | "isBusy">;
+  readonly editor: Pick<FullEditor, "drawingEdges" | "isBusy" | "printTriangles">;
 }
 
 declare module "../../core/platform/page-events.ts" {
@@ -22,7 +24,7 @@ declare module "../../core/platform/page-events.ts" {
 
 interface Drawing {
   readonly svg: string;
-  readonly edges: readonly DrawingSegment[];
+  readonly model: readonly [edges: readonly DrawingSegment[], silhouette: Silhouette];
   /** The beginning of its file names. */
   readonly name: string;
 }
@@ -53,23 +55,24 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
   function render() {
     clearTimeout(retry);
     if (!box.open) return;
-    if (editor.isBusy()) {
-      show(undefined, "Počítám přesnou geometrii…");
-      retry = setTimeout(render, RETRY_MS);
-      return;
-    }
-    const edges = editor.drawingEdges(scope.value);
-    if (!edges.length) {
-      const hasParts = scope.options.length > 1;
-      return show(
-        undefined,
-        hasParts ? "Oblý tvar nemá hrany, které by šlo nakreslit." : "Model zatím nemá žádný díl.",
-      );
-    }
+    if (editor.isBusy()) wait("Počítám přesnou geometrii…");
+    else attempt(draw, wait);
+  }
+
+  /** An exact part can be drawn when its surface is there. */
+  function wait(status: string) {
+    show(undefined, status);
+    retry = setTimeout(render, RETRY_MS);
+  }
+
+  function draw() {
+    const triangles = editor.printTriangles(scope.value);
+    if (!triangles.length) return show(undefined, "Model zatím nemá žádný díl.");
+    const model = [editor.drawingEdges(scope.value), silhouetteOf(triangles)] as const;
     const project = getProject();
     const part = project?.document.bodies.find(({ id }) => id === scope.value);
     const title = part?.name ?? project?.name ?? "";
-    show({ svg: drawingSVG(layoutDrawing(edges), { title }), edges, name: filename(title, 60, "vykres") });
+    show({ svg: drawingSVG(layoutDrawing(...model), { title }), model, name: filename(title, 60, "vykres") });
   }
 
   function show(next: Drawing | undefined, status = ""): void {
@@ -84,7 +87,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
 
   scope.onchange = render;
   button("drawing-dxf").onclick = () => {
-    if (drawing) download(drawingDXF(drawing.edges), `${drawing.name}.dxf`, "application/dxf");
+    if (drawing) download(drawingDXF(...drawing.model), `${drawing.name}.dxf`, "application/dxf");
   };
   button("drawing-svg").onclick = () => {
     if (drawing) download(drawing.svg, `${drawing.name}-vykres.svg`, "image/svg+xml");

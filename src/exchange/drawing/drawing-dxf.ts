@@ -1,17 +1,18 @@
 import type { DrawingSegment } from "../../editor/editor-interface.ts";
-import { bounds2d, project, type ViewName } from "./drawing.ts";
+import { bounds2d, seenFrom, type ViewName } from "./drawing.ts";
+import type { Silhouette } from "./silhouette.ts";
 import { type Line, visibleLines } from "./visible-lines.ts";
 
 const VIEWS: readonly ViewName[] = ["front", "top", "side"];
 const GAP = 20;
 
 /** The three views side by side in their true size, as plain lines: that is what lathes, lasers and other CAD read. */
-export function drawingDXF(segments: readonly DrawingSegment[]): string {
+export function drawingDXF(edges: readonly DrawingSegment[], silhouette?: Silhouette): string {
   const rows = ["0", "SECTION", "2", "HEADER", "9", "$INSUNITS", "70", "4", "0", "ENDSEC"];
   rows.push("0", "SECTION", "2", "ENTITIES");
   let offset = 0;
   for (const view of VIEWS) {
-    const lines = visibleLines(project(segments, view));
+    const lines = visibleLines(seenFrom(view, edges, silhouette));
     if (!lines.length) continue;
     const { x0, y1, w } = bounds2d(lines);
     const layer = view.toUpperCase();

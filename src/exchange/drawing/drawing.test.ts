@@ -1,8 +1,13 @@
 import { expect, test } from "vitest";
+import { geometry } from "../../core/geometry/display-geometry.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
+import { sampleBody } from "../../core/model/body-samples.ts";
+import type { Vec3 } from "../../core/model/types.ts";
 import type { DrawingSegment } from "../../editor/editor-interface.ts";
 import { layoutDrawing } from "./drawing.ts";
 import { drawingDXF } from "./drawing-dxf.ts";
 import { drawingSVG } from "./drawing-svg.ts";
+import { silhouetteOf } from "./silhouette.ts";
 
 /** The edges of a box, each found on both of its faces. */
 function boxEdges(w: number, h: number, d: number): DrawingSegment[] {
@@ -73,4 +78,14 @@ test("the smallest hole is drawn, though each of its edges is too short", () => 
 test("a round part is as wide as its rim, whose outermost pieces are too short to be drawn from the side", () => {
   const { dims } = layoutDrawing(rims(96, 20));
   expect(dims).toEqual({ w: 40, h: 7, d: 40 });
+});
+
+test("round shapes are drawn with the sides that they have no edges for, in their true size", () => {
+  const size: Vec3 = [30, 40, 30];
+  const seen = (["box", "cylinder", "cone", "sphere"] as const).map((type) => {
+    const surface = cornersOf(geometry(sampleBody({ type, size })), size);
+    return layoutDrawing([], silhouetteOf(surface)).views[0]!;
+  });
+  expect(seen.slice(0, 3).map(({ lines }) => lines.length)).toEqual([0, 2, 2]);
+  for (const { model } of seen.slice(1)) expect([model.w, model.h].map(Math.round)).toEqual([30, 40]);
 });

@@ -1,5 +1,8 @@
 /** Edges of the model as the views of a drawing sheet. Model and paper are both measured in millimetres. */
+import { unit } from "../../core/geometry/vectors.ts";
+import type { Vec3 } from "../../core/model/types.ts";
 import type { DrawingSegment } from "../../editor/editor-interface.ts";
+import type { Silhouette } from "./silhouette.ts";
 import { type Line, visibleLines } from "./visible-lines.ts";
 
 export type ViewName = "front" | "top" | "side" | "iso";
@@ -60,6 +63,18 @@ const POINTS: Readonly<Record<ViewName, (x: number, y: number, z: number) => rea
   iso: (x, y, z) => [(x - z) * TILT, (x + z) * 0.5 - y],
 };
 
+/** From the model to who looks at it. */
+const DIRECTIONS: Readonly<Record<ViewName, Vec3>> = {
+  front: [0, 0, 1],
+  top: [0, 1, 0],
+  side: [1, 0, 0],
+  iso: unit([1, 1, 1]),
+};
+
+/** What is seen of the model from one side: its edges, and where its round surfaces end. */
+export const seenFrom = (view: ViewName, edges: readonly DrawingSegment[], silhouette?: Silhouette): Line[] =>
+  project([...edges, ...(silhouette?.(DIRECTIONS[view]) ?? [])], view);
+
 export function project(segments: readonly DrawingSegment[], view: ViewName): Line[] {
   const point = POINTS[view];
   return segments.map(([x1, y1, z1, x2, y2, z2]) => {
@@ -80,11 +95,11 @@ export function bounds2d(lines: readonly Line[]): Bounds {
   return { x0, y0, x1, y1, w: x1 - x0, h: y1 - y0 };
 }
 
-export function layoutDrawing(segments: readonly DrawingSegment[]): DrawingLayout {
+export function layoutDrawing(edges: readonly DrawingSegment[], silhouette?: Silhouette): DrawingLayout {
   const found = NAMES.map((name) => {
-    const projected = project(segments, name);
+    const seen = seenFrom(name, edges, silhouette);
     // The last pieces of a round rim are too short to be drawn, but the part is as wide as they reach.
-    return { name, lines: visibleLines(projected), model: bounds2d(projected) };
+    return { name, lines: visibleLines(seen), model: bounds2d(seen) };
   });
   const need = Math.max(1e-9, ...found.flatMap(({ model }) => [model.w / CELL.w, model.h / CELL.h]));
   const scale = SCALES.find((candidate) => candidate * need <= FILLED) ?? 0.01;
