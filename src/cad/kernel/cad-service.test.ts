@@ -50,10 +50,8 @@ test("a kernel whose heap has grown too large is exchanged, without loading the 
   const compile = vi.fn(() => compileKernel());
   const started = vi.spyOn(WebAssembly, "instantiate");
   const { handleCadRequest } = createCadService(compile, 1);
-  for (const id of [1, 2, 3]) {
-    const reply = await handleCadRequest(request(id, { type: "volume", root: box(10, 10, 10) }));
-    expect(reply).toEqual({ id, result: expect.closeTo(1000, 6) });
-  }
+  const cube = box(10, 10, 10);
+  for (const root of [cube, cut(cube, cube), cube]) await handleCadRequest(request(1, { type: "volume", root }));
   expect(started).toHaveBeenCalledTimes(3);
   expect(compile).toHaveBeenCalledTimes(1);
 });

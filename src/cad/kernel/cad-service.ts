@@ -32,15 +32,17 @@ export function createCadService(compile: (url: string) => Promise<WebAssembly.M
 
   async function answer(request: CadRequest): Promise<CadReply> {
     const { id } = request;
+    let oc: Kernel | undefined;
     try {
-      const oc = await loaded(request.wasmURL);
-      const result = resultOf(oc, request);
-      if (oc.wasmMemory.buffer.byteLength > largestHeap) kernel = undefined;
-      return { id, result };
+      oc = await loaded(request.wasmURL);
+      return { id, result: resultOf(oc, request) };
     } catch (error) {
       // After a crash inside the kernel nothing in its heap can be trusted.
       if (error instanceof WebAssembly.RuntimeError) kernel = undefined;
       return { id, error: sentence(error) };
+    } finally {
+      // What is refused in the end may have taken as much as what succeeds.
+      if (oc && oc.wasmMemory.buffer.byteLength > largestHeap) kernel = undefined;
     }
   }
 

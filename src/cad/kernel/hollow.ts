@@ -8,21 +8,31 @@ import { prism } from "./solids.ts";
 import { compound, faceArea, faceCentre, faceNormal, facesOf, solidsOf, surfaceType, wiresOf } from "./topology.ts";
 import { face, offsetOutlines } from "./wires.ts";
 
+/** Comparing every face with every other takes too long where there are more, as on a text. */
+const MANY_FACES = 150;
+
 /** The kernel's own way refuses many a shape that another one can hollow. */
 export function hollowed(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall: number): TopoDS_Shape {
   const { GeomAbs_Arc, GeomAbs_Intersection } = scope.oc.GeomAbs_JoinType;
+  const isSimple = facesOf(scope, shape).length <= MANY_FACES;
   const ways = [
     () => thickened(scope, shape, open, wall),
     () => sunk(scope, shape, open, wall),
-    () => carved(scope, shape, open, wall, GeomAbs_Arc),
+    () => carved(scope, shape, open, wall, { join: GeomAbs_Arc, isSimple }),
     // The only one that finds the tip of a cone.
-    () => carved(scope, shape, open, wall, GeomAbs_Intersection),
+    () => isSimple && carved(scope, shape, open, wall, { join: GeomAbs_Intersection, isSimple }),
   ];
   for (const way of ways) {
     const hollow = ifPossible(way);
     if (hollow && isEmptied(scope, hollow, shape)) return hollow;
   }
   throw new Error("Skořepina se nepovedla. Zkus menší tloušťku stěny.");
+}
+
+interface Carving {
+  /** How the walls meet at an edge. */
+  readonly join: GeomAbs_JoinType;
+  readonly isSimple: boolean;
 }
 
 /** Too thick a wall gives the solid back as it was, or one that is none. */
@@ -73,16 +83,10 @@ function prismHeight(scope: KernelScope, shape: TopoDS_Shape, top: TopoDS_Face):
 }
 
 /** Takes the inside out, and with it what lies between the inside and the open face. */
-function carved(
-  scope: KernelScope,
-  shape: TopoDS_Shape,
-  open: TopoDS_Face,
-  wall: number,
-  join: GeomAbs_JoinType,
-): TopoDS_Shape {
+function carved(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall: number, how: Carving): TopoDS_Shape {
   const normal = faceNormal(scope, open);
   const under = add(faceCentre(scope, open), scaled(normal, -wall));
-  const core = shrunk(scope, shape, wall, join);
+  const core = shrunk(scope, shape, wall, how);
   const [ceiling] = facesOf(scope, core)
     .filter((face) => surfaceType(scope, face) === "PLANE" && dot(faceNormal(scope, face), normal) > 0.99999)
     .map((face) => ({ face, away: subtract(faceCentre(scope, face), under) }))
@@ -91,18 +95,20 @@ function carved(
   if (!ceiling) throw new Error("The inside lies nowhere under the open face.");
   const walls = facesOf(scope, shape).filter((face) => !face.IsSame(open));
   // What is thinner than its walls, such as a pin, may be turned inside out.
-  if (!(gapBetween(scope, core, compound(scope, walls)) > wall - ACCURACY)) throw new Error("The wall is too thin.");
+  if (how.isSimple && !(gapBetween(scope, core, compound(scope, walls)) > wall - ACCURACY)) {
+    throw new Error("The wall is too thin.");
+  }
   const opening = prism(scope, ceiling.face, scaled(normal, wall + 0.01));
   const rest = cutByAll(scope, shape, [core, opening]);
   if (solidsOf(scope, rest).length > 1) throw new Error("The wall falls apart.");
   return rest;
 }
 
-function shrunk({ oc, keep }: KernelScope, shape: TopoDS_Shape, by: number, join: GeomAbs_JoinType): TopoDS_Shape {
+/** When all faces are compared, the neighbours of a rounding that is smaller than the wall meet behind it. */
+function shrunk({ oc, keep }: KernelScope, shape: TopoDS_Shape, by: number, { join, isSimple }: Carving): TopoDS_Shape {
   const { BRepOffset_Skin } = oc.BRepOffset_Mode;
   const maker = keep(new oc.BRepOffsetAPI_MakeOffsetShape());
-  // Every face is cut with every other: the neighbours of a rounding that is smaller than the wall meet behind it.
-  maker.PerformByJoin(shape, -by, ACCURACY, BRepOffset_Skin, true, false, join, false);
+  maker.PerformByJoin(shape, -by, ACCURACY, BRepOffset_Skin, isSimple, false, join, false);
   const inner = keep(maker.Shape());
   if (inner.ShapeType() !== oc.TopAbs_ShapeEnum.TopAbs_SHELL) return inner;
   return keep(keep(new oc.ShapeFix_Solid()).SolidFromShell(keep(oc.TopoDS.Shell(inner))));
