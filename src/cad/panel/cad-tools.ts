@@ -17,7 +17,7 @@ import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
 import { setupPanelView } from "./panel-view.ts";
-import { createResultCache } from "./result-cache.ts";
+import { knownSolids as results } from "./result-cache.ts";
 
 interface Picks {
   readonly mode: PickMode;
@@ -42,7 +42,6 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     },
   });
   const lock = createEditorLock();
-  const results = createResultCache();
   /** Parts that the kernel could not compute; asking again would lock the editor after every edit. */
   const refused = new Set<string>();
   let picks: Picks = { mode: "body", edges: NO_EDGES };

@@ -3,7 +3,10 @@ import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
 
 const KEPT = 48;
 
-export interface ResultCache {
+/** The exact solids that the app knows. Whoever makes a new part leaves its solid here, and the editor need not compute it again. */
+export const knownSolids = createResultCache();
+
+interface ResultCache {
   /** Parts of the same shape share a result wherever they stand. */
   of(body: Body): CadResult | undefined;
   keep(body: Body, result: CadResult): void;
@@ -11,7 +14,7 @@ export interface ResultCache {
   trim(bodies: Bodies): void;
 }
 
-export function createResultCache(): ResultCache {
+function createResultCache(): ResultCache {
   const results = new Map<string, CadResult>();
   return {
     of: (body) => results.get(recipeKey(body)),
