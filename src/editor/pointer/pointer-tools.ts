@@ -72,7 +72,8 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     },
   });
   // The handles lie over the part, so they come before it; what neither takes turns the camera or is a tap.
-  const presses = setupPressOrder(canvas, cameras.controls, [gizmo.press, dragMoving.press]);
+  const isPicking = () => ctx.exact().mode() !== "body";
+  const presses = setupPressOrder(canvas, cameras.controls, [gizmo.press, dragMoving.press], isPicking);
   picking.bindView(canvas);
 
   function end(): void {

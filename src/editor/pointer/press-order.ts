@@ -14,16 +14,20 @@ export type Claimant = (press: PointerEvent) => Gesture | undefined;
 const TOGETHER_MS = 250;
 /** A finger that is lifted so soon and hardly moved has tapped. It cannot get past the handles, which lie over the parts. */
 const TAP = { milliseconds: 250, pixels: 10 };
+/** A mouse can, but when it picks faces and edges, it means them by a click anywhere. */
+const CLICK_PIXELS = 6;
 
 /**
  * Offers every press on the canvas to the claimants in their order. What nobody claims goes on to the camera and to
  * picking; a claimed pointer is seen by its claimant alone until it is lifted, and fingers that join it later by nobody.
- * `drop` ends a claimed gesture as if nothing had happened, and answers whether there was one.
+ * `drop` ends a claimed gesture as if nothing had happened, and answers whether there was one. `isPicking` tells whether
+ * faces or edges are wanted.
  */
 export function setupPressOrder(
   canvas: HTMLElement,
   controls: OrbitControls,
   claimants: readonly Claimant[],
+  isPicking: () => boolean,
 ): { drop(): boolean } {
   let held: { press: PointerEvent; gesture: Gesture } | undefined;
   let passedOn: PointerEvent | undefined;
@@ -67,7 +71,7 @@ export function setupPressOrder(
 
   function follow(event: PointerEvent): void {
     if (event.pointerId !== held?.press.pointerId) return;
-    if (event.type === "pointerup" && isTap(held.press, event)) {
+    if (event.type === "pointerup" && isTap(held.press, event, isPicking())) {
       passOn(held.press);
       return;
     }
@@ -99,7 +103,8 @@ function firstAnswer(claimants: readonly Claimant[], event: PointerEvent): Gestu
   return undefined;
 }
 
-const isTap = (press: PointerEvent, lift: PointerEvent) =>
-  press.pointerType === "touch" &&
-  lift.timeStamp - press.timeStamp < TAP.milliseconds &&
-  Math.hypot(lift.clientX - press.clientX, lift.clientY - press.clientY) <= TAP.pixels;
+function isTap(press: PointerEvent, lift: PointerEvent, isPicking: boolean): boolean {
+  const moved = Math.hypot(lift.clientX - press.clientX, lift.clientY - press.clientY);
+  if (press.pointerType !== "touch") return isPicking && moved <= CLICK_PIXELS;
+  return lift.timeStamp - press.timeStamp < TAP.milliseconds && moved <= TAP.pixels;
+}

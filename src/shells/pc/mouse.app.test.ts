@@ -27,6 +27,11 @@ test("the right button offers what can be done there, and a double click picks a
   await page.mouse.dblclick(...middle);
   await expect(page.locator("#pc-face-hint")).toHaveText("Plocha je vybraná, zvol operaci:");
   await expect(title).toHaveText("Kvádr 1 · plocha");
+  const picked = page.locator("#cad-faces");
+  const first = await picked.inputValue();
+  const onArrow = await inView(page, 146, 55);
+  await page.mouse.click(...onArrow);
+  await expect(picked, "a click means the face under a handle").not.toHaveValue(first);
   await page.keyboard.press("Escape");
   await expect(title).toHaveText("Kvádr 1");
 });
