@@ -18,8 +18,8 @@ export interface PrintedOutline extends ShellOutline {
 
 /** How far a simplified outline may leave the real one. */
 const RESOLUTION = 0.0125;
-/** Two lines side by side need this share of their widths as room: a hair less, since sizes come with rounding errors. */
-const LEAST_ROOM = 0.99;
+/** As a share of their widths. In less room two lines are as wide as the wall asks for: 0.5 mm each in one of 1 mm. */
+const LEAST_ROOM = 1.2;
 /** Half the width of the narrowest strip that is printed. */
 const NARROWEST = 0.04;
 const SLIVER = 0.005;
@@ -55,12 +55,20 @@ function strips(region: CrossSection, roomy: CrossSection, keep: Keep): PrintedL
   return opened(narrow, NARROWEST, keep)
     .decompose()
     .flatMap((strip) => {
-      const area = keep(strip).area();
-      // A quarter of the strip's width: each half of the lap lies in the middle of its half of the strip.
-      const laps = keep(shrunk(strip, area / 2 / lengthOf(strip.toPolygons()))).toPolygons();
-      const width = area / lengthOf(laps);
+      const laps = keep(shrunk(keep(strip), lapInset(strip, keep))).toPolygons();
+      const width = strip.area() / lengthOf(laps);
       return laps.map((lap) => ({ path: bedPath(lap), width }));
     });
+}
+
+/** How far inside a strip's outline a lap runs that fills it, which is half its line's width. */
+function lapInset(strip: CrossSection, keep: Keep): number {
+  const area = strip.area();
+  const outline = lengthOf(strip.toPolygons());
+  const first = area / 2 / outline;
+  const shorter = (outline - lengthOf(keep(shrunk(strip, first)).toPolygons())) / first;
+  // Solves 2 * inset * (outline - shorter * inset) = area, since a lap gets shorter the further inside it runs.
+  return area / (outline + Math.sqrt(Math.max(0, outline ** 2 - 2 * shorter * area)));
 }
 
 const lengthOf = (loops: readonly Loop[]): number => loops.reduce((sum, loop) => sum + polyLen(loop), 0);

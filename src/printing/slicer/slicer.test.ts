@@ -30,7 +30,9 @@ test.each([
   ["a ball", Manifold.sphere(8, 48)],
   ["a wall of one line", box(30, 0.4, 10)],
   ["a wall with a little less room than two lines need", box(30, 0.7, 10)],
+  ["a wall with a little more room than two lines need", box(30, 0.9, 10)],
   ["a wall of two lines and a half", box(30, 1, 10)],
+  ["a wall of almost three lines", box(30, 1.2, 10)],
   ["a block with a thin fin", box(10, 10, 4).add(box(30, 0.5, 4))],
 ])("printed solid, %s takes just as much plastic as it has", (_, solid) => {
   const { gcode } = slice(solid, { infillPct: 100 });
