@@ -27,6 +27,7 @@ export function setupBoxDesign(configurator: Configurator): BoxDesign {
     lid.onclick = () => {
       lidType = lid.dataset.lid as LidType;
       for (const other of lids) other.ariaPressed = String(other === lid);
+      byId("box-hinge-note").hidden = lidType !== "hinge";
       configurator.update();
     };
   }

@@ -1,7 +1,7 @@
 /** A box of plain blocks with one of five lids. The parts stand on the bed, a lid upside down beside its box. */
 import type { RecipeNode } from "../core/model/types.ts";
 import type { RecipePart } from "./design-template.ts";
-import { block, cut, join, wedge } from "./recipe-nodes.ts";
+import { block, cut, cylinder, join, wedge } from "./recipe-nodes.ts";
 
 export type LidType = "none" | "snap" | "slide" | "latch" | "hinge";
 
@@ -21,6 +21,9 @@ export interface BoxOptions {
 }
 
 type Box = Required<BoxOptions>;
+
+/** For a piece of filament of 1.75 mm; lying holes come out a little tight. */
+const PIN_HOLE = 2.1;
 
 export function boxRecipes(options: BoxOptions): RecipePart[] {
   const box: Box = {
@@ -159,26 +162,49 @@ function latchingLid(box: Box, body: RecipeNode): LiddedBox {
   };
 }
 
-/** Two knuckles behind the box and one of the lid between them, which leaves out the back wall that it hangs over. */
+/**
+ * Two knuckles behind the box and one of the lid between them, on a pin of filament. The pin lies no deeper than the
+ * closed lid's plate is thick, so that the lip swings free of the back wall.
+ */
 function hingedLid(box: Box, body: RecipeNode): LiddedBox {
   const { width, depth, height, wall, clearance } = box;
-  const size = Math.max(4, 2 * wall);
+  const radius = Math.max(2.5, wall);
+  const play = Math.max(0.3, clearance);
+  const barrel = 2 * (radius - play);
   const bite = 0.6;
   const side = Math.min(14, 0.24 * width);
   const offset = Math.max(side, 0.32 * width);
-  const middle = Math.max(4, 2 * offset - side - 2 * clearance - 0.8);
+  const middle = Math.max(1, 2 * offset - side - 2 * clearance - 0.8);
   const back = -depth / 2;
-  const knuckle = (length: number, x: number, y: number) =>
-    block([length, size, size + bite], [x, y, back + (bite - size) / 2]);
-  // A little deeper than the knuckle, so that no skin is left of it.
-  const room = bite + 0.2 + clearance;
-  const lid = cut(
-    join(lippedLid(box), knuckle(middle, 0, size / 2)),
-    block([middle + 1, size, room], [0, wall + size / 2, back - clearance + room / 2]),
-  );
+  const pin = { y: height + wall - radius, z: back - radius };
+
+  const rod = (diameter: number, length: number, x: number, y: number) =>
+    cylinder([diameter, length, diameter], [x, y, pin.z], [0, 0, 90]);
+  const hole = (y: number) => rod(PIN_HOLE, width, 0, y);
+  const reach = radius + bite;
+  const below = pin.y - barrel / 2;
+  const slope = Math.min(reach, below);
+  const knuckle = (x: number) => [
+    rod(barrel, side, x, pin.y),
+    block([side, height - below, reach], [x, (height + below) / 2, pin.z + reach / 2]),
+    // Carries the knuckle while it is printed.
+    wedge([reach, slope, side], [x, below - slope / 2, pin.z + reach / 2], [0, 90, 0]),
+  ];
   return {
     name: "Krabička s pantem",
-    body: join(body, knuckle(side, -offset, height - size / 2), knuckle(side, offset, height - size / 2)),
-    lid: { name: "Výklopné víko", root: lid, gap: 8 },
+    body: cut(join(body, ...knuckle(-offset), ...knuckle(offset)), hole(pin.y)),
+    lid: {
+      name: "Výklopné víko",
+      root: cut(
+        join(
+          lippedLid(box),
+          block([middle, wall, reach], [0, wall / 2, pin.z + reach / 2]),
+          block([middle, radius, barrel], [0, radius / 2, pin.z]),
+          rod(barrel, middle, 0, radius),
+        ),
+        hole(radius),
+      ),
+      gap: 8,
+    },
   };
 }

@@ -8,7 +8,7 @@ import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
 import { type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
-import { block, placed } from "./recipe-nodes.ts";
+import { block, cylinder, placed } from "./recipe-nodes.ts";
 import { shipDesign } from "./ship-design.ts";
 import { sizeSet } from "./size-set.ts";
 
@@ -120,8 +120,8 @@ test.each<[Partial<BoxOptions>, unknown[]]>([
   [
     { lidType: "hinge" },
     [
-      ["Krabička s pantem", [90, 35, 64], 0, 30_520],
-      ["Výklopné víko", [90, 5, 64], 98, 25_643],
+      ["Krabička s pantem", [90, 36.7, 64.7], 0, 30_539],
+      ["Výklopné víko", [90, 5, 64.7], 98, 25_657],
     ],
   ],
 ])("box with %j", (options, parts) => {
@@ -143,6 +143,25 @@ test("the latch holds its lid", () => {
   expect(overlap(box!, placed(lid!, [0, 37.2, 0], [0, 0, 180]))).toBeCloseTo(0, 3);
   expect(overlap(box!, placed(lid!, [0, 38, 0], [0, 0, 180]))).toBeGreaterThan(1);
 });
+
+test.each<Partial<BoxOptions>>([{}, { wall: 1, height: 8 }, { wall: 5 }, { width: 14, depth: 20 }])(
+  "a hinged lid turns on its pin until it lies behind the box: %j",
+  (options) => {
+    const sizes = { ...BOX, ...options };
+    const [box, lid] = boxRecipes({ ...sizes, lidType: "hinge" }).map(({ root }) => root);
+    const radius = Math.max(2.5, sizes.wall);
+    const pin: Vec3 = [0, sizes.height + sizes.wall - radius, -sizes.depth / 2 - radius];
+    const closed = placed(lid!, [0, sizes.height + sizes.wall, 0], [0, 0, 180]);
+    const opened = (angle: number) => placed(placed(closed, [-pin[0], -pin[1], -pin[2]]), pin, [-angle, 0, 0]);
+    for (const angle of [0, 5, 15, 30, 60, 90, 135, 180]) {
+      expect(overlap(box!, opened(angle)), `${angle}°`).toBeCloseTo(0, 2);
+    }
+    const filament = cylinder([1.75, sizes.width, 1.75], pin, [0, 0, 90]);
+    expect(overlap(box!, filament)).toBeCloseTo(0, 3);
+    expect(overlap(closed, filament)).toBeCloseTo(0, 3);
+    expect(overlap(placed(closed, [0, 1, 0]), filament)).toBeGreaterThan(1);
+  },
+);
 
 test("the walls hold a sliding lid, and nothing hangs above it", () => {
   const [box, lid] = boxRecipes({ ...BOX, lidType: "slide", dividers: 3 }).map(({ root }) => root);
