@@ -5,6 +5,7 @@ import { choice, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { raise } from "../../core/platform/page-events.ts";
+import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
@@ -211,8 +212,10 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
       const { title } = templateOf(templateId);
       say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
       raise("trelmo:show-settings", "quotes");
+      // On a phone the document lies far below the templates.
+      const place = hasMouse() ? root : byId("studio-hint");
       // After the settings, which wait in the same queue.
-      void run(() => root.scrollIntoView({ behavior: "smooth", block: "start" }));
+      void run(() => place.scrollIntoView({ behavior: "smooth", block: "start" }));
     },
   };
 }
