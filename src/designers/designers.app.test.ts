@@ -49,7 +49,7 @@ test("a planter gets its sizes and becomes a file; what cannot be made says why"
 test("a box keeps its lid, changes its colours at once, and comes in a set of sizes", async ({ page }) => {
   const box = await openDesign(page, "Konfigurátor krabičky");
   await box.getByRole("button", { name: "S pantem" }).click();
-  await expect(box.getByText("188 × 64 × 35 mm")).toBeVisible();
+  await expect(box.getByText("188 × 64,7 × 36,7 mm")).toBeVisible();
   await box.getByRole("button", { name: "Barvy & vůle" }).click();
   await box.getByLabel("Barva víka").fill("#ff0000");
   await expect(box.getByRole("button", { name: "↓ Barevný 3MF" })).toBeEnabled();
