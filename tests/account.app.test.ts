@@ -58,6 +58,14 @@ test("nothing opens without an account; a new one shows its rescue key, which op
   await expect(pc.locator("#projects-screen")).toBeVisible();
 });
 
+test("an address that isn't encrypted lets nobody in, and says why", async ({ openDevice }) => {
+  const phone = await openDevice();
+  await phone.addInitScript(() => Object.defineProperty(window, "isSecureContext", { value: false }));
+  await phone.reload();
+  await expect(phone.locator("#login-status")).toHaveText(/Otevři Zelvorn přes adresu, která začíná https/);
+  await expect(phone.locator("#login-screen").locator("input:enabled, button:enabled")).toHaveCount(0);
+});
+
 test("a mistyped password asks before it founds another account", async ({ openDevice }) => {
   const name = newName();
   await register(await openDevice(), name);

@@ -50,14 +50,13 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     input("login-password").autocomplete = texts.password;
     const submit = button("login-submit");
     submit.textContent = pending ? texts.pending : texts.submit;
-    submit.disabled = pending || !isSecureContext;
+    submit.disabled = pending;
     submit.setAttribute("aria-busy", String(pending));
     button("login-mode").textContent = texts.other;
     button("login-mode").disabled = pending;
-    const trouble = isSecureContext ? message : INSECURE;
     const status = byId("login-status");
-    status.textContent = trouble ?? texts.status;
-    status.classList.toggle("is-error", trouble !== undefined && !pending);
+    status.textContent = message ?? texts.status;
+    status.classList.toggle("is-error", message !== undefined && !pending);
   }
 
   function setTab(chosen: "password" | "qr") {
@@ -125,6 +124,13 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     }
   }
 
+  /** No way in works without encryption, not even the one with a key. */
+  function refuseAll() {
+    render(INSECURE);
+    const controls = byId("login-screen").querySelectorAll<HTMLInputElement | HTMLButtonElement>("input, button");
+    for (const control of controls) control.disabled = true;
+  }
+
   for (const tab of document.querySelectorAll<HTMLElement>("[data-login-tab]")) {
     tab.onclick = () => setTab(tab.dataset.loginTab === "qr" ? "qr" : "password");
   }
@@ -135,6 +141,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     if (linked) setTab("password");
   });
   setTab("password");
-  render();
+  if (isSecureContext) render();
+  else refuseAll();
   return { render, stop };
 }
