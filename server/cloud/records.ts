@@ -106,8 +106,9 @@ async function pushRecords(call: Call): Promise<Answer> {
       [account, next, [...changes.keys()].join(), [...changes.values()].join()],
     );
     await query("UPDATE zelvorn.accounts SET rev = $2 WHERE token_hash = $1", [account, next]);
+    // Deletions and tiny records take room, too.
     const [held] = await query<{ bytes: number }>(
-      "SELECT coalesce(sum(octet_length(blob)), 0)::bigint AS bytes FROM zelvorn.records WHERE account = $1",
+      "SELECT coalesce(sum(coalesce(octet_length(blob), 0) + 100), 0)::bigint AS bytes FROM zelvorn.records WHERE account = $1",
       [account],
     );
     if (held && held.bytes > call.settings.accountBytes)
