@@ -15,7 +15,7 @@ export const syncHooks = (session: Session) => ({
   /** Records that somebody is working on: a later pass merges them. */
   protectedKeys(): string[] {
     const project = session.getProject();
-    return project && (session.isUnsaved() || isInDialog(session)) ? [`p:${project.id}`] : [];
+    return project && (session.isUnsaved() || isInHand(session)) ? [`p:${project.id}`] : [];
   },
 
   async afterApply(keys: readonly string[]): Promise<void> {
@@ -28,6 +28,6 @@ export const syncHooks = (session: Session) => ({
   },
 });
 
-/** A dialog of the editor, such as sculpting, works on parts that must not be exchanged under it. */
-const isInDialog = (session: Session): boolean =>
-  session.screen() === "editor" && document.querySelector("dialog[open]") !== null;
+/** A part that is being dragged, or worked on in a dialog such as sculpting, must not be exchanged meanwhile. */
+const isInHand = (session: Session): boolean =>
+  session.screen() === "editor" && document.querySelector("#viewport :active, dialog[open]") !== null;
