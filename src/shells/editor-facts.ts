@@ -62,7 +62,7 @@ export function watchEditor(): EditorWatch {
     isMeasuring: isPressed("measure-mode"),
     isPainting: isPressed("paint-mode"),
     measured,
-    name: field("body-name"),
+    name: field("body-name") || "Díl",
     sizes: sizes(),
     partCount: textOf("count"),
     saved: textOf("saved"),
