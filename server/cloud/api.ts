@@ -58,7 +58,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
   hourly.unref();
 
   async function run(request: IncomingMessage): Promise<Answer> {
-    const { pathname, searchParams } = new URL(request.url ?? "/", "http://api");
+    const { pathname, searchParams } = new URL(`http://api${request.url}`);
     const [, , id = ""] = pathname.split("/");
     const name = [pathname, pathname.replace(`/${id}`, "/:id")]
       .map((path) => `${request.method} ${path}`)

@@ -10,9 +10,13 @@ async function report({ database, settings, request, caller }: Call): Promise<An
   if (typeof text !== "string" || !text.trim()) throw malformed();
   const [made] = await database.query<{ id: number }>(
     "INSERT INTO zelvorn.reports (text, image, details) VALUES ($1, $2, $3) RETURNING id",
-    [storable(text), typeof image === "string" ? storable(image) : null, JSON.stringify(details)],
+    [storable(text), isPicture(image) ? image : null, JSON.stringify(details)],
   );
   return { status: 201, body: { id: made?.id } };
 }
+
+/** An address of elsewhere would tell its owner when and where the report is read. */
+const isPicture = (image: unknown) =>
+  typeof image === "string" && /^data:image\/jpeg;base64,[A-Za-z0-9+/]+={0,2}$/.test(image);
 
 export const reportPaths: Paths = { "POST /report": report };

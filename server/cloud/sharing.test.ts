@@ -27,10 +27,19 @@ describeOnEachEngine("links and reports", (trial) => {
 
   test("problem reports are numbered, and who sends too many is stopped", async () => {
     const strict = await machine({ REPORTS_PER_DAY: "2" });
-    const report = (text: string) => strict("POST", "/report", "", { text, errors: [], image: null });
-    const [first, second, third] = [await report("Spadlo to"), await report("Zase \0"), await report("A zase")];
+    const picture = "data:image/jpeg;base64,/9j/";
+    const report = (text: string, image = picture) => strict("POST", "/report", "", { text, errors: [], image });
+    const [first, second, third] = [
+      await report("Spadlo to"),
+      await report("Zase \0", "https://example.org/seen"),
+      await report("A zase"),
+    ];
     expect([first.status, second.status, third.status]).toEqual([201, 201, 429]);
     expect(Number(second.data.id)).toBeGreaterThan(Number(first.data.id));
+    expect(await trial.database.query("SELECT image FROM zelvorn.reports ORDER BY id")).toEqual([
+      { image: picture },
+      { image: null },
+    ]);
   });
 
   test("usage is stored without the address that it came from", async () => {
