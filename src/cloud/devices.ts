@@ -30,9 +30,11 @@ export function mountDevicesPanel(): { refresh(): void } {
   async function scan(signal: AbortSignal) {
     say("Spouštím kameru…");
     const accept = (text: string) => {
-      const found = parsePairText(text) !== undefined;
-      if (found) void send(text, signal);
-      return found;
+      if (!parsePairText(text)) return false;
+      // The camera has done its work and would leave an empty frame.
+      byId("pair-video").hidden = true;
+      void send(text, signal);
+      return true;
     };
     try {
       await scanLive(byId("pair-video", HTMLVideoElement), accept, signal);
