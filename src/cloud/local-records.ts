@@ -3,7 +3,7 @@ import { sameDocument } from "../core/model/same-document.ts";
 import type { LibraryItem, ProjectDocument, RecoverySnapshot, StoredProject } from "../core/model/types.ts";
 import type { WorkshopRecords } from "../core/model/workshop-records.ts";
 import { abort, ON_DISK } from "../core/store/local-db.ts";
-import { libraryKey, libraryKeys, openProjectsDb, transact } from "../core/store/projects-db.ts";
+import { libraryKey, libraryKeys, madeAt, openProjectsDb, transact } from "../core/store/projects-db.ts";
 import { openStock, STOCK_STORES, type StockStore } from "../core/store/workshop-db.ts";
 import type { RecordChange, RecordKey, Records } from "./merge.ts";
 import { hashRecord } from "./record-hash.ts";
@@ -14,6 +14,9 @@ const MOST_VERSIONS = 8;
 export async function readRecords(): Promise<Map<RecordKey, unknown>> {
   return new Map([...(await readProjects()), ...(await readStock())]);
 }
+
+/** Tells from which databases of this device the records come. */
+export const readMadeAt = () => withDatabase(openProjectsDb(), madeAt);
 
 /** Newer versions of the app may sync more than this one knows. What it cannot store it must not see at all. */
 export function isKnown(key: RecordKey): boolean {

@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { IDBFactory } from "fake-indexeddb";
+import { deleteDB } from "idb";
 import "fake-indexeddb/auto";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type CloudApi, openCloudApi } from "../../server/cloud/api.ts";
@@ -286,6 +287,19 @@ test("an account made anew on the server deletes nothing on the devices", async 
   await expect(phone.sync()).rejects.toThrow(/neexistuje/);
   expect(await read(phone, "a")).toBeDefined();
 });
+
+test.each(["nubrix", "trelmo-filament"])(
+  "a device whose database %s the browser had to make anew gets everything back instead of deleting it",
+  async (name) => {
+    await put(phone, project("a", "a", 1));
+    await phone.on(() => applyLocal([{ key: "s:spools:42", value: { id: 42, label: "Černá", _mod: 5 } }]));
+    await phone.sync();
+    const before = await phone.on(collectLocal);
+    await phone.on(() => deleteDB(name));
+    expect(await phone.sync()).toMatchObject({ changed: 1, sent: 0 });
+    expect(await phone.on(collectLocal)).toEqual(before);
+  },
+);
 
 test("the server's files hold neither the key nor the token nor a word of a project", async () => {
   const key = await phone.on(async () => getSyncKey());

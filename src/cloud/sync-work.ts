@@ -3,7 +3,7 @@
  * passes texts on. The three steps are taken in turn; the page decides before each whether the pass may go on.
  */
 import { type KeyMaterial, keyMaterial, recordId } from "./key-material.ts";
-import { isKnown, keepLosingVersions, readRecords, writeRecords } from "./local-records.ts";
+import { isKnown, keepLosingVersions, readMadeAt, readRecords, writeRecords } from "./local-records.ts";
 import { type Merge, mergeChanges, type RecordChange, type RecordKey, type Records } from "./merge.ts";
 import { decryptRecord, encryptRecord } from "./record-blob.ts";
 import { hashRecord } from "./record-hash.ts";
@@ -58,8 +58,8 @@ export function createSyncWork(): SyncWork {
     async look({ key, base: baseText, settings }) {
       seen = merge = undefined;
       const material = await keyMaterial(key);
-      const base = parsedBase(baseText);
       const local = new Map([...(await readRecords()), ...settingRecords(settings)]);
+      const base = parsedBase(baseText, await readMadeAt());
       const remote = await fetchChanges(material, base.rev, new Set([...local.keys(), ...base.hashes.keys()]));
       if (remote.full) {
         for (const known of base.hashes.keys()) if (!remote.changes.has(known)) remote.changes.set(known, undefined);
@@ -88,7 +88,12 @@ export function createSyncWork(): SyncWork {
       const hashes = accepted ? resultHashes : caughtUp(base, remote, held);
       // From an older revision the server repeats its changes, also those that were held back.
       const sharedRev = held.size ? base.rev : (rev ?? remote.rev);
-      return { accepted, base: baseText(sharedRev, hashes), rev: rev ?? remote.rev, sent: accepted ? push.length : 0 };
+      return {
+        accepted,
+        base: baseText({ ...base, rev: sharedRev, hashes }),
+        rev: rev ?? remote.rev,
+        sent: accepted ? push.length : 0,
+      };
     },
   };
 }
@@ -101,21 +106,28 @@ function given<T>(value: T | undefined): T {
 /** The last state that this device and the server shared. */
 interface SyncBase {
   rev: number;
-  hashes: Map<RecordKey, string>;
+  hashes: ReadonlyMap<RecordKey, string>;
+  /** Names the databases of this device. */
+  madeAt: number | undefined;
 }
 
-const baseText = (rev: number, hashes: ReadonlyMap<RecordKey, string>): string =>
-  JSON.stringify({ v: 2, rev, hashes: Object.fromEntries(hashes) });
+const baseText = ({ rev, hashes, madeAt }: SyncBase): string =>
+  JSON.stringify({ v: 2, rev, hashes: Object.fromEntries(hashes), madeAt });
 
-/** Anything unreadable is the empty base, from which everything is merged anew. */
-function parsedBase(text: string | null): SyncBase {
+/**
+ * Anything unreadable is the empty base, from which everything is merged anew. So is the base of another database: the
+ * empty one that a browser puts in the place of a damaged one must not read as if everything had been deleted here.
+ */
+function parsedBase(text: string | null, madeAt: number | undefined): SyncBase {
   try {
-    const { v, rev, hashes } = JSON.parse(text ?? "");
-    if (v === 2) return { rev, hashes: new Map(Object.entries(hashes)) };
+    const base = JSON.parse(text ?? "");
+    if (base.v === 2 && base.madeAt === madeAt) {
+      return { rev: base.rev, hashes: new Map(Object.entries(base.hashes)), madeAt };
+    }
   } catch {
     // As below.
   }
-  return { rev: 0, hashes: new Map() };
+  return { rev: 0, hashes: new Map(), madeAt };
 }
 
 /** The base after a refused push: what this device has received, but none of what it wanted to send. */

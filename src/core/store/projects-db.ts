@@ -19,6 +19,21 @@ export const libraryKey = (id: string): string[] => ["library", id];
 /** All keys that `libraryKey` can give: a list sorts after every text. */
 export const libraryKeys = (): IDBKeyRange => IDBKeyRange.bound(["library"], ["library", []]);
 
+const MADE_AT = "madeAt";
+
+/**
+ * When this device's databases were made. A browser that finds one damaged puts an empty one in its place without a word;
+ * by this time the two can be told apart. Databases of older versions have none.
+ */
+export const madeAt = (db: ProjectsDb) => db.get("settings", MADE_AT) as Promise<number | undefined>;
+
+/** To be called when another database of this device was made. */
+export async function renewMadeAt(): Promise<void> {
+  const db = await openProjectsDb();
+  await db.put("settings", Date.now(), MADE_AT);
+  db.close();
+}
+
 /** The one way into the database `nubrix`: whoever opens it first decides its layout. */
 export const openProjectsDb = (): Promise<ProjectsDb> =>
   openLocalDb("nubrix", 1, {
@@ -26,7 +41,7 @@ export const openProjectsDb = (): Promise<ProjectsDb> =>
       const projects = db.createObjectStore("projects", { keyPath: "id" });
       projects.createIndex("name", "name");
       projects.createIndex("parentId", "parentId");
-      db.createObjectStore("settings");
+      void db.createObjectStore("settings").put(Date.now(), MADE_AT);
     },
     blocked: "Zavři ostatní karty Zelvornu a načti aplikaci znovu.",
     failed: "Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.",

@@ -1,6 +1,7 @@
 import type { DBSchema, IDBPDatabase } from "idb";
 import type { WorkshopRecords } from "../model/workshop-records.ts";
 import { openLocalDb } from "./local-db.ts";
+import { renewMadeAt } from "./projects-db.ts";
 
 export const STOCK_STORES = ["spools", "quotes", "prints", "printers"] as const;
 export type StockStore = (typeof STOCK_STORES)[number];
@@ -9,11 +10,16 @@ export type WorkshopSchema = DBSchema & { [Name in StockStore]: { key: number; v
 export type WorkshopDb = IDBPDatabase<WorkshopSchema>;
 
 /** The one way into the workshop's database. Fails with the database's own error. */
-export const openStock = (): Promise<WorkshopDb> =>
-  openLocalDb("trelmo-filament", 3, {
+export async function openStock(): Promise<WorkshopDb> {
+  let isNew = false;
+  const db = await openLocalDb<WorkshopSchema>("trelmo-filament", 3, {
     upgrade(db) {
+      isNew = db.objectStoreNames.length === 0;
       const missing = STOCK_STORES.filter((name) => !db.objectStoreNames.contains(name));
       for (const name of missing) db.createObjectStore(name, { keyPath: "id", autoIncrement: true });
     },
     blocked: "Zavři ostatní okna Zelvornu.",
   });
+  if (isNew) await renewMadeAt();
+  return db;
+}
