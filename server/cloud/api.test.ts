@@ -104,7 +104,7 @@ describeOnEachEngine("cloud API", (trial) => {
     const second = await small("POST", "/records", token, { baseRev: first.data.rev, put: put("2"), del: [] });
     expect([first.status, second.status]).toEqual([200, 413]);
     expect((await fetchSince(token, 0)).data.rev).toBe(first.data.rev);
-    const deletions = Array.from({ length: 9000 }, (_, n) => recordId(`${n}`));
+    const deletions = Array.from({ length: 5000 }, (_, n) => recordId(`gone ${n}`));
     const third = await small("POST", "/records", token, { baseRev: first.data.rev, put: {}, del: deletions });
     expect(third.status, "deletions are remembered, too").toBe(413);
   });

@@ -22,16 +22,22 @@ interface Files {
   NODEFS: { stream_ops: { fsync?(file: { nfd?: number }): number } };
 }
 
+/** What a disk says that has lost a write. Some folders, such as shared ones, merely cannot wait for their disk. */
+const LOST = ["EIO", "ENOSPC", "EDQUOT"];
+
 function syncFiles(module: unknown): void {
   (module as Files).NODEFS.stream_ops.fsync = ({ nfd }) => {
     try {
       // Folders have no number.
       if (nfd !== undefined) fsyncSync(nfd);
-      return 0;
     } catch (error) {
-      // The engine would take the write for done, and hang. What was acknowledged before is safe.
-      console.error(`The disk does not keep what is written: ${(error as Error).message}`);
-      process.exit(1);
+      const { code = "", message } = error as NodeJS.ErrnoException;
+      if (LOST.includes(code)) {
+        // The engine would take the write for done, and hang. What was acknowledged before is safe.
+        console.error(`The disk does not keep what is written: ${message}`);
+        process.exit(1);
+      }
     }
+    return 0;
   };
 }
