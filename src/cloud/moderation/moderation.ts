@@ -55,7 +55,7 @@ function modelRow(model: GalleryItem): HTMLElement {
   const words = make("div");
   words.append(
     own(make("b", "", model.title)),
-    own(make("p", "muted", `${model.author} · ${model.tags.join(", ")}`)),
+    own(make("p", "muted", [model.author, ...model.tags].join(" · "))),
     own(make("p", "", model.description)),
     // What is public and stands here was complained about.
     make("p", "muted", model.status === "public" ? "⚑ nahlášeno" : STATUS.get(model.status)),

@@ -16,11 +16,11 @@ const TOOLS: Record<EditorFacts["tool"], Hint> = {
 };
 
 export function setupStatusLine(): (facts: EditorFacts) => void {
-  const hint = [...byId("pc-status-hint").children];
-  const selection = [...byId("pc-status-sel").children];
+  const showHint = lineIn("pc-status-hint");
+  const showSelection = lineIn("pc-status-sel");
   return (facts) => {
-    write(hint, hintOf(facts));
-    write(selection, selected(facts));
+    showHint(hintOf(facts));
+    showSelection(selected(facts));
     byId("pc-status-right").textContent = facts.saved;
   };
 }
@@ -39,9 +39,12 @@ function selected({ busy, body, name, sizes, mode, edges, face }: EditorFacts): 
   return [name, sizes && `· ${sizes}`, picked];
 }
 
-function write(places: readonly Element[], texts: readonly string[]): void {
-  texts.forEach((text, i) => {
-    const place = places[i];
-    if (place && place.textContent !== text) place.textContent = text;
-  });
+/** Writes only the pieces that have changed: the others may stand there in English. */
+function lineIn(id: string): (texts: readonly string[]) => void {
+  const places = [...byId(id).children];
+  let shown: readonly string[] = [];
+  return (texts) => {
+    for (const [i, place] of places.entries()) if (texts[i] !== shown[i]) place.textContent = texts[i] ?? "";
+    shown = texts;
+  };
 }

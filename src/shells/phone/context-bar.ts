@@ -1,5 +1,5 @@
 /** The bar above the toolbar: what is picked, and what can be done with a picked face or edge. */
-import { button, byId } from "../../core/platform/elements.ts";
+import { button, byId, showText } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { press } from "../commands.ts";
 import type { EditorFacts } from "../editor-facts.ts";
@@ -26,12 +26,12 @@ export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: E
 
     const status = statusText(facts);
     byId("selection-strip").hidden = !facts.busy && (mode === "none" || !status);
-    byId("selection-status").textContent = status;
+    showText("selection-status", status);
 
     byId("selection-empty").hidden = facts.body;
     byId("mesh-selection").hidden = !facts.body || !facts.mesh;
     byId("mobile-empty-edit").hidden = facts.body;
-    byId("selection-help").textContent = helpText(facts);
+    showText("selection-help", helpText(facts));
     byId("face-picker").hidden = facts.mode !== "face";
     byId("edge-picker").hidden = facts.mode !== "edge";
   };
