@@ -10,3 +10,9 @@ export function nextDocNumber(
   const next = (Number(counters[series]) || 0) + 1;
   return { number: `${series}-${String(next).padStart(3, "0")}`, counters: { ...counters, [series]: next } };
 }
+
+/** The counters once this number is on a document: somebody may have typed it. */
+export function withNumber(counters: DocumentCounters = {}, number = ""): DocumentCounters {
+  const [, series = "", value] = /^(.+-\d{4})-(\d{1,6})$/.exec(number) ?? [];
+  return Number(value) > (Number(counters[series]) || 0) ? { ...counters, [series]: Number(value) } : counters;
+}

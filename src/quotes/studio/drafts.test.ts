@@ -93,6 +93,18 @@ test("numbers from quotes go up, also after a reset and a restart, and begin ane
   expect(later.document.docNumber).toBe("ZF-2027-001");
 });
 
+test("numbers go on from the one that somebody has typed", () => {
+  const drafts = open();
+  drafts.open("invoice");
+  drafts.edit({ docNumber: "FA-2026-015" });
+  drafts.fill("invoice", quote);
+  expect(drafts.document.docNumber).toBe("FA-2026-016");
+  drafts.edit({ docNumber: "FA-2026-020" });
+  drafts.reset();
+  drafts.fill("invoice", quote);
+  expect(drafts.document.docNumber).toBe("FA-2026-021");
+});
+
 test.each(["{", "[]", '{"activeTemplate":"unknown"}'])("what cannot be read begins with a quote: %s", (text) => {
   stored.set(KEY, text);
   expect(open().document).toMatchObject({ templateId: "quote", docNumber: "CN-2026-001" });

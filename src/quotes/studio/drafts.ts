@@ -1,6 +1,6 @@
 /** The document on the desk and the drafts in the drawer. Every change is stored at once. */
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { nextDocNumber } from "../document-number.ts";
+import { nextDocNumber, withNumber } from "../document-number.ts";
 import { buildDefaultDoc, type DocumentSources } from "./pages/default-documents.ts";
 import { documentFromQuote } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
@@ -61,12 +61,16 @@ export function createDrafts(sources: () => DocumentSources) {
     reset() {
       const { templateId } = active;
       active = getFreshDoc(templateId);
-      changeStudioStore(({ drafts }) => ({ drafts: { ...drafts, [templateId]: undefined } }));
+      changeStudioStore(({ drafts, counters }) => ({
+        drafts: { ...drafts, [templateId]: undefined },
+        counters: withNumber(counters, drafts[templateId]?.docNumber),
+      }));
     },
     /** A new document from a saved quote, with a number that no other one gets. */
     fill(templateId: TemplateId, quote: QuoteRecord) {
       changeStudioStore((store) => {
-        const { number, counters } = nextDocNumber(store.counters, templateOf(templateId).numberPrefix);
+        const used = withNumber(store.counters, store.drafts[templateId]?.docNumber);
+        const { number, counters } = nextDocNumber(used, templateOf(templateId).numberPrefix);
         active = documentFromQuote(getFreshDoc(templateId), quote, number);
         return { ...withDraft(store, active), counters };
       });
