@@ -38,8 +38,8 @@ test.each(CASES)("%s %o", (kind, given, reading, moved) => {
   });
 });
 
-test("the minus key turns a typed number around", () => {
+test("the minus key turns a typed number around, and a comma is a decimal point", () => {
   const type = (keys: string[]) => keys.reduce((text, key) => withKey(text, key) ?? text, "");
   expect(type(["1", "2", "-", "Shift", "5", "Backspace"])).toBe("-12");
-  expect(type(["-", "1", "-", "."])).toBe("1.");
+  expect(type(["-", "1", "-", ",", "5"])).toBe("1.5");
 });

@@ -87,6 +87,8 @@ export function typedValue(text: string): number | undefined {
 /** The typed text after one more key; nothing when the key is no part of a number. */
 export function withKey(text: string, key: string): string | undefined {
   if (/^[\d.]$/.test(key)) return text + key;
+  // The decimal key of a Czech keyboard.
+  if (key === ",") return `${text}.`;
   if (key === "-") return text.startsWith("-") ? text.slice(1) : `-${text}`;
   return key === "Backspace" ? text.slice(0, -1) : undefined;
 }
