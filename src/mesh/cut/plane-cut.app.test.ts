@@ -19,6 +19,10 @@ test("a part is cut in two with pins between them, and a half is drilled", async
   await expect(page.locator("#cut-status")).toHaveText("Rovina musí protínat materiál a vytvořit dvě části.");
   await offset.fill("5");
   await page.getByText("Spojovací kolíky").click();
+  const diameter = page.locator("#cut-dialog").getByLabel("Průměr kolíku (mm)");
+  await diameter.fill("1");
+  await expect(page.locator("#cut-status")).toHaveText("Zadej platné rozměry kolíků.");
+  await diameter.fill("5");
   await cut.click();
   await expect(page.locator("#cut-dialog")).toBeHidden();
   await expect(names).toHaveText(["Kvádr 1 · A", "Kvádr 1 · B", "Kvádr 1 · kolík 1", "Kvádr 1 · kolík 2"]);

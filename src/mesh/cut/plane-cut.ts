@@ -43,9 +43,10 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
   function update(): void {
     if (!open || isCutting) return;
     showFill(slide);
-    submit.disabled = !form.checkValidity();
-    if (submit.disabled) {
-      say("Zadej platný sklon a posun roviny.");
+    const wrong = form.querySelector("input:invalid");
+    submit.disabled = wrong !== null;
+    if (wrong) {
+      say(wrong.closest("#cut-pins") ? "Zadej platné rozměry kolíků." : "Zadej platný sklon a posun roviny.");
       return;
     }
     const { type, faceColors } = open.body;
