@@ -71,8 +71,8 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
       ctx.toast(`Vycentrováno na: ${mesh.userData.body.name}`);
     },
   });
-  // The handles lie over the part, so they come before it; what neither takes turns the camera or is a tap.
   const isPicking = () => ctx.exact().mode() !== "body";
+  // The handles lie over the part, so they come before it; what neither takes turns the camera or is a tap.
   const presses = setupPressOrder(canvas, cameras.controls, [gizmo.press, dragMoving.press], isPicking);
   picking.bindView(canvas);
 

@@ -14,7 +14,7 @@ export type Claimant = (press: PointerEvent) => Gesture | undefined;
 const TOGETHER_MS = 250;
 /** A finger that is lifted so soon and hardly moved has tapped. It cannot get past the handles, which lie over the parts. */
 const TAP = { milliseconds: 250, pixels: 10 };
-/** A mouse can, but when it picks faces and edges, it means them by a click anywhere. */
+/** While faces or edges are picked, a mouse that hardly moved means them, too, and not the handle before them. */
 const CLICK_PIXELS = 6;
 
 /**
