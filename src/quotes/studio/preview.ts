@@ -29,10 +29,11 @@ export function setupPreview(startWriting: () => void): (isPreview: boolean) => 
 
   function fit() {
     if (!stage.clientWidth) return;
-    for (const text of sheet.querySelectorAll("textarea")) {
-      text.style.height = "auto";
-      text.style.height = `${text.scrollHeight + 2}px`;
-    }
+    // All are measured at once: every reading after a change would lay out the whole sheet anew.
+    const texts = [...sheet.querySelectorAll("textarea")];
+    for (const text of texts) text.style.height = "auto";
+    const heights = texts.map((text) => text.scrollHeight + 2);
+    for (const [index, text] of texts.entries()) text.style.height = `${heights[index]}px`;
     const scale = isPreview ? previewScale(stage.clientWidth, window.innerWidth) : 1;
     sheet.style.scale = isPreview ? String(scale) : "";
     frame.style.width = isPreview ? `${Math.round(SHEET_WIDTH * scale)}px` : "";
