@@ -11,8 +11,13 @@ import { face, offsetOutlines } from "./wires.ts";
 /** Comparing every face with every other takes too long where there are more, as on a text. */
 const MANY_FACES = 150;
 
-/** The kernel's own way refuses many a shape that another one can hollow. */
-export function hollowed(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall: number): TopoDS_Shape {
+/** Nothing when no way leads there. The kernel's own one refuses many a shape that another can hollow. */
+export function hollowed(
+  scope: KernelScope,
+  shape: TopoDS_Shape,
+  open: TopoDS_Face,
+  wall: number,
+): TopoDS_Shape | undefined {
   const { GeomAbs_Arc, GeomAbs_Intersection } = scope.oc.GeomAbs_JoinType;
   const isSimple = facesOf(scope, shape).length <= MANY_FACES;
   const ways = [
@@ -26,7 +31,7 @@ export function hollowed(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_F
     const hollow = ifPossible(way);
     if (hollow && isEmptied(scope, hollow, shape)) return hollow;
   }
-  throw new Error("Skořepina se nepovedla. Zkus menší tloušťku stěny.");
+  return undefined;
 }
 
 interface Carving {

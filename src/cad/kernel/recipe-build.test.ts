@@ -175,6 +175,15 @@ test.each<[message: string, recipe: RecipeNode]>([
   ["Vytažení musí navazovat na vybrané těleso.", { ...FEATURE, mode: "add", profile: "circle", u: 50 }],
   ["Otevřenou plochu nelze obnovit. Vyber ji znovu.", { kind: "shell", source: cube, thickness: 2, face: ELSEWHERE }],
   ["Skořepina se nepovedla. Zkus menší tloušťku stěny.", { kind: "shell", source: cube, thickness: 15, face: TOP }],
+  [
+    "Skořepina se nepovedla. Zkus menší tloušťku stěny. Nebo díl nejdřív vydlab a teprve pak zaobli a popiš.",
+    {
+      kind: "shell",
+      source: { ...FEATURE, mode: "add", profile: "circle", width: 2, u: 4 },
+      thickness: 2,
+      face: BOTTOM,
+    },
+  ],
   ["Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.", { kind: "draft", source: cube, angle: 5, face: ELSEWHERE }],
   [
     "Úkos u tohoto tvaru nejde spočítat (zaoblené nebo složité boky). Zkus menší úhel nebo jinou plochu.",

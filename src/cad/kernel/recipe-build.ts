@@ -322,7 +322,20 @@ function shell(scope: KernelScope, node: NodeOf<"shell">) {
   const shape = buildShape(scope, node.source);
   const open = findFace(scope, shape, node.face);
   if (!open) throw new Error("Otevřenou plochu nelze obnovit. Vyber ji znovu.");
-  return hollowed(scope, shape, open, node.thickness);
+  const hollow = hollowed(scope, shape, open, node.thickness);
+  if (hollow) return hollow;
+  throw new Error(
+    hasDetails(node.source)
+      ? "Skořepina se nepovedla. Zkus menší tloušťku stěny. Nebo díl nejdřív vydlab a teprve pak zaobli a popiš."
+      : "Skořepina se nepovedla. Zkus menší tloušťku stěny.",
+  );
+}
+
+/** Whether a part was rounded, drawn on or engraved, which can as well be done when it is hollow. */
+function hasDetails(node: RecipeNode): boolean {
+  if (node.kind === "boolean") return hasDetails(node.left);
+  if (!("source" in node)) return false;
+  return node.kind === "fillet" || node.kind === "chamfer" || node.kind === "feature" || hasDetails(node.source);
 }
 
 function draft(scope: KernelScope, node: NodeOf<"draft">) {
