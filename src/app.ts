@@ -14,6 +14,7 @@ import { setupHistory } from "./cad/history/history.ts";
 import { historySteps } from "./cad/history/history-steps.ts";
 import { startMeshCsgWorker } from "./cad/mesh-csg-client.ts";
 import { setupCADTools } from "./cad/panel/cad-tools.ts";
+import { createPartClient } from "./cad/panel/result-cache.ts";
 import { setParams } from "./cad/parameters/expressions.ts";
 import { setupParams } from "./cad/parameters/parameters.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
@@ -203,13 +204,13 @@ async function start() {
     getExistingBody: (id) => session.getProject()?.document.bodies.find((body) => body.id === id),
     onChange: (photoDraft) => session.edit({ photoDraft }),
     onCreate,
-    createCADClient,
+    createCADClient: createPartClient,
   });
 
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupQrLabel({ export3MF, trackEvent, savedIban: () => loadQuoteDesign().iban });
   setupToleranceTest({ toast, loadLettering: () => import("./cad/text-outline.ts") });
-  setupSamples({ ...session, createCADClient, openDesign: session.openNew });
+  setupSamples({ ...session, createCADClient: createPartClient, openDesign: session.openNew });
   const workshop = setupPrintStock({
     printerCatalog,
     printerBrands,

@@ -88,7 +88,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     },
     apply(body, result, used) {
       const made = cadBody(body, result);
-      results.keep(made, result);
+      results.keep(result);
       pick({});
       host.commit(host.getBodies().flatMap((each) => (each === used ? [] : each.id === body.id ? made : each)));
       results.trim(host.getBodies());
@@ -143,7 +143,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       if (!results.of(body)) {
         const result = await work.run(() => client.analyze(localRecipe(body)));
         if (!result) return;
-        results.keep(body, result);
+        results.keep(result);
         results.trim(host.getBodies());
       }
       choose({ mode });
@@ -157,6 +157,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
 
   /** One part that cannot be computed must not keep the others from being shown; it is reported at the end. */
   async function hydrate() {
+    results.trim(host.getBodies());
     if (work.isBusy() || !waiting().length) return;
     await context.attempt(async () => {
       const failure = await work.run(async (job) => {
@@ -167,7 +168,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
             const answer = client.analyze(localRecipe(body));
             const count = ++done + others.length;
             if (count > 1 && status === "working") note.say(`Počítám geometrii… ${done} / ${count}`);
-            results.keep(body, checkedSize(body, await answer));
+            results.keep(checkedSize(body, await answer));
             host.render();
           } catch (error) {
             if (job.isStopped) throw error;

@@ -1,15 +1,28 @@
 import { recipeKey } from "../../core/model/cad-schema.ts";
-import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
+import type { Bodies, Body, CadResult, RecipeNode } from "../../core/model/types.ts";
+import { createCADClient } from "../cad-client.ts";
+import type { AnalyzeOptions, CadClient, CreateCadClient } from "../cad-interface.ts";
 
 const KEPT = 48;
 
-/** The exact solids that the app knows. Whoever makes a new part leaves its solid here, and the editor need not compute it again. */
+/** The exact solids that the editor need not compute. */
 export const knownSolids = createResultCache();
+
+/** The client of whoever makes new parts: the editor knows their solids already when they come into the model. */
+export const createPartClient: CreateCadClient = (options) => {
+  const client = createCADClient(options);
+  const analyze = async (root: RecipeNode, wanted?: AnalyzeOptions) => {
+    const result = await client.analyze(root, wanted);
+    if (!(result instanceof Blob)) knownSolids.keep(result);
+    return result;
+  };
+  return { ...client, analyze: analyze as CadClient["analyze"] };
+};
 
 interface ResultCache {
   /** Parts of the same shape share a result wherever they stand. */
   of(body: Body): CadResult | undefined;
-  keep(body: Body, result: CadResult): void;
+  keep(result: CadResult): void;
   /** Forgets the oldest results beyond the usual number, but never one of a part that is there. */
   trim(bodies: Bodies): void;
 }
@@ -18,8 +31,8 @@ function createResultCache(): ResultCache {
   const results = new Map<string, CadResult>();
   return {
     of: (body) => results.get(recipeKey(body)),
-    keep(body, result) {
-      const key = recipeKey(body);
+    keep(result) {
+      const key = JSON.stringify(result.root);
       results.delete(key);
       results.set(key, result);
     },

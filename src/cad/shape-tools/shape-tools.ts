@@ -6,7 +6,6 @@ import { button, byId, dialog, input, onPress, select } from "../../core/platfor
 import { on } from "../../core/platform/page-events.ts";
 import type { Run } from "../../core/platform/work-queue.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
-import { knownSolids } from "../panel/result-cache.ts";
 import { createShownKernel } from "../work-note/shown-kernel.ts";
 
 declare module "../../core/platform/page-events.ts" {
@@ -67,9 +66,7 @@ function setupLoft({ editor, toast, run }: ShapeToolsHost) {
     }
     return run(async () => {
       const result = await kernel.analyze(root, { normalizeResult: true });
-      const part = cadBody({ id: crypto.randomUUID(), name: "Přechod", color: "#4d8ada" }, result);
-      knownSolids.keep(part, result);
-      editor.insertParts([part]);
+      editor.insertParts([cadBody({ id: crypto.randomUUID(), name: "Přechod", color: "#4d8ada" }, result)]);
       box.close();
       toast("Přechod vytvořen.");
     });

@@ -5,7 +5,6 @@ import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { attempt } from "../../core/platform/refusals.ts";
-import { knownSolids } from "../panel/result-cache.ts";
 import { failureText } from "../work-note/kernel-texts.ts";
 import { createShownKernel } from "../work-note/shown-kernel.ts";
 import { setupSideEditor } from "./side-editor.ts";
@@ -160,9 +159,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     try {
       const result = await kernel.analyze(recipe(sketch, purpose), { normalizeResult: true });
       const name = input("poly-name").value.trim() || DEFAULT_NAME;
-      const part = cadBody({ id: crypto.randomUUID(), name, color: COLOR }, result);
-      knownSolids.keep(part, result);
-      insert([part]);
+      insert([cadBody({ id: crypto.randomUUID(), name, color: COLOR }, result)]);
       if (visit === started) box.close();
       toast("Díl vytvořen. Rozměry a další úpravy najdeš vpravo, kroky v Historii úprav.");
     } catch (error) {

@@ -1,12 +1,12 @@
-import { createCADClient } from "../cad-client.ts";
 import type { CadClient } from "../cad-interface.ts";
+import { createPartClient } from "../panel/result-cache.ts";
 import { KERNEL_TEXTS } from "./kernel-texts.ts";
 import { createWorkNote } from "./work-note.ts";
 
 /** A kernel whose work is shown, and can be stopped, in the dialogs that it works for. */
 export function createShownKernel(dialogs: string): CadClient {
   let isRunning = false;
-  const client = createCADClient({
+  const client = createPartClient({
     status(status) {
       note.say(KERNEL_TEXTS[status]);
       isRunning = status === "loading" || status === "working";
