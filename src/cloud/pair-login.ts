@@ -19,6 +19,7 @@ export function mountPairLogin(root: HTMLElement, { onAccount }: PairLoginOption
     current = own;
     again.hidden = true;
     box.replaceChildren();
+    box.hidden = false;
     box.classList.remove("expired");
     status.textContent = "Připravuji QR kód…";
     try {
@@ -33,6 +34,8 @@ export function mountPairLogin(root: HTMLElement, { onAccount }: PairLoginOption
       await onAccount(account);
     } catch (error) {
       if (current !== own) return;
+      // An empty box looks as if a code was still being made.
+      box.hidden = !box.firstChild;
       box.classList.toggle("expired", error instanceof PairingExpired);
       status.textContent = (error as Error).message;
       again.hidden = false;
