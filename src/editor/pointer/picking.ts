@@ -45,6 +45,8 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
       const fingers = taps.release(event);
       if (fingers && !ctx.exact().isBusy()) tapped(event, fingers);
     });
+    // Else the finger would press on what its tap has just opened there.
+    canvas.addEventListener("touchend", (event) => event.preventDefault());
   }
 
   /** Two fingers step back, three or more forth. */

@@ -165,6 +165,14 @@ test("fingers move a part, and step back with a quick tap of two", async ({ open
   await touch("touchEnd");
   await expect(page.locator("#toast")).toHaveText("↶ Zpět (2 prsty)");
   await expect(x).toHaveValue("0");
+
+  // A tap on a side leads to its size, in a sheet that opens under the finger.
+  await page.locator("#model-dimensions-toggle").dispatchEvent("click");
+  const side = at([70, 40]);
+  await page.touchscreen.tap(side.x, side.y);
+  await x.fill("55");
+  await press(page, "Použít");
+  await expect(page.locator("#transform-feedback")).toHaveText("Rozměr X: 55 mm");
 });
 
 test("two points are measured, from corner to corner when wanted", async ({ page }) => {
