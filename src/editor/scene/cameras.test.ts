@@ -28,7 +28,9 @@ test("a lower window shows the model in the same size", () => {
   cameras.resize({ width: 800, height: 300 }, true);
   expect(cameras.distance()).toBeCloseTo(away / 2);
   cameras.resize({ width: 400, height: 600 }, true);
-  expect(cameras.distance()).toBeCloseTo(away / 2);
+  expect(cameras.distance(), "the sheet of a phone closes as its window becomes a PC's").toBeCloseTo(away);
+  cameras.resize({ width: 800, height: 300 }, true);
+  expect(cameras.distance()).toBeCloseTo(away);
 });
 
 test.each([false, true])("a whole model stays whole in a lower window, and comes back with its height", (ortho) => {

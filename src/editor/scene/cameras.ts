@@ -189,13 +189,14 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
     },
     resize(next, keepScale, model) {
       const isAsWide = Math.abs(next.width - size.width) < 1;
-      if (!isAsWide) chosen = undefined;
-      else if (measured && keepScale && next.height !== size.height) {
-        const place = active().position;
-        const isUntouched = chosen && chosen.from.distanceTo(place) <= STILL * distance();
-        if (!chosen || !isUntouched) chosen = { view: save(), from: place.clone() };
+      const place = active().position;
+      if (chosen && chosen.from.distanceTo(place) > STILL * distance()) chosen = undefined;
+      // A lower view that gets its height back together with another width shows the model as before, too.
+      if (measured && keepScale && next.height !== size.height && (isAsWide || chosen)) {
+        chosen ??= { view: save(), from: place.clone() };
         place.copy(placeFor(next, chosen.view, model));
       }
+      if (!isAsWide) chosen = undefined;
       measured = true;
       size = next;
       perspective.aspect = next.width / next.height;
