@@ -61,7 +61,7 @@ async function list({ database, query }: Call): Promise<Answer> {
   const everyWord = "NOT EXISTS (SELECT 1 FROM unnest(string_to_array($1, ' ')) AS word WHERE strpos(words, word) = 0)";
   const found = await database.query<GalleryRow>(
     `${selectModels(`status = 'public' AND ${everyWord}`)} ORDER BY ${order}, id LIMIT $2 OFFSET $3`,
-    [fold(query.get("q")), PAGE + 1, page * PAGE],
+    [fold(query.get("q")?.slice(0, LONGEST_TITLE)), PAGE + 1, page * PAGE],
   );
   return { status: 200, body: { items: found.slice(0, PAGE).map(itemOf), more: found.length > PAGE } };
 }
