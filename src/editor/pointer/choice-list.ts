@@ -39,7 +39,10 @@ export function setupChoiceList(): ChoiceList {
       const view = (list.offsetParent ?? list).getBoundingClientRect();
       const within = (place: number, room: number) => Math.max(8, Math.min(place, room - 8));
       const left = within(clientX - view.left, view.width - list.offsetWidth);
-      const top = within(clientY - view.top + 12, view.height - list.offsetHeight);
+      // A message stands at the bottom, so a list for the lower half grows upwards.
+      const below = clientY - view.top;
+      const start = below < view.height / 2 ? below + 12 : below - 12 - list.offsetHeight;
+      const top = within(start, view.height - list.offsetHeight);
       list.style.translate = `${left}px ${top}px`;
     },
     hide,
