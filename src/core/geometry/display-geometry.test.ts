@@ -6,6 +6,7 @@ import type { Body, Hole, PresetParams, Vec3 } from "../model/types.ts";
 import { displayedTriangles, geometry } from "./display-geometry.ts";
 import { fromTriangles, isClosed, volume } from "./mesh-ops.ts";
 import { looseTriangles, sphere } from "./mesh-samples.ts";
+import { flatNormals } from "./normals.ts";
 
 const part = (change: Partial<Body>): Body => ({
   id: "a",
@@ -151,4 +152,22 @@ test("every call gives a geometry of its own; those with the same triangles name
 
 test("a damaged mesh is an error, not an empty part", () => {
   expect(() => geometry(part({ type: "mesh" }))).toThrow("Neplatná geometrie importované sítě.");
+});
+
+test.each<[string, Body]>([
+  ["cylinder", part({ type: "cylinder", size: [30, 40, 30] })],
+  ["cone", part({ type: "cone", size: [30, 40, 30] })],
+  ["tube", preset("tube", [30, 40, 30], { wall: 2 })],
+])("the smoothed side of a %s has no pleats", (_, body) => {
+  const smooth = corners({ ...body, mods: { subdiv: 2 } });
+  expect(isClosed(fromTriangles(smooth))).toBe(true);
+  const normals = flatNormals(Float32Array.from(smooth));
+  let leastOutwards = 1;
+  for (let i = 0; i < smooth.length; i += 9) {
+    const [x, z] = [smooth[i]! + smooth[i + 3]! + smooth[i + 6]!, smooth[i + 2]! + smooth[i + 5]! + smooth[i + 8]!];
+    const sideways = Math.hypot(normals[i]!, normals[i + 2]!);
+    const outwards = Math.abs(normals[i]! * x + normals[i + 2]! * z) / sideways / Math.hypot(x, z);
+    if (sideways > 0.3) leastOutwards = Math.min(leastOutwards, outwards);
+  }
+  expect(leastOutwards).toBeGreaterThan(0.97);
 });

@@ -1,11 +1,13 @@
 import type { Vec3 } from "../model/types.ts";
 import { type Edge, edgeKey, edgeMap, type Face, faceCenter, MAX_FACES, type PolyMesh } from "./poly-mesh.ts";
+import { withRings } from "./rings.ts";
 import { add, between, mean, scaled, sum } from "./vectors.ts";
 
 /** One level of Catmull–Clark: every face becomes one quad for each of its corners, and the surface rounds off. */
 export function subdivide(mesh: PolyMesh): PolyMesh {
-  const corners = mesh.faces.reduce((count, face) => count + face.length, 0);
-  if (corners > MAX_FACES) throw new Error(`Vyhlazení by překročilo ${MAX_FACES} ploch.`);
+  const finest = [withRings(mesh), mesh].find(({ faces }) => corners(faces) <= MAX_FACES);
+  if (!finest) throw new Error(`Vyhlazení by překročilo ${MAX_FACES} ploch.`);
+  Object.assign(mesh, finest);
 
   const edges = edgeMap(mesh);
   const facePoints = mesh.faces.map((_, face) => faceCenter(mesh, face));
@@ -30,6 +32,8 @@ export function subdivide(mesh: PolyMesh): PolyMesh {
   mesh.faces = quads;
   return mesh;
 }
+
+const corners = (faces: readonly Face[]): number => faces.reduce((count, face) => count + face.length, 0);
 
 function edgePoint({ verts }: PolyMesh, { a, b, faces }: Edge, facePoints: readonly Vec3[]): Vec3 {
   const ends = [verts[a]!, verts[b]!];
