@@ -135,6 +135,7 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
 
   async function tryWholeRange(body: Body, signal: AbortSignal) {
     const bad: number[] = [];
+    let movesFreely = false;
     for (let degrees = -180; degrees <= 180; degrees += SWEEP_STEP) {
       status.textContent = `Zkouším úhel ${degrees}°…`;
       turnTo(degrees);
@@ -142,11 +143,12 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
       const { hits } = await findCollisions(assembly(part), volumeOf, { with: part, signal });
       signal.throwIfAborted();
       if (hits.length) bad.push(degrees);
+      else movesFreely = true;
     }
     const places = bad.map((degrees) => `${degrees}°`).join(", ");
-    const result = bad.length
-      ? `Naráží při úhlech: ${places}. Volně se hýbe jinde.`
-      : "✓ Díl se v celém rozsahu hýbe bez nárazu.";
+    let result = "✓ Díl se v celém rozsahu hýbe bez nárazu.";
+    if (bad.length)
+      result = movesFreely ? `Naráží při úhlech: ${places}. Volně se hýbe jinde.` : "Naráží při každém úhlu.";
     showTexts(status, [result, unmeasuredNote(editor.bodiesSnapshot())]);
   }
 

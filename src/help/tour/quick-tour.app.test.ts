@@ -26,6 +26,7 @@ test("the video plays by itself until somebody has seen enough of it", async ({ 
 
   await startAgain(page);
   await page.getByRole("button", { name: "Jdu tvořit!" }).click();
+  await expect(tour(page)).toBeHidden();
   await page.clock.install();
   await startAgain(page);
   await page.clock.runFor(1000);
