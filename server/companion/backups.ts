@@ -1,5 +1,5 @@
 /** Full backups of the app's data as files on this computer. */
-import { open, readdir, rm } from "node:fs/promises";
+import { open, readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { receiveFile } from "./received-file.ts";
@@ -9,12 +9,17 @@ const NAME = /^zelvorn-[\d-]+T[\d-]+Z\.json$/;
 const BEGINNING = '{"format":"trelmo-full-backup"';
 const END = "}}";
 
-/** Keeps `body` as the newest backup. Only when it is there, an old one goes. */
+/**
+ * Keeps `body` as the newest backup. Only when it is there, an old one goes. The largest always stays: an app that lost its
+ * data goes on making backups, of next to nothing.
+ */
 export async function keepBackup(body: Readable, folder: string, kept: number): Promise<boolean> {
   const name = `zelvorn-${new Date().toISOString().replaceAll(/[:.]/g, "-")}.json`;
   if (!(await receiveFile(body, join(folder, name), isWhole))) return false;
-  const backups = (await readdir(folder)).filter((file) => NAME.test(file)).sort();
-  for (const old of backups.slice(0, -kept)) await rm(join(folder, old), { force: true });
+  const names = (await readdir(folder)).filter((file) => NAME.test(file)).sort();
+  const sizes = await Promise.all(names.map(async (file) => (await stat(join(folder, file))).size));
+  const largest = names[sizes.lastIndexOf(Math.max(...sizes))];
+  for (const old of names.slice(0, -kept)) if (old !== largest) await rm(join(folder, old), { force: true });
   return true;
 }
 

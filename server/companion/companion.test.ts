@@ -57,8 +57,8 @@ test("only the app's own page may store something on this computer", async () =>
   expect(await send("/__quomar/sync-key", { ...own, ...json }, '{"key":""}')).toBe(204);
 });
 
-test("the last backups are kept, and a broken one never pushes out a good one", async () => {
-  for (const mark of ["1", "2", "3"])
+test("the last backups and the largest are kept, and a broken one never pushes out a good one", async () => {
+  for (const mark of ["everything", "1", "2", "3"])
     expect(await send("/__quomar/backup", { ...own, ...json }, backup(mark))).toBe(204);
   expect(await send("/__quomar/backup", { ...own, ...json }, backup("4").slice(0, -3))).toBe(400);
   const cut = request(`${companion.address}__quomar/backup`, { method: "POST", headers: { ...own, ...json } });
@@ -67,7 +67,7 @@ test("the last backups are kept, and a broken one never pushes out a good one", 
   cut.destroy();
   await expect
     .poll(() => readdirSync(backupFolder).map((file) => readFileSync(join(backupFolder, file), "utf8")))
-    .toEqual([backup("2"), backup("3")]);
+    .toEqual([backup("everything"), backup("2"), backup("3")]);
 });
 
 test("a model opens in the slicer, once, from a folder of its own", async () => {
