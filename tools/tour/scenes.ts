@@ -76,7 +76,12 @@ export async function pcScenes(film: Film): Promise<void> {
 
 export async function phoneScenes(film: Film): Promise<void> {
   const { page } = film;
-  const pick = (mode: string) => film.click(page.locator(`#cad-panel [data-pick-mode=${mode}]`));
+  async function pick(mode: string) {
+    const choice = page.locator(`#cad-panel [data-pick-mode=${mode}]`);
+    // The sheet has closed when it gave way to the model.
+    if (!(await choice.isVisible())) await film.click(page.locator("[data-mobile-panel=select]").last(), 0.8);
+    await film.click(choice);
+  }
   await newProject(film);
 
   await film.say("Přidej díl");
@@ -85,7 +90,6 @@ export async function phoneScenes(film: Film): Promise<void> {
   await film.hold(1.1);
 
   await film.say("Vyber plochu a udělej díru");
-  await film.click(page.locator("[data-mobile-panel=select]").last(), 0.8);
   await pick("face");
   await computed(film);
   await film.click(await onModel(film, 0.4, 0.62), 0.8);
