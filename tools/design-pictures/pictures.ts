@@ -12,7 +12,6 @@ import { planterDesign } from "../../src/designers/planter-design.ts";
 import { qrMatrix } from "../../src/designers/qr/qr-matrix.ts";
 import { buildQrModel } from "../../src/designers/qr/qr-model.ts";
 import { coloredParts } from "../../src/designers/qr/studio-values.ts";
-
 import type { ShownPart } from "../../src/designers/shown-part.ts";
 import { threadDesign } from "../../src/designers/thread-design.ts";
 

@@ -97,14 +97,12 @@ function innerRim(
   rim: ReadonlyMap<number, number>,
   normal: Vec3,
 ): Map<number, Vec3> | undefined {
+  const inwardsOf = (from: number, to: number) => unit(cross(normal, subtract(verts[to]!, verts[from]!)));
   const inwards = new Map<number, Vec3>();
   let around = 0;
   for (const [before, vertex] of rim) {
-    const next = rim.get(vertex)!;
-    const [a, b] = [
-      [before, vertex],
-      [vertex, next],
-    ].map(([from, to]) => unit(cross(normal, subtract(verts[to!]!, verts[from!]!)))) as [Vec3, Vec3];
+    const a = inwardsOf(before, vertex);
+    const b = inwardsOf(vertex, rim.get(vertex)!);
     // Sharp corners would move far beyond the others.
     inwards.set(vertex, scaled(add(a, b), 1 / Math.max(0.3, 1 + dot(a, b))));
     around += length(subtract(verts[vertex]!, verts[before]!));

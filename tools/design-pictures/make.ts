@@ -1,8 +1,14 @@
-// Makes the pictures on the tiles of the designer screen from the templates themselves: node tools/design-pictures/make.mjs
+/** Makes the pictures on the tiles of the designer screen from the templates themselves: node tools/run.mjs design-pictures/make */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "@playwright/test";
 import { createServer } from "vite";
+import { findBrowser } from "../../tests/serve.ts";
+
+declare global {
+  /** Stands in the page once it is ready. */
+  var pictures: () => Promise<Record<string, string>>;
+}
 
 const root = join(import.meta.dirname, "../..");
 const folder = join(root, "src/designers/pictures");
@@ -13,7 +19,7 @@ const server = await createServer({
   server: { port: 0, fs: { allow: [root] } },
 });
 await server.listen();
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? "/usr/bin/chromium" });
+const browser = await chromium.launch({ executablePath: findBrowser() ?? "chromium" });
 try {
   const page = await browser.newPage();
   // The app's page, with a script that draws in place of the app.
@@ -23,10 +29,10 @@ try {
       body: `import { pictures } from "/@fs${root}/tools/design-pictures/pictures.ts"; window.pictures = pictures;`,
     }),
   );
-  await page.goto(server.resolvedUrls.local[0]);
-  await page.waitForFunction("window.pictures");
-  for (const [name, address] of Object.entries(await page.evaluate("pictures()"))) {
-    writeFileSync(join(folder, `${name}.webp`), Buffer.from(address.split(",")[1], "base64"));
+  await page.goto(server.resolvedUrls?.local[0] ?? "");
+  await page.waitForFunction(() => Boolean(globalThis.pictures));
+  for (const [name, address] of Object.entries(await page.evaluate(() => globalThis.pictures()))) {
+    writeFileSync(join(folder, `${name}.webp`), Buffer.from(address.split(",")[1] ?? "", "base64"));
   }
 } finally {
   await browser.close();
