@@ -1,8 +1,9 @@
 /** The paper itself: every text, line and price of the document is typed where it will stand. */
 import "./sheet.css";
 import type { Currency } from "../../core/model/money.ts";
+import { buildSpdPaymentString } from "../../core/model/payment-string.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
-import { paymentQr } from "../documents/pages/payment-qr.ts";
+import { makeQrSvg } from "../documents/pages/payment-qr.ts";
 import { within } from "../pricing.ts";
 import type { Drafts } from "./drafts.ts";
 import {
@@ -105,7 +106,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     byId("sheet-payment").hidden = !document.showQr;
     const toPay = `Částka: ${money(totals.depositAmt)}`;
     byId("sheet-to-pay").textContent = document.vs ? `${toPay} · VS: ${document.vs}` : toPay;
-    if (document.showQr) showQr(document.iban && paymentQr(paymentOf(document, currencyCode())));
+    if (document.showQr) showQr(document.iban && buildSpdPaymentString(paymentOf(document, currencyCode())));
   }
 
   return show;
@@ -116,13 +117,14 @@ function fill(field: Field, value: unknown) {
   if (field !== document.activeElement) field.value = String(value ?? "");
 }
 
-/** The code is drawn anew only when it says something else. */
+/** Typing must not wait for the code: it is made anew only when it says something else. */
 function createQrPlace() {
   const place = byId("sheet-qr");
   let shown: string | undefined;
-  return (code: string) => {
-    if (code === shown) return;
-    shown = code;
+  return (text: string) => {
+    if (text === shown) return;
+    shown = text;
+    const code = text && makeQrSvg(text);
     if (code) place.innerHTML = code;
     else place.textContent = "Vyplň IBAN → QR";
   };
