@@ -168,7 +168,7 @@ function makeItemRow(): HTMLElement {
   cell(field("unit", "Jedn.", { placeholder: "ks" }));
   cell(field("unitPrice", "Cena / j.", amount), true);
   cell(make("output"), true);
-  const removing = make("button", "quiet", "✕");
+  const removing = make("button", "icon quiet", "✕");
   removing.title = "Smazat řádek";
   removing.ariaLabel = "Smazat položku";
   cell(removing).className = "sheet-edit";

@@ -49,8 +49,8 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   const quotes = select("studio-quotes");
   const cards = DOC_TEMPLATES.map(galleryCard);
   byId("studio-gallery").append(...cards);
-  for (const swatch of root.querySelectorAll<HTMLElement>("#studio-accent button"))
-    swatch.style.setProperty("--swatch", (swatch as HTMLButtonElement).value);
+  for (const swatch of root.querySelectorAll<HTMLButtonElement>("#studio-accent button"))
+    swatch.style.setProperty("--swatch", swatch.value);
 
   function show() {
     const { document } = drafts;

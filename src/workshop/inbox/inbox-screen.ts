@@ -28,7 +28,7 @@ export function createInboxScreen(host: InboxHost) {
   });
 
   async function readFile(file: File) {
-    // A file can be dropped at any time, but one after the other is read.
+    // The buttons rest while a file is read, but another one can still be dropped: it is left out.
     if (isReading) return;
     setReading(true);
     // A photo may come from before the app was closed; then another screen is shown.
