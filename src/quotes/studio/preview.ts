@@ -29,11 +29,7 @@ export function setupPreview(startWriting: () => void): (isPreview: boolean) => 
 
   function fit() {
     if (!stage.clientWidth) return;
-    // All are measured at once: every reading after a change would lay out the whole sheet anew.
-    const texts = [...sheet.querySelectorAll("textarea")];
-    for (const text of texts) text.style.height = "auto";
-    const heights = texts.map((text) => text.scrollHeight + 2);
-    for (const [index, text] of texts.entries()) text.style.height = `${heights[index]}px`;
+    if (!CSS.supports("field-sizing", "content")) growTexts(sheet);
     const scale = isPreview ? previewScale(stage.clientWidth, window.innerWidth) : 1;
     sheet.style.scale = isPreview ? String(scale) : "";
     frame.style.width = isPreview ? `${Math.round(SHEET_WIDTH * scale)}px` : "";
@@ -49,6 +45,15 @@ export function setupPreview(startWriting: () => void): (isPreview: boolean) => 
     frame.title = isPreview ? "Klepnutím přepneš do režimu úprav textů a cen" : "";
     fitSoon();
   };
+}
+
+/** For browsers whose fields don't grow with their texts by themselves. */
+function growTexts(sheet: HTMLElement) {
+  // All are measured at once: every reading after a change would lay out the whole sheet anew.
+  const texts = [...sheet.querySelectorAll("textarea")];
+  for (const text of texts) text.style.height = "auto";
+  const heights = texts.map((text) => text.scrollHeight + 2);
+  for (const [index, text] of texts.entries()) text.style.height = `${heights[index]}px`;
 }
 
 /** Beside a wide window's other cards a larger preview would only push them away. */

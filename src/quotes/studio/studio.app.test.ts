@@ -34,3 +34,18 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await page.locator("[data-settings-tab=quotes]").click();
   await expect(sheet.locator("[data-item=name]")).toHaveValue("Držák");
 });
+
+test("a long text on a phone's sheet stays in view while it is written", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 400 });
+  await page.evaluate(() => location.assign("#settings"));
+  await page.locator("[data-settings-tab=quotes]").click();
+  await page.locator("#studio-frame").press("Enter");
+  const note = page.locator("#studio-sheet [data-field=note]");
+  await note.fill("Dodací podmínky. ".repeat(40));
+  await note.press("End");
+  await note.evaluate((field) => field.scrollIntoView({ block: "end", behavior: "instant" }));
+  await note.pressSequentially("Děkujeme.");
+  // The sheet is fitted in the next frame, and the page follows in the one after it.
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  await expect(note).toBeInViewport();
+});
