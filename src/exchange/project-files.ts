@@ -1,7 +1,8 @@
 /** The open project as files: the backup that comes back as a new project, and what the export dialog makes of the model. */
 import { MAX_PROJECT_BYTES } from "../core/model/mesh-data.ts";
 import { parseProject, serializeProject } from "../core/model/project-document.ts";
-import { button, input, onPress } from "../core/platform/elements.ts";
+import { filePicker } from "../core/platform/controls.ts";
+import { onPress } from "../core/platform/elements.ts";
 import { download, filename, readProjectFile } from "../core/platform/files.ts";
 import { on } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
@@ -36,12 +37,6 @@ function downloadBackup({ getProject, toast }: ProjectFilesHost): void {
 
 function setupBackupImport({ run, importProject }: ProjectFilesHost): void {
   const importFile = (file: File) => void run(() => importProject(() => readProjectFile(file, parseProject)));
-  const picker = input("file");
-  button("import-project").addEventListener("click", () => picker.click());
-  picker.addEventListener("change", () => {
-    const [file] = picker.files ?? [];
-    if (file) importFile(file);
-    picker.value = "";
-  });
+  filePicker("import-project", "file", importFile);
   on("trelmo:import-backup", ({ file }) => importFile(file));
 }

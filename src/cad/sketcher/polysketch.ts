@@ -2,6 +2,7 @@
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
+import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, onPress, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { attempt } from "../../core/platform/refusals.ts";
@@ -217,15 +218,8 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   on("trelmo:poly-sketch", (start) => open(start ?? {}));
 
   if (outlines) {
-    const chooser = input("poly-file");
     button("poly-import").hidden = false;
-    button("poly-import").onclick = () => chooser.click();
-    chooser.onchange = () => {
-      const file = chooser.files?.[0];
-      // The same file can be chosen again.
-      chooser.value = "";
-      if (file) void importFile(file, outlines);
-    };
+    filePicker("poly-import", "poly-file", (file) => void importFile(file, outlines));
     on("trelmo:outline-file", ({ file }) => void importFile(file, outlines));
   }
   return { open };

@@ -1,7 +1,8 @@
 /** A reference photo that lies under the model, so that a person can build over it in its true size. */
 import "./underlay.css";
 import type { ProjectRecord, Underlay } from "../../core/model/types.ts";
-import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { filePicker } from "../../core/platform/controls.ts";
+import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { readPhotoImage } from "./photo-image.ts";
 
@@ -18,7 +19,6 @@ const LONGER_SIDE = 100;
 export function setupUnderlay({ getProject, onChange }: UnderlayHost): void {
   const box = dialog("underlay-dialog");
   const form = byId("underlay-form", HTMLFormElement);
-  const picker = input("underlay-file");
   const submit = button("underlay-submit");
   const field = (name: string) => form.elements.namedItem(name) as HTMLInputElement;
   let draft: Underlay | null = null;
@@ -77,13 +77,7 @@ export function setupUnderlay({ getProject, onChange }: UnderlayHost): void {
   };
 
   for (const id of ["add-underlay", "editor-underlay"]) button(id).addEventListener("click", open);
-  button("underlay-choose").onclick = () => picker.click();
-  picker.onchange = () => {
-    const file = picker.files?.[0];
-    // The same file can be chosen again.
-    picker.value = "";
-    if (file) void loadFile(file);
-  };
+  filePicker("underlay-choose", "underlay-file", (file) => void loadFile(file));
   on("trelmo:underlay-file", ({ file }) => {
     open();
     if (box.open) void loadFile(file);

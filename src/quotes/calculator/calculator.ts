@@ -3,8 +3,8 @@ import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { fieldsOf, option } from "../../core/platform/controls.ts";
-import { button, byId, input, onPress, select, showFields } from "../../core/platform/elements.ts";
+import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
+import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
@@ -178,13 +178,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     renderPrice();
     setNotice("Načteny sazby z Nastavení.");
   });
-  const picker = input("print-gcode");
-  button("print-gcode-pick").addEventListener("click", () => picker.click());
-  picker.addEventListener("change", () => {
-    const [file] = picker.files ?? [];
-    picker.value = "";
-    if (file) void readGcode(file);
-  });
+  filePicker("print-gcode-pick", "print-gcode", (file) => void readGcode(file));
 
   onPress("quote-save-only", () => save("Nabídka uložena do přehledu."));
   onPress("quote-pdf-btn", () => save("Nabídka otevřena k tisku / uložení do PDF.", documents.print));

@@ -2,8 +2,8 @@
 import "./wizard.css";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
-import { fieldsOf, option } from "../../core/platform/controls.ts";
-import { button, byId, dialog, input, make, onPress, select, showFields } from "../../core/platform/elements.ts";
+import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
+import { button, byId, dialog, make, onPress, select, showFields } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import { loadExtras } from "../../core/store/extras.ts";
@@ -56,7 +56,6 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   const box = dialog("quote-wizard");
   const fields = fieldsOf("quote-wizard-form");
   const printerPicker = select("wizard-printer");
-  const picker = input("wizard-file");
   const extras = setupExtraRows(showPrice);
   const fileSource = createFileSource(options.readSlicerFile, materials);
   const modelSource = createModelSource({ ...options, editor, materials, printer, changed: showPrice });
@@ -225,12 +224,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   });
   button("wizard-from-model").addEventListener("click", useModel);
   button("wizard-back").addEventListener("click", useModel);
-  button("wizard-from-file").addEventListener("click", () => picker.click());
-  picker.addEventListener("change", () => {
-    const [file] = picker.files ?? [];
-    picker.value = "";
-    if (file) void useFile(file);
-  });
+  filePicker("wizard-from-file", "wizard-file", (file) => void useFile(file));
   onPress("wizard-save", () => save(false));
   onPress("wizard-save-open", () => save(true));
   on("trelmo:quote", () => void run(open));

@@ -1,8 +1,9 @@
 /** Saves the whole workshop into a file, and puts such a file in its place. */
 import { isRecord } from "../../core/model/checks.ts";
 import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
+import { filePicker } from "../../core/platform/controls.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
-import { button, input, onPress } from "../../core/platform/elements.ts";
+import { onPress } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -19,10 +20,8 @@ const QUOTE_DESIGN = "trelmo-quote-design";
 export type RestoreWorkshopData = (file: unknown, restored?: () => void) => void;
 
 export function setupWorkshopBackup(workshop: Workshop): RestoreWorkshopData {
-  const picker = input("workshop-restore-file");
   onPress("workshop-export", saveBackup);
-  button("workshop-restore").addEventListener("click", () => picker.click());
-  picker.addEventListener("change", () => void restoreFile());
+  filePicker("workshop-restore", "workshop-restore-file", (file) => void restoreFile(file));
 
   async function saveBackup() {
     try {
@@ -36,10 +35,7 @@ export function setupWorkshopBackup(workshop: Workshop): RestoreWorkshopData {
     }
   }
 
-  async function restoreFile() {
-    const [file] = picker.files ?? [];
-    picker.value = "";
-    if (!file) return;
+  async function restoreFile(file: File) {
     try {
       const content: unknown = JSON.parse(await file.text());
       const backup = readWorkshopBackup(content);

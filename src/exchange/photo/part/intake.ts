@@ -1,5 +1,6 @@
 /** The first step: a photo is taken or chosen, turned, or taken away. */
-import { button, input } from "../../../core/platform/elements.ts";
+import { filePicker } from "../../../core/platform/controls.ts";
+import { button } from "../../../core/platform/elements.ts";
 import { attempt } from "../../../core/platform/refusals.ts";
 import { emptySurface, encodeJpeg, openPhoto, readPhotoImage } from "../photo-image.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
@@ -42,14 +43,7 @@ export function setupIntake({
   }
 
   for (const name of ["photo-camera", "photo-gallery"]) {
-    const picker = input(name);
-    button(`${name}-button`).onclick = () => picker.click();
-    picker.onchange = () => {
-      const file = picker.files?.[0];
-      // The same file can be chosen again.
-      picker.value = "";
-      if (file) void take(file);
-    };
+    filePicker(`${name}-button`, name, (file) => void take(file));
   }
 
   function turn() {
