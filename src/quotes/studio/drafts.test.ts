@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { createDrafts } from "./drafts.ts";
 import type { DocumentSources } from "./pages/default-documents.ts";
-import { previewScale } from "./preview.ts";
 
 const KEY = "trelmo-quote-studio-v1";
 const quote: QuoteRecord = {
@@ -108,12 +107,4 @@ test("numbers go on from the one that somebody has typed", () => {
 test.each(["{", "[]", '{"activeTemplate":"unknown"}'])("what cannot be read begins with a quote: %s", (text) => {
   stored.set(KEY, text);
   expect(open().document).toMatchObject({ templateId: "quote", docNumber: "CN-2026-001" });
-});
-
-test.each([
-  [900, 1280, 480],
-  [300, 390, 284],
-  [200, 390, 240],
-])("a stage of %i px in a window of %i px shows the sheet %i px wide", (stage, window, width) => {
-  expect(previewScale(stage, window) * 760).toBeCloseTo(width);
 });

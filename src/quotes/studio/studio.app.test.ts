@@ -49,3 +49,20 @@ test("a long text on a phone's sheet stays in view while it is written", async (
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
   await expect(note).toBeInViewport();
 });
+
+test("the preview shows the sheet in its whole width, and never larger than the cards beside it need", async ({
+  page,
+}) => {
+  await page.evaluate(() => location.assign("#settings"));
+  await page.locator("[data-settings-tab=quotes]").click();
+  const widths = () =>
+    page.evaluate(() => {
+      const stage = document.getElementById("studio-stage") as HTMLElement;
+      const sheet = document.getElementById("studio-sheet") as HTMLElement;
+      return { sheet: Math.round(sheet.getBoundingClientRect().width), room: stage.clientWidth - 16 };
+    });
+  expect((await widths()).sheet).toBe(480);
+  await page.setViewportSize({ width: 390, height: 800 });
+  const { sheet, room } = await widths();
+  expect(sheet).toBe(room);
+});
