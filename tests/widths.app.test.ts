@@ -13,6 +13,8 @@ test.for([360, 390, 768, 1000, 1440])("every screen and dialog fits a window of 
 
   const found: string[] = [];
   const look = async (place: string) => {
+    // What the page fits to its window by script has its size in the next frame but one.
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
     for (const fault of await page.evaluate(faults)) found.push(`${place}: ${fault}`);
   };
   for (const screen of await screenNames(page)) {

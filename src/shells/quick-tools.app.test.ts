@@ -44,6 +44,8 @@ test("the shelf opens tools for the selected part, and each person chooses what 
   await expect(shortcuts("#quick-tools-fan")).toContainText(["Rozmnožit díl", "Zrcadlit X", "Na podložku", "Kvádr"]);
 
   await page.setViewportSize({ width: 1280, height: 800 });
+  await expect(toggle, "a PC has other ways").toBeHidden();
   await page.setViewportSize({ width: 390, height: 844 });
-  await expect(fan, "a PC has other ways, and the shelf is closed when it comes back").toBeHidden();
+  await expect(toggle).toBeVisible();
+  await expect(fan, "the shelf is closed when it comes back").toBeHidden();
 });

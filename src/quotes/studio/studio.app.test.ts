@@ -55,14 +55,15 @@ test("the preview shows the sheet in its whole width, and never larger than the 
 }) => {
   await page.evaluate(() => location.assign("#settings"));
   await page.locator("[data-settings-tab=quotes]").click();
-  const widths = () =>
-    page.evaluate(() => {
-      const stage = document.getElementById("studio-stage") as HTMLElement;
-      const sheet = document.getElementById("studio-sheet") as HTMLElement;
-      return { sheet: Math.round(sheet.getBoundingClientRect().width), room: stage.clientWidth - 16 };
-    });
-  expect((await widths()).sheet).toBe(480);
+  const sheet = page.locator("#studio-sheet");
+  const width = () => sheet.evaluate((element) => Math.round(element.getBoundingClientRect().width));
+  expect(await width()).toBe(480);
   await page.setViewportSize({ width: 390, height: 800 });
-  const { sheet, room } = await widths();
-  expect(sheet).toBe(room);
+  const unused = () =>
+    page.locator("#studio-stage").evaluate((stage) => {
+      const preview = stage.querySelector("#studio-sheet")?.getBoundingClientRect().width ?? 0;
+      return Math.round(stage.clientWidth - 16 - preview);
+    });
+  await expect.poll(unused).toBe(0);
+  expect(await width()).toBeLessThan(390);
 });
