@@ -58,7 +58,7 @@ test("the page turns English and back without a trace, but for the user's own wo
   expect(left, "These need an English text").toEqual([]);
 
   await choose(page, "cs");
-  expect(await textsOf(page)).toEqual(czech);
+  await expect.poll(() => textsOf(page)).toEqual(czech);
 });
 
 test("a browser in another language starts in English, and what the app writes later is English too", async ({

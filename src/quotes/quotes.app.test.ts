@@ -66,8 +66,8 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await expect(total).toContainText("Kč");
   const estimated = await total.textContent();
   await wizard.getByLabel("Výplň").selectOption("100 %");
+  await expect(total).not.toHaveText(estimated ?? "");
   await expect(total).toContainText("Kč");
-  expect(await total.textContent()).not.toBe(estimated);
 
   await wizard.getByRole("button", { name: "＋ Přidat položku" }).click();
   await page.keyboard.type("Magnet");

@@ -122,7 +122,7 @@ test("the workshop's logo is scaled to fit a quote, stays after a reload, and a 
   await expect(page.locator("#profile-inline-status")).toHaveText("Obrázek loga se nepodařilo načíst.");
   await page.reload();
   await expect(logo).toBeVisible();
-  expect(await logo.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])).toEqual([
-    240, 24,
-  ]);
+  await expect
+    .poll(() => logo.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]))
+    .toEqual([240, 24]);
 });

@@ -32,12 +32,12 @@ test("a demonstration can be stopped, and another one begins to play", async ({ 
     stage
       .locator(".wiki-stage-viewport")
       .evaluate((drawing) => [...new Set(drawing.getAnimations({ subtree: true }).map(({ playState }) => playState))]);
-  expect(await states()).toEqual(["running"]);
+  await expect.poll(states).toEqual(["running"]);
   await stage.getByLabel("Pozastavit nebo spustit animaci").click();
-  expect(await states()).toEqual(["paused"]);
+  await expect.poll(states).toEqual(["paused"]);
   await stage.getByRole("button", { name: "ViewCube" }).click();
   await expect(stage.locator(".wiki-demo-caption")).toHaveText(/^Klikni na horní stěnu kostky/);
-  expect(await states()).toEqual(["running"]);
+  await expect.poll(states).toEqual(["running"]);
 });
 
 test("in English the guide is found by English words, too", async ({ openDevice }) => {

@@ -26,7 +26,7 @@ test("a print that the phone noticed is logged with one press, and the phone tel
   await expect(card).toBeHidden();
   await expect(page.locator("#kpi-prints")).toHaveText("1 z 1 tisků");
   const told = () => page.evaluate(() => (window as unknown as { told: string[] }).told);
-  expect(await told()).toEqual(["🟠 Dochází filament", expect.stringMatching(/^low-\d+$/)]);
+  await expect.poll(told).toEqual(["🟠 Dochází filament", expect.stringMatching(/^low-\d+$/)]);
 
   // Whoever wants no such notification gets none, but the sample of a captured print.
   await page.locator("#app-nav [data-nav=settings]").click();
