@@ -63,7 +63,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   }
 
   function showWork(): void {
-    setWorking(true);
+    // What is handed over must not be older than the settings beside it: only a new result frees these buttons.
+    for (const each of [run, button("slicer-download"), button("slicer-quote")]) each.disabled = true;
     showProgress(0);
     clearTimeout(patience);
     patience = window.setTimeout(() => {
@@ -74,14 +75,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
 
   function hideWork(): void {
     clearTimeout(patience);
-    setWorking(false);
-    run.hidden = false;
+    run.hidden = run.disabled = false;
     byId("slicer-work").hidden = true;
-  }
-
-  /** What is handed over must not be older than the settings beside it. */
-  function setWorking(isWorking: boolean): void {
-    for (const each of [run, button("slicer-download"), button("slicer-quote")]) each.disabled = isWorking;
   }
 
   function showLayer(): void {
@@ -108,6 +103,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     slider.valueAsNumber = Math.floor(layerCount / 2);
     byId("slicer-result").hidden = button("slicer-download").hidden = false;
     button("slicer-quote").hidden = !onQuote;
+    button("slicer-download").disabled = button("slicer-quote").disabled = false;
     showLayer();
   }
 

@@ -70,4 +70,5 @@ test("slicing shows how far it is and can be stopped; what failed leaves the las
   for (const route of waiting) await route.abort().catch(() => {});
   await expect(page.locator("#slicer-error")).toHaveText("Slicování se nepodařilo.");
   await expect(layers).toHaveText("200 vrstev");
+  await expect(page.locator("#slicer-download"), "it may not have the settings beside it").toBeDisabled();
 });
