@@ -30,6 +30,15 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await paper.setViewportSize({ width: 360, height: 800 });
   expect(await paper.evaluate(() => document.documentElement.scrollWidth)).toBe(360);
 
+  await page.evaluate(() => {
+    window.open = () => null;
+  });
+  const download = page.waitForEvent("download");
+  await page.getByRole("button", { name: "🖨️ Tisk / PDF" }).click();
+  expect((await download).suggestedFilename()).toMatch(/^Faktura-.*\.html$/);
+  await expect(page.locator("#toast")).toContainText("dokument je stažený");
+  await expect(page.locator("#studio-status")).toBeEmpty();
+
   await page.reload();
   await page.locator("[data-settings-tab=quotes]").click();
   await expect(sheet.locator("[data-item=name]")).toHaveValue("Držák");

@@ -140,9 +140,9 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
 
   function print() {
     const { html, name } = page();
-    printQuotePdf(html, name);
+    const isOpen = printQuotePdf(html, name);
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "pdf" });
-    say("Otevřen náhled pro tisk / uložení do PDF.");
+    say(isOpen ? "Otevřen náhled pro tisk / uložení do PDF." : "");
   }
 
   function saveHtml() {

@@ -187,8 +187,8 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     const quote = shown(await keepSelection());
     const { currencyCode } = workshop;
     const page = renderBrandedQuoteHtml(quote, { design: look.design, currencyCode, handover });
-    printQuotePdf(page, `Karta-zakazky-${filename(quote.job.job || "zakazka")}`);
-    return "✓ Karta zakázky otevřena k tisku / uložení do PDF.";
+    const isOpen = printQuotePdf(page, `Karta-zakazky-${filename(quote.job.job || "zakazka")}`);
+    return isOpen ? "✓ Karta zakázky otevřena k tisku / uložení do PDF." : "";
   });
   onAction("order-card-mark-done", "Zakázku se nepodařilo uložit.", async () => {
     await keepSelection(true);
