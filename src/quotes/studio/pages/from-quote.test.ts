@@ -60,7 +60,7 @@ test("the job sheet says how to print, and lists the parts without prices", () =
   expect(sheet.intro).toBe("Tiskárna: Tiskárna 1 · vrstva 0,2 mm · výplň 0 % · celkem ~150 g · tisk ~2 h 30 min");
   expect(sheet.items.map(({ name, qty }) => `${qty}× ${name}`)).toEqual([
     "4× Víko — PETG černá (~13 g, 30 min)",
-    "4× Dno —  (~25 g)",
+    "4× Dno (~25 g)",
     "5× Magnet",
   ]);
 });

@@ -55,7 +55,7 @@ function madeItems(quote: QuoteRecord, withEffort: boolean): StudioItem[] {
   const made = parts?.length
     ? parts.map((part) => {
         const effort = [`~${Math.round(part.grams || 0)} g`, part.hours > 0 && hoursText(part.hours)];
-        const line = `${part.name || "Díl"} — ${materialOf(part, quote)}`;
+        const line = [part.name || "Díl", materialOf(part, quote)].filter(Boolean).join(" — ");
         return listed(withEffort ? `${line} (${effort.filter(Boolean).join(", ")})` : line);
       })
     : [listed(spool?.label ? `${quoteName(quote)} — ${spool.label}` : quoteName(quote))];
