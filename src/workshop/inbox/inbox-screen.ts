@@ -1,6 +1,7 @@
 /** The screen where anything that concerns the workshop is dropped in, and leads to where it belongs. */
 import { choice } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
+import { toast } from "../../core/platform/toast.ts";
 import { createResults, type InboxHost } from "./inbox-results.ts";
 import { type Incoming, knownByName, type TextMode } from "./incoming.ts";
 import { extractInvoiceFileText, LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
@@ -28,8 +29,8 @@ export function createInboxScreen(host: InboxHost) {
   });
 
   async function readFile(file: File) {
-    // The buttons rest while a file is read, but another one can still be dropped: it is left out.
-    if (isReading) return;
+    // The buttons rest while a file is read, but another one can still be dropped.
+    if (isReading) return toast(`Ještě čtu předchozí soubor. Pak přidej „${file.name}“ znovu.`);
     setReading(true);
     // A photo may come from before the app was closed; then another screen is shown.
     if (session.screen() !== "inbox") await session.run(() => session.show("inbox"));
