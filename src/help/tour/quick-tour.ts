@@ -57,6 +57,8 @@ export function setupQuickTour(openSection: (screen: ScreenName) => void): () =>
     try {
       await video.play();
     } catch {
+      // Closing stops the video too.
+      if (!modal.open) return;
       video.muted = true;
       await play(video);
     }
