@@ -141,12 +141,13 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
   }
 
   async function save(format: "stl" | "3mf") {
+    const now = state();
     busy = true;
     say("Generuji zaoblený 3D QR model…");
     try {
-      const built = await build(state());
+      const built = await build(now);
       if (!built) return;
-      const { values, style, baseName } = state();
+      const { values, style, baseName } = now;
       const parts = coloredParts(built.parts, values);
       if (format === "3mf") await exportGroup3MF(export3MF, parts, baseName);
       else exportGroupSTL(parts, baseName);
