@@ -17,6 +17,7 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
   const say = (text: string) => {
     byId("tolerance-status").textContent = text;
   };
+  let isBuilding = false;
   const numberIn = (name: string) => input(`tolerance-${name}`).valueAsNumber;
   const read = (): ToleranceTest => ({
     diameter: numberIn("diameter"),
@@ -27,6 +28,7 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
   });
 
   function showSteps() {
+    if (isBuilding) return;
     const { from, to, step } = read();
     try {
       const steps = clearanceSteps(from, to, step).map((clearance) => clearance.toFixed(2));
@@ -42,7 +44,7 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
   form.onsubmit = async (event) => {
     event.preventDefault();
     const test = read();
-    save.disabled = true;
+    save.disabled = isBuilding = true;
     say("Generuji vzorek…");
     try {
       const { positions, triangles, size } = await buildToleranceTest(test, loadLettering);
@@ -52,7 +54,7 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
     } catch (error) {
       say((error as Error).message);
     } finally {
-      save.disabled = false;
+      save.disabled = isBuilding = false;
     }
   };
   button("tolerance-open").onclick = () => box.showModal();
