@@ -15,8 +15,8 @@ export type QuoteDocument = keyof typeof QUOTE_DOCS;
 export type QuoteToShow = Pick<QuoteRecord, "createdAt" | "spool" | "job" | "cost" | "meta">;
 
 export interface QuoteDocuments {
-  /** Opens the quote's page for printing, or for saving as a PDF. */
-  print(quote: QuoteToShow): void;
+  /** Opens the quote's page for printing, or for saving as a PDF; false when it could only be downloaded. */
+  print(quote: QuoteToShow): boolean;
   /** Saves the quote's page as a file. */
   download(quote: QuoteToShow): void;
   /** Opens the card with everything that goes to the customer with the finished order. */

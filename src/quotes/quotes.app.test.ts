@@ -48,6 +48,14 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await page.locator("[data-nav=stock]").first().click();
   await expect(form.locator("[name=markup]")).toHaveValue("45");
   await expect(form.locator("[name=kwh]")).toHaveValue("6.5");
+
+  await page.evaluate(() => {
+    window.open = () => null;
+  });
+  const download = page.waitForEvent("download");
+  await page.getByRole("button", { name: "📄 Tisk / PDF" }).click();
+  expect((await download).suggestedFilename()).toBe("Nabidka-Držák.html");
+  await expect(page.locator("#print-status")).toHaveText("Nabídka stažena a uložena do přehledu.");
 });
 
 test("a model is priced by its parts or by a slicer's file, and the customer is remembered", async ({ page }) => {

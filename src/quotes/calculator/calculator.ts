@@ -24,6 +24,8 @@ export interface CalculatorOptions {
   documents: QuoteDocuments;
 }
 
+const DOWNLOADED = "Nabídka stažena a uložena do přehledu.";
+
 export function setupCalculator({ stock, documents }: CalculatorOptions) {
   const { workshop, setNotice } = stock;
   const fields = fieldsOf("print-form");
@@ -107,8 +109,11 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     };
   }
 
-  /** `output` comes before the saving: the customer's page is there even when the device refuses to keep the quote. */
-  async function save(done: string, output?: (quote: QuoteToShow) => void) {
+  /**
+   * `output` answers what to say once the quote is kept. It comes before the saving: the customer's page is there even
+   * when the device refuses to keep the quote.
+   */
+  async function save(output: (quote: QuoteToShow) => string) {
     const spool = workshop.selected();
     if (!spool || !fields.form.reportValidity()) return;
     const job = readJob();
@@ -120,7 +125,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
       cost: calculatePrint(spool, job),
       meta: quoteMeta(workshop.profile, workshop.selectedPrinter(), projectPicker.value || null),
     };
-    output?.(quote);
+    const done = output(quote);
     try {
       await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
       setNotice(done);
@@ -180,9 +185,16 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
   });
   filePicker("print-gcode-pick", "print-gcode", (file) => void readGcode(file));
 
-  onPress("quote-save-only", () => save("Nabídka uložena do přehledu."));
-  onPress("quote-pdf-btn", () => save("Nabídka otevřena k tisku / uložení do PDF.", documents.print));
-  fields.onSubmit(() => void save("Nabídka stažena a uložena do přehledu.", documents.download));
+  onPress("quote-save-only", () => save(() => "Nabídka uložena do přehledu."));
+  onPress("quote-pdf-btn", () =>
+    save((quote) => (documents.print(quote) ? "Nabídka otevřena k tisku / uložení do PDF." : DOWNLOADED)),
+  );
+  fields.onSubmit(() => {
+    void save((quote) => {
+      documents.download(quote);
+      return DOWNLOADED;
+    });
+  });
   workshop.onRender(render);
 
   return {
