@@ -4,7 +4,7 @@ import { type Answer, type Call, malformed, type Paths, Refusal, readRecord } fr
 import { countAttempt, loginLimits, refuseAbove } from "./limits.ts";
 
 /** Letters and digits in the groups that the app writes; the server never needs to know more of a token's form. */
-const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
+export const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
 
 /** The token is the whole credential of an account, so only its hash is ever stored. */
 export const hashOf = (token: string): string => createHash("sha256").update(token).digest("hex");

@@ -93,4 +93,12 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
     expect((await moderated("GET", "/moderation", key)).data).toMatchObject({ models: [{ id, status: "hidden" }] });
     expect((await call("GET", "/moderation", "")).status, "a server without a key").toBe(401);
   });
+
+  test("the moderator's key cannot be tried out, not even at a model", async () => {
+    const key = "0123456789abcdef";
+    const strict = await machine({ MODERATION_KEY: key, LOGINS_PER_DAY: "1", ADDRESS_HEADER: "X-Forwarded-For" });
+    const ask = async (by: string) =>
+      (await strict("GET", "/gallery/any", by, undefined, { "X-Forwarded-For": "4.4.4.4" })).status;
+    expect([await ask(key), await ask("a-wrong-key"), await ask(key)]).toEqual([404, 401, 429]);
+  });
 });

@@ -10,10 +10,10 @@ import {
 import { type Fields, isText } from "../../src/core/model/checks.ts";
 import { parseProject } from "../../src/core/model/project-document.ts";
 import { fold } from "../../src/core/model/text-search.ts";
-import { bearerOf, hashOf, signedIn } from "./account.ts";
+import { bearerOf, hashOf, signedIn, TOKEN } from "./account.ts";
 import { type Answer, API_ROOT, type Call, malformed, type Paths, Refusal, readRecord, storable } from "./calls.ts";
 import { countAttempt, reportLimit, shareLimit } from "./limits.ts";
-import { isModerator } from "./moderator.ts";
+import { requireModerator } from "./moderator.ts";
 
 const MAX_PUBLICATION = 40_000_000;
 const MAX_THUMB = 300_000;
@@ -78,8 +78,10 @@ async function mine(call: Call): Promise<Answer> {
 async function download(call: Call): Promise<Answer> {
   const { database, id, request } = call;
   const sees = "(status = 'public' OR account = $2 OR $3::boolean)";
-  const forModerator = isModerator(call);
-  const account = bearerOf(request) && !forModerator ? await signedIn(call) : "";
+  const bearer = bearerOf(request);
+  const account = TOKEN.test(bearer) ? await signedIn(call) : "";
+  const forModerator = bearer !== "" && !account;
+  if (forModerator) await requireModerator(call);
   const [row] = await database.query<GalleryRow>(selectModels(`id = $1 AND ${sees}`, `${SHOWN}, project`), [
     id,
     account,

@@ -4,15 +4,15 @@ import { bearerOf, hashOf } from "./account.ts";
 import { type Call, Refusal } from "./calls.ts";
 import { countAttempt, loginLimits, refuseAbove } from "./limits.ts";
 
-export function isModerator({ settings, request }: Pick<Call, "settings" | "request">): boolean {
-  const same = timingSafeEqual(Buffer.from(hashOf(bearerOf(request))), Buffer.from(hashOf(settings.moderationKey)));
-  return settings.moderationKey !== "" && same;
-}
-
 export async function requireModerator(call: Call): Promise<void> {
   const guesses = loginLimits("moderation keys", call.settings);
   await refuseAbove(call.database, guesses, call.caller);
   if (isModerator(call)) return;
   await countAttempt(call.database, guesses, call.caller);
   throw new Refusal(401, "Tenhle klíč správce neplatí.");
+}
+
+function isModerator({ settings, request }: Call): boolean {
+  const same = timingSafeEqual(Buffer.from(hashOf(bearerOf(request))), Buffer.from(hashOf(settings.moderationKey)));
+  return settings.moderationKey !== "" && same;
 }
