@@ -1,6 +1,6 @@
 /** The account in the settings: what is linked, when it last synced, and the ways in and out. */
 import { confirmDialog } from "../core/platform/dialogs.ts";
-import { button, byId, input } from "../core/platform/elements.ts";
+import { button, byId, input, onSubmit } from "../core/platform/elements.ts";
 import { toast } from "../core/platform/toast.ts";
 import { KEY_FORM, normalizeKey } from "./account-key.ts";
 import { createLink, deleteAccount } from "./account-requests.ts";
@@ -78,13 +78,6 @@ export function setupAccountPanel(sync: Pick<Sync, "syncNow" | "loginAccount" | 
       },
       "Smazat účet",
     );
-}
-
-export function onSubmit(form: string, act: () => unknown): void {
-  byId(form).addEventListener("submit", (event) => {
-    event.preventDefault();
-    void act();
-  });
 }
 
 /** Keeps the button out of reach meanwhile. A failure stands in the panel. */

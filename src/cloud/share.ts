@@ -1,8 +1,7 @@
 /** Hands the open project to anybody by a link, and opens such links as projects of one's own. */
-import { button, byId, dialog, input } from "../core/platform/elements.ts";
+import { button, byId, dialog, input, onSubmit } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
-import { onSubmit } from "./account-panel.ts";
 import { getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
 import { copyText } from "./rescue-key.ts";

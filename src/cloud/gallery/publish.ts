@@ -1,9 +1,8 @@
 /** Puts the open project into the public gallery. */
 import type { Bodies } from "../../core/model/types.ts";
-import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
-import { onSubmit } from "../account-panel.ts";
 import { isLoggedIn, syncUser } from "../account-store.ts";
 import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery } from "./gallery-requests.ts";

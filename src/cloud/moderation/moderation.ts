@@ -3,7 +3,7 @@ import "../../core/look/look.css";
 import "../../core/platform/dialogs.css";
 import "./moderation.css";
 import { czechDate } from "../../core/model/phrases.ts";
-import { byId, input, make } from "../../core/platform/elements.ts";
+import { byId, input, make, onSubmit } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { setupI18n } from "../../core/platform/i18n.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -120,7 +120,4 @@ function action(label: string, act: () => Promise<unknown>): HTMLButtonElement {
 }
 
 void setupI18n();
-byId("moderation-login").addEventListener("submit", (event) => {
-  event.preventDefault();
-  void run(show);
-});
+onSubmit("moderation-login", () => run(show));

@@ -59,6 +59,14 @@ export function showFields(id: string, shown: boolean): void {
   fields.hidden = fields.disabled = !shown;
 }
 
+/** What a form does in place of loading the page anew. */
+export function onSubmit(form: string, act: () => unknown): void {
+  byId(form).addEventListener("submit", (event) => {
+    event.preventDefault();
+    void act();
+  });
+}
+
 /**
  * What a button does; while that lasts it cannot be pressed again. A button that another module makes may be missing:
  * without that module there is nothing to press.
