@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { chromium, type Page } from "@playwright/test";
 import { build, preview } from "vite";
 import { afterAll } from "vitest";
-import { KEY_STORAGE } from "../src/cloud/account-store.ts";
+import { KEY_STORAGE } from "../src/cloud/account/account-store.ts";
 
 /** The built app in a real browser, logged in, with what `fill` puts into its databases. */
 export async function openBuiltApp(fill: () => Promise<void>): Promise<Page> {

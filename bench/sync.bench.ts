@@ -1,12 +1,12 @@
 import "fake-indexeddb/auto";
 import { bench, describe } from "vitest";
-import { generateKey } from "../src/cloud/account-key.ts";
-import { storeAccount, writeBase } from "../src/cloud/account-store.ts";
-import { keyMaterial, recordId } from "../src/cloud/key-material.ts";
-import { encryptRecord } from "../src/cloud/record-blob.ts";
-import { hashRecord } from "../src/cloud/record-hash.ts";
-import { syncOnce } from "../src/cloud/sync-pass.ts";
-import { createSyncWork, type SyncWork } from "../src/cloud/sync-work.ts";
+import { generateKey } from "../src/cloud/account/account-key.ts";
+import { storeAccount, writeBase } from "../src/cloud/account/account-store.ts";
+import { keyMaterial, recordId } from "../src/cloud/account/key-material.ts";
+import { encryptRecord } from "../src/cloud/sync/record-blob.ts";
+import { hashRecord } from "../src/cloud/sync/record-hash.ts";
+import { syncOnce } from "../src/cloud/sync/sync-pass.ts";
+import { createSyncWork, type SyncWork } from "../src/cloud/sync/sync-work.ts";
 import { encodeBase64 } from "../src/core/model/base64.ts";
 
 const stored = new Map<string, string>();

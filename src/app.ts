@@ -21,15 +21,15 @@ import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupShapeTools } from "./cad/shape-tools/shape-tools.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
-import { isLoggedIn, syncUser } from "./cloud/account-store.ts";
-import { mountDevicesPanel } from "./cloud/devices.ts";
-import { setupFeedback } from "./cloud/feedback.ts";
+import { isLoggedIn, syncUser } from "./cloud/account/account-store.ts";
+import { setupLoginGate } from "./cloud/account/login-gate.ts";
+import { setupFeedback } from "./cloud/feedback/feedback.ts";
+import { trackEvent } from "./cloud/feedback/telemetry.ts";
+import { setupTelemetry } from "./cloud/feedback/telemetry-consent.ts";
 import { setupGallery } from "./cloud/gallery/gallery.ts";
-import { setupLoginGate } from "./cloud/login-gate.ts";
-import { setupShare } from "./cloud/share.ts";
-import { type Sync, setupSync } from "./cloud/sync.ts";
-import { trackEvent } from "./cloud/telemetry.ts";
-import { setupTelemetry } from "./cloud/telemetry-consent.ts";
+import { mountDevicesPanel } from "./cloud/pairing/devices.ts";
+import { setupShare } from "./cloud/sharing/share.ts";
+import { type Sync, setupSync } from "./cloud/sync/sync.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId, input, select } from "./core/platform/elements.ts";
@@ -290,7 +290,7 @@ async function start() {
 }
 
 /** For backups only, so it is loaded with the first one. */
-const localRecords = () => import("./cloud/local-record-set.ts");
+const localRecords = () => import("./cloud/sync/local-record-set.ts");
 
 function showFailure(error: unknown) {
   byId("app").hidden = true;

@@ -1,7 +1,7 @@
 import type { BrowserContextOptions } from "@playwright/test";
-import { generateKey } from "../src/cloud/account-key.ts";
-import { KEY_STORAGE } from "../src/cloud/account-store.ts";
-import { authToken } from "../src/cloud/key-material.ts";
+import { generateKey } from "../src/cloud/account/account-key.ts";
+import { KEY_STORAGE } from "../src/cloud/account/account-store.ts";
+import { authToken } from "../src/cloud/account/key-material.ts";
 
 /** The storage of a device that is logged in to a new account, which no other test can write to. */
 export async function linkedDevice(app: string): Promise<BrowserContextOptions["storageState"] & object> {

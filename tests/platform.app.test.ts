@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { KEY_STORAGE } from "../src/cloud/account-store.ts";
+import { KEY_STORAGE } from "../src/cloud/account/account-store.ts";
 import { expect, makeProject, test } from "./app.ts";
 
 /** Drops a file on the window and answers the event that a tool got, or the message that the person reads. */

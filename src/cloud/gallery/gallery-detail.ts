@@ -3,7 +3,7 @@ import { parseProject } from "../../core/model/project-document.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
-import { isLoggedIn } from "../account-store.ts";
+import { isLoggedIn } from "../account/account-store.ts";
 import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery, type GalleryItem, pictureAddress } from "./gallery-requests.ts";
 import { LICENSES, LONGEST_TITLE } from "./publication.ts";

@@ -1,5 +1,5 @@
-import { getSyncKey } from "../account-store.ts";
-import { authToken } from "../key-material.ts";
+import { getSyncKey } from "../account/account-store.ts";
+import { authToken } from "../account/key-material.ts";
 import { ask, type ServerAnswer, type ServerRequest, SYNC_URL } from "../server-request.ts";
 
 /** A published model as the server lists it. */

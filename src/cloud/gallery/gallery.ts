@@ -3,7 +3,7 @@ import "./gallery.css";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
-import { isLoggedIn } from "../account-store.ts";
+import { isLoggedIn } from "../account/account-store.ts";
 import { createGalleryDetail } from "./gallery-detail.ts";
 import { askGallery, type GalleryItem, type GalleryPage, pictureAddress, STATUS } from "./gallery-requests.ts";
 import { type PublishHost, setupPublishing } from "./publish.ts";

@@ -3,7 +3,7 @@ import type { Bodies } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
-import { isLoggedIn, syncUser } from "../account-store.ts";
+import { isLoggedIn, syncUser } from "../account/account-store.ts";
 import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery } from "./gallery-requests.ts";
 import { type GalleryPublication, galleryPayload, LICENSES, parseTags, SHORTEST_TITLE } from "./publication.ts";

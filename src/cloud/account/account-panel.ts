@@ -1,12 +1,12 @@
 /** The account in the settings: what is linked, when it last synced, and the ways in and out. */
-import { confirmDialog } from "../core/platform/dialogs.ts";
-import { button, byId, input, onSubmit } from "../core/platform/elements.ts";
-import { toast } from "../core/platform/toast.ts";
+import { confirmDialog } from "../../core/platform/dialogs.ts";
+import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
+import { toast } from "../../core/platform/toast.ts";
+import type { Sync } from "../sync/sync.ts";
 import { KEY_FORM, normalizeKey } from "./account-key.ts";
 import { createLink, deleteAccount } from "./account-requests.ts";
 import { getSyncKey, syncState, syncUser } from "./account-store.ts";
 import { copyText, setupRescueKey, showRescueKey } from "./rescue-key.ts";
-import type { Sync } from "./sync.ts";
 
 /** Brings the panel up to date; the message stands until the next call. */
 export function showAccount(message?: string): void {

@@ -1,5 +1,5 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
-import { readSetting, removeSetting, writeSetting } from "../core/platform/key-value.ts";
+import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import type { RecordChange, RecordKey } from "./merge.ts";
 
 /** Record key → entry of the key-value store. */

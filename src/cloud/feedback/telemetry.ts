@@ -2,10 +2,10 @@
  * Tells the service which features are used and which errors happen: only after the person has agreed, and without
  * anything that says who they are.
  */
-import { readSetting, writeSetting } from "../core/platform/key-value.ts";
-import { type AppHost, appHost } from "../core/platform/native-host.ts";
-import { APP_VERSION } from "../core/platform/release.ts";
-import { api } from "./server-request.ts";
+import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { type AppHost, appHost } from "../../core/platform/native-host.ts";
+import { APP_VERSION } from "../../core/platform/release.ts";
+import { api } from "../server-request.ts";
 
 interface TelemetryEvent {
   kind: "event" | "error";

@@ -1,10 +1,10 @@
 /** What sync carries of the two databases, as one flat set of records. Runs in the worker and in the page. */
-import { sameDocument } from "../core/model/same-document.ts";
-import type { LibraryItem, ProjectDocument, RecoverySnapshot, StoredProject } from "../core/model/types.ts";
-import type { WorkshopRecords } from "../core/model/workshop-records.ts";
-import { abort, ON_DISK } from "../core/store/local-db.ts";
-import { libraryKey, libraryKeys, madeAt, openProjectsDb, transact } from "../core/store/projects-db.ts";
-import { openStock, STOCK_STORES, type StockStore } from "../core/store/workshop-db.ts";
+import { sameDocument } from "../../core/model/same-document.ts";
+import type { LibraryItem, ProjectDocument, RecoverySnapshot, StoredProject } from "../../core/model/types.ts";
+import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
+import { abort, ON_DISK } from "../../core/store/local-db.ts";
+import { libraryKey, libraryKeys, madeAt, openProjectsDb, transact } from "../../core/store/projects-db.ts";
+import { openStock, STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
 import type { RecordChange, RecordKey, Records } from "./merge.ts";
 import { hashRecord } from "./record-hash.ts";
 import { SYNCED_SETTINGS } from "./synced-settings.ts";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { sampleBody } from "../core/model/body-samples.ts";
-import type { ProjectDocument } from "../core/model/types.ts";
-import { gunzip, gzip } from "./gzip.ts";
+import { sampleBody } from "../../core/model/body-samples.ts";
+import type { ProjectDocument } from "../../core/model/types.ts";
+import { gunzip, gzip } from "../gzip.ts";
 import { decryptProject, encryptProject, parseShareLink, shareAddress } from "./shared-project.ts";
 
 const document: ProjectDocument = {

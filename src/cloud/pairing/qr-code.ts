@@ -1,4 +1,4 @@
-import { qrModules } from "../core/model/qr-modules.ts";
+import { qrModules } from "../../core/model/qr-modules.ts";
 
 /** Modules of white around the code, without which readers miss it. */
 const QUIET = 4;

@@ -1,4 +1,4 @@
-import { answerRequests } from "../core/platform/worker-answers.ts";
+import { answerRequests } from "../../core/platform/worker-answers.ts";
 import { createSyncWork, type SyncWork } from "./sync-work.ts";
 
 /** One step of the work with its argument. */

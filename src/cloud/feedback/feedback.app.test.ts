@@ -1,4 +1,4 @@
-import { chooseInMenu, expect, makeProject, test } from "../../tests/app.ts";
+import { chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a problem is reported with the last errors and a picture of the model", async ({ page }) => {
   await makeProject(page, "Držák");

@@ -1,4 +1,4 @@
-import { askHost, isPcCompanion } from "../core/platform/native-host.ts";
+import { askHost, isPcCompanion } from "../../core/platform/native-host.ts";
 import { getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
 

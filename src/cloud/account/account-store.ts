@@ -1,5 +1,5 @@
 /** What this device remembers of its account. */
-import { readSetting, removeSetting, writeSetting } from "../core/platform/key-value.ts";
+import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { normalizeKey } from "./account-key.ts";
 
 export const KEY_STORAGE = "trelmo-sync-key";

@@ -1,10 +1,10 @@
 /** Making, finding and deleting an account on the server. Nothing is stored on the device here. */
-import { trelmoAsk } from "../core/platform/dialogs.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { api, OUTDATED_SERVER, refusal, type ServerAnswer } from "../server-request.ts";
 import { generateKey, keyFromLogin, normalizeUser } from "./account-key.ts";
 import { getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
 import { passwordProblem } from "./password-rules.ts";
-import { api, OUTDATED_SERVER, refusal, type ServerAnswer } from "./server-request.ts";
 
 export interface LoginOptions {
   /** Creates a missing account without asking. */

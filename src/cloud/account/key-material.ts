@@ -1,7 +1,7 @@
 /** What a device derives from the sync key: the token that servers know it by, and the keys that hide its records. */
 
+import { encodeBase64Url } from "../base64url.ts";
 import { KEY_BYTES, keyText } from "./account-key.ts";
-import { encodeBase64Url } from "./base64url.ts";
 
 export interface KeyMaterial {
   /** The login fingerprint, the only part that ever leaves the device. It cannot be turned back into the key. */

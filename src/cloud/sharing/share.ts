@@ -1,11 +1,11 @@
 /** Hands the open project to anybody by a link, and opens such links as projects of one's own. */
-import { button, byId, dialog, input, onSubmit } from "../core/platform/elements.ts";
-import { on, raise } from "../core/platform/page-events.ts";
-import type { Session } from "../core/session/session.ts";
-import { getSyncKey } from "./account-store.ts";
-import { authToken } from "./key-material.ts";
-import { copyText } from "./rescue-key.ts";
-import { ask, type ServerRequest, TRANSFER_MS } from "./server-request.ts";
+import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
+import type { Session } from "../../core/session/session.ts";
+import { getSyncKey } from "../account/account-store.ts";
+import { authToken } from "../account/key-material.ts";
+import { copyText } from "../account/rescue-key.ts";
+import { ask, type ServerRequest, TRANSFER_MS } from "../server-request.ts";
 import { decryptProject, encryptProject, parseShareLink, type ShareLink, shareAddress } from "./shared-project.ts";
 
 /** The app shows itself first, then what was sent. */

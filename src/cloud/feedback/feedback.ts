@@ -1,12 +1,12 @@
 /** Tells the makers of the app what went wrong. Nothing is sent before the person presses the button. */
 import "./error-feeds.ts";
-import { button, byId, dialog, input, onSubmit } from "../core/platform/elements.ts";
-import { type AppHost, appHost } from "../core/platform/native-host.ts";
-import { on, raise } from "../core/platform/page-events.ts";
-import { APP_VERSION } from "../core/platform/release.ts";
-import { toast } from "../core/platform/toast.ts";
+import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
+import { type AppHost, appHost } from "../../core/platform/native-host.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
+import { APP_VERSION } from "../../core/platform/release.ts";
+import { toast } from "../../core/platform/toast.ts";
+import { ask } from "../server-request.ts";
 import { type ErrorEntry, rememberedErrors } from "./error-ring.ts";
-import { ask } from "./server-request.ts";
 import { onUncaught } from "./uncaught.ts";
 
 interface ProblemReport {

@@ -1,5 +1,5 @@
 /** One sync pass as the page sees it: who may go on, what is being edited, and what has to be shown anew. */
-import { changeState, getSyncKey, readBase, writeBase } from "./account-store.ts";
+import { changeState, getSyncKey, readBase, writeBase } from "../account/account-store.ts";
 import type { RecordKey } from "./merge.ts";
 import type { SyncWork } from "./sync-work.ts";
 import { readSettingTexts, writeSettingRecords } from "./synced-settings.ts";

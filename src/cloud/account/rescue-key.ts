@@ -1,7 +1,7 @@
 /** Shows the sync key as the way back to the data when the password is forgotten: a password cannot be restored. */
-import { button, byId, dialog } from "../core/platform/elements.ts";
-import { download } from "../core/platform/files.ts";
-import { toast } from "../core/platform/toast.ts";
+import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { download } from "../../core/platform/files.ts";
+import { toast } from "../../core/platform/toast.ts";
 import { getSyncKey, syncUser } from "./account-store.ts";
 
 export function setupRescueKey(): void {

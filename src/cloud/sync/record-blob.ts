@@ -1,8 +1,8 @@
 /** One synced record as the server stores it: packed, encrypted, and bound to the name it is stored under. */
-import { decodeBase64, encodeBase64 } from "../core/model/base64.ts";
-import { gunzip, gzip } from "./gzip.ts";
-import { type KeyMaterial, recordId } from "./key-material.ts";
-import { seal, unseal } from "./sealing.ts";
+import { decodeBase64, encodeBase64 } from "../../core/model/base64.ts";
+import { type KeyMaterial, recordId } from "../account/key-material.ts";
+import { gunzip, gzip } from "../gzip.ts";
+import { seal, unseal } from "../sealing.ts";
 
 export interface NamedRecord {
   readonly k: string;

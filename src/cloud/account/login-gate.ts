@@ -1,11 +1,11 @@
 /** The login screen, the only one that is shown until an account is linked to this device. */
-import { button, byId, input, onSubmit } from "../core/platform/elements.ts";
-import { on } from "../core/platform/page-events.ts";
-import { toast } from "../core/platform/toast.ts";
+import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { toast } from "../../core/platform/toast.ts";
+import { mountPairLogin } from "../pairing/pair-login.ts";
+import type { PairAccount } from "../pairing/pairing.ts";
+import type { Sync } from "../sync/sync.ts";
 import { KEY_FORM, normalizeKey } from "./account-key.ts";
-import { mountPairLogin } from "./pair-login.ts";
-import type { PairAccount } from "./pairing.ts";
-import type { Sync } from "./sync.ts";
 
 type Mode = "login" | "register";
 

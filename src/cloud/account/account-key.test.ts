@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
+import { decryptRecord, encryptRecord } from "../sync/record-blob.ts";
 import { generateKey, keyFromLogin, normalizeKey } from "./account-key.ts";
 import { authToken, keyMaterial, recordId } from "./key-material.ts";
-import { decryptRecord, encryptRecord } from "./record-blob.ts";
 
 const KEY = "KX-B1FBZ5-7VFT37-MM6S9Q-PW26KF";
 

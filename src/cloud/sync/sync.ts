@@ -1,19 +1,26 @@
 /** The account of this device: who is logged in, and when its data meet those of the other devices. */
-import { raise } from "../core/platform/page-events.ts";
-import { toast } from "../core/platform/toast.ts";
-import { createWorkerClient } from "../core/platform/worker-requests.ts";
-import { normalizeKey } from "./account-key.ts";
-import { setupAccountPanel, showAccount } from "./account-panel.ts";
-import { type LoginOptions, loginKey } from "./account-requests.ts";
-import { changeState, forgetAccount, getSyncKey, hasLegacyKey, storeAccount, storeUser } from "./account-store.ts";
-import { tellHosts } from "./host-token.ts";
-import { showRescueKey } from "./rescue-key.ts";
-import { OFFLINE } from "./server-request.ts";
+import { raise } from "../../core/platform/page-events.ts";
+import { toast } from "../../core/platform/toast.ts";
+import { createWorkerClient } from "../../core/platform/worker-requests.ts";
+import { normalizeKey } from "../account/account-key.ts";
+import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
+import { type LoginOptions, loginKey } from "../account/account-requests.ts";
+import {
+  changeState,
+  forgetAccount,
+  getSyncKey,
+  hasLegacyKey,
+  storeAccount,
+  storeUser,
+} from "../account/account-store.ts";
+import { tellHosts } from "../account/host-token.ts";
+import { showRescueKey } from "../account/rescue-key.ts";
+import { OFFLINE } from "../server-request.ts";
 import { type PassResult, type SyncHooks, syncOnce } from "./sync-pass.ts";
 import type { SyncWork } from "./sync-work.ts";
 import type { SyncStep } from "./sync-worker.ts";
 
-declare module "../core/platform/page-events.ts" {
+declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
     /** An account was linked to this device or taken from it. */
     "zelvorn:account": { linked: boolean };

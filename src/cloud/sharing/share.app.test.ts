@@ -1,4 +1,4 @@
-import { add, chooseInMenu, expect, makeProject, test } from "../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a project is shared by a link that opens where nobody is logged in", async ({ page, openDevice }) => {
   await makeProject(page, "Držák na šroubky");

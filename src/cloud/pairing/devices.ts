@@ -1,9 +1,9 @@
 /** The logged-in device's side of logging in another one: reads its QR code and hands it the account. */
-import { trelmoAsk } from "../core/platform/dialogs.ts";
-import { button, byId, dialog, input } from "../core/platform/elements.ts";
-import { toast } from "../core/platform/toast.ts";
-import { getSyncKey, isLoggedIn, syncUser } from "./account-store.ts";
-import { authToken } from "./key-material.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { toast } from "../../core/platform/toast.ts";
+import { getSyncKey, isLoggedIn, syncUser } from "../account/account-store.ts";
+import { authToken } from "../account/key-material.ts";
 import { answerPairing, parsePairText } from "./pairing.ts";
 import { decodeQrFile, scanLive } from "./qr-reader.ts";
 

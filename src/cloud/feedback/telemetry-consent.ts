@@ -1,8 +1,8 @@
 /** Asks once whether usage and errors may be reported, and keeps the switch for it in the settings. */
-import { trelmoAsk } from "../core/platform/dialogs.ts";
-import { input } from "../core/platform/elements.ts";
-import { keepsSettings, readSetting } from "../core/platform/key-value.ts";
-import type { Session } from "../core/session/session.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { input } from "../../core/platform/elements.ts";
+import { keepsSettings, readSetting } from "../../core/platform/key-value.ts";
+import type { Session } from "../../core/session/session.ts";
 import {
   flushTelemetry,
   isTelemetryEnabled,

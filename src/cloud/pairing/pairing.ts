@@ -2,10 +2,10 @@
  * Logging in a device by a QR code that it shows to one that is already logged in. The code holds a fresh public key;
  * the account comes back sealed for it, and the server in between can read nothing.
  */
-import { SITE_URL } from "../core/platform/site.ts";
-import { decodeBase64Url, encodeBase64Url } from "./base64url.ts";
-import { seal, unseal } from "./sealing.ts";
-import { api, refusal } from "./server-request.ts";
+import { SITE_URL } from "../../core/platform/site.ts";
+import { decodeBase64Url, encodeBase64Url } from "../base64url.ts";
+import { seal, unseal } from "../sealing.ts";
+import { api, refusal } from "../server-request.ts";
 
 /** What the new device receives: the name given at login, possibly empty, and the sync key. */
 export interface PairAccount {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { encodeBase64Url } from "./base64url.ts";
+import { encodeBase64Url } from "../base64url.ts";
 import { makePairOffer, openFromPeer, parsePairText, sealForPeer } from "./pairing.ts";
 
 const ID = "abcdefghijklmnopqrst-_";
