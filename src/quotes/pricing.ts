@@ -2,6 +2,7 @@
  * What a print job costs. Rates are in whole units of the currency, as they are typed; every result is in whole hundredths.
  * Grams and hours stay unrounded until the end.
  */
+import { cents, partOf, printPrice, wholeCents } from "../core/model/money.ts";
 
 export interface Rates {
   /** Of one kWh. */
@@ -102,8 +103,6 @@ export function within(value: unknown, least = 0, most = MOST, otherwise = 0): n
   return Number.isFinite(number) ? Math.min(Math.max(number, least), most) : otherwise;
 }
 
-const hundredths = (amount: number) => Math.round(amount * 100);
-const share = (amount: number, percent: number) => Math.round((amount * percent) / 100);
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
 /** An empty field takes the default, and a value outside of the bounds the nearest one inside. */
@@ -124,8 +123,8 @@ export function genericPrice(material: string | undefined, prices: GenericPrices
 export function materialCents({ grams, spool, material }: Omit<PartToPrice, "name">, prices?: GenericPrices): number {
   const used = within(grams, 0, 1_000_000);
   const net = within(spool?.net);
-  if (net > 0) return Math.round((within(spool?.priceCents) * used) / net);
-  return hundredths((genericPrice(material, prices) * used) / 1000);
+  if (net > 0) return partOf(within(spool?.priceCents), used, net);
+  return cents((genericPrice(material, prices) * used) / 1000);
 }
 
 export function computeQuote<Part extends PartToPrice>(job: JobToPrice<Part>) {
@@ -144,29 +143,22 @@ export function computeQuote<Part extends PartToPrice>(job: JobToPrice<Part>) {
     .filter(({ name }) => name)
     .map((extra) => ({
       ...extra,
-      priceCents: Math.round(within(extra.priceCents)),
+      priceCents: wholeCents(within(extra.priceCents)),
       perPiece: within(extra.perPiece, 0, 10_000, 1),
     }));
   const gramsPiece = sum(lines.map(({ grams }) => grams));
   const hoursPiece = sum(lines.map(({ hours }) => hours));
   const hours = hoursPiece * qty;
 
-  const material = sum(lines.map((line) => line.materialCents)) * qty;
-  const energy = hundredths(((hours * within(printer?.watts)) / 1000) * rates.kwh);
-  const wear = hundredths(hours * within(printer?.wearPerHour));
-  const labor = hundredths(rates.labor + rates.laborHour * hours);
-  const extras = Math.round(sum(extraLines.map(({ priceCents, perPiece }) => priceCents * perPiece)) * qty);
-  const costs = material + energy + wear + labor + extras;
-  const markup = share(costs, rates.markup);
-  const shipping = hundredths(rates.shipping);
-  const full = costs + markup + shipping;
-  const discount = share(full, rates.discount);
-
-  const least = hundredths(rates.minPrice);
-  const minApplied = full - discount < least;
-  const net = minApplied ? least : full - discount;
-  const vat = share(net, rates.vatRate);
-  const total = net + vat;
+  const price = printPrice({
+    ...rates,
+    material: sum(lines.map((line) => line.materialCents)) * qty,
+    extras: wholeCents(sum(extraLines.map(({ priceCents, perPiece }) => priceCents * perPiece)) * qty),
+    hours,
+    watts: within(printer?.watts),
+    wearPerHour: within(printer?.wearPerHour),
+    labor: rates.labor + rates.laborHour * hours,
+  });
   return {
     qty,
     /** For one piece, with the time that the printer really takes. */
@@ -176,21 +168,8 @@ export function computeQuote<Part extends PartToPrice>(job: JobToPrice<Part>) {
     hoursPiece,
     grams: gramsPiece * qty,
     hours,
-    material,
-    energy,
-    wear,
-    labor,
-    extras,
-    markup,
-    shipping,
-    discount,
-    /** The least price took the place of the computed one. */
-    minApplied,
-    /** Before the tax. */
-    net,
-    vat,
-    total,
-    unitPrice: Math.round(total / qty),
+    ...price,
+    unitPrice: partOf(price.total, 1, qty),
     rates,
   };
 }

@@ -1,6 +1,7 @@
 /** The text of a Czech payment code (SPD 1.0), which every bank's app reads. */
 
 import { czechIban } from "./czech-account.ts";
+import { roundedAmount } from "./money.ts";
 
 export interface Payment {
   /** Or a Czech account number, which becomes one. */
@@ -23,7 +24,7 @@ export function buildSpdPaymentString(payment: Payment): string {
   if (account.length < SHORTEST_ACCOUNT) return "";
   const symbol = vs.replace(/\D/g, "").slice(0, 10);
   const note = plainAscii(message).slice(0, 60);
-  const fields = [`ACC:${account}`, `AM:${Math.max(0, amount || 0).toFixed(2)}`, `CC:${currency}`];
+  const fields = [`ACC:${account}`, `AM:${roundedAmount(Math.max(0, amount || 0)).toFixed(2)}`, `CC:${currency}`];
   if (symbol) fields.push(`X-VS:${symbol}`);
   if (note) fields.push(`MSG:${note}`);
   return ["SPD*1.0", ...fields].join("*");

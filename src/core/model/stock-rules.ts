@@ -1,5 +1,6 @@
 /** What a spool's record says about the stock. */
 
+import { percentOf } from "./money.ts";
 import { rounded } from "./numbers.ts";
 import { finishLabels, qualityLabels } from "./workshop-labels.ts";
 import type { NewRecord, PrintLogRecord, SpoolFinish, SpoolQuality, SpoolRecord } from "./workshop-records.ts";
@@ -82,6 +83,6 @@ export function calcStats(prints: readonly PrintLogRecord[]): PrintStats {
 
 /** Value of the stock in hundredths: each line counts with what is left on its open spool. */
 export const stockValue = (spools: readonly SpoolRecord[]): number =>
-  spools.reduce((sum, spool) => sum + Math.round(((spool.priceCents || 0) * spoolPct(spool)) / 100), 0);
+  spools.reduce((sum, spool) => sum + percentOf(spool.priceCents || 0, spoolPct(spool)), 0);
 
 export type NewSpool = NewRecord<SpoolRecord>;

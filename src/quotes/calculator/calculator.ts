@@ -1,4 +1,5 @@
 /** The price of a print from one spool of the stock, which becomes a saved quote. */
+import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { spoolPct } from "../../core/model/stock-rules.ts";
@@ -56,7 +57,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     byId("quote-spool-chip").textContent = joined(
       spool.label,
       `${spoolPct(spool)} % na cívce`,
-      spool.net > 0 && `${workshop.currency(Math.round((spool.priceCents * 1000) / spool.net))}/kg`,
+      spool.net > 0 && `${workshop.currency(partOf(spool.priceCents, 1000, spool.net))}/kg`,
       printer?.name,
     );
     renderPrice();

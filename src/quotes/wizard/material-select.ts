@@ -1,5 +1,6 @@
 /** The select from which a part or a filament gets its material. */
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { partOf } from "../../core/model/money.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { make } from "../../core/platform/elements.ts";
 import { GENERIC_MATERIALS, genericPrice } from "../pricing.ts";
@@ -58,7 +59,7 @@ export function materialSelect(
 }
 
 function spoolText({ label, left, priceCents, net }: SpoolRecord): string {
-  const pricePerKg = net > 0 ? Math.round((priceCents / net) * 10) : 0;
+  const pricePerKg = Math.round(partOf(priceCents, 1000, net) / 100);
   return `● ${label} · zbývá ${Math.round(left || 0)} g · ${pricePerKg} Kč/kg`;
 }
 

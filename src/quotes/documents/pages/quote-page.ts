@@ -1,6 +1,6 @@
 /** A quote, or the card of the finished order, as a page for the customer. */
 import { escapeXml } from "../../../core/model/escape-xml.ts";
-import { type Currency, currency } from "../../../core/model/money.ts";
+import { type Currency, currency, partOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteToShow } from "../../quote-documents.ts";
@@ -106,7 +106,7 @@ function priceTable({ job, cost }: QuoteToShow, { showBreakdown }: QuoteDesign, 
       ]
     : [
         [`${job.job || "3D tisk"} (${qty} ks)`, money(cost.total), true],
-        ["Cena za 1 kus", money(Math.round(cost.total / qty)), qty > 1],
+        ["Cena za 1 kus", money(partOf(cost.total, 1, qty)), qty > 1],
         [`Zahrnutá sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
       ];
   const lines = rows

@@ -1,4 +1,5 @@
 /** A saved quote as a document. Quotes keep hundredths, documents whole units of the currency. */
+import { partOf } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteExtra, QuoteRecord } from "../../../core/model/workshop-records.ts";
@@ -104,6 +105,6 @@ export function hoursText(hours: number): string {
 
 const pieces = ({ job }: QuoteRecord) => Math.max(1, job?.qty || 1);
 const perPiece = (extra: QuoteExtra) => extra.perPiece || 1;
-const unitPrice = (hundredths: number, qty: number) => Math.round(hundredths / qty) / 100;
+const unitPrice = (hundredths: number, qty: number) => partOf(hundredths, 1, qty) / 100;
 const materialOf = (part: NonNullable<QuoteRecord["parts"]>[number], { spool }: QuoteRecord) =>
   part.spool?.label || part.material || spool?.label || "";

@@ -1,5 +1,5 @@
 /** What a document comes to. Every amount is rounded as it stands on the paper, so that the lines there add up. */
-import { type Currency, currency } from "../../../core/model/money.ts";
+import { type Currency, cents, currency, roundedAmount } from "../../../core/model/money.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
 import { within } from "../../pricing.ts";
 import type { StudioDocument } from "./studio-document.ts";
@@ -9,18 +9,18 @@ export type StudioTotals = ReturnType<typeof computeDocTotals>;
 /** The percentages are those that were used. */
 export function computeDocTotals(document: StudioDocument) {
   const subtotal = (document.items ?? []).reduce(
-    (total, { qty, unitPrice }) => total + roundedMoney(notNegative(qty) * notNegative(unitPrice)),
+    (total, { qty, unitPrice }) => total + roundedAmount(notNegative(qty) * notNegative(unitPrice)),
     0,
   );
   const discountPct = within(document.discountPct, 0, 100);
-  const discountAmt = roundedMoney((subtotal * discountPct) / 100);
+  const discountAmt = roundedAmount((subtotal * discountPct) / 100);
   const afterDiscount = subtotal - discountAmt;
   const vatRate = within(document.vatRate, 0, 50);
-  const vatAmt = roundedMoney((afterDiscount * vatRate) / 100);
+  const vatAmt = roundedAmount((afterDiscount * vatRate) / 100);
   const grandTotal = afterDiscount + vatAmt;
   const depositPct = within(Number(document.depositPct) || 50, 1, 100);
   /** What is to be paid now: only a deposit request asks for a part. */
-  const depositAmt = document.templateId === "deposit" ? roundedMoney((grandTotal * depositPct) / 100) : grandTotal;
+  const depositAmt = document.templateId === "deposit" ? roundedAmount((grandTotal * depositPct) / 100) : grandTotal;
   return {
     subtotal,
     discountPct,
@@ -36,17 +36,13 @@ export function computeDocTotals(document: StudioDocument) {
 
 export const notNegative = (value: unknown): number => within(value, 0, Number.MAX_VALUE);
 
-/** Fourteen digits hide the traces of binary fractions: 8.575 is 858 hundredths, though the computer says 857.4999…. */
-const hundredths = (amount: number): number => Math.round(Number((amount * 100).toPrecision(14)));
-const roundedMoney = (amount: number): number => hundredths(amount) / 100;
-
 /** What a bank's app is asked to pay: the same amount that stands on the paper. */
 export const paymentOf = (document: StudioDocument, currencyCode: Currency): Payment => ({
   iban: document.iban,
-  amount: roundedMoney(computeDocTotals(document).depositAmt),
+  amount: roundedAmount(computeDocTotals(document).depositAmt),
   currency: currencyCode,
   vs: document.vs,
   message: `${document.docNumber} ${document.subject}`.replace(/\s+/g, " ").trim(),
 });
 
-export const formatMoney = (amount: number, code: Currency): string => currency(hundredths(amount), code);
+export const formatMoney = (amount: number, code: Currency): string => currency(cents(amount), code);

@@ -1,5 +1,5 @@
 /** How many spools a line of an invoice sells, and what one of them costs in crowns. */
-import { rounded } from "../../../core/model/numbers.ts";
+import { roundedAmount } from "../../../core/model/money.ts";
 
 const CROWNS_PER_EURO = 25;
 const VAT = 1.21;
@@ -56,18 +56,18 @@ const amount = (text: string): number => Number(text.replace(/[\s.](?=\d{3})/g, 
 function pickUnitPrice(values: readonly number[], qty: number, rates: readonly number[]): number {
   const [first = 0] = values;
   const last = values.at(-1) ?? 0;
-  const share = rounded(last / qty, 2);
+  const share = roundedAmount(last / qty);
   if (values.length > 1) {
     const listed = first * qty;
     if (isNear(last, listed * VAT, Math.max(3, listed * 0.03))) return share;
     const discounted = rates.map((rate) => listed * (1 - rate / 100));
     if (discounted.some((paid) => isNear(last, paid, 1) || isNear(last, paid * VAT, 1))) return share;
     const single = values.find((value) => values.some((sum) => isNear(sum, value * qty, Math.max(2, value * 0.03))));
-    if (qty > 1 && single) return rounded(single, 2);
+    if (qty > 1 && single) return roundedAmount(single);
     if (qty > 1 && share >= 100) return share;
-    if (Math.min(...values) >= 100) return rounded(first, 2);
+    if (Math.min(...values) >= 100) return roundedAmount(first);
   }
-  return qty > 1 && share >= 120 ? share : rounded(last, 2);
+  return qty > 1 && share >= 120 ? share : roundedAmount(last);
 }
 
 const isNear = (value: number, wanted: number, tolerance: number): boolean => Math.abs(value - wanted) <= tolerance;
