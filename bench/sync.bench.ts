@@ -4,10 +4,10 @@ import { generateKey } from "../src/cloud/account/account-key.ts";
 import { storeAccount, writeBase } from "../src/cloud/account/account-store.ts";
 import { keyMaterial, recordId } from "../src/cloud/account/key-material.ts";
 import { encryptRecord } from "../src/cloud/sync/record-blob.ts";
-import { hashRecord } from "../src/cloud/sync/record-hash.ts";
 import { syncOnce } from "../src/cloud/sync/sync-pass.ts";
 import { createSyncWork, type SyncWork } from "../src/cloud/sync/sync-work.ts";
 import { encodeBase64 } from "../src/core/model/base64.ts";
+import { hashRecord } from "../src/core/model/record-hash.ts";
 
 const stored = new Map<string, string>();
 const localStorage = {

@@ -290,7 +290,7 @@ async function start() {
 }
 
 /** For backups only, so it is loaded with the first one. */
-const localRecords = () => import("./cloud/sync/local-record-set.ts");
+const localRecords = () => import("./core/store/local-record-set.ts");
 
 function showFailure(error: unknown) {
   byId("app").hidden = true;

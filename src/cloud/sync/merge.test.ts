@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { hashRecord } from "../../core/model/record-hash.ts";
 import { mergeChanges, recordTime } from "./merge.ts";
-import { hashRecord } from "./record-hash.ts";
 
 const OLD = { text: "old", _mod: 1 };
 const MINE = { text: "mine", _mod: 5 };

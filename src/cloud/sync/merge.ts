@@ -2,17 +2,8 @@
  * The merge of one device with the server, record by record against the last state they shared. Of that state only the
  * hashes are kept: enough to tell who changed what.
  */
-import { hashRecord } from "./record-hash.ts";
-
-/** Names a synced record on every device: "p:" project, "l:" library item, "s:store:" workshop row, "x:" setting. */
-export type RecordKey = string;
-export type Records = ReadonlyMap<RecordKey, unknown>;
-
-export interface RecordChange {
-  readonly key: RecordKey;
-  /** Absent for a deleted record. */
-  readonly value?: unknown;
-}
+import { hashRecord } from "../../core/model/record-hash.ts";
+import type { RecordChange, RecordKey, Records } from "../../core/model/shared-records.ts";
 
 export interface Merge {
   /** What both sides hold afterwards, as hashes: the base of the next merge. */

@@ -10,12 +10,12 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type CloudApi, openCloudApi } from "../../../server/cloud/api.ts";
 import { readSettings } from "../../../server/settings.ts";
 import type { StoredProject } from "../../core/model/types.ts";
+import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
 import { generateKey } from "../account/account-key.ts";
 import { getSyncKey, readBase, storeAccount } from "../account/account-store.ts";
 import { authToken, keyMaterial, recordId } from "../account/key-material.ts";
 import { api } from "../server-request.ts";
-import { applyLocal, collectLocal } from "./local-record-set.ts";
 import { type SyncHooks, syncOnce } from "./sync-pass.ts";
 import { createSyncWork } from "./sync-work.ts";
 

@@ -1,8 +1,9 @@
 /** One sync pass as the page sees it: who may go on, what is being edited, and what has to be shown anew. */
+
+import type { RecordKey } from "../../core/model/shared-records.ts";
+import { readSettingTexts, writeSettingRecords } from "../../core/store/shared-settings.ts";
 import { changeState, getSyncKey, readBase, writeBase } from "../account/account-store.ts";
-import type { RecordKey } from "./merge.ts";
 import type { SyncWork } from "./sync-work.ts";
-import { readSettingTexts, writeSettingRecords } from "./synced-settings.ts";
 
 export interface SyncHooks {
   /** Saves what is being edited; its failure fails the pass. */

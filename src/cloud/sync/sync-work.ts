@@ -2,13 +2,16 @@
  * The heavy part of a sync pass: reading every record, encrypting, comparing. It runs in a worker, so that the page only
  * passes texts on. The three steps are taken in turn; the page decides before each whether the pass may go on.
  */
+
+import { hashRecord } from "../../core/model/record-hash.ts";
+import type { RecordChange, RecordKey, Records } from "../../core/model/shared-records.ts";
+import { keepLosingVersions } from "../../core/store/shared-projects.ts";
+import { isKnown, readMadeAt, readRecords, writeRecords } from "../../core/store/shared-records.ts";
+import { type SettingTexts, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial, recordId } from "../account/key-material.ts";
 import { api, OUTDATED_SERVER, refusal, TRANSFER_MS } from "../server-request.ts";
-import { isKnown, keepLosingVersions, readMadeAt, readRecords, writeRecords } from "./local-records.ts";
-import { type Merge, mergeChanges, type RecordChange, type RecordKey, type Records } from "./merge.ts";
+import { type Merge, mergeChanges } from "./merge.ts";
 import { decryptRecord, encryptRecord } from "./record-blob.ts";
-import { hashRecord } from "./record-hash.ts";
-import { type SettingTexts, settingRecords } from "./synced-settings.ts";
 
 export interface DeviceState {
   key: string;

@@ -38,3 +38,16 @@ export function abort(transaction: { abort(): void }): void {
     // As above.
   }
 }
+
+/** Closes the database after its use, whatever comes of it. */
+export async function withDatabase<Db extends { close(): void }, Result>(
+  opening: Promise<Db>,
+  use: (db: Db) => Promise<Result>,
+): Promise<Result> {
+  const db = await opening;
+  try {
+    return await use(db);
+  } finally {
+    db.close();
+  }
+}

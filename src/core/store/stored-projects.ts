@@ -2,17 +2,16 @@
 import { cloneDocument } from "../model/clone-document.ts";
 import { cleanSettings } from "../model/preferences.ts";
 import { validDocument } from "../model/project-document.ts";
-import { sameDocument } from "../model/same-document.ts";
-import type { ListedProject, ProjectDocument, ProjectRecord, RecoverySnapshot, StoredProject } from "../model/types.ts";
+import type { ListedProject, ProjectDocument, ProjectRecord, StoredProject } from "../model/types.ts";
 import { rootNames, subProjects } from "./families.ts";
 import { takeOverFirstModel } from "./first-model.ts";
 import { cacheItemThumbnail, libraryOperations } from "./library.ts";
 import type { NewProject, ProjectPatch, ProjectRepository, Thumbnail } from "./projects.ts";
 import { listed, newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
+import { versionsAfter } from "./recovery.ts";
 import { cleanName, uniqueRootName } from "./root-names.ts";
 
 const STALE = "Projekt byl změněn v jiné kartě. Stáhni své změny jako zálohu a znovu jej otevři.";
-const MOST_VERSIONS = 8;
 
 export const createRepository = (db: ProjectsDb): ProjectRepository => ({
   ...projectOperations(db),
@@ -112,11 +111,9 @@ function changedRecord(stored: StoredProject, patch: ProjectPatch): StoredProjec
     id: stored.id,
     revision: stored.revision + 1,
     updatedAt: now(),
-    recovery: stored.recovery,
+    recovery: document ? versionsAfter(stored, document) : stored.recovery,
   };
-  if (document === undefined || sameDocument(document, stored.document)) return record;
-  const replaced: RecoverySnapshot = { savedAt: stored.updatedAt, document: stored.document };
-  record.recovery = [replaced, ...stored.recovery].slice(0, MOST_VERSIONS);
+  if (document === undefined || record.recovery === stored.recovery) return record;
   record.thumbnailVersion = 0;
   if (!document.bodies.length) record.thumbnail = null;
   return record;

@@ -1,9 +1,9 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
-import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
-import type { RecordChange, RecordKey } from "./merge.ts";
+import type { RecordChange, RecordKey } from "../model/shared-records.ts";
+import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 
 /** Record key → entry of the key-value store. */
-export const SYNCED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
+export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
   ["x:profile", "trelmo-print-profile"],
   ["x:quoteDesign", "trelmo-quote-design"],
 ]);
@@ -12,7 +12,7 @@ export const SYNCED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
 export type SettingTexts = ReadonlyMap<RecordKey, string | null>;
 
 export const readSettingTexts = (): SettingTexts =>
-  new Map(Array.from(SYNCED_SETTINGS, ([key, entry]) => [key, readSetting(entry)]));
+  new Map(Array.from(SHARED_SETTINGS, ([key, entry]) => [key, readSetting(entry)]));
 
 /** The settings as records. An entry that is not JSON is none. */
 export function settingRecords(texts: SettingTexts): [RecordKey, unknown][] {
@@ -25,11 +25,11 @@ export function settingRecords(texts: SettingTexts): [RecordKey, unknown][] {
   });
 }
 
-/** Stores the changed settings, except those that are no longer as they were seen, and answers the keys written. */
+/** Stores the changed settings, except those that are no longer as they were seen, and returns the keys written. */
 export function writeSettingRecords(changes: readonly RecordChange[], seen?: SettingTexts): RecordKey[] {
   const written: RecordKey[] = [];
   for (const { key, value } of changes) {
-    const entry = SYNCED_SETTINGS.get(key);
+    const entry = SHARED_SETTINGS.get(key);
     if (!entry || (seen && readSetting(entry) !== seen.get(key))) continue;
     if (value === undefined) removeSetting(entry);
     else store(entry, JSON.stringify(value));

@@ -1,7 +1,7 @@
-/** Everything that sync carries, as one plain record: the content of a full backup. */
-import { readRecords, writeRecords } from "./local-records.ts";
-import type { RecordChange, RecordKey } from "./merge.ts";
-import { readSettingTexts, settingRecords, writeSettingRecords } from "./synced-settings.ts";
+/** Everything that the devices of an account share, as one plain record: the content of a full backup. */
+import type { RecordChange, RecordKey } from "../model/shared-records.ts";
+import { readRecords, writeRecords } from "./shared-records.ts";
+import { readSettingTexts, settingRecords, writeSettingRecords } from "./shared-settings.ts";
 
 export type LocalRecordSet = Record<RecordKey, unknown>;
 

@@ -1,0 +1,20 @@
+/** The saved versions of a project: every document that another one took the place of, the newest first. */
+import { sameDocument } from "../model/same-document.ts";
+import type { ProjectDocument, RecoverySnapshot, StoredProject } from "../model/types.ts";
+
+const MOST_VERSIONS = 8;
+
+/** The versions of a stored project once `document` has taken the place of its own. */
+export function versionsAfter(
+  { recovery = [], updatedAt, document: replaced }: StoredProject,
+  document: ProjectDocument,
+): readonly RecoverySnapshot[] {
+  return sameDocument(replaced, document)
+    ? recovery
+    : withVersion(recovery, { savedAt: updatedAt, document: replaced });
+}
+
+export const withVersion = (
+  versions: readonly RecoverySnapshot[] = [],
+  version: RecoverySnapshot,
+): readonly RecoverySnapshot[] => [version, ...versions].slice(0, MOST_VERSIONS);
