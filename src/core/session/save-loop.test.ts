@@ -52,7 +52,7 @@ test("a burst of edits is saved once, 350 ms after the last", async () => {
   await vi.advanceTimersByTimeAsync(249);
   expect(store.save).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(101);
-  expect(savedNames()).toEqual(["3"]);
+  expect(store.save.mock.calls, "a save is no renaming").toEqual([["a", 1, { document: model("3") }]]);
   expect(loop.state).toBe("saved");
   loop.edit(model("3"));
   expect(loop.state).toBe("saved");

@@ -66,7 +66,8 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
       const saved = project;
       const covered = sequence;
       try {
-        const answer = await store.save(saved.id, saved.revision, { document: saved.document, name: saved.name });
+        // Without the name: two devices may each have a project of this name, and a save that sends it renames one of them.
+        const answer = await store.save(saved.id, saved.revision, { document: saved.document });
         if (project !== saved) continue;
         takeOver(saved, answer);
         savedSequence = covered;
