@@ -128,14 +128,15 @@ const exported = {
 /** What the workspace of a PC adds to the editor's own work, with the layout that follows. */
 const workspace = {
   start() {
-    const shared = createWorkspace();
+    const shared = createWorkspace(editor);
     setupMobileEditor(shared);
     setupDesktopShell(shared);
   },
-  select(times: number) {
+  async select(times: number) {
     const part = { busy: false, mesh: false, params: false, parametric: false, exact: false, resizable: true };
     for (let i = 0; i < times; i++) {
       raise("trelmo:selection", { ...part, body: true, mode: i % 2 ? "face" : "body", face: false, edges: 0 });
+      await Promise.resolve();
       document.body.getBoundingClientRect();
     }
   },

@@ -166,7 +166,7 @@ async function start() {
     writers: { export3MF, exportMeshesToGLB, slice: sliceInWorker },
   });
   editor.setSettings();
-  const workspace = createWorkspace(editor.available ? editor.openSculpt : undefined);
+  const workspace = createWorkspace(editor);
   setupMobileEditor(workspace);
   if (editor.available) setupDesktopShell(workspace);
   setupFileDrop({

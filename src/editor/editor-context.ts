@@ -46,6 +46,8 @@ export interface EditorContext {
   attempt(act: () => void): boolean;
   /** Brings the scene and the panels in line with the state. */
   refresh(): void;
+  /** Tells the rest of the app of a change that nothing in the editor has to be redrawn for. */
+  tell(): void;
   /** Just one more frame. */
   redraw(): void;
   toast(text: string): void;

@@ -4,7 +4,7 @@ import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies, Body, RecipeNode, Underlay, Vec3 } from "../core/model/types.ts";
 import type { FileWriters, GlbOptions } from "../exchange/exchange-interface.ts";
 import type { SliceInWorker, SliceOptions, SliceResult, SliceWatch } from "../printing/printing-interface.ts";
-import type { ModellingTools, SculptTool } from "./tools-interface.ts";
+import type { ModellingTools, SculptTool, SelectionState } from "./tools-interface.ts";
 
 export interface EditorOptions {
   /** Called after every edit with the whole body list. */
@@ -30,6 +30,37 @@ export interface EditorBase {
   /** Takes over the preferences that the 3D view starts with. */
   setSettings(): void;
   inspect(scope?: Scope): InspectReport;
+  state(): EditorState;
+  /** Calls `draw` whenever a part of the state has changed. */
+  follow(draw: (state: EditorState) => void): void;
+}
+
+/** What the mouse does with the selected part; to `select`, the gizmo is put away. */
+export type GizmoTool = "select" | "translate" | "rotate" | "scale";
+
+export interface GizmoState {
+  readonly tool: GizmoTool;
+  /** The step that the gizmo keeps to, as its switch names it; it may be off. */
+  readonly snap: string;
+  readonly isSnapping: boolean;
+  /** Whose axes the gizmo follows, as its switch names them. */
+  readonly axes: string;
+  readonly hasOwnAxes: boolean;
+}
+
+/** What is true in the editor now. Whoever shows it or decides by it asks here, and reads nothing off the page. */
+export interface EditorState extends Omit<SelectionState, "body">, GizmoState {
+  /** The selected part. */
+  readonly body: Body | undefined;
+  readonly bodyCount: number;
+  /** The selected part's size in the chosen unit, such as "4 × 4 × 2 cm"; empty without a part. */
+  readonly size: string;
+  readonly unit: Preferences["unit"];
+  /** What has the taps on the model, when they don't select. */
+  readonly surfaceTool: "measure" | "paint" | undefined;
+  /** What a measurement says in a few words; empty while nobody measures. */
+  readonly measured: string;
+  readonly view: ViewState;
 }
 
 export interface ReducedEditor extends EditorBase {

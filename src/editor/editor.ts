@@ -50,6 +50,7 @@ import { createFrameLoop } from "./scene/frame-loop.ts";
 import { createModelReadings } from "./scene/model-readings.ts";
 import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
 import { createUnderlayPlane } from "./scene/underlay-plane.ts";
+import { createStateTeller } from "./services/editor-state.ts";
 import { exactHost, followKernelStatus, historyHost, patternHost } from "./services/exact-tools.ts";
 import { createInserts, createPoses } from "./services/insert-bodies.ts";
 import { createModelExports } from "./services/model-exports.ts";
@@ -135,6 +136,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     },
     attempt: (act) => attempt(act, toast),
     refresh,
+    tell: () => state.changed(),
     redraw: frames.redraw,
     toast,
   };
@@ -213,6 +215,8 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     if (request && !viewport.hidden) request.image = stage.photograph(cameras.active());
   });
 
+  const state = createStateTeller(ctx, pointer.gizmoState, viewMenu.state);
+
   /** What every change of the model is followed by. */
   function afterEdit() {
     pointer.edited();
@@ -234,6 +238,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     editHistory?.render();
     exact.refresh();
     pointer.refresh();
+    state.changed();
     frames.redraw();
   }
 
@@ -326,6 +331,8 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
       createCADClient: options.createCADClient,
     }),
     setUnderlay,
+    state: state.current,
+    follow: state.follow,
     isBusy: () => exact.isBusy(),
     selectedId: () => store.current()?.id,
     bodiesSnapshot: () => cloneDocument(store.bodies()),

@@ -7,10 +7,9 @@ import { SHADINGS } from "../core/look/view-choices.ts";
 import { readSetting } from "../core/platform/key-value.ts";
 import { isAnswered, type PlainEvent, raise } from "../core/platform/page-events.ts";
 import { toast } from "../core/platform/toast.ts";
-import type { ViewState } from "../editor/editor-interface.ts";
+import type { EditorState, GizmoTool, ViewState } from "../editor/editor-interface.ts";
 import type { MeshPickMode, PickMode, SculptTool } from "../editor/tools-interface.ts";
 import { isEdgeTaskOpen } from "./edge-task.ts";
-import type { EditorFacts, GizmoTool } from "./editor-facts.ts";
 
 export interface Command {
   /** Whether the tool behind it is part of this app. */
@@ -65,9 +64,9 @@ const named = <Name extends string>(commands: Readonly<Record<Name, Command>>) =
 export type Commands = ReturnType<typeof createCommands>;
 export type CommandName = keyof Commands;
 
-export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: SculptTool) => void) {
+export function createCommands(facts: () => EditorState, openSculpt?: (tool: SculptTool) => void) {
   const isEditing = () => document.body.classList.contains("workspace-editor") && !isEdgeTaskOpen();
-  const hasPart = () => isEditing() && facts().body && !facts().busy;
+  const hasPart = () => isEditing() && Boolean(facts().body) && !facts().busy;
 
   const only = (when: () => boolean, command: Command): Command => {
     const isPossible = () => when() && command.isPossible();
@@ -110,12 +109,11 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
   const tool = (id: GizmoTool): Command => ({
     exists: () => find("#view-gizmo") !== null,
     isPossible: isEditing,
-    isOn: () => facts().tool === id && !facts().isMeasuring && !facts().isPainting,
+    isOn: () => facts().tool === id && !facts().surfaceTool,
     run() {
-      if (facts().isMeasuring) press("#measure-mode");
-      if (facts().isPainting) press("#paint-mode");
-      const isShown = find("#view-gizmo")?.ariaPressed !== "false";
-      if (isShown === (id === "select")) press("#view-gizmo");
+      const { surfaceTool, tool } = facts();
+      if (surfaceTool) press(`#${surfaceTool}-mode`);
+      if ((tool === "select") !== (id === "select")) press("#view-gizmo");
       if (id !== "select") press(`#gizmo-bar [data-gizmo-mode="${id}"]`);
     },
   });
@@ -127,7 +125,7 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
       if (mode === "vert" || (mode !== "body" && facts().mesh)) editMesh(mode);
       else press(`[data-pick-mode="${mode}"]`);
     }),
-    isOn: () => facts().body && facts().mode === mode,
+    isOn: () => Boolean(facts().body) && facts().mode === mode,
   });
   function writeOnFace(): void {
     if (facts().mesh) {
@@ -155,7 +153,7 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     parameters: editing(raising("trelmo:params")),
     comments: editing(raising("trelmo:comments")),
     drawing: editing(raising("trelmo:drawing")),
-    share: only(() => facts().body || find("#objects .object-row") !== null, raising("trelmo:share")),
+    share: only(() => facts().bodyCount > 0, raising("trelmo:share")),
     openShared: raising("trelmo:share-open"),
     account: leaving({
       exists: () => isAnswered("trelmo:show-settings"),
@@ -235,8 +233,8 @@ export function createCommands(facts: () => EditorFacts, openSculpt?: (tool: Scu
     pickFace: picking("face"),
     pickEdge: picking("edge"),
     pickVertex: picking("vert"),
-    measure: editing({ ...pressing("#measure-mode"), isOn: () => facts().isMeasuring }),
-    paint: ofPart({ ...pressing("#paint-mode"), isOn: () => facts().isPainting }),
+    measure: editing({ ...pressing("#measure-mode"), isOn: () => facts().surfaceTool === "measure" }),
+    paint: ofPart({ ...pressing("#paint-mode"), isOn: () => facts().surfaceTool === "paint" }),
 
     // tools for the selected part
     collisions: editing(raising("trelmo:collisions")),

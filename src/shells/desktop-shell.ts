@@ -6,8 +6,8 @@ import "./desktop-shell.css";
 import { byId, dialog } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import { hasMouse, isPcShell } from "../core/platform/pc-layout.ts";
+import type { EditorState } from "../editor/editor-interface.ts";
 import { arrangeBlocks, arrangePaint } from "./blocks.ts";
-import type { EditorFacts } from "./editor-facts.ts";
 import { setupContextMenu } from "./pc/context-menu.ts";
 import { setupCursorTip } from "./pc/cursor-tip.ts";
 import { setupFacePick } from "./pc/face-pick.ts";
@@ -42,7 +42,7 @@ export function setupDesktopShell(workspace: Workspace): void {
   setupCursorTip(workspace);
   const rewordPage = setupMouseWording();
 
-  function draw(facts: EditorFacts): void {
+  function draw(facts: EditorState): void {
     if (isPcShell()) for (const surface of surfaces) surface(facts);
   }
 
@@ -60,7 +60,7 @@ export function setupDesktopShell(workspace: Workspace): void {
       // The exact values are never folded there.
       for (const values of document.querySelectorAll<HTMLDetailsElement>(".numeric-details")) values.open = true;
       raise("trelmo:view-request");
-      draw(editor.current());
+      draw(editor.state());
     } else {
       arrangePaint(false);
       dialog("pc-shortcuts").close();

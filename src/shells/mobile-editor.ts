@@ -34,7 +34,7 @@ export function setupMobileEditor(workspace: Workspace): void {
   /** Once a visit is enough: who closes the rail wants it closed. */
   let railHasOpened = false;
 
-  function draw(facts = editor.current()): void {
+  function draw(facts = editor.state()): void {
     drawContext(facts);
     drawRail(facts);
   }

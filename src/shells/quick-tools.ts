@@ -85,7 +85,7 @@ export function setupQuickTools({ editor, commands, openSculpt }: Workspace): vo
     lock();
   }
 
-  function lock({ body, busy } = editor.current()): void {
+  function lock({ body, busy } = editor.state()): void {
     brushToggle.disabled = busy;
     if (view === "closed") return;
     hole.disabled = cut.disabled = !commands.hole.isPossible();

@@ -18,6 +18,9 @@ export const names: Readonly<Record<BodyType, string>> = {
   preset: "Předpřipravený tvar",
 };
 
+/** What a part is called where its name stands alone; it may have none. */
+export const partName = ({ name }: Pick<Body, "name">): string => name || "Díl";
+
 const MAX_BODIES = 200;
 const MAX_HOLES = 24;
 const MAX_PAINTED = 10_000;

@@ -6,9 +6,10 @@ import type { ScreenName } from "./screens.ts";
 export function showSaveStatus({ project, state, refusal }: SaveLoop, screen: ScreenName): void {
   const title = byId("project-title");
   title.textContent = title.title = project?.name ?? "Zelvorn";
-  const saved = byId("saved");
-  saved.textContent = project ? STATES[state] : withoutProject();
-  saved.classList.toggle("invalid", state === "refused");
+  for (const place of document.querySelectorAll("[data-save-status]")) {
+    place.textContent = project ? STATES[state] : withoutProject();
+    place.classList.toggle("invalid", state === "refused");
+  }
   // The buttons of the project menu and of the editor's tools are there once their modules are.
   for (const control of controls(OF_PROJECT)) control.disabled = !project;
   for (const control of controls("#header-export, #header-print, #header-quote")) {

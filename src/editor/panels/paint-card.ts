@@ -21,6 +21,7 @@ export function setupPaintCard(ctx: EditorContext, begins: () => void): { refres
   }
 
   const brush = {
+    name: "paint" as const,
     tap({ object, faceIndex }: SurfaceHit): void {
       const { id, faceKeys } = object.userData;
       if (id === store.current()?.id) ctx.attempt(() => paint(faceKeys()[faceIndex ?? -1]));

@@ -24,6 +24,7 @@ export interface ViewMenu {
   apply(): void;
   /** Tells other rooms how the model is looked at. */
   announce(): void;
+  state(): ViewState;
 }
 
 const DIRECTIONS: readonly (readonly [button: string, from: Vec3])[] = [
@@ -99,7 +100,8 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
     ctx.refresh();
   }
 
-  const announce = () => raise("trelmo:view-state", viewState(view, cameras.isOrtho(), ctx.store.soloMode()));
+  const state = () => viewState(view, cameras.isOrtho(), ctx.store.soloMode());
+  const announce = () => raise("trelmo:view-state", state());
 
   function set(wanted: Partial<Omit<ViewState, "solo">>): void {
     if (wanted.shading) view.setShading(wanted.shading);
@@ -143,5 +145,5 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
   on("trelmo:view-set", set);
   on("trelmo:view-request", announce);
 
-  return { apply, announce };
+  return { apply, announce, state };
 }

@@ -3,6 +3,7 @@ import type { Preferences } from "../../core/model/preferences.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
+import type { GizmoState } from "../editor-interface.ts";
 import { type BodyMesh, pose } from "../scene/displayed-part.ts";
 import { rayThrough } from "../scene/rays.ts";
 import { type Axis, type Transform, withTransforms } from "../state/transform-rules.ts";
@@ -33,6 +34,7 @@ export interface Gizmo {
   /** Whether a press on a part itself may move it: the gizmo is on, and moves. */
   isMoving(): boolean;
   positionStep(): number;
+  state(): GizmoState;
   applyPreferences(preferences: Preferences): void;
 }
 
@@ -55,6 +57,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
   const bar = setupGizmoBar(ctx.toast, () => {
     shapes.show(bar.what());
     sync();
+    ctx.tell();
   });
 
   function anchor(): Anchor | undefined {
@@ -170,6 +173,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
     isOn = on;
     toggle.ariaPressed = String(on);
     sync();
+    ctx.tell();
   }
   toggle.onclick = () => turnOn(!isOn);
   shapes.show(bar.what());
@@ -181,6 +185,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
     keepSize,
     isMoving: () => isOn && bar.what() === "pos",
     positionStep: bar.positionStep,
+    state: () => ({ ...bar.state(), ...(!isOn && { tool: "select" }) }),
     applyPreferences(preferences) {
       bar.setDefaults(preferences);
       turnOn(preferences.gizmo);

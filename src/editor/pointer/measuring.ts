@@ -91,7 +91,7 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
     ctx.redraw();
   }
 
-  const tool = { tap };
+  const tool = { name: "measure" as const, tap };
 
   toggle.onclick = () => {
     if (isOn()) surfaceMode.end();

@@ -3,7 +3,7 @@ import type { Camera, Object3D, Scene } from "three";
 import type { Preferences } from "../../core/model/preferences.ts";
 import { isTyping } from "../../core/platform/keys.ts";
 import type { EditorContext } from "../editor-context.ts";
-import type { ModelReadings } from "../editor-interface.ts";
+import type { GizmoState, ModelReadings } from "../editor-interface.ts";
 import { looseBox } from "../scene/bounds.ts";
 import type { Cameras } from "../scene/cameras.ts";
 import { setupChoiceList } from "./choice-list.ts";
@@ -29,6 +29,7 @@ export interface PointerTools {
   /** What a hand takes hold of beside the part itself. */
   readonly handles: Object3D;
   isMeasuring(): boolean;
+  gizmoState(): GizmoState;
   /** Follows every edit: what was measured or offered is no longer true. */
   edited(): void;
   /** Ends whatever uses the taps, since another part or project is worked on now. */
@@ -110,6 +111,7 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     bindPicking: picking.bind,
     handles: gizmo.handles,
     isMeasuring: measuring.isOn,
+    gizmoState: gizmo.state,
     edited() {
       choices.hide();
       surfaceMode.endUnlessOn(ctx.store.current()?.id);

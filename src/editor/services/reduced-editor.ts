@@ -1,5 +1,6 @@
 import { byId } from "../../core/platform/elements.ts";
 import type { ReducedEditor } from "../editor-interface.ts";
+import { EMPTY_STATE } from "../state/empty-state.ts";
 
 const NEEDS_3D = [
   "#create-block button:not(#comments-open, #add-underlay, [data-import-stl])",
@@ -31,6 +32,8 @@ export function reducedEditor(): ReducedEditor {
     thumbnail: () => null,
     setSettings: nothing,
     exportSTL: () => undefined,
+    state: () => EMPTY_STATE,
+    follow: nothing,
     inspect: () => ({ errors: ["3D zobrazení není dostupné."], warnings: [], dimensions: [0, 0, 0], triangles: 0 }),
   };
 }

@@ -1,5 +1,6 @@
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import type { Preferences } from "../../core/model/preferences.ts";
+import type { Vec3 } from "../../core/model/types.ts";
 
 /** Millimetres in the unit that lengths are shown in. */
 export const unitFactor = (unit: Preferences["unit"]): number => ({ mm: 1, cm: 10, in: 25.4 })[unit] ?? 1;
@@ -12,6 +13,10 @@ export function entryText(value: number, precision: number): string {
   const shown = rounded(value, precision) || Number(value.toPrecision(3));
   return String(shown + 0);
 }
+
+/** A part's size as the status line reads it: the numbers of its fields, with their unit. */
+export const sizeText = (size: Vec3, { unit, precision }: Pick<Preferences, "unit" | "precision">): string =>
+  `${size.map((length) => entryText(length / unitFactor(unit), precision)).join(" × ")} ${unit}`;
 
 /** A length as it is read beside the model. Below one unit it gets more decimals, or it might read as nothing. */
 export function lengthText(length: number, { unit, precision }: Pick<Preferences, "unit" | "precision">): string {

@@ -101,7 +101,7 @@ function readState({ editor, historySteps }: Options): LessonState {
     bodies: bodies.length,
     maxHeight: Math.max(0, ...bodies.map(({ size }) => size[1])),
     history: selected?.cad ? historySteps(selected.cad.root).map(({ node }) => node) : [],
-    face: Boolean(document.querySelector<HTMLSelectElement>("#cad-faces")?.value),
+    face: editor.state().face,
     dialog: document.querySelector("dialog[open]")?.id ?? "",
     sketchClosed: document.querySelector("#poly-create:enabled") !== null,
   };

@@ -59,10 +59,9 @@ export function setupContextMenu({ editor, commands }: Workspace): void {
 
   function open(at: MouseEvent): void {
     if (!press || Math.hypot(at.clientX - press.clientX, at.clientY - press.clientY) > WANDERS) return;
-    const { isMeasuring, isPainting } = editor.current();
     // Another part would end what is being measured or painted.
-    if (press.target instanceof HTMLCanvasElement && !isMeasuring && !isPainting) raise("trelmo:pick-front", at);
-    fillMenu(menu, editor.current().body ? FOR_PART : WITHOUT_PART, commands);
+    if (press.target instanceof HTMLCanvasElement && !editor.state().surfaceTool) raise("trelmo:pick-front", at);
+    fillMenu(menu, editor.state().body ? FOR_PART : WITHOUT_PART, commands);
     openFloating(menu);
     menu.style.left = `${Math.min(at.clientX, innerWidth - 230)}px`;
     menu.style.top = `${Math.min(at.clientY, innerHeight - 40 - 32 * menu.childElementCount)}px`;

@@ -5,7 +5,7 @@ import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import { toast } from "../../core/platform/toast.ts";
-import type { EditorFacts } from "../editor-facts.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 import type { Workspace } from "../workspace.ts";
 import { isFloatingOpen } from "./floating-panels.ts";
 
@@ -25,7 +25,7 @@ export function setupCursorTip({ editor }: Workspace): void {
 
   function show({ clientX, clientY }: PointerEvent): void {
     if (!isPcEditor() || isFloatingOpen() || document.querySelector("dialog[open]")) return;
-    tip.replaceChildren(...tipText(editor.current()).map((text, i) => (i % 2 ? make("b", "", text) : text)));
+    tip.replaceChildren(...tipText(editor.state()).map((text, i) => (i % 2 ? make("b", "", text) : text)));
     const { left, top, width, height } = view.getBoundingClientRect();
     tip.style.left = `${Math.min(clientX - left + 18, width - 270)}px`;
     tip.style.top = `${Math.min(clientY - top + 20, height - 60)}px`;
@@ -48,7 +48,7 @@ export function setupCursorTip({ editor }: Workspace): void {
 }
 
 /** Plain and bold pieces in turn, a plain one first. */
-function tipText({ body, mode, face, tool }: EditorFacts): readonly string[] {
+function tipText({ body, mode, face, tool }: EditorState): readonly string[] {
   if (!body) return ["", "Klikni", " na díl, nebo přidej nový: ", "Shift+A"];
   if (mode === "face" && face) {
     return ["Plocha vybraná → ", "vpravo", " zvol, co s ní (díra, text, barva). ", "Esc", " = zpět"];
@@ -58,7 +58,7 @@ function tipText({ body, mode, face, tool }: EditorFacts): readonly string[] {
   return TOOL_TIPS[tool];
 }
 
-const TOOL_TIPS: Record<EditorFacts["tool"], readonly string[]> = {
+const TOOL_TIPS: Record<EditorState["tool"], readonly string[]> = {
   translate: ["", "Chyť díl", " a táhni po podložce · ", "dvojklik", " = vybrat plochu"],
   rotate: ["", "Táhni kroužek", " kolem dílu · ", "dvojklik", " = vybrat plochu"],
   scale: ["", "Táhni kostičku", " na šipce · přesně vpravo v Rozměrech"],

@@ -14,8 +14,8 @@ export function setupFacePick({ editor, commands }: Workspace): void {
     if (!isPcEditor() || !(event.target instanceof HTMLCanvasElement)) return;
     // With another part behind this one the editor still asks which was meant: the one in front.
     if (!byId("selection-choice").hidden) raise("trelmo:pick-front", event);
-    const { body, busy, mode, mesh, isMeasuring, isPainting } = editor.current();
-    if (!body || busy || mode !== "body" || isMeasuring || isPainting) return;
+    const { body, busy, mode, mesh, surfaceTool } = editor.state();
+    if (!body || busy || mode !== "body" || surfaceTool) return;
     if (!mesh) wanted = event;
     commands.pickFace.run();
   });

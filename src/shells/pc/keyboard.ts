@@ -40,8 +40,8 @@ export function setupKeyboard({ editor, commands }: Workspace): void {
   /** The command of a key press; nothing when the press is left to others. */
   function commandOf(event: KeyboardEvent): CommandName | "none" | undefined {
     const { code, key, ctrlKey, altKey } = event;
-    const { body, mode, isPainting } = editor.current();
-    if (key === "Escape" && body && mode !== "body" && !isPainting) return "pickBody";
+    const { body, mode, surfaceTool } = editor.state();
+    if (key === "Escape" && body && mode !== "body" && surfaceTool !== "paint") return "pickBody";
     const onKeypad = KEYPAD.get(code) ?? (ctrlKey || altKey ? undefined : KEYPAD_VIEWS.get(code));
     if (onKeypad) return onKeypad;
     const combo = comboOf(event);

@@ -1,9 +1,9 @@
 /** The list of parts with its search, and the popover that adds new ones. */
 import { button, byId, input } from "../../core/platform/elements.ts";
-import type { EditorFacts } from "../editor-facts.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 import { closeFloating, toggleFloating } from "./floating-panels.ts";
 
-export function setupOutliner(): (facts: EditorFacts) => void {
+export function setupOutliner(): (facts: EditorState) => void {
   const toggle = button("pc-add-toggle");
   const panel = byId("pc-add");
   toggle.onclick = () => toggleFloating(panel, toggle);
@@ -23,7 +23,7 @@ export function setupOutliner(): (facts: EditorFacts) => void {
   search.oninput = filter;
   new MutationObserver(() => search.value && filter()).observe(objects, { childList: true, subtree: true });
 
-  return ({ partCount }) => {
-    byId("pc-object-count").textContent = partCount;
+  return ({ bodyCount }) => {
+    byId("pc-object-count").textContent = String(bodyCount);
   };
 }

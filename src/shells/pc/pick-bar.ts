@@ -1,7 +1,7 @@
 /** What a click on the model picks, and how the arrows of the selected part move it. */
 import { button, byId, showText } from "../../core/platform/elements.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 import { press } from "../commands.ts";
-import type { EditorFacts } from "../editor-facts.ts";
 import type { Workspace } from "../workspace.ts";
 import { keyedButton } from "./keyed-button.ts";
 
@@ -12,7 +12,7 @@ const MODES = [
   ["vert", "pick-point", "Bod", "4", "pickVertex"],
 ] as const;
 
-export function setupPickBar({ commands }: Workspace): (facts: EditorFacts) => void {
+export function setupPickBar({ commands }: Workspace): (facts: EditorState) => void {
   const modes = MODES.map(([mode, icon, label, key, command]) => {
     const choice = keyedButton(icon, label, key);
     choice.dataset.pcPick = mode;
@@ -25,11 +25,11 @@ export function setupPickBar({ commands }: Workspace): (facts: EditorFacts) => v
 
   return ({ body, busy, mode, ...arrows }) => {
     for (const choice of modes) {
-      choice.ariaPressed = String(body && choice.dataset.pcPick === mode);
+      choice.ariaPressed = String(Boolean(body) && choice.dataset.pcPick === mode);
       choice.disabled = !body || busy;
     }
-    showProxy("pc-snap", arrows.snapLabel, arrows.isSnapping);
-    showProxy("pc-space", arrows.axesLabel, arrows.hasOwnAxes);
+    showProxy("pc-snap", arrows.snap, arrows.isSnapping);
+    showProxy("pc-space", arrows.axes, arrows.hasOwnAxes);
   };
 }
 

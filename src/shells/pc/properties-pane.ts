@@ -1,14 +1,15 @@
 /** The pane at the right: it always shows what can be done with what is selected. */
+import { partName } from "../../core/model/model.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, showText } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import { toast } from "../../core/platform/toast.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 import { arrangePaint } from "../blocks.ts";
-import type { EditorFacts } from "../editor-facts.ts";
 import type { Workspace } from "../workspace.ts";
 
-export function setupPropertiesPane({ editor, commands }: Workspace): (facts: EditorFacts) => void {
+export function setupPropertiesPane({ editor, commands }: Workspace): (facts: EditorState) => void {
   button("pc-empty-add").onclick = commands.addPart.run;
   button("pc-face-shell").onclick = () => raise("trelmo:shell");
   button("pc-face-draft").onclick = () => raise("trelmo:draft");
@@ -23,7 +24,7 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
     const size = byId("dimensions").querySelectorAll("input")[axis];
     if (!isPcShell() || !size) return;
     document.body.classList.remove("pc-right-closed");
-    if (editor.current().mode !== "body") commands.pickBody.run();
+    if (editor.state().mode !== "body") commands.pickBody.run();
     unfoldAround(size);
     // Only the comments still stand in the place of the properties.
     if (!size.checkVisibility()) raise("trelmo:comments");
@@ -33,7 +34,7 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
 
   async function scaleFace(): Promise<void> {
     const isSure =
-      editor.current().mesh ||
+      editor.state().mesh ||
       (await trelmoAsk(
         "Převést díl na síť?",
         "Zmenšení plochy převede díl na síť. Přesné CAD operace (díry, zaoblení, rozměry) pak už na něm nepůjdou.",
@@ -47,18 +48,18 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
   let isPaintingPart = false;
   const [name, task] = byId("pc-right-title").children as unknown as [HTMLElement, HTMLElement];
   return (facts) => {
-    const { body, mode, face, edges, isPainting } = facts;
-    const isPicking = body && mode !== "body";
-    byId("pc-empty").hidden = body;
+    const { body, mode, face, edges, surfaceTool } = facts;
+    const isPicking = Boolean(body) && mode !== "body";
+    byId("pc-empty").hidden = Boolean(body);
     byId("pc-pane-object").hidden = !body || isPicking;
     byId("pc-pane-select").hidden = !isPicking;
-    name.textContent = body ? facts.name : "";
+    name.textContent = body ? partName(body) : "";
     task.textContent = titleAfterName(facts);
 
     const isFace = isPicking && mode === "face";
     arrangePaint(isFace);
     const wasPainting = isPaintingPart;
-    isPaintingPart = isPainting && !isPicking;
+    isPaintingPart = surfaceTool === "paint" && !isPicking;
     // Its colour stands far down among the properties.
     if (isPaintingPart && !wasPainting) {
       unfoldAround(byId("paint-block"));
@@ -85,7 +86,7 @@ function fold(title: HTMLButtonElement, folded: boolean): void {
   title.ariaExpanded = String(!folded);
 }
 
-function titleAfterName({ body, mode }: EditorFacts): string {
+function titleAfterName({ body, mode }: EditorState): string {
   if (!body) return "Vlastnosti";
   return { body: "", face: " · plocha", edge: " · hrany" }[mode];
 }

@@ -1,42 +1,42 @@
 /** The line along the bottom: what the mouse does now, what is selected, and whether it is saved. */
+import { partName } from "../../core/model/model.ts";
 import { byId } from "../../core/platform/elements.ts";
-import type { EditorFacts } from "../editor-facts.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 
 type Hint = readonly [lead: string, rest: string];
 
-const PICKING: Partial<Record<EditorFacts["mode"], Hint>> = {
+const PICKING: Partial<Record<EditorState["mode"], Hint>> = {
   face: ["Plocha", "klikni na plochu · pak vpravo zvol operaci · Esc = zpět na díl"],
   edge: ["Hrana", "klikni na hrany · Shift+klik přidá · vpravo Zaoblit / Srazit · Esc = zpět"],
 };
-const TOOLS: Record<EditorFacts["tool"], Hint> = {
+const TOOLS: Record<EditorState["tool"], Hint> = {
   select: ["Výběr", "klik vybere díl · Shift+klik přidá · pravé tlačítko = nabídka"],
   translate: ["Posun", "chyť díl myší a táhni · šipka = jen jedna osa · dvojklik = plocha · přesně vpravo v Pozici"],
   rotate: ["Otočení", "táhni kroužek · přichytává se podle 🧲"],
   scale: ["Měřítko", "táhni kostičku na šipce · přesně vpravo v Rozměrech"],
 };
 
-export function setupStatusLine(): (facts: EditorFacts) => void {
+export function setupStatusLine(): (facts: EditorState) => void {
   const showHint = lineIn("pc-status-hint");
   const showSelection = lineIn("pc-status-sel");
   return (facts) => {
     showHint(hintOf(facts));
     showSelection(selected(facts));
-    byId("pc-status-right").textContent = facts.saved;
   };
 }
 
-function hintOf({ isMeasuring, measured, isPainting, mode, tool }: EditorFacts): Hint {
-  if (isMeasuring) return ["Měření", measured];
-  if (isPainting) return ["Malování", "klikni na plochu dílu"];
+function hintOf({ surfaceTool, measured, mode, tool }: EditorState): Hint {
+  if (surfaceTool === "measure") return ["Měření", measured];
+  if (surfaceTool === "paint") return ["Malování", "klikni na plochu dílu"];
   return PICKING[mode] ?? TOOLS[tool];
 }
 
 /** The part's name, its sizes, and what is picked on it. */
-function selected({ busy, body, name, sizes, mode, edges, face }: EditorFacts): readonly string[] {
+function selected({ busy, body, size, mode, edges, face }: EditorState): readonly string[] {
   if (busy) return ["", "Počítám geometrii…", ""];
   if (!body) return ["", "Nic není vybráno", ""];
   const picked = mode === "edge" && edges ? `· hran: ${edges}` : mode === "face" && face ? "· plocha vybrána" : "";
-  return [name, sizes && `· ${sizes}`, picked];
+  return [partName(body), `· ${size}`, picked];
 }
 
 /** Writes only the pieces that have changed: the others may stand there in English. */

@@ -1,6 +1,6 @@
 import { byId, make } from "../../core/platform/elements.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 import type { CommandName } from "../commands.ts";
-import type { EditorFacts } from "../editor-facts.ts";
 import type { Workspace } from "../workspace.ts";
 import { keyedButton } from "./keyed-button.ts";
 
@@ -26,7 +26,7 @@ const GROUPS: readonly (readonly Tool[])[] = [
   ],
 ];
 
-export function setupToolRail({ commands }: Workspace): (facts: EditorFacts) => void {
+export function setupToolRail({ commands }: Workspace): (facts: EditorState) => void {
   const buttons = new Map<HTMLButtonElement, CommandName>();
   const groups = GROUPS.map((tools) =>
     tools.map(([id, icon, label, key, command, needsPart = ""]) => {

@@ -2,8 +2,7 @@
 import { COLOR_MODES, type Labels, SHADINGS, TEXTURES } from "../../core/look/view-choices.ts";
 import { button, byId, input, make } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
-import type { ViewState } from "../../editor/editor-interface.ts";
-import type { EditorFacts } from "../editor-facts.ts";
+import type { EditorState, ViewState } from "../../editor/editor-interface.ts";
 import type { Workspace } from "../workspace.ts";
 import { toggleFloating } from "./floating-panels.ts";
 
@@ -12,7 +11,7 @@ const CHOICES = { shading: SHADINGS, colorBy: COLOR_MODES, texture: TEXTURES } s
 >;
 const DEFAULT_LAYER = 0.2;
 
-export function setupViewBar({ commands }: Workspace): (facts: EditorFacts) => void {
+export function setupViewBar({ commands }: Workspace): (facts: EditorState) => void {
   const panel = byId("pc-view-pop");
   const toggle = button("pc-view-toggle");
   toggle.onclick = () => toggleFloating(panel, toggle);
@@ -36,7 +35,7 @@ export function setupViewBar({ commands }: Workspace): (facts: EditorFacts) => v
   const layer = input("pc-layer");
   layer.onchange = () => raise("trelmo:view-set", { layer: layer.valueAsNumber || DEFAULT_LAYER });
 
-  let shown: EditorFacts["view"] | undefined;
+  let shown: EditorState["view"] | undefined;
   return ({ view }) => {
     if (view === shown) return;
     shown = view;

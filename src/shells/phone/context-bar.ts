@@ -1,14 +1,14 @@
 /** The bar above the toolbar: what is picked, and what can be done with a picked face or edge. */
 import { button, byId, showText } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 import { press } from "../commands.ts";
-import type { EditorFacts } from "../editor-facts.ts";
 import type { Panels } from "./panels.ts";
 import type { PropertyTasks } from "./property-tasks.ts";
 
 const MADE = ["context-face-shell", "context-face-draft", "context-face-color", "context-edge-select"];
 
-export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: EditorFacts) => void {
+export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: EditorState) => void {
   const rows = [...byId("context-actions").querySelectorAll<HTMLElement>("[data-context-mode]")];
 
   button("add-first-part").onclick = () => panels.show("create");
@@ -28,24 +28,23 @@ export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: E
     byId("selection-strip").hidden = !facts.busy && (mode === "none" || !status);
     showText("selection-status", status);
 
-    byId("selection-empty").hidden = facts.body;
+    byId("selection-empty").hidden = byId("mobile-empty-edit").hidden = Boolean(facts.body);
     byId("mesh-selection").hidden = !facts.body || !facts.mesh;
-    byId("mobile-empty-edit").hidden = facts.body;
     showText("selection-help", helpText(facts));
     byId("face-picker").hidden = facts.mode !== "face";
     byId("edge-picker").hidden = facts.mode !== "edge";
   };
 }
 
-function statusText({ busy, mode, edges, face, isPainting, measured }: EditorFacts): string {
+function statusText({ busy, mode, edges, face, surfaceTool, measured }: EditorState): string {
   if (busy) return "Počítám geometrii…";
-  if (isPainting) return "Klepni na plochu modelu";
+  if (surfaceTool === "paint") return "Klepni na plochu modelu";
   if (mode === "edge") return edges ? `Vybráno hran: ${edges} · zvol úpravu` : "Klepni na hranu modelu";
   if (mode === "face") return face ? "Plocha vybraná · zvol úpravu" : "Klepni na plochu modelu";
   return measured;
 }
 
-function helpText({ mesh, params, mode }: EditorFacts): string {
+function helpText({ mesh, params, mode }: EditorState): string {
   if (mesh && params) {
     return "U dílu lodi vybíráš celé těleso. Tvar měníš v Tvar a díry → Upravit parametry tvaru.";
   }

@@ -1,16 +1,16 @@
 /** The rail at the left edge: what can be done with the whole selected part. */
 import { button, byId } from "../../core/platform/elements.ts";
+import type { EditorState } from "../../editor/editor-interface.ts";
 import { press } from "../commands.ts";
-import type { EditorFacts } from "../editor-facts.ts";
 import type { Panels } from "./panels.ts";
 import type { PropertyTasks } from "./property-tasks.ts";
 
-export function setupPartRail(panels: Panels, tasks: PropertyTasks): (facts: EditorFacts) => void {
+export function setupPartRail(panels: Panels, tasks: PropertyTasks): (facts: EditorState) => void {
   const sideTasks = [...byId("workshop-left-tools").querySelectorAll<HTMLButtonElement>(".workshop-side-task")];
   const size = button("context-transform-size");
   const shape = button("context-body-shape");
   const measure = button("property-measure");
-  let part: EditorFacts | undefined;
+  let part: EditorState | undefined;
 
   size.onclick = () => (part?.parametric ? press("#shape-edit") : tasks.edit("transform", "size"));
   shape.onclick = () => (part?.exact ? panels.show("select") : tasks.edit("shape"));
