@@ -9,14 +9,14 @@ import "./core/platform/updater.css";
 import "./core/session/session.css";
 import "./cloud/cloud.css";
 import { setupAssembly } from "./cad/assembly/assembly.ts";
-import { createCADClient, kernelURL, startCadWorker } from "./cad/cad-client.ts";
+import { createCADClient, importStep } from "./cad/cad-client.ts";
 import { setupHistory } from "./cad/history/history.ts";
 import { historySteps } from "./cad/history/history-steps.ts";
 import { startMeshCsgWorker } from "./cad/mesh-csg-client.ts";
 import { setupCADTools } from "./cad/panel/cad-tools.ts";
-import { createPartClient } from "./cad/panel/result-cache.ts";
 import { setParams } from "./cad/parameters/expressions.ts";
 import { setupParams } from "./cad/parameters/parameters.ts";
+import { createPartClient } from "./cad/part-client.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
 import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupShapeTools } from "./cad/shape-tools/shape-tools.ts";
@@ -285,7 +285,7 @@ async function start() {
   const openSlicer = editor.available ? setupSlicer({ editor, toast, onQuote: priceOf }) : undefined;
   setupProjectFiles({ ...session, editor, openSlicer });
   setupGallery({ ...session, thumbnail: editor.thumbnail });
-  setupSTLImport({ ...session, insert, startCadWorker, kernelURL });
+  setupSTLImport({ ...session, insert, importStep });
   setupEditorShortcuts(session);
 }
 

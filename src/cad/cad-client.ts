@@ -1,94 +1,106 @@
-/** The page's side of the CAD worker. Every owner has a client, and so a kernel, of its own. */
+/** The page's side of the CAD worker: one kernel for all who need exact solids. */
 import kernelFile from "replicad-opencascadejs/wasm?url";
-import type { CadClient, CadReply, CadRequest, CreateCadClient } from "./cad-interface.ts";
+import { unlessAborted } from "../core/platform/waiting.ts";
+import { type AskOptions, createWorkerClient } from "../core/platform/worker-requests.ts";
+import type {
+  CadClient,
+  CadQuestion,
+  CadRequest,
+  CreateCadClient,
+  ImportStep,
+  StepImportResult,
+} from "./cad-interface.ts";
+import { refuseForeignFile } from "./step-file.ts";
 
 export const CANCELLED = "Výpočet zrušen. Původní model zůstal zachovaný.";
 const TOO_LONG = "Výpočet trval příliš dlouho a byl zastaven. Zkus jednodušší tvar nebo menší poloměr.";
 const NOT_STARTED = "CAD jádro se nepodařilo spustit. Zkus operaci znovu.";
 
-/** The first answer of a worker includes loading its kernel. */
+/** The first answer of a worker includes starting its kernel. */
 const LOADING_LIMIT = 120_000;
 const WORKING_LIMIT = 60_000;
+/** A kernel holds 100 MB and more. */
+const REST = 60_000;
 
-/** The kernel stays a file of its own, which its licence lets everybody exchange. */
-export const kernelURL = (): string => new URL(kernelFile, import.meta.url).href;
+/** Whether the present worker has given a result already. */
+let isReady = false;
+const worker = createWorkerClient<CadRequest, unknown>(
+  () => {
+    isReady = false;
+    return new Worker(new URL("./cad-worker.ts", import.meta.url), { type: "module", name: "cad" });
+  },
+  NOT_STARTED,
+  { rest: REST },
+);
 
-export const startCadWorker = (): Worker =>
-  new Worker(new URL("./cad-worker.ts", import.meta.url), { type: "module", name: "cad" });
+let kernel: Promise<WebAssembly.Module> | undefined;
 
-interface Waiting {
-  resolve(result: unknown): void;
-  reject(error: Error): void;
-  timer: ReturnType<typeof setTimeout>;
+/**
+ * Compiled once for all workers that follow one another. The kernel stays a file of its own, which its licence lets
+ * everybody exchange.
+ */
+function compiledKernel(): Promise<WebAssembly.Module> {
+  const url = new URL(kernelFile, import.meta.url);
+  kernel ??= WebAssembly.compileStreaming(fetch(url, { signal: AbortSignal.timeout(LOADING_LIMIT) })).catch(
+    (reason) => {
+      kernel = undefined;
+      console.warn("The CAD kernel was not loaded:", reason);
+      throw new Error(NOT_STARTED);
+    },
+  );
+  return kernel;
 }
 
-/** What differs between requests; the client adds the number and the kernel's address. */
-type Question = CadRequest extends infer Request
-  ? Request extends unknown
-    ? Omit<Request, "id" | "wasmURL">
-    : never
-  : never;
+async function ask(question: CadQuestion, options: AskOptions): Promise<unknown> {
+  const request = { ...question, kernel: await unlessAborted(compiledKernel(), options.signal) };
+  const limit = { ms: isReady ? WORKING_LIMIT : LOADING_LIMIT, text: TOO_LONG };
+  const answer = await worker.ask(request, { limit, ...options });
+  isReady = true;
+  return answer;
+}
 
 export const createCADClient: CreateCadClient = ({ status = () => undefined } = {}) => {
-  const pending = new Map<number, Waiting>();
-  let worker: Worker | undefined;
-  let last = 0;
-  let ready = false;
+  let pending = 0;
+  let stopping = new AbortController();
 
-  function reset(message: string) {
-    worker?.terminate();
-    worker = undefined;
-    ready = false;
-    const waiting = [...pending.values()];
-    pending.clear();
-    for (const { reject, timer } of waiting) {
-      clearTimeout(timer);
-      reject(new Error(message));
+  async function watched(question: CadQuestion): Promise<unknown> {
+    const { signal } = stopping;
+    pending++;
+    status(isReady ? "working" : "loading");
+    try {
+      const answer = await ask(question, { signal });
+      pending--;
+      status(pending ? "working" : "ready");
+      return answer;
+    } catch (error) {
+      if (!signal.aborted) {
+        pending--;
+        status("error");
+      }
+      throw error;
     }
-    status("idle");
-  }
-
-  function receive(reply: CadReply) {
-    const waiting = pending.get(reply.id);
-    if (!waiting) return;
-    pending.delete(reply.id);
-    clearTimeout(waiting.timer);
-    if ("error" in reply) {
-      status("error");
-      waiting.reject(new Error(reply.error));
-      return;
-    }
-    ready = true;
-    status(pending.size ? "working" : "ready");
-    waiting.resolve(reply.result);
-  }
-
-  function started(): Worker {
-    status("loading");
-    const fresh = startCadWorker();
-    fresh.onmessage = ({ data }: MessageEvent<CadReply>) => receive(data);
-    fresh.onerror = (event) => {
-      event.preventDefault();
-      if (worker === fresh) reset(NOT_STARTED);
-    };
-    return fresh;
-  }
-
-  async function ask(question: Question): Promise<unknown> {
-    worker ??= started();
-    status(ready ? "working" : "loading");
-    const id = ++last;
-    worker.postMessage({ ...question, id, wasmURL: kernelURL() });
-    const timer = setTimeout(() => reset(TOO_LONG), ready ? WORKING_LIMIT : LOADING_LIMIT);
-    return new Promise((resolve, reject) => pending.set(id, { resolve, reject, timer }));
   }
 
   return {
-    analyze: ((root, options = {}) => ask({ type: "analyze", root, options })) as CadClient["analyze"],
-    volume: (root) => ask({ type: "volume", root }) as Promise<number>,
+    analyze: ((root, options = {}) => watched({ type: "analyze", root, options })) as CadClient["analyze"],
+    volume: (root) => watched({ type: "volume", root }) as Promise<number>,
     cancel(message = CANCELLED) {
-      if (pending.size) reset(message);
+      if (!pending) return;
+      pending = 0;
+      stopping.abort(new Error(message));
+      stopping = new AbortController();
+      status("idle");
     },
-    terminate: (message = CANCELLED) => reset(message),
   };
+};
+
+const STEP_LIMIT = {
+  ms: 90_000,
+  text: "Převod STEP trval příliš dlouho. Zkus kvalitu Rychlá nebo menší sestavu.",
+};
+
+export const importStep: ImportStep = async (file, options, signal) => {
+  refuseForeignFile(file);
+  const question = { type: "import-step", root: file, options } as const;
+  return (await ask(question, { transfer: [file], limit: STEP_LIMIT, signal })) as StepImportResult;
 };

@@ -8,17 +8,15 @@ export interface AnalyzeOptions {
   readonly normalizeResult?: boolean;
 }
 
-/** Exact solids, computed in a worker that is started by the first request. */
+/** Exact solids. All clients share one kernel, which the first request starts; what one of them cancels is only its own. */
 export interface CadClient {
   /** The solid as a STEP file. */
   analyze(root: RecipeNode, options: AnalyzeOptions & { readonly exportStep: true }): Promise<Blob>;
   analyze(root: RecipeNode, options?: AnalyzeOptions): Promise<CadResult>;
   /** The volume alone, without meshes and lists. A union of parts that lie apart is measured too. */
   volume(root: RecipeNode): Promise<number>;
-  /** Ends a running computation; an idle worker stays, with its kernel loaded. */
+  /** Ends what this client has asked for. */
   cancel(message?: string): void;
-  /** Ends the worker in any case. */
-  terminate(message?: string): void;
 }
 
 export type CreateCadClient = (options?: { status?: (status: CadStatus) => void }) => CadClient;
@@ -48,19 +46,24 @@ export interface StepImportResult {
   readonly leftOut: number;
 }
 
-/** What the CAD worker is asked. Its answer carries the same `id`. */
-export type CadRequest = { readonly id: number; readonly wasmURL: string } & (
+/** Reads a STEP file, which is handed over, as triangle meshes. */
+export type ImportStep = (
+  file: ArrayBuffer,
+  options: StepImportOptions,
+  signal: AbortSignal,
+) => Promise<StepImportResult>;
+
+export type CadQuestion =
   | {
       readonly type: "analyze";
       readonly root: RecipeNode;
       readonly options: AnalyzeOptions & { readonly exportStep?: boolean };
     }
   | { readonly type: "volume"; readonly root: RecipeNode }
-  | { readonly type: "import-step"; readonly root: ArrayBuffer; readonly options?: StepImportOptions }
-  | { readonly type: "init" }
-);
+  | { readonly type: "import-step"; readonly root: ArrayBuffer; readonly options?: StepImportOptions };
 
-export type CadReply = { readonly id: number } & ({ readonly result: unknown } | { readonly error: string });
+/** What the CAD worker is asked; it starts its kernel from the compiled file. */
+export type CadRequest = CadQuestion & { readonly kernel: WebAssembly.Module };
 
 /** What the fast mesh worker is asked: previews of primitives, presets and their unions and cuts. */
 export interface CsgRequest {

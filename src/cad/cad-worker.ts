@@ -1,6 +1,4 @@
-import type { CadRequest } from "./cad-interface.ts";
+import { answerRequests } from "../core/platform/worker-answers.ts";
 import { createCadService } from "./kernel/cad-service.ts";
 
-const { handleCadRequest } = createCadService((url) => WebAssembly.compileStreaming(fetch(url)));
-
-self.onmessage = async ({ data }: MessageEvent<CadRequest>) => self.postMessage(await handleCadRequest(data));
+answerRequests(createCadService());

@@ -23,7 +23,6 @@ test("nothing of the kernel is loaded before the first wish; then a part, a text
       { normalizeResult: true },
     );
     const file = await client.analyze(plate, { exportStep: true });
-    client.terminate();
 
     const worker = startMeshCsgWorker();
     const preview = await new Promise((resolve) => {

@@ -61,12 +61,10 @@ test("what was computed lately is known at once; the least used goes first", asy
   expect(known(bar(2))).toBeUndefined();
 });
 
-test("the exact kernel makes what the fast library cannot, and what a dead worker leaves behind", async () => {
+test("the exact kernel makes what the fast library cannot, also what its worker dies of", async () => {
   const { exact, asked, analyzePart } = setup();
   const ball = part({ kind: "primitive", type: "sphere", size: [10, 10, 10] });
   await Promise.all([analyzePart(ball), analyzePart(bar(5))]);
-  expect(exact.analyze).toHaveBeenCalledTimes(2);
-  await analyzePart(bar(6));
-  expect(asked).toHaveLength(3);
-  expect(exact.analyze).toHaveBeenCalledTimes(2);
+  expect(asked).toHaveLength(2);
+  expect(exact.analyze).toHaveBeenCalledTimes(1);
 });

@@ -75,6 +75,11 @@ export interface FullEditor extends EditorBase, ModelReadings, ModelExports, Mod
   thumbnail(bodies: Bodies): Promise<string | null>;
   /** An exact computation runs, or the dialog of an edge operation is open. */
   isBusy(): boolean;
+  /**
+   * Waits until every exact surface is there that the kernel can compute, or until the signal is aborted. Whoever needs the
+   * model's triangles asks for this first.
+   */
+  whenReady(signal?: AbortSignal): Promise<void>;
   selectedId(): string | undefined;
   /** A copy of the body list as it stands now. */
   bodiesSnapshot(): Bodies;

@@ -334,6 +334,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     state: state.current,
     follow: state.follow,
     isBusy: () => exact.isBusy(),
+    whenReady: (signal) => exact.whenReady(signal),
     selectedId: () => store.current()?.id,
     bodiesSnapshot: () => cloneDocument(store.bodies()),
     shellSelected: (thickness) => exact.shellSelected(thickness),

@@ -12,6 +12,8 @@ export type PickMode = "body" | "face" | "edge";
 /** What the exact kernel knows of the bodies, and what is picked on the selected one. */
 export interface ExactGeometry {
   isBusy(): boolean;
+  /** Begins what is missing, and waits until the kernel has nothing more to do or the signal is aborted. */
+  whenReady(signal?: AbortSignal): Promise<void>;
   mode(): PickMode;
   /** The finished exact result of the body's recipe; never starts a computation. */
   dataFor(body: Body): CadResult | undefined;

@@ -22,9 +22,6 @@ declare module "../core/platform/page-events.ts" {
 
 export interface PrintHost extends SendingHost, Pick<Session, "run"> {}
 
-const BUSY_POLL_MS = 250;
-const BUSY_POLLS = 240;
-
 export function setupPrint(host: PrintHost): void {
   const { editor, getProject, toast, run } = host;
   const box = dialog("print-dialog");
@@ -72,7 +69,11 @@ export function setupPrint(host: PrintHost): void {
   async function estimate(signal: AbortSignal): Promise<void> {
     const chosen = material.value;
     const stock = await spoolGrams(chosen);
-    await geometryReady(signal);
+    if (editor.isBusy()) {
+      await editor.whenReady(signal);
+      // What the checks said of an unfinished model no longer holds.
+      if (!signal.aborted) showChecks();
+    }
     if (signal.aborted) return;
     // Its line comes last, so it has its room from the beginning.
     const place = stock?.any ? list.appendChild(document.createElement("li")) : undefined;
@@ -95,15 +96,6 @@ export function setupPrint(host: PrintHost): void {
       line.textContent = `Odhad času se nepovedl: ${error instanceof Error ? error.message : error}`;
       place?.remove();
     }
-  }
-
-  /** Waits for the exact kernel. What the checks said of an unfinished model no longer holds then. */
-  async function geometryReady(signal: AbortSignal): Promise<void> {
-    if (!editor.isBusy()) return;
-    for (let polls = 0; polls < BUSY_POLLS && editor.isBusy() && !signal.aborted; polls++) {
-      await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
-    }
-    if (!signal.aborted) showChecks();
   }
 
   button("print-open").textContent = isPcCompanion() ? "🖨 Otevřít ve sliceru" : "📤 Poslat do aplikace tiskárny";

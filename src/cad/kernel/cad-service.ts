@@ -1,5 +1,6 @@
-/** Answers the requests of the CAD worker, one after the other, on a kernel that the first of them loads. */
-import type { CadReply, CadRequest } from "../cad-interface.ts";
+/** Answers the requests of the CAD worker on a kernel that the first of them starts. */
+import type { CadRequest } from "../cad-interface.ts";
+import { DAMAGED } from "../step-file.ts";
 import { type Kernel, startKernel } from "./kernel.ts";
 import { analyzeRecipe, recipeVolume, stepFile } from "./recipe-analyze.ts";
 import { importStepMeshes } from "./step-import.ts";
@@ -13,57 +14,33 @@ const REFUSED = "CAD jádro operaci odmítlo. Zmenši poloměr nebo uprav geomet
  */
 const LARGEST_HEAP = 256 * 2 ** 20;
 
-export function createCadService(compile: (url: string) => Promise<WebAssembly.Module>, largestHeap = LARGEST_HEAP) {
-  let file: Promise<WebAssembly.Module> | undefined;
-  let kernel: Promise<Kernel> | undefined;
-  let queue: Promise<unknown> = Promise.resolve();
+export function createCadService(largestHeap = LARGEST_HEAP) {
+  let started: Promise<Kernel> | undefined;
 
-  async function loaded(url: string): Promise<Kernel> {
-    file ??= compile(url);
-    kernel ??= file.then(startKernel);
-    try {
-      return await kernel;
-    } catch (error) {
-      file = undefined;
-      kernel = undefined;
-      throw error;
-    }
-  }
-
-  async function answer(request: CadRequest): Promise<CadReply> {
-    const { id } = request;
+  return async (request: CadRequest): Promise<unknown> => {
     let oc: Kernel | undefined;
     try {
-      oc = await loaded(request.wasmURL);
-      return { id, result: resultOf(oc, request) };
+      started ??= startKernel(request.kernel);
+      oc = await started;
+      return resultOf(oc, request);
     } catch (error) {
       // After a crash inside the kernel nothing in its heap can be trusted.
-      if (error instanceof WebAssembly.RuntimeError) kernel = undefined;
-      return { id, error: sentence(error) };
+      if (!oc || error instanceof WebAssembly.RuntimeError) started = undefined;
+      throw new Error(sentence(error, request));
     } finally {
       // What is refused in the end may have taken as much as what succeeds.
-      if (oc && oc.wasmMemory.buffer.byteLength > largestHeap) kernel = undefined;
+      if (oc && oc.wasmMemory.buffer.byteLength > largestHeap) started = undefined;
     }
-  }
-
-  return {
-    handleCadRequest(request: CadRequest): Promise<CadReply> {
-      const reply = queue.then(() => answer(request));
-      queue = reply.then(() => undefined);
-      return reply;
-    },
   };
 }
 
 function resultOf(oc: Kernel, request: CadRequest): unknown {
   switch (request.type) {
-    case "init":
-      return true;
     case "import-step":
       return importStepMeshes(oc, new Uint8Array(request.root), request.options);
     case "volume":
       return recipeVolume(oc, request.root);
-    default:
+    case "analyze":
       return request.options.exportStep
         ? stepFile(oc, request.root, request.options)
         : analyzeRecipe(oc, request.root, request.options);
@@ -71,9 +48,9 @@ function resultOf(oc: Kernel, request: CadRequest): unknown {
 }
 
 /** The app's own refusals are Czech; what the kernel and the browser say is not for the user. */
-function sentence(error: unknown): string {
+function sentence(error: unknown, { type }: CadRequest): string {
   const text = error instanceof Error ? error.message : String(error);
   if (/[áčďéěíňóřšťúůýž]/i.test(text)) return text;
   console.warn("The CAD kernel refused:", text);
-  return REFUSED;
+  return type === "import-step" ? DAMAGED : REFUSED;
 }

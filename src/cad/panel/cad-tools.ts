@@ -7,6 +7,7 @@ import { byId } from "../../core/platform/elements.ts";
 import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
 import { createCADClient } from "../cad-client.ts";
 import type { CadStatus } from "../cad-interface.ts";
+import { knownSolids as results } from "../part-client.ts";
 import { KERNEL_TEXTS } from "../work-note/kernel-texts.ts";
 import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
@@ -17,7 +18,6 @@ import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
 import { setupPanelView } from "./panel-view.ts";
-import { knownSolids as results } from "./result-cache.ts";
 
 interface Picks {
   readonly mode: PickMode;
@@ -200,6 +200,13 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
 
   return {
     isBusy: () => work.isBusy() || edgeDialog.isOpen(),
+    async whenReady(signal) {
+      await hydrate();
+      while (!signal?.aborted && (work.isBusy() || edgeDialog.isOpen())) {
+        await work.whenIdle(signal);
+        await edgeDialog.whenClosed(signal);
+      }
+    },
     mode: () => picks.mode,
     dataFor: results.of,
     faceIndex: () => picks.face,

@@ -33,6 +33,7 @@ interface Preview {
 export interface EdgeDialog {
   open(kind: EdgeKind): void;
   isOpen(): boolean;
+  whenClosed(signal?: AbortSignal): Promise<void>;
   close(): void;
 }
 
@@ -162,5 +163,16 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     close();
     host.render();
   });
-  return { open, isOpen: () => isOpen, close };
+  return {
+    open,
+    isOpen: () => isOpen,
+    async whenClosed(signal) {
+      if (!isOpen) return;
+      await new Promise((resolve) => {
+        box.addEventListener("close", resolve, { once: true });
+        signal?.addEventListener("abort", resolve, { once: true });
+      });
+    },
+    close,
+  };
 }

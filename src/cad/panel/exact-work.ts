@@ -12,22 +12,23 @@ export interface ExactWork {
    * failure matters to anybody. Otherwise a failure is the caller's to show.
    */
   run<Result>(task: (job: ExactJob) => Promise<Result>): Promise<Result | undefined>;
-  /** Waits for what is going on, but not forever. */
-  whenIdle(): Promise<void>;
+  /** Waits for what is going on, or until the signal is aborted. */
+  whenIdle(signal?: AbortSignal): Promise<void>;
   stop(): void;
   /** Stops the work and forgets it. */
   reset(): void;
 }
 
-const POLL_MS = 200;
-const MAX_POLLS = 150;
-
 export function createExactWork(client: Pick<CadClient, "cancel">, changed: (isBusy: boolean) => void): ExactWork {
   let current: ExactJob | undefined;
+  const waiting = new Set<() => void>();
 
   function setCurrent(job: ExactJob | undefined) {
     current = job;
     changed(job !== undefined);
+    if (job) return;
+    for (const go of waiting) go();
+    waiting.clear();
   }
   function stop() {
     if (current) current.isStopped = true;
@@ -50,9 +51,12 @@ export function createExactWork(client: Pick<CadClient, "cancel">, changed: (isB
         if (current === job) setCurrent(undefined);
       }
     },
-    async whenIdle() {
-      for (let poll = 0; poll < MAX_POLLS && current; poll++) {
-        await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+    async whenIdle(signal) {
+      while (current && !signal?.aborted) {
+        await new Promise<void>((resolve) => {
+          waiting.add(resolve);
+          signal?.addEventListener("abort", () => resolve(), { once: true });
+        });
       }
     },
     stop,

@@ -1,5 +1,5 @@
 import type { CadClient } from "../cad-interface.ts";
-import { createPartClient } from "../panel/result-cache.ts";
+import { createPartClient } from "../part-client.ts";
 import { KERNEL_TEXTS } from "./kernel-texts.ts";
 import { createWorkNote } from "./work-note.ts";
 

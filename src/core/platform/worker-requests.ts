@@ -1,76 +1,133 @@
-/** One numbered request and answer between the page and a worker; the worker's side is `answerRequests`. */
+/** The page's one way to ask a worker. The worker's side is `answerRequests`. */
 
 type Message<Answer> =
   { id: number; answer: Answer } | { id: number; error: string } | { id: number; progress: unknown };
 
+export interface AskOptions {
+  /** Buffers that the worker takes over instead of copying them. */
+  readonly transfer?: readonly Transferable[];
+  readonly onProgress?: ((progress: unknown) => void) | undefined;
+  /** When it is aborted the request fails with its reason, and what is being computed for it ends. */
+  readonly signal?: AbortSignal | undefined;
+  /** The longest that the worker may take; waiting behind other requests doesn't count. */
+  readonly limit?: { readonly ms: number; readonly text: string };
+}
+
 export interface WorkerClient<Request, Answer> {
-  ask(
-    request: Request,
-    options?: { transfer?: Transferable[]; onProgress?: (progress: unknown) => void },
-  ): Promise<Answer>;
+  /** Requests are computed one at a time, in the order they came, so that each can be stopped without the others. */
+  ask(request: Request, options?: AskOptions): Promise<Answer>;
   /** Ends the worker; whoever still waits gets the message. The next request starts a new worker. */
   stop(message: string): void;
 }
 
-interface Waiting<Answer> {
+interface Job<Request, Answer> extends AskOptions {
+  readonly request: Request;
   resolve(answer: Answer): void;
-  reject(error: Error): void;
-  onProgress?: ((progress: unknown) => void) | undefined;
+  reject(reason: unknown): void;
+}
+
+export interface WorkerLife {
+  /** Milliseconds without work after which it ends; with 0 each request gets a worker of its own, which takes its memory along. */
+  readonly rest?: number;
+  /** A library that ran out of memory would fail from then on: after an error the next request gets a new worker. */
+  readonly isFragile?: boolean;
 }
 
 /** `failure` is what the user reads when the worker cannot start or dies. */
 export function createWorkerClient<Request, Answer>(
   start: () => Worker,
   failure: string,
+  { rest = Infinity, isFragile = false }: WorkerLife = {},
 ): WorkerClient<Request, Answer> {
-  const waiting = new Map<number, Waiting<Answer>>();
+  const waiting: Job<Request, Answer>[] = [];
   let worker: Worker | undefined;
+  let running: Job<Request, Answer> | undefined;
+  /** Of the running request, or of the rest after it. */
+  let timer: ReturnType<typeof setTimeout> | undefined;
   let last = 0;
 
-  function stop(message: string) {
+  function end() {
     worker?.terminate();
     worker = undefined;
-    const left = [...waiting.values()];
-    waiting.clear();
-    for (const { reject } of left) reject(new Error(message));
+  }
+
+  function next() {
+    clearTimeout(timer);
+    running = waiting.shift();
+    if (!running) {
+      if (worker && rest < Infinity) timer = setTimeout(end, rest);
+      return;
+    }
+    const { request, transfer = [], limit } = running;
+    try {
+      worker ??= started();
+      worker.postMessage({ id: ++last, request }, [...transfer]);
+      if (limit) timer = setTimeout(() => fail(new Error(limit.text)), limit.ms);
+    } catch (error) {
+      finish((job) => job.reject(error));
+    }
+  }
+
+  function finish(settle: (job: Job<Request, Answer>) => void) {
+    const job = running;
+    if (rest === 0) end();
+    next();
+    if (job) settle(job);
+  }
+
+  /** What the worker is doing can only be stopped by ending it. */
+  function fail(reason: unknown) {
+    end();
+    finish((job) => job.reject(reason));
   }
 
   function started(): Worker {
     const fresh = start();
     fresh.onmessage = ({ data }: MessageEvent<Message<Answer>>) => {
-      const asked = waiting.get(data.id);
-      if (!asked) return;
-      if ("progress" in data) return asked.onProgress?.(data.progress);
-      waiting.delete(data.id);
-      if ("error" in data) asked.reject(new Error(data.error));
-      else asked.resolve(data.answer);
+      if (worker !== fresh || !running || data.id !== last) return;
+      if ("progress" in data) running.onProgress?.(data.progress);
+      else if ("error" in data) {
+        if (isFragile) end();
+        finish((job) => job.reject(new Error(data.error)));
+      } else finish((job) => job.resolve(data.answer));
     };
     fresh.onerror = (event) => {
       event.preventDefault();
-      stop(failure);
+      if (worker === fresh) fail(new Error(failure));
     };
     return fresh;
   }
 
-  return {
-    ask(request, { transfer = [], onProgress } = {}) {
-      worker ??= started();
-      const id = ++last;
-      const { promise, resolve, reject } = withResolvers<Answer>();
-      waiting.set(id, { resolve, reject, onProgress });
-      worker.postMessage({ id, request }, transfer);
-      return promise;
-    },
-    stop,
-  };
-}
+  function leave(job: Job<Request, Answer>, reason: unknown) {
+    if (job === running) fail(reason);
+    else if (waiting.includes(job)) {
+      waiting.splice(waiting.indexOf(job), 1);
+      job.reject(reason);
+    }
+  }
 
-function withResolvers<T>() {
-  let resolve!: (value: T) => void;
-  let reject!: (error: Error) => void;
-  const promise = new Promise<T>((yes, no) => {
-    resolve = yes;
-    reject = no;
-  });
-  return { promise, resolve, reject };
+  return {
+    async ask(request, options = {}) {
+      const { signal } = options;
+      signal?.throwIfAborted();
+      let stopped = () => {};
+      const answer = new Promise<Answer>((resolve, reject) => {
+        const job = { ...options, request, resolve, reject };
+        stopped = () => leave(job, signal?.reason);
+        waiting.push(job);
+      });
+      signal?.addEventListener("abort", stopped);
+      if (!running) next();
+      try {
+        return await answer;
+      } finally {
+        signal?.removeEventListener("abort", stopped);
+      }
+    },
+    stop(message) {
+      const left = waiting.splice(0);
+      fail(new Error(message));
+      for (const { reject } of left) reject(new Error(message));
+    },
+  };
 }

@@ -5,7 +5,7 @@ import type { QrModelRequest, QrModelResult } from "./qr-model.ts";
 interface Build {
   readonly key: string;
   readonly answer: Promise<QrModelResult>;
-  /** Ends the worker and whoever waits for it. */
+  /** Whoever waits for it hears that it was stopped. */
   end(): void;
   result?: QrModelResult;
 }
@@ -44,18 +44,19 @@ export function createQrBuilder(): QrBuilder {
         if (latest !== own) return undefined;
         latest = undefined;
         throw error;
-      } finally {
-        own.end();
       }
     },
     stop,
   };
 }
 
+const worker = createWorkerClient<QrModelRequest, QrModelResult>(
+  () => new Worker(new URL("./qr-worker.ts", import.meta.url), { type: "module", name: "qr" }),
+  "Generování 3D modelu se nezdařilo.",
+  { rest: 0 },
+);
+
 function startBuild(key: string, request: QrModelRequest): Build {
-  const client = createWorkerClient<QrModelRequest, QrModelResult>(
-    () => new Worker(new URL("./qr-worker.ts", import.meta.url), { type: "module", name: "qr" }),
-    "Generování 3D modelu se nezdařilo.",
-  );
-  return { key, answer: client.ask(request), end: () => client.stop("") };
+  const job = new AbortController();
+  return { key, answer: worker.ask(request, { signal: job.signal }), end: () => job.abort() };
 }

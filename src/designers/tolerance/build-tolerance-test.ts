@@ -16,7 +16,12 @@ export interface ToleranceTest {
 
 const LABEL_HEIGHT = 3.2;
 
-/** Builds the test in a worker of its own, which never outlives the answer. */
+const worker = createWorkerClient<CouponRequest, Coupon>(
+  () => new Worker(new URL("./coupon-worker.ts", import.meta.url), { type: "module", name: "coupon" }),
+  "Vzorek se nepodařilo vytvořit.",
+  { rest: 0 },
+);
+
 export async function buildToleranceTest(test: ToleranceTest, loadLettering: LoadLettering): Promise<Coupon> {
   const { diameter, height, from, to, step } = test;
   if (!(diameter >= 2 && diameter <= 20)) throw new Error("Průměr kolíku musí být 2 až 20 mm.");
@@ -28,13 +33,5 @@ export async function buildToleranceTest(test: ToleranceTest, loadLettering: Loa
     const text = clearance.toFixed(2).replace(/^0/, "");
     return { clearance, label: textLoops(font, text, LABEL_HEIGHT) };
   });
-  const worker = createWorkerClient<CouponRequest, Coupon>(
-    () => new Worker(new URL("./coupon-worker.ts", import.meta.url), { type: "module", name: "coupon" }),
-    "Vzorek se nepodařilo vytvořit.",
-  );
-  try {
-    return await worker.ask({ diameter, height, holes });
-  } finally {
-    worker.stop("");
-  }
+  return worker.ask({ diameter, height, holes });
 }

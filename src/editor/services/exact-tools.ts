@@ -21,18 +21,13 @@ export const patternHost = (ctx: EditorContext): PatternHost => ({
   commit: (next, id) => void ctx.edit(() => next, { select: { id }, frame: "fit", openPanel: true }),
 });
 
-const POLL_MS = 250;
-const MAX_POLLS = 120;
-
 export const historyHost = (ctx: EditorContext): HistoryHost => ({
   container: byId("cad-history"),
   current: ctx.store.current,
   toast: ctx.toast,
   ask: trelmoAsk,
   async rebuild(body, root) {
-    for (let poll = 0; poll < MAX_POLLS && ctx.exact().isBusy(); poll++) {
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
-    }
+    await ctx.exact().whenReady();
     if (await ctx.exact().rebuildBody(body, root)) return;
     throw new Error("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
   },

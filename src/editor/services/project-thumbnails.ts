@@ -13,7 +13,7 @@ import {
   Vector3,
   type WebGLRenderer,
 } from "three";
-import type { CadClient, CreateCadClient } from "../../cad/cad-interface.ts";
+import type { CreateCadClient } from "../../cad/cad-interface.ts";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { localRecipe } from "../../core/model/cad-schema.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
@@ -32,8 +32,6 @@ const RATIO = WIDTH / HEIGHT;
 /** Half of the picture, with a little air around the model. */
 const HALF_FRAME = 0.58;
 const SEEN_FROM = new Vector3(1, 0.78, 1.12);
-/** A screenful of cards starts the exact kernel once. */
-const IDLE_MS = 12_000;
 
 export interface ThumbnailHost {
   readonly renderer: WebGLRenderer;
@@ -63,15 +61,13 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
   turned.add(new HemisphereLight("#ffffff", "#738096", 2), light, parts);
   scene.add(turned);
 
-  let client: CadClient | undefined;
-  let idle: ReturnType<typeof setTimeout> | undefined;
+  const kernel = host.createCADClient();
   let last: Promise<unknown> = Promise.resolve();
 
   async function exactResult(body: Body): Promise<CadResult | undefined> {
     const known = isReshaped(body) ? undefined : host.getExact(body);
     if (known || !needsExactSurface(body)) return known;
-    client ??= host.createCADClient();
-    return client.analyze(localRecipe(body));
+    return kernel.analyze(localRecipe(body));
   }
 
   async function addPart(body: Body): Promise<void> {
@@ -108,7 +104,6 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
 
   async function draw(bodies: Bodies): Promise<string | null> {
     if (!bodies.length || renderer.getContext().isContextLost()) return null;
-    clearTimeout(idle);
     try {
       for (const body of bodies) await addPart(body);
       return picture();
@@ -118,13 +113,7 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
         part.material.dispose();
       }
       parts.clear();
-      if (client) idle = setTimeout(closeClient, IDLE_MS);
     }
-  }
-
-  function closeClient(): void {
-    client?.terminate();
-    client = undefined;
   }
 
   /** There is one scene: whoever asks while a picture is being made waits for it. */

@@ -12,7 +12,7 @@ import { drawingSVG } from "./drawing-svg.ts";
 import { type Silhouette, silhouetteOf } from "./silhouette.ts";
 
 export interface DrawingHost extends Pick<Session, "getProject" | "toast"> {
-  readonly editor: Pick<FullEditor, "drawingEdges" | "isBusy" | "printTriangles">;
+  readonly editor: Pick<FullEditor, "drawingEdges" | "printTriangles" | "whenReady">;
 }
 
 declare module "../../core/platform/page-events.ts" {
@@ -29,14 +29,12 @@ interface Drawing {
   readonly name: string;
 }
 
-const RETRY_MS = 600;
-
 export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
   const box = dialog("drawing-dialog");
   const scope = select("drawing-scope");
   const sheet = byId("drawing-sheet", HTMLImageElement);
   let drawing: Drawing | undefined;
-  let retry: ReturnType<typeof setTimeout> | undefined;
+  let waiting = new AbortController();
 
   function open() {
     const project = getProject();
@@ -49,20 +47,17 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
     });
     scope.replaceChildren(new Option("Celý model", ""), ...names);
     if (!box.open) box.showModal();
-    render();
-  }
-
-  function render() {
-    clearTimeout(retry);
-    if (!box.open) return;
-    if (editor.isBusy()) wait("Počítám přesnou geometrii…");
-    else attempt(draw, wait);
+    void render();
   }
 
   /** An exact part can be drawn when its surface is there. */
-  function wait(status: string) {
-    show(undefined, status);
-    retry = setTimeout(render, RETRY_MS);
+  async function render() {
+    waiting.abort();
+    waiting = new AbortController();
+    const { signal } = waiting;
+    show(undefined, "Počítám přesnou geometrii…");
+    await editor.whenReady(signal);
+    if (!signal.aborted) attempt(draw, (refusal) => show(undefined, refusal));
   }
 
   function draw() {
@@ -86,6 +81,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
   }
 
   scope.onchange = render;
+  box.onclose = () => waiting.abort();
   button("drawing-dxf").onclick = () => {
     if (drawing) download(drawingDXF(...drawing.model), `${drawing.name}.dxf`, "application/dxf");
   };

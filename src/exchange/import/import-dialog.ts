@@ -15,12 +15,12 @@ export interface ImportHost extends Pick<Session, "getProject" | "toast">, StepR
   insert(parts: Body | Bodies, destination: string): Promise<void>;
 }
 
-export function setupSTLImport({ getProject, insert, toast, ...kernel }: ImportHost) {
+export function setupSTLImport({ getProject, insert, toast, importStep }: ImportHost) {
   const box = dialog("stl-dialog");
   const submit = button("stl-submit");
   const cancel = button("stl-cancel");
   const quality = select("step-quality");
-  const STEP = stepFormat(kernel);
+  const STEP = stepFormat({ importStep });
   let format = STL;
   let bytes: ArrayBuffer | undefined;
   let model: ImportedModel | undefined;

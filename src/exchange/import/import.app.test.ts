@@ -1,6 +1,5 @@
 import type { Page } from "@playwright/test";
 import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
-import type { CadRequest } from "../../cad/cad-interface.ts";
 import { createCadService } from "../../cad/kernel/cad-service.ts";
 import { compileKernel } from "../../cad/kernel/sample-kernel.ts";
 import { binarySTL, boxTriangles } from "./sample-stl.ts";
@@ -9,11 +8,10 @@ const choose = (page: Page, picker: string, name: string, content: string | Arra
   page.setInputFiles(picker, { name, mimeType: "", buffer: Buffer.from(content as string) });
 
 async function stepBox(): Promise<ArrayBuffer> {
-  const { handleCadRequest } = createCadService(() => compileKernel());
-  const root = { kind: "primitive", type: "cylinder", size: [30, 12, 30] };
-  const request = { id: 1, type: "analyze", root, options: { exportStep: true }, wasmURL: "" } as unknown as CadRequest;
-  const { result } = (await handleCadRequest(request)) as { result: Blob };
-  return result.arrayBuffer();
+  const root = { kind: "primitive", type: "cylinder", size: [30, 12, 30] } as const;
+  const kernel = await compileKernel();
+  const file = await createCadService()({ type: "analyze", root, options: { exportStep: true }, kernel });
+  return (file as Blob).arrayBuffer();
 }
 
 test("STL and STEP files become parts of a new project or of the open one", async ({ page }) => {

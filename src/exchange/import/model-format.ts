@@ -1,7 +1,7 @@
 import type { ImportOptions } from "../../core/model/mesh-data.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 
-/** A kind of model file that the import dialog reads. Each is read in a worker of its own, which `signal` ends. */
+/** A kind of model file that the import dialog reads. Each is read in a worker, and `signal` ends that. */
 export interface ModelFormat {
   readonly title: string;
   /** The name of a part whose file has none. */

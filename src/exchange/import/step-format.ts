@@ -1,12 +1,10 @@
-import type { StepImportOptions, StepImportResult } from "../../cad/cad-interface.ts";
-import { firstAnswer } from "./first-answer.ts";
+import type { ImportStep, StepImportOptions } from "../../cad/cad-interface.ts";
 import type { ModelFormat } from "./model-format.ts";
 import { prepareSTEPBodies } from "./step-bodies.ts";
 
 /** The exact kernel belongs to another room. */
 export interface StepReader {
-  startCadWorker(): Worker;
-  kernelURL(): string;
+  readonly importStep: ImportStep;
 }
 
 /** How far the triangles may lie off the true surface, and how far neighbours on a curve may turn. */
@@ -18,7 +16,7 @@ export const STEP_PRESETS: Readonly<Record<"fast" | "standard" | "fine", StepImp
 
 const isPreset = (quality: string): quality is keyof typeof STEP_PRESETS => Object.hasOwn(STEP_PRESETS, quality);
 
-export const stepFormat = ({ startCadWorker, kernelURL }: StepReader): ModelFormat => ({
+export const stepFormat = ({ importStep }: StepReader): ModelFormat => ({
   title: "Import STEP → 3D / STL",
   unnamed: "Import STEP",
   tooLarge: "Vyber soubor .step / .stp do 25 MB.",
@@ -27,18 +25,7 @@ export const stepFormat = ({ startCadWorker, kernelURL }: StepReader): ModelForm
   hasQuality: true,
   async read(file, quality, signal) {
     // The file itself stays here: another quality reads it again.
-    const root = file.slice();
-    const options = STEP_PRESETS[isPreset(quality) ? quality : "standard"];
-    const result = await firstAnswer<StepImportResult>(startCadWorker(), {
-      message: { id: 1, type: "import-step", root, options, wasmURL: kernelURL() },
-      transfer: [root],
-      limit: {
-        ms: 90_000,
-        text: "Převod STEP trval příliš dlouho. Zkus kvalitu Rychlá nebo menší sestavu.",
-      },
-      failure: "STEP soubor se nepodařilo načíst.",
-      signal,
-    });
+    const result = await importStep(file.slice(), STEP_PRESETS[isPreset(quality) ? quality : "standard"], signal);
     const parts = result.parts.length;
     return {
       rawSize: result.rawSize,

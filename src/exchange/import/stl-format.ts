@@ -1,7 +1,14 @@
 import { prepareSTLBody } from "../../core/model/mesh-data.ts";
-import { firstAnswer } from "./first-answer.ts";
+import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { ModelFormat } from "./model-format.ts";
 import type { ParsedStl } from "./stl.ts";
+
+const reader = createWorkerClient<ArrayBuffer, ParsedStl>(
+  () => new Worker(new URL("./stl-worker.ts", import.meta.url), { type: "module", name: "stl" }),
+  "STL nelze načíst. Zkus soubor otevřít znovu.",
+  { rest: 0 },
+);
+const LIMIT = { ms: 30_000, text: "Čtení trvalo příliš dlouho. Zkus menší STL." };
 
 export const STL: ModelFormat = {
   title: "Import STL",
@@ -11,14 +18,7 @@ export const STL: ModelFormat = {
   reading: "Čtu a kontroluji STL…",
   hasQuality: false,
   async read(file, _, signal) {
-    const worker = new Worker(new URL("./stl-worker.ts", import.meta.url), { type: "module", name: "stl" });
-    const parsed = await firstAnswer<ParsedStl>(worker, {
-      message: file,
-      transfer: [file],
-      limit: { ms: 30_000, text: "Čtení trvalo příliš dlouho. Zkus menší STL." },
-      failure: "STL nelze načíst. Zkus soubor otevřít znovu.",
-      signal,
-    });
+    const parsed = await reader.ask(file, { transfer: [file], limit: LIMIT, signal });
     return {
       rawSize: parsed.rawSize,
       triangles: parsed.mesh.triangles,

@@ -10,17 +10,16 @@ import type { ModellingTools, SurfaceSource } from "../../editor/tools-interface
 import { type CutPreview, createCutPreview } from "./cut-preview.ts";
 import type { PlaneCutRequest } from "./split-body.ts";
 
-const startWorker = () =>
-  createWorkerClient<PlaneCutRequest, Body[]>(
-    () => new Worker(new URL("./plane-cut-worker.ts", import.meta.url), { type: "module", name: "cut" }),
-    "Výpočet řezu se nezdařil.",
-  );
+const worker = createWorkerClient<PlaneCutRequest, Body[]>(
+  () => new Worker(new URL("./plane-cut-worker.ts", import.meta.url), { type: "module", name: "cut" }),
+  "Výpočet řezu se nezdařil.",
+  { rest: 0 },
+);
 
 export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ current, sourceMesh, commit }) => {
   const box = dialog("cut-dialog");
   const form = byId("cut-form", HTMLFormElement);
   const submit = button("cut-submit");
-  const worker = startWorker();
   /** What is being cut, while the dialog is open. */
   let open: { body: Body; positions: Float32Array; preview: CutPreview } | undefined;
   let isCutting = false;
@@ -82,7 +81,6 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
     } catch (error) {
       say((error as Error).message);
     } finally {
-      worker.stop("");
       isCutting = submit.disabled = false;
     }
   }

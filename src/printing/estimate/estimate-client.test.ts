@@ -39,13 +39,13 @@ test("each caller gets its own answer; who stops waiting doesn't hold up the oth
   const worker = await vi.waitUntil(() => TrialWorker.started.find(({ asked }) => asked.length === 1));
   worker.send({ progress: 0.2 });
   stopping.abort();
-  await expect(first).rejects.toThrow("Výpočet byl zastaven.");
+  await expect(first).rejects.toBe(stopping.signal.reason);
   expect(worker.ended).toBe(true);
 
   const next = await vi.waitUntil(() => TrialWorker.started.find(({ ended, asked }) => !ended && asked.length));
   next.send({ progress: 0.4 });
   next.send({ answer: { seconds: 2 } });
   await expect(second).resolves.toEqual({ seconds: 2 });
-  await expect(third).rejects.toThrow("Výpočet byl zastaven.");
+  await expect(third).rejects.toBe(stopping.signal.reason);
   expect(shares).toEqual([[0.2], [0.4]]);
 });

@@ -2,46 +2,31 @@ import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { EstimateInWorker, EstimateResult } from "../printing-interface.ts";
 import type { EstimateRequest } from "./print-estimate-worker.ts";
 
-const FAILURE = "Výpočet se nepodařilo dokončit. Zkus to znovu.";
-const STOPPED = "Výpočet byl zastaven.";
-
 /** False once the browser has refused to make a worker. */
 let isWorkerAllowed = true;
-const client = createWorkerClient<EstimateRequest, EstimateResult>(() => {
-  isWorkerAllowed = false;
-  const worker = new Worker(new URL("./print-estimate-worker.ts", import.meta.url), {
-    type: "module",
-    name: "estimate",
-  });
-  isWorkerAllowed = true;
-  return worker;
-}, FAILURE);
+const client = createWorkerClient<EstimateRequest, EstimateResult>(
+  () => {
+    isWorkerAllowed = false;
+    const worker = new Worker(new URL("./print-estimate-worker.ts", import.meta.url), {
+      type: "module",
+      name: "estimate",
+    });
+    isWorkerAllowed = true;
+    return worker;
+  },
+  "Výpočet se nepodařilo dokončit. Zkus to znovu.",
+  { isFragile: true },
+);
 
-/** Settles when the worker is free: it gets one request at a time, so that each can be stopped without the others. */
-let free: Promise<unknown> = Promise.resolve();
-
-export const estimateInWorker: EstimateInWorker = (...request) => {
-  const answer = free.then(() => estimate(...request));
-  free = answer.catch(() => {});
-  return answer;
-};
-
-const estimate: EstimateInWorker = async (triangles, profile, onProgress, signal) => {
-  const stop = () => client.stop(STOPPED);
-  if (signal?.aborted) throw new Error(STOPPED);
-  signal?.addEventListener("abort", stop);
+export const estimateInWorker: EstimateInWorker = async (triangles, profile, onProgress, signal) => {
   try {
     return await client.ask(
       { triangles, profile },
-      { transfer: [triangles.buffer], onProgress: (share) => onProgress?.(share as number) },
+      { transfer: [triangles.buffer], onProgress: (share) => onProgress?.(share as number), signal },
     );
   } catch (error) {
-    // A library that ran out of memory would fail from now on: the next request gets a new worker.
-    stop();
-    if (isWorkerAllowed) throw error;
+    if (signal?.aborted || isWorkerAllowed) throw error;
     return estimateHere(triangles, profile, onProgress);
-  } finally {
-    signal?.removeEventListener("abort", stop);
   }
 };
 

@@ -104,7 +104,7 @@ test("a quote without a spool is known by its filaments", () => {
 
 test("a part that cannot be estimated doesn't keep the others from it", async () => {
   const editor = {
-    isBusy: () => false,
+    whenReady: async () => {},
     printTriangles(id = "") {
       if (id === "a") throw new Error("Model nemá výšku.");
       return new Float32Array();

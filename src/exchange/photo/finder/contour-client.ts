@@ -3,7 +3,7 @@ import type { ContourRequest, ContourResult } from "./contour-request.ts";
 
 export type ContourStatus = "loading" | "working" | "ready" | "error" | "idle";
 
-const TIME_LIMIT = 90_000;
+const LIMIT = { ms: 90_000, text: "Rozpoznávání trvalo příliš dlouho a bylo zastaveno." };
 
 /** One outline at a time, searched in a worker. It stays with its large library loaded until it is cancelled. */
 export function createContourClient({ status = (_: ContourStatus): void => {} } = {}) {
@@ -17,18 +17,15 @@ export function createContourClient({ status = (_: ContourStatus): void => {} } 
     if (running) throw new Error("Nejdřív dokonči nebo zastav běžící rozpoznávání.");
     running = true;
     status("loading");
-    const tooLong = "Rozpoznávání trvalo příliš dlouho a bylo zastaveno.";
-    const limit = setTimeout(() => finder.stop(tooLong), TIME_LIMIT);
     try {
       const onProgress = () => status("working");
-      const result = await finder.ask(request, { transfer: [request.pixels.buffer], onProgress });
+      const result = await finder.ask(request, { transfer: [request.pixels.buffer], onProgress, limit: LIMIT });
       status("ready");
       return result;
     } catch (error) {
       status("error");
       throw error;
     } finally {
-      clearTimeout(limit);
       running = false;
     }
   }

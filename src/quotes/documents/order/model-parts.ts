@@ -14,18 +14,14 @@ export const printedBodies = (bodies: Bodies): Bodies =>
 /** One coloured mesh for every printed body, and one for its mirror image. */
 export async function modelParts(bodies: Bodies, createCADClient: CreateCadClient): Promise<ColorMeshPart[]> {
   const kernel = createCADClient();
-  try {
-    const parts: ColorMeshPart[] = [];
-    for (const body of printedBodies(bodies)) {
-      const exact = needsExactSurface(body) ? await kernel.analyze(localRecipe(body)) : undefined;
-      const corners = placed(exact ? exactCorners(exact) : displayedCorners(body), body);
-      parts.push(coloured(body, corners));
-      if (body.mirrorX) parts.push(coloured(body, mirrored(corners)));
-    }
-    return parts;
-  } finally {
-    kernel.terminate();
+  const parts: ColorMeshPart[] = [];
+  for (const body of printedBodies(bodies)) {
+    const exact = needsExactSurface(body) ? await kernel.analyze(localRecipe(body)) : undefined;
+    const corners = placed(exact ? exactCorners(exact) : displayedCorners(body), body);
+    parts.push(coloured(body, corners));
+    if (body.mirrorX) parts.push(coloured(body, mirrored(corners)));
   }
+  return parts;
 }
 
 function coloured({ name, color }: Body, positions: Float64Array<ArrayBuffer>): ColorMeshPart {

@@ -36,7 +36,7 @@ const pack = async ({ zipFolder, ...options }: Partial<OrderPackageOptions> & { 
     isCustomerModel: true,
     wanted: ALL,
     writers: {
-      createCADClient: () => ({ terminate() {} }) as Partial<CadClient> as CadClient,
+      createCADClient: () => ({}) as CadClient,
       export3MF: async (parts, name) => write3MF(parts, name),
     },
     zip: async (files) => zipSync(files),

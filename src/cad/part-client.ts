@@ -1,7 +1,7 @@
-import { recipeKey } from "../../core/model/cad-schema.ts";
-import type { Bodies, Body, CadResult, RecipeNode } from "../../core/model/types.ts";
-import { createCADClient } from "../cad-client.ts";
-import type { AnalyzeOptions, CadClient, CreateCadClient } from "../cad-interface.ts";
+import { recipeKey } from "../core/model/cad-schema.ts";
+import type { Bodies, Body, CadResult, RecipeNode } from "../core/model/types.ts";
+import { createCADClient } from "./cad-client.ts";
+import type { AnalyzeOptions, CadClient, CreateCadClient } from "./cad-interface.ts";
 
 const KEPT = 48;
 

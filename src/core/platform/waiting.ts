@@ -1,0 +1,14 @@
+/** The answer, or the reason of the signal when that is aborted before. */
+export async function unlessAborted<Answer>(answer: Promise<Answer>, signal: AbortSignal | undefined): Promise<Answer> {
+  if (!signal) return answer;
+  signal.throwIfAborted();
+  const done = new AbortController();
+  const stopped = new Promise<never>((_, reject) => {
+    signal.addEventListener("abort", () => reject(signal.reason), { signal: done.signal });
+  });
+  try {
+    return await Promise.race([answer, stopped]);
+  } finally {
+    done.abort();
+  }
+}
