@@ -228,6 +228,7 @@ async function start() {
     session,
     stock: workshop,
     documents: { ...documents, openStudioWith },
+    look,
     editor,
     estimateInWorker,
     profileForPrinter,

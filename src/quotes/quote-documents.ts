@@ -1,5 +1,5 @@
 /** What the quotes ask of the documents that are made from them. */
-import type { QuoteRecord } from "../core/model/workshop-records.ts";
+import type { QuoteRecord, QuoteStatus } from "../core/model/workshop-records.ts";
 
 /** The documents on offer for an order, by the name of their template. */
 export const QUOTE_DOCS = {
@@ -12,7 +12,13 @@ export const QUOTE_DOCS = {
 export type QuoteDocument = keyof typeof QUOTE_DOCS;
 
 /** A quote as the customer sees it, saved or not. */
-export type QuoteToShow = Pick<QuoteRecord, "createdAt" | "spool" | "job" | "cost" | "meta">;
+export type QuoteToShow = Pick<
+  QuoteRecord,
+  "createdAt" | "spool" | "job" | "cost" | "meta" | "currency" | "validDays"
+> & {
+  /** A quote that isn't saved yet has none. */
+  readonly status?: QuoteStatus;
+};
 
 export interface QuoteDocuments {
   /** Opens the quote's page for printing, or for saving as a PDF; false when it could only be downloaded. */

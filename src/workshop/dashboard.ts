@@ -1,5 +1,6 @@
 /** The figures, lists and warnings that sum up the records. */
 
+import { type Currency, currency } from "../core/model/money.ts";
 import { LOW_PCT, spoolPct, spoolQty, stockLevel, stockValue } from "../core/model/stock-rules.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
@@ -52,14 +53,14 @@ const soldOut = ({ spools, profile }: Workshop) =>
   spools.filter((spool) => stockLevel(spoolQty(spool), profile) === "empty").length;
 
 function spoolFigures(workshop: Workshop) {
-  const { spools, currency } = workshop;
+  const { spools } = workshop;
   const shares = spools.map(spoolPct);
   const average = Math.round(shares.reduce((sum, pct) => sum + pct, 0) / spools.length);
   return {
     "kpi-spools": `${spools.reduce((sum, spool) => sum + spoolQty(spool), 0)} ks`,
     "kpi-low": warning(spools.length, soldOut(workshop), shares.filter((pct) => pct <= LOW_PCT).length),
     "kpi-pct": spools.length ? `${average} %` : "—",
-    "kpi-value": `${currency(stockValue(spools))} hodnota`,
+    "kpi-value": `${workshop.currency(stockValue(spools))} hodnota`,
   };
 }
 
@@ -69,11 +70,21 @@ function warning(lines: number, gone: number, low: number): string {
   return low ? `${low} pod 20 %` : "Všechny v normě";
 }
 
-function quoteFigures({ quotes, currency }: Workshop) {
-  const sum = (list: readonly QuoteRecord[]) => list.reduce((total, { cost }) => total + (cost?.total || 0), 0);
-  const paid = sum(quotes.filter(({ status }) => status === "paid"));
+function quoteFigures({ quotes, currencyCode, currencyOf }: Workshop) {
+  const paid = quotes.filter(({ status, cost }) => status === "paid" && cost?.total > 0);
   return {
     "kpi-quotes": String(quotes.length),
-    "kpi-quotes-total": paid > 0 ? `Zaplaceno ${currency(paid)}` : `${currency(sum(quotes))} celkem`,
+    "kpi-quotes-total": paid.length ? `Zaplaceno ${sumOf(paid)}` : `${sumOf(quotes)} celkem`,
   };
+
+  /** Crowns and euros don't make one sum. */
+  function sumOf(list: readonly QuoteRecord[]): string {
+    const sums = new Map<Currency, number>();
+    for (const quote of list) {
+      const code = currencyOf(quote);
+      sums.set(code, (sums.get(code) ?? 0) + (quote.cost?.total || 0));
+    }
+    if (!sums.size) sums.set(currencyCode, 0);
+    return [...sums].map(([code, sum]) => currency(sum, code)).join(" + ");
+  }
 }

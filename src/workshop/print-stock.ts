@@ -46,7 +46,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   const hydrateNotifForm = setupNotificationSettings();
   setupCapturedPrints(workshop, openLogDialog);
   setupShoppingList(workshop);
-  const restoreWorkshopData = setupWorkshopBackup(workshop);
+  const restoreWorkshopData = setupWorkshopBackup(workshop, renderExtrasStock);
   const addQuoteActions = setupQuoteLists(workshop);
   workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
 

@@ -10,6 +10,8 @@ export interface WorkshopProfile {
   /** A picture as a data address. */
   readonly logo: string;
   readonly currency: Currency;
+  /** That of the quotes that name none, once the workshop has changed to another one. */
+  readonly firstCurrency?: Currency;
   readonly kwh: number;
   readonly labor: number;
   readonly markup: number;
@@ -62,6 +64,13 @@ export const saveProfileStorage = (profile: WorkshopProfile): boolean =>
 
 /** Anything that isn't on offer counts as crowns. */
 export const activeCurrency = ({ currency }: WorkshopProfile): Currency => (currency === "EUR" ? "EUR" : "CZK");
+
+/** Quotes that were made before they kept their currency stay in the one that they were made in. */
+export function withPatch(profile: WorkshopProfile, patch: Partial<WorkshopProfile>): WorkshopProfile {
+  const changed = { ...profile, ...patch };
+  const [before, after] = [activeCurrency(profile), activeCurrency(changed)];
+  return before === after ? changed : { ...changed, firstCurrency: profile.firstCurrency ?? before };
+}
 
 function parsed(key: string) {
   const value: unknown = JSON.parse(readSetting(key) ?? "null");

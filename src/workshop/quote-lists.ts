@@ -1,10 +1,11 @@
 /** The saved quotes: the newest on the overview, and all of them in a list that can be searched. */
+import { currency } from "../core/model/money.ts";
 import { czechNumber } from "../core/model/numbers.ts";
+import { newestFirst, piecesOf } from "../core/model/orders.ts";
 import { czechDate, joined } from "../core/model/phrases.ts";
 import { matchesQuery } from "../core/model/text-search.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import { byId, input, make } from "../core/platform/elements.ts";
-import { newestFirst } from "./print-log/log-sources.ts";
 import { recordElement, redraw } from "./record-cards.ts";
 import type { Workshop } from "./workshop.ts";
 
@@ -38,12 +39,16 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
     const about = joined(
       czechDate(createdAt),
       job?.client,
-      `${job?.qty || 1} ks`,
+      `${piecesOf(quote)} ks`,
       spool?.label,
       meta?.printerName,
       cost?.used > 0 && `${czechNumber(cost.used)} g`,
     );
-    card.append(title, make("span", "price", workshop.currency(cost?.total || 0)), make("small", "", about));
+    card.append(
+      title,
+      make("span", "price", currency(cost?.total || 0, workshop.currencyOf(quote))),
+      make("small", "", about),
+    );
     if (actions) card.append(actions(quote));
     return card;
   }

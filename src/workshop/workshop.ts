@@ -1,9 +1,10 @@
 /** What all parts of the workshop share: its records as last read, the profile, and what is selected and filtered. */
-import { currency } from "../core/model/money.ts";
-import type { PrinterRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
+import { type Currency, currency } from "../core/model/money.ts";
+import { currencyOf } from "../core/model/orders.ts";
+import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { changeStores, loadAll, type StoreView } from "../core/store/workshop-changes.ts";
 import { openStock, type StockStore, type WorkshopDb } from "../core/store/workshop-db.ts";
-import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile } from "./profile.ts";
+import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile, withPatch } from "./profile.ts";
 import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
 
 type Lists = { readonly [Name in StockStore]: readonly WorkshopRecords[Name][] };
@@ -122,7 +123,7 @@ export function createWorkshop() {
     },
     /** False when the device refuses to keep the profile; it is in force all the same. */
     saveProfile(patch: Partial<WorkshopProfile>): boolean {
-      profile = { ...profile, ...patch };
+      profile = withPatch(profile, patch);
       isProfileOwn = true;
       const isKept = saveProfileStorage(profile);
       render();
@@ -143,6 +144,9 @@ export function createWorkshop() {
     },
     /** Hundredths as an amount in the workshop's currency. */
     currency: (hundredths: number): string => currency(hundredths, activeCurrency(profile)),
+    /** The currency that a quote keeps, whatever the workshop's is by now. */
+    currencyOf: (quote: Pick<QuoteRecord, "currency">): Currency =>
+      currencyOf(quote, profile.firstCurrency ?? activeCurrency(profile)),
 
     get filters() {
       return filters;

@@ -23,6 +23,9 @@ export const percentOf = (hundredths: number, percent: number): number => wholeC
 export const partOf = (hundredths: number, part: number, whole: number): number =>
   whole > 0 ? wholeCents((hundredths * part) / whole) : 0;
 
+/** What is left of a final price without the tax that is in it. */
+export const withoutTax = (total: number, percent: number): number => partOf(total, 100, 100 + percent);
+
 /** What a print job takes, all of its pieces together. */
 export interface PrintEffort {
   /** In hundredths: filament, and the bought pieces that go into it. */

@@ -2,6 +2,7 @@
  * What the workshop around the printer keeps. Money is in hundredths, times are ISO texts. Records live for years and come
  * from other devices too, so a reader doesn't rely on the fields that may be missing here.
  */
+import type { Currency } from "./money.ts";
 
 /** Every workshop record: `id` is unique across the user's devices, `_mod` the time of its last change by hand. */
 export interface StockRecord {
@@ -182,6 +183,8 @@ export interface QuoteExtra {
 export interface QuoteRecord extends StockRecord {
   readonly createdAt: string;
   readonly status: QuoteStatus;
+  /** Quotes of older versions are in the currency that the workshop had first. */
+  readonly currency?: Currency;
   readonly job: QuoteJob;
   readonly spool?: QuoteSpool | null;
   readonly cost: QuoteCost;
@@ -194,6 +197,8 @@ export interface QuoteRecord extends StockRecord {
   readonly slicerFile?: string | null;
   readonly settings?: { readonly layerHeight?: number; readonly infill?: number; readonly walls?: number };
   readonly validDays?: number;
+  /** What was made from it: no other document may get one of these numbers. */
+  readonly documents?: readonly { readonly number: string }[];
   /** Set once, when the order is done and its filament taken off the stock. */
   readonly finished?: boolean;
   readonly actualHours?: number | null;

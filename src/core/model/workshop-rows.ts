@@ -74,6 +74,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
   quotes: {
     createdAt: "text",
     status: "text",
+    currency: "text",
     job: {
       job: "text",
       client: "text",
@@ -126,6 +127,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     slicerFile: "text",
     settings: { layerHeight: "number", infill: "number", walls: "number" },
     validDays: "number",
+    documents: [{ number: "text" }],
     finished: "flag",
     actualHours: "number",
   },

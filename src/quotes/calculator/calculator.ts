@@ -121,6 +121,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     const quote: NewRecord<QuoteRecord> = {
       createdAt: new Date().toISOString(),
       status: "draft",
+      currency: workshop.currencyCode,
       spool: quoteSpool(spool),
       job,
       cost: calculatePrint(spool, job),

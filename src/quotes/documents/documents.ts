@@ -18,7 +18,7 @@ export function setupQuoteDocuments(options: Omit<OrderCardOptions, "look">): {
   const look = createQuoteLook();
 
   const page = (quote: QuoteToShow, design = look.design) =>
-    renderBrandedQuoteHtml(shownQuote(quote, workshop.profile.logo), { design, currencyCode: workshop.currencyCode });
+    renderBrandedQuoteHtml(shownQuote(quote, workshop), { design });
   const pageName = ({ job }: QuoteToShow) => `Nabidka-${filename(job?.job ?? "")}`;
 
   setupQuoteDesignForm({

@@ -20,6 +20,8 @@ export function setupFinishDialog({
   const deduct = input("finish-deduct");
   const log = input("finish-log");
   let order: QuoteRecord | undefined;
+  /** The estimate stands in the field at first: nobody has measured that. */
+  let isMeasured = false;
 
   function open(quote: QuoteRecord) {
     order = quote;
@@ -29,6 +31,7 @@ export function setupFinishDialog({
     const extras = extraCuts(quote, loadExtras()).map(({ item, count }) => `${item.name} ${count} ks`);
     byId("finish-title").textContent = `✓ Hotovo: ${quote.job?.job || "zakázka"}`;
     fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
+    isMeasured = false;
     log.checked = true;
     deduct.checked = filament.length > 0;
     deduct.disabled = filament.length === 0;
@@ -47,7 +50,7 @@ export function setupFinishDialog({
     submit.disabled = true;
     const { id } = order;
     const end: OrderEnd = {
-      actualHours: fields.number("hours"),
+      actualHours: isMeasured ? fields.number("hours") : 0,
       takesFilament: deduct.checked,
       isLogged: log.checked,
       printerId: workshop.selectedPrinter()?.id,
@@ -91,6 +94,10 @@ export function setupFinishDialog({
       : `Zakázka „${name}“ je hotová. ${documents}`;
   }
 
+  const measured = () => {
+    isMeasured = true;
+  };
+  fields.onChange("hours", measured, "input");
   fields.onSubmit(() => void save());
   return open;
 }

@@ -1,5 +1,6 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
 import { rounded } from "../../core/model/numbers.ts";
+import { piecesOf } from "../../core/model/orders.ts";
 import type {
   NewRecord,
   PrinterRecord,
@@ -37,8 +38,6 @@ export interface OrderChanges {
   readonly printer?: PrinterRecord | undefined;
   readonly print?: NewRecord<PrintLogRecord> | undefined;
 }
-
-const piecesOf = ({ job }: QuoteRecord) => Math.max(1, Number(job?.qty) || 1);
 
 /** The filament that the order has used, from spools that are still in the stock. */
 export function filamentCuts(quote: QuoteRecord, spools: readonly SpoolRecord[]): FilamentCut[] {

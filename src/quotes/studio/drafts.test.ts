@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { createDrafts } from "./drafts.ts";
-import type { DocumentSources } from "./pages/default-documents.ts";
+import { createDrafts, type DraftSources } from "./drafts.ts";
 
 const KEY = "trelmo-quote-studio-v1";
 const quote: QuoteRecord = {
@@ -11,7 +10,7 @@ const quote: QuoteRecord = {
   job: { job: "Držák", qty: 1, hours: 1 },
   cost: { used: 1, total: 100 },
 };
-let sources: DocumentSources;
+let sources: DraftSources;
 let stored: Map<string, string>;
 const open = () => createDrafts(() => sources);
 
@@ -102,6 +101,32 @@ test("numbers go on from the one that somebody has typed", () => {
   drafts.reset();
   drafts.fill("invoice", quote);
   expect(drafts.document.docNumber).toBe("FA-2026-021");
+});
+
+test("a new document proposes the next free number, which others may take until somebody writes on it", () => {
+  const [drafts, other] = [open(), open()];
+  drafts.fill("invoice", quote);
+  drafts.fill("invoice", quote);
+  drafts.reset();
+  expect(drafts.document).toMatchObject({ docNumber: "FA-2026-003", vs: "2026003" });
+  other.fill("invoice", quote);
+  expect(other.document.docNumber).toBe("FA-2026-003");
+  other.reset();
+  drafts.refresh();
+  drafts.issue();
+  other.fill("invoice", quote);
+  expect([drafts, other].map(({ document }) => document.docNumber)).toEqual(["FA-2026-004", "FA-2026-005"]);
+
+  // What another device has made of the quotes counts, too.
+  sources = { numbers: ["FA-2026-011", "FA-2026-009", "NA-2026-100"] };
+  drafts.fill("invoice", quote);
+  expect(drafts.document.docNumber).toBe("FA-2026-012");
+});
+
+test("the quote says how long it holds", () => {
+  const drafts = open();
+  drafts.fill("quote", { ...quote, validDays: 30 });
+  expect(drafts.document).toMatchObject({ dueDate: "29. 1. 2027", note: expect.stringContaining("je 30 dní") });
 });
 
 test.each(["{", "[]", '{"activeTemplate":"unknown"}'])("what cannot be read begins with a quote: %s", (text) => {

@@ -1,6 +1,6 @@
 /** The document on the desk and the drafts in the drawer. Every change is stored at once. */
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { nextDocNumber, withNumber } from "../document-number.ts";
+import { type DocumentCounters, nextDocNumber, withNumber } from "../document-number.ts";
 import { buildDefaultDoc, type DocumentSources } from "./pages/default-documents.ts";
 import { documentFromQuote } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
@@ -9,15 +9,33 @@ import { templateOf } from "./templates.ts";
 
 export type Drafts = ReturnType<typeof createDrafts>;
 
+export interface DraftSources extends Omit<DocumentSources, "counters"> {
+  /** The numbers of the documents that were made from quotes, also on other devices. */
+  readonly numbers?: readonly string[];
+}
+
 const SUPPLIER: readonly (keyof Supplier)[] = ["shopName", "shopAddress", "shopId", "shopContact", "iban"];
 
 /** `sources` is asked whenever a new document begins. */
-export function createDrafts(sources: () => DocumentSources) {
+export function createDrafts(sources: () => DraftSources) {
   let active = getDoc(templateOf(loadStudioStore().activeTemplate).id);
 
-  function getFreshDoc(templateId: TemplateId): StudioDocument {
-    const fresh = buildDefaultDoc(templateId, sources());
-    const { shopName, shopAddress, shopId, shopContact, iban } = loadStudioStore().supplier;
+  /** Every number that this device has heard of. */
+  function countersOf({ counters, drafts }: StudioStore): DocumentCounters {
+    const written = Object.values(drafts).map((draft) => draft?.docNumber);
+    return [...(sources().numbers ?? []), ...written].reduce(withNumber, counters ?? {});
+  }
+
+  /** It proposes the next free number, which others may take as long as nothing is written here. */
+  function getFreshDoc(templateId: TemplateId, validDays?: number): StudioDocument {
+    const store = loadStudioStore();
+    const { design, ...around } = sources();
+    const fresh = buildDefaultDoc(templateId, {
+      ...around,
+      design: { ...design, ...(validDays && { validDays }) },
+      counters: countersOf(store),
+    });
+    const { shopName, shopAddress, shopId, shopContact, iban } = store.supplier;
     return {
       ...fresh,
       shopName: shopName || fresh.shopName,
@@ -34,16 +52,32 @@ export function createDrafts(sources: () => DocumentSources) {
     return draft ? { ...fresh, ...draft, templateId, items: draft.items?.length ? draft.items : fresh.items } : fresh;
   }
 
+  /** Whoever writes on a new document takes its number; another window may have taken the proposed one. */
+  function withOwnNumber({ drafts }: StudioStore): StudioDocument {
+    if (drafts[active.templateId]) return active;
+    const { docNumber, vs } = getFreshDoc(active.templateId);
+    return { ...active, docNumber, vs };
+  }
+
   return {
     /** What is being written on. */
     get document() {
       return active;
     },
     edit(changed: Partial<StudioDocument>) {
-      const before = active;
-      active = { ...before, ...changed };
-      const said = SUPPLIER.filter((name) => active[name] !== before[name]);
-      changeStudioStore((store) => ({ ...withDraft(store, active), ...withSupplier(store, active, said) }));
+      changeStudioStore((store) => {
+        const before = withOwnNumber(store);
+        active = { ...before, ...changed };
+        const said = SUPPLIER.filter((name) => active[name] !== before[name]);
+        return { ...withDraft(store, active), ...withSupplier(store, active, said) };
+      });
+    },
+    /** The document leaves the house: its number is given out, whatever becomes of the draft. */
+    issue() {
+      changeStudioStore((store) => {
+        active = withOwnNumber(store);
+        return { ...withDraft(store, active), counters: withNumber(countersOf(store), active.docNumber) };
+      });
     },
     /** New documents begin with this supplier from now on. */
     keepSupplier: () => changeStudioStore((store) => withSupplier(store, active, SUPPLIER)),
@@ -60,18 +94,17 @@ export function createDrafts(sources: () => DocumentSources) {
     /** Begins the document anew. The supplier and the numbers given out stay. */
     reset() {
       const { templateId } = active;
-      active = getFreshDoc(templateId);
-      changeStudioStore(({ drafts, counters }) => ({
-        drafts: { ...drafts, [templateId]: undefined },
-        counters: withNumber(counters, drafts[templateId]?.docNumber),
+      changeStudioStore((store) => ({
+        drafts: { ...store.drafts, [templateId]: undefined },
+        counters: countersOf(store),
       }));
+      active = getFreshDoc(templateId);
     },
     /** A new document from a saved quote, with a number that no other one gets. */
     fill(templateId: TemplateId, quote: QuoteRecord) {
       changeStudioStore((store) => {
-        const used = withNumber(store.counters, store.drafts[templateId]?.docNumber);
-        const { number, counters } = nextDocNumber(used, templateOf(templateId).numberPrefix);
-        active = documentFromQuote(getFreshDoc(templateId), quote, number);
+        const { number, counters } = nextDocNumber(countersOf(store), templateOf(templateId).numberPrefix);
+        active = documentFromQuote(getFreshDoc(templateId, quote.validDays), quote, number);
         return { ...withDraft(store, active), counters };
       });
     },

@@ -1,6 +1,7 @@
 /** The paper itself: every text, line and price of the document is typed where it will stand. */
 import "./sheet.css";
 import type { Currency } from "../../core/model/money.ts";
+import { czechNumber } from "../../core/model/numbers.ts";
 import { buildSpdPaymentString } from "../../core/model/payment-string.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import { makeQrSvg } from "../documents/pages/payment-qr.ts";
@@ -8,6 +9,7 @@ import { within } from "../pricing.ts";
 import type { Drafts } from "./drafts.ts";
 import {
   ADDED_ITEM,
+  asksForPayment,
   type ChecklistLine,
   NEW_ITEM,
   type StudioDocument,
@@ -99,14 +101,15 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
       place.textContent = name === "discountAmt" && totals.discountAmt > 0 ? `−${amount}` : amount;
     }
     byId("sheet-vat").hidden = !totals.vatRate;
-    byId("sheet-vat-label").textContent = `DPH (${totals.vatRate} %)`;
+    byId("sheet-vat-label").textContent = `DPH (${czechNumber(totals.vatRate)} %)`;
     byId("sheet-grand-label").textContent = isDeposit ? "Celková cena zakázky" : "Celkem k úhradě";
     byId("sheet-deposit").hidden = !isDeposit;
 
-    byId("sheet-payment").hidden = !document.showQr;
+    const hasQr = asksForPayment(document);
+    byId("sheet-payment").hidden = !hasQr;
     const toPay = `Částka: ${money(totals.depositAmt)}`;
     byId("sheet-to-pay").textContent = document.vs ? `${toPay} · VS: ${document.vs}` : toPay;
-    if (document.showQr) showQr(document.iban && buildSpdPaymentString(paymentOf(document, currencyCode())));
+    if (hasQr) showQr(document.iban && buildSpdPaymentString(paymentOf(document, currencyCode())));
   }
 
   return show;

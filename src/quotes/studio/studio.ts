@@ -1,5 +1,6 @@
 /** The document studio: six business documents that are written on directly, printed, or saved as a page. */
 import "./studio.css";
+import { newestFirst } from "../../core/model/orders.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
@@ -15,7 +16,8 @@ import type { QuoteLook } from "../documents/quote-look.ts";
 import { createDrafts } from "./drafts.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
 import { quoteName, withQuotePrice } from "./pages/from-quote.ts";
-import type { TemplateId } from "./pages/studio-document.ts";
+import { patternOf } from "./pages/pattern.ts";
+import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
 import { setupPreview } from "./preview.ts";
 import { setupSheet } from "./sheet.ts";
 import { DOC_TEMPLATES, type DocumentTemplate, templateOf } from "./templates.ts";
@@ -37,10 +39,13 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     profile: workshop.profile,
     design: look.design,
     printerName: workshop.selectedPrinter()?.name ?? "",
+    numbers: workshop.quotes.flatMap(({ documents = [] }) => documents.map(({ number }) => number)),
   }));
+  /** A document from a quote keeps the currency of that quote. */
+  const currencyCode = () => drafts.document.currency ?? workshop.currencyCode;
   let isPreview = true;
 
-  const showSheet = setupSheet(drafts, () => workshop.currencyCode, show);
+  const showSheet = setupSheet(drafts, currencyCode, show);
   const showPreview = setupPreview(() => setMode(false));
   const template = choice("studio-look", (value) => changeLook({ template: value as QuoteTemplate }));
   const accent = choice("studio-accent", (value) => changeLook({ accent: value }));
@@ -60,8 +65,9 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     accent.value = ownAccent.value = design.accent.toLowerCase();
     // Another rate than those on offer shows none of them.
     vat.value = String(document.vatRate);
-    button("studio-qr").ariaPressed = String(document.showQr);
-    button("studio-qr").textContent = document.showQr ? "✓ QR Platba" : "+ QR Platba";
+    const hasQr = asksForPayment(document);
+    button("studio-qr").ariaPressed = String(hasQr);
+    button("studio-qr").textContent = hasQr ? "✓ QR Platba" : "+ QR Platba";
     for (const control of [vat, button("studio-qr")]) control.hidden = !document.showPrices;
 
     byId("studio-hint").textContent = isPreview
@@ -80,12 +86,13 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     showPreview(isPreview);
   }
 
-  /** The oldest quotes come first. */
   function showQuotes() {
-    const offered = workshop.quotes.slice(0, MOST_QUOTES).map((quote, index) => {
-      const name = quote.job?.job || `Nabídka #${index + 1}`;
-      return option(quote.job?.client ? `${name} (${quote.job.client})` : name, quote.id);
-    });
+    const offered = newestFirst(workshop.quotes)
+      .slice(0, MOST_QUOTES)
+      .map((quote, index) => {
+        const name = quote.job?.job || `Nabídka #${index + 1}`;
+        return option(quote.job?.client ? `${name} (${quote.job.client})` : name, quote.id);
+      });
     quotes.hidden = offered.length === 0;
     quotes.replaceChildren(new Option("📥 Načíst z kalkulačky…", ""), ...offered);
   }
@@ -116,6 +123,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     return card;
   }
 
+  const inItsCurrency = (quote: QuoteRecord) => ({ ...quote, currency: workshop.currencyOf(quote) });
   const changeLook = (changed: Partial<QuoteDesign>): boolean => look.save({ ...look.design, ...changed });
 
   function setMode(asPreview: boolean) {
@@ -124,8 +132,10 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     say(isPreview ? "Zobrazen kompaktní náhled celého listu A4. Klepnutím na náhled ho kdykoli upravíš." : WRITING);
   }
 
-  /** The finished page with the name of its file. */
+  /** The finished page with the name of its file. From now on its number is given out. */
   function page() {
+    drafts.issue();
+    show();
     const { document } = drafts;
     const { filePrefix } = templateOf(document.templateId);
     return {
@@ -133,7 +143,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
       html: buildStudioDocumentHtml(document, {
         design: look.design,
         logo: workshop.profile.logo,
-        currencyCode: workshop.currencyCode,
+        currencyCode: currencyCode(),
       }),
     };
   }
@@ -154,12 +164,11 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
 
   /** From now on new documents begin like this one. */
   function savePattern() {
-    const { shopName, shopContact, iban, showQr, note } = drafts.document;
-    const { design } = look;
+    const { shopName, shopContact } = drafts.document;
     const card = { shopName: shopName.trim().slice(0, 80), contact: shopContact.trim().slice(0, 120) };
-    const pattern = { iban: iban || design.iban, showQrPayment: showQr, footerNote: note || design.footerNote };
+    const pattern = patternOf(drafts.document, look.design, { profile: workshop.profile });
     drafts.keepSupplier();
-    const isKept = [workshop.saveProfile(card), changeLook(pattern)].every(Boolean);
+    const isKept = [workshop.saveProfile(card), look.save(pattern)].every(Boolean);
     announce(
       isKept
         ? "✓ Šablona i údaje dílny uloženy jako tvůj výchozí vzor."
@@ -173,14 +182,14 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     show();
   });
   button("studio-qr").addEventListener("click", () => {
-    drafts.edit({ showQr: !drafts.document.showQr });
+    drafts.edit({ showQr: !asksForPayment(drafts.document), isPaid: false });
     show();
   });
   quotes.addEventListener("change", () => {
     const quote = workshop.quotes.find(({ id }) => String(id) === quotes.value);
     quotes.value = "";
     if (!quote) return;
-    drafts.edit(withQuotePrice(drafts.document, quote));
+    drafts.edit(withQuotePrice(drafts.document, inItsCurrency(quote)));
     show();
     say(`✓ Načtena data z nabídky „${quoteName(quote)}“.`);
   });
@@ -207,10 +216,18 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   return {
     /** Leads to the studio with a new document from a saved quote. */
     openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
-      drafts.fill(templateId, quote);
+      drafts.fill(templateId, inItsCurrency(quote));
       show();
+      const { docNumber: number } = drafts.document;
+      // The workshop's other devices learn from the quote that the number is taken.
+      void run(() =>
+        workshop.update("quotes", quote.id, (stored) => ({
+          ...stored,
+          documents: [...(stored.documents ?? []), { number }],
+        })),
+      );
       const { title } = templateOf(templateId);
-      say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
+      say(`✓ ${title} ${number} vyplněna z nabídky „${quoteName(quote)}“.`);
       raise("trelmo:show-settings", "quotes");
       // On a phone the document lies far below the templates.
       const place = hasMouse() ? root : byId("studio-hint");

@@ -1,12 +1,12 @@
 /** Gets grams and hours from what a slicer has made. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { hoursText } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import type { ReadSlicerFile, UsedFilament } from "../../printing/printing-interface.ts";
 import { matchingChoice } from "./material-choice.ts";
 import { type Materials, materialSelect } from "./material-select.ts";
-import { hoursText } from "./price-texts.ts";
 import { type ChosenFile, fileLines, type QuoteLine } from "./quote-lines.ts";
 
 const SLATE = "#64748b";

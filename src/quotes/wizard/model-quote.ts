@@ -7,13 +7,14 @@ import type {
   QuoteSpool,
   SpoolRecord,
 } from "../../core/model/workshop-records.ts";
+import type { SavedCustomer } from "../../core/store/customers.ts";
 import type { WorkshopProfile } from "../../workshop/workshop-interface.ts";
 import { GENERIC_MATERIALS, type QuoteBreakdown } from "../pricing.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
-import type { SavedCustomer } from "./customers.ts";
 import type { QuoteLine } from "./quote-lines.ts";
 
-export interface QuoteFacts extends Required<Pick<QuoteRecord, "source" | "slicerFile" | "settings" | "createdAt">> {
+export interface QuoteFacts
+  extends Required<Pick<QuoteRecord, "source" | "slicerFile" | "settings" | "createdAt" | "currency">> {
   readonly job: string;
   readonly customer: SavedCustomer;
   readonly printer: Partial<PrinterRecord>;

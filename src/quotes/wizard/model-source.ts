@@ -10,7 +10,7 @@ import { chosenMaterial, genericChoice, type MaterialChoice, spoolChoice } from 
 import type { Materials } from "./material-select.ts";
 import { estimateParts } from "./part-estimates.ts";
 import { type PartRow, partRow } from "./part-rows.ts";
-import { type ChosenPart, modelLines, type PartEstimate, type QuoteLine } from "./quote-lines.ts";
+import { type ChosenPart, extraShares, modelLines, type PartEstimate, type QuoteLine } from "./quote-lines.ts";
 
 export interface ModelSourceOptions {
   readonly editor: FullEditor;
@@ -135,7 +135,12 @@ export function createModelSource(options: ModelSourceOptions) {
       parts.every(({ id, isPriced }) => !isPriced || estimates.has(id))
         ? modelLines(parts, estimates, materials().spools)
         : undefined,
-    estimated: () => parts.map(({ id, name }) => ({ name, estimate: estimates.get(id) })),
+    estimated: () =>
+      parts.map((part) => ({
+        name: part.name,
+        estimate: estimates.get(part.id),
+        extraShares: part.isPriced ? extraShares(part) : 0,
+      })),
     settings,
   };
 }

@@ -1,9 +1,9 @@
 /** The parts of the model with their filaments. */
 import { czechNumber } from "../../core/model/numbers.ts";
+import { hoursText } from "../../core/model/orders.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { MaterialChoice } from "./material-choice.ts";
 import { type Materials, materialSelect } from "./material-select.ts";
-import { hoursText } from "./price-texts.ts";
 import { type ChosenPart, mainShare, type PartEstimate } from "./quote-lines.ts";
 
 export interface PartRowOptions {

@@ -1,5 +1,6 @@
 /** How the price of a model is told: its parts line by line, and what the person should know before offering it. */
 import { czechNumber } from "../../core/model/numbers.ts";
+import { hoursText } from "../../core/model/orders.ts";
 import type { ExtraItem } from "../../core/store/extras.ts";
 import { extraDeductions, stockShortages } from "../order-stock.ts";
 import type { QuoteBreakdown } from "../pricing.ts";
@@ -10,12 +11,6 @@ export interface PriceRow {
   /** A row without an amount is a remark. */
   readonly amount?: string;
   readonly isTotal?: boolean;
-}
-
-export function hoursText(hours: number): string {
-  const minutes = Math.round(hours * 60);
-  if (minutes < 60) return `${Math.max(1, minutes)} min`;
-  return `${Math.floor(minutes / 60)} h ${minutes % 60} min`;
 }
 
 export function priceRows(quote: QuoteBreakdown<QuoteLine>, currency: (hundredths: number) => string): PriceRow[] {
@@ -42,7 +37,12 @@ export interface QuoteSurroundings {
   readonly hasPrinter: boolean;
   readonly items: readonly ExtraItem[];
   /** The parts of the model with what is known of them. */
-  readonly estimated: readonly { readonly name: string; readonly estimate: PartEstimate | undefined }[];
+  readonly estimated: readonly {
+    readonly name: string;
+    readonly estimate: PartEstimate | undefined;
+    /** What its further filaments take in all, in per cent. */
+    readonly extraShares?: number;
+  }[];
 }
 
 export function priceWarnings(
@@ -64,6 +64,9 @@ export function priceWarnings(
       if (!item || item.stock === null || item.stock >= count) return [];
       return [`⚠ ${item.name}: skladem ${item.stock} ks, zakázka potřebuje ${count} ks.`];
     }),
+    ...estimated.flatMap(({ name, extraShares = 0 }) =>
+      extraShares > 100 ? [`⚠ ${name}: další filamenty dávají ${extraShares} %, počítají se poměrně do 100 %.`] : [],
+    ),
     ...estimated.flatMap(({ name, estimate }) =>
       estimate?.error ? [`⚠ ${name}: odhad se nepovedl (${estimate.error}).`] : [],
     ),

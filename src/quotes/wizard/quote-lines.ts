@@ -35,9 +35,11 @@ export interface ChosenFile extends Pick<SlicerFileInfo, "seconds" | "filaments"
   readonly choices: MaterialChoice[];
 }
 
-/** What is left for the part's own filament, in per cent. */
-export const mainShare = ({ extra }: ChosenPart): number =>
-  Math.max(0, 100 - extra.reduce((sum, { share }) => sum + share, 0));
+/** What the further filaments take, in per cent as they were typed. */
+export const extraShares = ({ extra }: ChosenPart): number => extra.reduce((sum, { share }) => sum + share, 0);
+
+/** What is left for the part's own filament. */
+export const mainShare = (part: ChosenPart): number => Math.max(0, 100 - extraShares(part));
 
 const materialOf = (choice: MaterialChoice, spools: readonly SpoolRecord[]) => ({
   spool: chosenSpool(choice, spools) ?? null,
@@ -53,7 +55,8 @@ export const modelLines = (
   parts.flatMap((part) => {
     const estimate = estimates.get(part.id);
     if (!part.isPriced || !estimate) return [];
-    const grams = (share: number) => rounded((estimate.grams * share) / 100, 2);
+    // Nobody prints more than the whole part: shares above it are taken in proportion.
+    const grams = (share: number) => rounded((estimate.grams * share) / Math.max(100, extraShares(part)), 2);
     const { id: bodyId, name, choice, extra } = part;
     return [
       { name, bodyId, grams: grams(mainShare(part)), hours: estimate.hours, ...materialOf(choice, spools) },

@@ -4,7 +4,7 @@ import { computeQuote } from "../pricing.ts";
 import { genericChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
 import { modelQuote, type QuoteFacts } from "./model-quote.ts";
 import { estimateParts } from "./part-estimates.ts";
-import { hoursText, priceRows, priceWarnings } from "./price-texts.ts";
+import { priceRows, priceWarnings } from "./price-texts.ts";
 import { type ChosenPart, fileLines, modelLines } from "./quote-lines.ts";
 
 const spool = (id: number, material: string, hex: string): SpoolRecord => ({
@@ -53,6 +53,12 @@ test("a part in two colours takes its share of each filament, and its time once"
   ]);
 });
 
+test("shares of more than the whole part are taken in proportion", () => {
+  const extra = ["PETG", "TPU"].map((material) => ({ choice: genericChoice(material), share: 60 }));
+  const lines = modelLines([part("a", extra)], new Map([["a", { grams: 12, hours: 1 }]]), spools);
+  expect(lines.map(({ grams }) => grams)).toEqual([0, 6, 6]);
+});
+
 test("a sliced plate is divided among its products", () => {
   const filaments = [
     { grams: 40, type: "PLA", color: "" },
@@ -90,7 +96,6 @@ test("the price is told with what belongs to it, and what is missing is named", 
     "⚠ Magnet: skladem 3 ks, zakázka potřebuje 16 ks.",
     "⚠ Díl a: odhad se nepovedl (Model nemá výšku.).",
   ]);
-  expect([0.001, 0.999, 2.4].map(hoursText)).toEqual(["1 min", "1 h 0 min", "2 h 24 min"]);
 });
 
 test("a quote without a spool is known by its filaments", () => {

@@ -6,14 +6,15 @@ import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
 import { button, byId, dialog, make, onPress, select, showFields } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
+import { saveCustomer } from "../../core/store/customers.ts";
 import { loadExtras } from "../../core/store/extras.ts";
-import { isNamed } from "../../core/store/named-list.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
 import type { EstimateInWorker, ProfileForPrinter, ReadSlicerFile } from "../../printing/printing-interface.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import { cleanRates, computeQuote, DEFAULT_RATES, type QuoteBreakdown, type Rates } from "../pricing.ts";
+import type { QuoteLook } from "../documents/quote-look.ts";
+import { computeQuote, type QuoteBreakdown } from "../pricing.ts";
 import type { QuoteDocuments } from "../quote-documents.ts";
-import { loadCustomers, type SavedCustomer, saveCustomer } from "./customers.ts";
+import { setupCustomerFields } from "./customer-fields.ts";
 import { rememberExtras, setupExtraRows } from "./extra-rows.ts";
 import { createFileSource } from "./file-source.ts";
 import type { Materials } from "./material-select.ts";
@@ -21,6 +22,7 @@ import { modelQuote } from "./model-quote.ts";
 import { createModelSource } from "./model-source.ts";
 import { type PriceRow, priceRows, priceWarnings } from "./price-texts.ts";
 import type { QuoteLine } from "./quote-lines.ts";
+import { setupRateFields } from "./rate-fields.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
@@ -37,11 +39,9 @@ export interface QuoteWizardOptions {
   profileForPrinter: ProfileForPrinter;
   readSlicerFile: ReadSlicerFile;
   documents: QuoteDocuments;
+  look: QuoteLook;
 }
 
-const RATES = Object.keys(DEFAULT_RATES) as (keyof Rates)[];
-const CONTACTS = ["email", "phone", "address", "ico"] as const;
-const RATES_PAUSE_MS = 600;
 const NO_PROJECT = "Nejdřív otevři projekt s modelem.";
 
 export function setupQuoteWizard(options: QuoteWizardOptions): void {
@@ -56,12 +56,13 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   const box = dialog("quote-wizard");
   const fields = fieldsOf("quote-wizard-form");
   const printerPicker = select("wizard-printer");
+  const rates = setupRateFields(workshop, options.look);
+  const customer = setupCustomerFields();
   const extras = setupExtraRows(showPrice);
   const fileSource = createFileSource(options.readSlicerFile, materials);
   const modelSource = createModelSource({ ...options, editor, materials, printer, changed: showPrice });
   let spools: readonly SpoolRecord[] = [];
   let price: QuoteBreakdown<QuoteLine> | undefined;
-  let ratesPause = 0;
 
   function materials(): Materials {
     return { spools, genericPrices: workshop.profile.genericPrices, addSpool };
@@ -85,10 +86,10 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
       throw new Error("Sklad se nepodařilo načíst.");
     });
     spools = workshop.spools.filter(({ left, qty }) => left > 0 || Number(qty) > 0);
-    fields.fill(Object.fromEntries(RATES.map((name) => [name, workshop.profile[name] ?? DEFAULT_RATES[name]])));
+    rates.fill();
     showPrinters();
-    byId("wizard-customer-names").replaceChildren(...loadCustomers().map(({ name }) => option("", name)));
-    fields.fill({ job: getProject()?.name, qty: 1, name: "", email: "", phone: "", address: "", ico: "" });
+    customer.clear();
+    fields.fill({ job: getProject()?.name, qty: 1 });
     extras.clear();
     modelSource.open(bodies);
     box.showModal();
@@ -135,9 +136,6 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
     }
   }
 
-  /** An empty field takes the default. */
-  const rates = (): Rates => cleanRates(Object.fromEntries(RATES.map((name) => [name, fields.optional(name) ?? NaN])));
-
   function showPrice() {
     const lines = fileSource.file ? fileSource.lines() : modelSource.lines();
     price = lines && priceOf(lines);
@@ -161,29 +159,21 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
       qty: fields.number("qty") || 1,
       // A slicer has said how long it takes.
       printer: fileSource.file ? { ...printer(), timeFactor: 1 } : printer(),
-      rates: { ...rates(), genericPrices: workshop.profile.genericPrices },
+      rates: { ...rates.read(), genericPrices: workshop.profile.genericPrices },
     });
 
   async function save(opensDocument: boolean) {
     if (!price) return;
     const { file } = fileSource;
-    const { text } = fields;
     const project = getProject();
-    const customer: SavedCustomer = {
-      name: text("name"),
-      email: text("email"),
-      phone: text("phone"),
-      address: text("address"),
-      ico: text("ico"),
-    };
-    const chosen = printer();
     const { total } = price;
     const estimated = file ? [] : (modelSource.lines() ?? []);
     const quote = modelQuote(price, {
       createdAt: new Date().toISOString(),
-      job: text("job") || project?.name || "Zakázka",
-      customer,
-      printer: chosen,
+      currency: workshop.currencyCode,
+      job: fields.text("job") || project?.name || "Zakázka",
+      customer: customer.read(),
+      printer: printer(),
       profile: workshop.profile,
       projectId: project?.id ?? null,
       hoursRaw: estimated.reduce((sum, { hours }) => sum + hours, 0),
@@ -193,8 +183,8 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
       settings: file ? {} : modelSource.settings(),
     });
     await run(async () => {
-      saveCustomer(customer);
-      workshop.saveProfile(rates());
+      if (quote.customer) saveCustomer(quote.customer);
+      rates.keep();
       const id = await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
       box.close();
       if (opensDocument) documents.openStudioWith("quote", { ...quote, id });
@@ -214,14 +204,6 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
       if (!fileSource.file) modelSource.start();
     });
   }
-  byId("wizard-rates").addEventListener("input", () => {
-    clearTimeout(ratesPause);
-    ratesPause = window.setTimeout(() => workshop.saveProfile(rates()), RATES_PAUSE_MS);
-  });
-  fields.onChange("name", () => {
-    const known = loadCustomers().find(isNamed(fields.text("name")));
-    for (const name of CONTACTS) if (known && !fields.text(name)) fields.fill({ [name]: known[name] });
-  });
   button("wizard-from-model").addEventListener("click", useModel);
   button("wizard-back").addEventListener("click", useModel);
   filePicker("wizard-from-file", "wizard-file", (file) => void useFile(file));

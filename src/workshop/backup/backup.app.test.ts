@@ -11,6 +11,9 @@ test("the workshop is saved into a file and comes back from it, on another devic
   await page.locator("#add-spool-form [name=color]").fill("Černá");
   await page.getByRole("button", { name: "Uložit do skladu" }).click();
   await expect(page.locator("#dash-spools .spool-card")).toContainText("PETG · Černá");
+  await page.locator("[data-print-tab=spools]").click();
+  await page.locator("#extras-form [name=name]").fill("Magnet");
+  await page.locator("#extras-form [name=name]").press("Enter");
   await page.locator("#app-nav [data-nav=settings]").click();
   await page.locator("#profile-form [name=shopName]").fill("U tří cívek");
   await page.getByRole("button", { name: "Uložit moji kartu" }).click();
@@ -37,4 +40,5 @@ test("the workshop is saved into a file and comes back from it, on another devic
   await expect(other.locator("#profile-form [name=shopName]")).toHaveValue("U tří cívek");
   await other.locator("#app-nav [data-nav=stock]").click();
   await expect(other.locator("#dash-spools .spool-card")).toContainText("PETG · Černá");
+  await expect(other.locator("#extras-list")).toContainText("Magnet");
 });

@@ -9,8 +9,21 @@ const project = { id: "a", name: "Box", parentId: null, createdAt: time, updated
 
 test("a workshop comes back from its backup as it was", () => {
   const lists = { spools: [spool], printers: [], quotes: [], prints: [] };
-  const backup = { ...lists, profile: { shopName: "Dílna" }, quoteDesign: { accent: "#123456" } };
-  expect(readWorkshopBackup(JSON.parse(backupText(backup)))).toEqual(backup);
+  const settings = { ...lists, profile: { shopName: "Dílna" }, quoteDesign: { accent: "#123456" } };
+  const customers = [{ name: "Jana Malá", email: "", phone: "777 123 456", address: "", ico: "" }];
+  const extras = [{ id: "m", name: "Magnet", priceCents: 350, stock: null }];
+  for (const backup of [settings, { ...settings, customers, extras }]) {
+    expect(readWorkshopBackup(JSON.parse(backupText(backup)))).toEqual(backup);
+  }
+  const damaged = {
+    ...settings,
+    customers: [{ name: "Jana" }, { phone: "777" }],
+    extras: [{ name: "Šroub", stock: "2" }],
+  };
+  expect(readWorkshopBackup(JSON.parse(backupText(damaged as never)))).toMatchObject({
+    customers: [{ name: "Jana", phone: "" }],
+    extras: [{ name: "Šroub", priceCents: 0, stock: null }],
+  });
 });
 
 test.each([

@@ -7,6 +7,8 @@ import { onPress } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { raise } from "../../core/platform/page-events.ts";
+import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
+import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import type { StoreView } from "../../core/store/workshop-changes.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
 import { setNotice } from "../notices.ts";
@@ -19,7 +21,7 @@ const QUOTE_DESIGN = "trelmo-quote-design";
 /** Asks whether to restore a parsed backup file, and does it. `restored` is called once that is done. */
 export type RestoreWorkshopData = (file: unknown, restored?: () => void) => void;
 
-export function setupWorkshopBackup(workshop: Workshop): RestoreWorkshopData {
+export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () => void): RestoreWorkshopData {
   onPress("workshop-export", saveBackup);
   filePicker("workshop-restore", "workshop-restore-file", (file) => void restoreFile(file));
 
@@ -27,7 +29,8 @@ export function setupWorkshopBackup(workshop: Workshop): RestoreWorkshopData {
     try {
       await workshop.refresh();
       const { profile, spools, printers, quotes, prints } = workshop;
-      const text = backupText({ profile, quoteDesign: storedDesign(), spools, printers, quotes, prints });
+      const lists = { spools, printers, quotes, prints, customers: loadCustomers(), extras: loadExtras() };
+      const text = backupText({ profile, quoteDesign: storedDesign(), ...lists });
       download(text, `Zelvorn-dilna-zaloha-${new Date().toISOString().slice(0, 10)}.json`, "application/json");
       setNotice("Záloha celé dílny stažena.");
     } catch {
@@ -53,6 +56,7 @@ export function setupWorkshopBackup(workshop: Workshop): RestoreWorkshopData {
     const restore = async () => {
       await replaceRecords(backup);
       replaceSettings(backup);
+      renderExtrasStock();
       restored?.();
       setNotice(`Obnoveno ze zálohy (${spools} cívek, ${printers} tiskáren).`);
     };
@@ -79,10 +83,12 @@ async function refill<Name extends StockStore>(store: StoreView<Name>, rows: rea
 }
 
 /** Whoever shows these settings reads them anew, as after a change on another device. */
-function replaceSettings({ profile, quoteDesign }: WorkshopBackup): void {
+function replaceSettings({ profile, quoteDesign, customers, extras }: WorkshopBackup): void {
   const isKept =
     (!profile || saveProfileStorage({ ...DEFAULT_PROFILE, ...profile })) &&
-    (!quoteDesign || writeSetting(QUOTE_DESIGN, JSON.stringify(quoteDesign)));
+    (!quoteDesign || writeSetting(QUOTE_DESIGN, JSON.stringify(quoteDesign))) &&
+    (!customers || saveCustomers(customers)) &&
+    (!extras || saveExtras(extras));
   if (!isKept) throw new Error("Sklad je obnovený, ale zařízení odmítlo uložit nastavení dílny. Uvolni místo.");
   raise("trelmo-sync-applied", { keys: ["x:profile", "x:quoteDesign"] });
 }

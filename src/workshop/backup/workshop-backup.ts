@@ -2,6 +2,8 @@
 import { type Fields, isRecord } from "../../core/model/checks.ts";
 import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
+import type { SavedCustomer } from "../../core/store/customers.ts";
+import type { ExtraItem } from "../../core/store/extras.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
 import type { WorkshopProfile } from "../profile.ts";
 
@@ -14,12 +16,16 @@ export interface WorkshopBackup extends Lists {
   readonly profile?: Partial<WorkshopProfile> | undefined;
   /** The look of quotes, as the quotes keep it. */
   readonly quoteDesign?: Fields | undefined;
+  /** These two are absent in files of older versions. */
+  readonly customers?: readonly SavedCustomer[] | undefined;
+  readonly extras?: readonly ExtraItem[] | undefined;
 }
 
-export function backupText({ profile, quoteDesign, spools, printers, quotes, prints }: WorkshopBackup): string {
+export function backupText(backup: WorkshopBackup): string {
+  const { profile, quoteDesign, spools, printers, quotes, prints, customers, extras } = backup;
   const exportedAt = new Date().toISOString();
-  const file = { format: FORMAT, version: 1, exportedAt, profile, quoteDesign, spools, printers, quotes, prints };
-  return JSON.stringify(file, null, 2);
+  const records = { spools, printers, quotes, prints, customers, extras };
+  return JSON.stringify({ format: FORMAT, version: 1, exportedAt, profile, quoteDesign, ...records }, null, 2);
 }
 
 export const isWorkshopBackup = (file: unknown): file is Fields =>
@@ -37,8 +43,34 @@ export function readWorkshopBackup(file: unknown): WorkshopBackup {
     ...(lists as unknown as Lists),
     profile: isRecord(profile) ? profile : undefined,
     quoteDesign: isRecord(quoteDesign) ? quoteDesign : undefined,
+    customers: named(file.customers)?.map(customer),
+    extras: named(file.extras)?.map(extraItem),
   };
 }
+
+/** Entries without a name are nothing that anybody could find again. */
+const named = (list: unknown): Fields[] | undefined =>
+  Array.isArray(list) ? list.filter((entry) => isRecord(entry) && textOf(entry.name)) : undefined;
+
+const customer = ({ name, email, phone, address, ico }: Fields): SavedCustomer => ({
+  name: textOf(name),
+  email: textOf(email),
+  phone: textOf(phone),
+  address: textOf(address),
+  ico: textOf(ico),
+});
+
+/** Quotes find an item by its id. */
+const extraItem = ({ id, name, priceCents, stock }: Fields): ExtraItem => ({
+  id: textOf(id) || crypto.randomUUID(),
+  name: textOf(name),
+  priceCents: countOf(priceCents) ?? 0,
+  stock: countOf(stock),
+});
+
+const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+const countOf = (value: unknown): number | null =>
+  Number.isFinite(value) ? Math.max(0, Math.round(value as number)) : null;
 
 function rows<Name extends StockStore>(name: Name, list: unknown): WorkshopRecords[Name][] {
   if (!Array.isArray(list)) throw notValid();

@@ -1,13 +1,13 @@
 /** The print log and what it says about the workshop. */
 import "./print-log.css";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { newestFirst } from "../../core/model/orders.ts";
 import { czechDate, joined } from "../../core/model/phrases.ts";
 import { calcStats } from "../../core/model/stock-rules.ts";
 import { labelOf, reasonLabels, statusLabels } from "../../core/model/workshop-labels.ts";
 import type { PrintLogRecord } from "../../core/model/workshop-records.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import { recordElement, redraw } from "../record-cards.ts";
-import { newestFirst } from "./log-sources.ts";
 
 const MOST_SHOWN = 12;
 const LOOKS: Readonly<Record<string, string>> = { ok: "ok", fail: "bad" };

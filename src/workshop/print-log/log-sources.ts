@@ -1,5 +1,6 @@
 /** What the app already knows of a print that is about to be logged. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { newestFirst, piecesOf } from "../../core/model/orders.ts";
 import { joined, projectText } from "../../core/model/phrases.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { labelOf, quoteStatusLabels, statusLabels } from "../../core/model/workshop-labels.ts";
@@ -53,11 +54,6 @@ interface Known {
   readonly projects: readonly FinishedProject[];
 }
 
-export function newestFirst<Entry extends { readonly createdAt?: string }>(entries: readonly Entry[]): Entry[] {
-  const time = ({ createdAt }: Entry) => String(createdAt ?? "");
-  return entries.toSorted((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b)));
-}
-
 export function sourceGroups({ quotes, prints, printers, projects }: Known): SourceGroup[] {
   const groups = [
     {
@@ -93,7 +89,6 @@ function ranked(quotes: readonly QuoteRecord[]): QuoteRecord[] {
   return newestFirst(quotes).sort((a, b) => rank(a) - rank(b));
 }
 
-const piecesOf = ({ job }: QuoteRecord) => Math.max(1, Number(job?.qty) || 1);
 const timesPieces = (quote: QuoteRecord) => (piecesOf(quote) > 1 ? ` (${piecesOf(quote)}×)` : "");
 
 const quoteText = (quote: QuoteRecord) =>

@@ -1,5 +1,7 @@
 /** The card of an order: whose model it was, what goes into the package for the customer, and whether it is paid. */
+import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
+import { piecesOf } from "../../../core/model/orders.ts";
 import { joined, projectText } from "../../../core/model/phrases.ts";
 import { fold } from "../../../core/model/text-search.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
@@ -73,10 +75,10 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     const title = byId("order-card-title");
     title.textContent = job?.job || "Zakázka";
     title.translate = !job?.job;
-    byId("order-card-price").textContent = joined(workshop.currency(cost?.total || 0), state);
+    byId("order-card-price").textContent = joined(currency(cost?.total || 0, workshop.currencyOf(order)), state);
     byId("order-card-facts").textContent = joined(
       job?.client && `Zákazník: ${job.client}`,
-      `${job?.qty || 1} ks`,
+      `${piecesOf(order)} ks`,
       spool?.label,
       meta?.printerName,
       cost?.used > 0 && `${czechNumber(cost.used)} g`,
@@ -116,7 +118,7 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     );
   }
 
-  const shown = (quote = order) => shownQuote(quote, workshop.profile.logo);
+  const shown = (quote = order) => shownQuote(quote, workshop);
   const say = (text: string) => {
     byId("order-card-status").textContent = text;
   };
@@ -148,11 +150,9 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     const chosen = project;
     const quote = shown(await keepSelection());
     const { design } = look;
-    const { currencyCode } = workshop;
     return buildCustomerOrderZip(quote, {
       ...selection,
       design,
-      currencyCode,
       project: await chosen,
       writers,
       zip: zipFiles,
@@ -185,8 +185,7 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
   onAction("order-card-pdf", "Kartu zakázky se nepodařilo otevřít.", async () => {
     const handover = { isCustomerModel: customerModel.checked };
     const quote = shown(await keepSelection());
-    const { currencyCode } = workshop;
-    const page = renderBrandedQuoteHtml(quote, { design: look.design, currencyCode, handover });
+    const page = renderBrandedQuoteHtml(quote, { design: look.design, handover });
     const isOpen = printQuotePdf(page, `Karta-zakazky-${filename(quote.job.job || "zakazka")}`);
     return isOpen ? "✓ Karta zakázky otevřena k tisku / uložení do PDF." : "";
   });

@@ -21,6 +21,7 @@ const project = {
   thumbnail: "data:image/jpeg;base64,/9j/",
 };
 const quote = {
+  currency: "CZK" as const,
   createdAt: "2026-03-01T12:00:00",
   spool: { id: 1, label: "PETG černá", material: "petg" },
   job: { job: "Držák kamery", client: "Dílna Sever", qty: 2, hours: 1 },
@@ -31,7 +32,6 @@ const ALL = { card: true, care: true, stl: true, color3mf: true, preview: true }
 const pack = async ({ zipFolder, ...options }: Partial<OrderPackageOptions> & { zipFolder?: string } = {}) => {
   const { bytes, ...names } = await buildCustomerOrderZip(quote, {
     design: cleanQuoteDesign({ zipFolder }),
-    currencyCode: "CZK",
     project,
     isCustomerModel: true,
     wanted: ALL,

@@ -3,19 +3,17 @@ import { strToU8, type Zippable } from "fflate";
 import type { CreateCadClient } from "../../../cad/cad-interface.ts";
 import { binaryStl } from "../../../core/geometry/binary-stl.ts";
 import { decodeBase64 } from "../../../core/model/base64.ts";
-import type { Currency } from "../../../core/model/money.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
 import type { FileWriters } from "../../../exchange/exchange-interface.ts";
-import type { QuoteToShow } from "../../quote-documents.ts";
 import { buildCareGuideText } from "../pages/care-card.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
 import type { QuoteDesign } from "../quote-design.ts";
+import type { ShownQuote } from "../shown-quote.ts";
 import { modelParts } from "./model-parts.ts";
 import { type PackageContent, type PackageNames, packageNames } from "./package-names.ts";
 
 export interface OrderPackageOptions {
   readonly design: QuoteDesign;
-  readonly currencyCode: Currency;
   readonly project: Pick<ProjectRecord, "name" | "document" | "thumbnail"> | undefined;
   /** Without it the model stays in the workshop, whatever is wanted. */
   readonly isCustomerModel: boolean;
@@ -35,7 +33,7 @@ export interface CustomerOrderZip {
 }
 
 export async function buildCustomerOrderZip(
-  quote: QuoteToShow,
+  quote: ShownQuote,
   options: OrderPackageOptions,
 ): Promise<CustomerOrderZip> {
   const { design, project, wanted } = options;

@@ -1,12 +1,13 @@
 /** The text file that goes with a print: what was made, how to look after it, and what else lies in the package. */
-import { type Currency, currency } from "../../../core/model/money.ts";
-import type { QuoteToShow } from "../../quote-documents.ts";
+import { currency } from "../../../core/model/money.ts";
+import { piecesOf } from "../../../core/model/orders.ts";
+import { orderPrice } from "../../order-price.ts";
 import type { QuoteDesign } from "../quote-design.ts";
-import { grams, pieces } from "./quote-page.ts";
+import type { ShownQuote } from "../shown-quote.ts";
+import { grams } from "./quote-page.ts";
 
 export interface CareCardOptions {
   readonly design: QuoteDesign;
-  readonly currencyCode: Currency;
   readonly isCustomerModel: boolean;
   readonly includedFiles: readonly string[];
 }
@@ -32,18 +33,18 @@ const CARE: ReadonlyMap<string, readonly string[]> = new Map([
   ["TPU", ["• Pružný elastomer odolný nárazům; čistěte vlažnou vodou."]],
 ]);
 
-export function buildCareGuideText(quote: QuoteToShow, options: CareCardOptions): string {
+export function buildCareGuideText(quote: ShownQuote, options: CareCardOptions): string {
   const { job, spool, cost, meta = {} } = quote;
-  const { design, currencyCode, isCustomerModel, includedFiles } = options;
+  const { design, isCustomerModel, includedFiles } = options;
   const material = (spool?.material || "PLA").toUpperCase();
   const facts = {
     "Datum dokončení:": new Date().toLocaleDateString("cs-CZ"),
     "Zakázka:": job.job || "3D výtisk",
     "Zákazník:": job.client,
-    "Množství:": `${pieces(job)} ks`,
+    "Množství:": `${piecesOf(quote)} ks`,
     "Materiál:": `${spool?.label || material} (${grams(cost.used)})`,
     "Tiskárna:": meta.printerName,
-    "Celková cena:": currency(cost.total, currencyCode),
+    "Celková cena:": currency(orderPrice(quote).total, quote.currency),
     "Kontakt dílny:": meta.contact,
   };
   return [

@@ -2,10 +2,12 @@ import { createHash } from "node:crypto";
 import { expect, test } from "vitest";
 import { computeQuote } from "../../pricing.ts";
 import { cleanQuoteDesign, type QuoteDesign } from "../quote-design.ts";
+import type { ShownQuote } from "../shown-quote.ts";
 import { PRINT_SCRIPT, PRINT_SCRIPT_HASH } from "./paper.ts";
 import { type QuotePageOptions, renderBrandedQuoteHtml } from "./quote-page.ts";
 
-const quote = {
+const quote: ShownQuote = {
+  currency: "CZK",
   createdAt: "2026-03-01T12:00:00",
   spool: { id: 1, label: "PETG černá", colorHex: "#22262e" },
   job: { job: "Držák kamery (ukázka)", client: "Jana Malá", qty: 3, hours: 2, discount: 5 },
@@ -14,7 +16,7 @@ const quote = {
 
 function page(design: Partial<QuoteDesign> = {}, changed = {}, options: Partial<QuotePageOptions> = {}): string {
   const look = cleanQuoteDesign(design);
-  return renderBrandedQuoteHtml({ ...quote, ...changed }, { design: look, currencyCode: "CZK", ...options });
+  return renderBrandedQuoteHtml({ ...quote, ...changed }, { design: look, ...options });
 }
 
 /** The cells of the price table, as somebody reads them. */
@@ -73,6 +75,9 @@ test("a quote says until when it holds, and carries a code to pay with when ther
   expect(page({ showQrPayment: true, iban })).toMatch(/<svg.*QR Platba<\/b>.*CZ65 0800.*Částka: 122,74/s);
   expect(page({ showQrPayment: true, iban: "CZ65 0800" })).not.toContain("QR Platba");
   expect(page({ iban })).not.toContain("QR Platba");
+  expect(page({ showQrPayment: true, iban }, { status: "paid" })).not.toContain("QR Platba");
+  // What was promised in the quote itself counts more than the usual time.
+  expect(page({ validDays: 7 }, { validDays: 30 })).toContain("Platnost do: 31. 3. 2026");
 });
 
 test("the card of a finished order thanks, and says where the model is", () => {

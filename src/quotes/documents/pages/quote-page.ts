@@ -1,27 +1,29 @@
 /** A quote, or the card of the finished order, as a page for the customer. */
 import { escapeXml } from "../../../core/model/escape-xml.ts";
-import { type Currency, currency, partOf } from "../../../core/model/money.ts";
+import { currency, partOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
+import { piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
-import type { QuoteToShow } from "../../quote-documents.ts";
+import { orderPrice } from "../../order-price.ts";
 import type { QuoteDesign } from "../quote-design.ts";
+import type { ShownQuote } from "../shown-quote.ts";
 import { letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "./paper.ts";
 import { paymentQr } from "./payment-qr.ts";
 
 export interface QuotePageOptions {
   readonly design: QuoteDesign;
-  readonly currencyCode: Currency;
   /** Makes it the card of the finished order, which says whether the customer's own 3D model is in the package. */
   readonly handover?: { readonly isCustomerModel: boolean } | undefined;
 }
 
 const DAY_MS = 86_400_000;
 
-export function renderBrandedQuoteHtml(quote: QuoteToShow, options: QuotePageOptions): string {
-  const { design, currencyCode, handover } = options;
-  const { job, cost, meta = {} } = quote;
+export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOptions): string {
+  const { design, handover } = options;
+  const { job, meta = {}, status } = quote;
+  const { total } = orderPrice(quote);
   const heading = handover ? "Karta dokončené zakázky 3D tisku" : "Cenová nabídka 3D tisku";
-  const money = (hundredths = 0) => escapeXml(currency(hundredths, currencyCode));
+  const money = (hundredths = 0) => escapeXml(currency(hundredths, quote.currency));
   const content = [
     head(quote, design),
     `<h1>${heading}</h1>`,
@@ -30,16 +32,17 @@ export function renderBrandedQuoteHtml(quote: QuoteToShow, options: QuotePageOpt
     job.client ? `<p><b>Zákazník:</b> ${escapeXml(job.client)}</p>` : "",
     `<p class="muted">${facts(quote, design)}</p>`,
     priceTable(quote, design, money),
-    design.showQrPayment && design.iban
+    // Nobody is asked for what is paid.
+    design.showQrPayment && design.iban && status !== "paid"
       ? paymentBlock(
           paymentQr({
             iban: design.iban,
-            amount: cost.total / 100,
-            currency: currencyCode,
+            amount: total / 100,
+            currency: quote.currency,
             message: job.job || "3D tisk",
           }),
           `<code>${escapeXml(design.iban)}</code>`,
-          `Částka: ${money(cost.total)}`,
+          `Částka: ${money(total)}`,
         )
       : "",
     handover ? `<p class="handover">${handoverText(handover.isCustomerModel)}</p>` : "",
@@ -53,12 +56,9 @@ export function renderBrandedQuoteHtml(quote: QuoteToShow, options: QuotePageOpt
   });
 }
 
-/** At least one piece: old quotes may lack the number. */
-export const pieces = ({ qty }: QuoteToShow["job"]): number => Math.max(1, Number(qty) || 1);
-
 export const grams = (used = 0): string => `${czechNumber(used)} g`;
 
-function head({ meta = {} }: QuoteToShow, design: QuoteDesign): string {
+function head({ meta = {} }: ShownQuote, design: QuoteDesign): string {
   const { shopName, contact, logo } = meta;
   const picture = logoPicture(logo);
   if (!shopName && !contact && !picture) return "";
@@ -67,28 +67,31 @@ function head({ meta = {} }: QuoteToShow, design: QuoteDesign): string {
 }
 
 /** The card is made on the day on which the order is handed over. */
-function dates({ createdAt }: QuoteToShow, { design, handover }: QuotePageOptions): string {
+function dates({ createdAt, validDays }: ShownQuote, { design, handover }: QuotePageOptions): string {
   const date = (time: number) => new Date(time).toLocaleDateString("cs-CZ");
   if (handover) return `<div class="dates muted"><span>Dokončeno: ${date(Date.now())}</span></div>`;
   const issued = Date.parse(createdAt) || Date.now();
-  const validUntil = date(issued + design.validDays * DAY_MS);
+  const validUntil = date(issued + (validDays || design.validDays) * DAY_MS);
   return `<div class="dates muted"><span>Vystaveno: ${date(issued)}</span><span>Platnost do: ${validUntil}</span></div>`;
 }
 
-function facts({ job, spool, cost, meta }: QuoteToShow, { showTechInfo }: QuoteDesign): string {
+function facts(quote: ShownQuote, { showTechInfo }: QuoteDesign): string {
+  const { spool, cost, meta } = quote;
   // A semicolon would begin another declaration.
   const color = spool?.colorHex?.replaceAll(";", "");
   const dot = color ? `<i class="dot" style="background: ${escapeXml(color)}"></i>` : "";
   return joined(
-    `${pieces(job)} ks`,
+    `${piecesOf(quote)} ks`,
     dot + escapeXml(spool?.label || "Filament"),
     showTechInfo && `${grams(cost.used)} celkem`,
     showTechInfo && meta?.printerName && `Tiskárna: ${escapeXml(meta.printerName)}`,
   );
 }
 
-function priceTable({ job, cost }: QuoteToShow, { showBreakdown }: QuoteDesign, money: (cents?: number) => string) {
-  const qty = pieces(job);
+function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (cents?: number) => string) {
+  const { job, cost } = quote;
+  const { total, vat, vatRate } = orderPrice(quote);
+  const qty = piecesOf(quote);
   const discount = `(${czechNumber(job.discount || 0)} %)`;
   const raise = raiseToLeastPrice(cost);
   const rows: [name: string, value: string, isShown: unknown][] = showBreakdown
@@ -102,21 +105,21 @@ function priceTable({ job, cost }: QuoteToShow, { showBreakdown }: QuoteDesign, 
         ["Doprava a balné", money(cost.shipping), cost.shipping],
         [`Sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
         ["Doplatek do nejnižší ceny zakázky", money(raise), raise],
-        [`DPH (${czechNumber(cost.vatRate || 0)} %)`, money(cost.vat), cost.vat],
+        [`DPH (${czechNumber(vatRate)} %)`, money(vat), vat],
       ]
     : [
-        [`${job.job || "3D tisk"} (${qty} ks)`, money(cost.total), true],
-        ["Cena za 1 kus", money(partOf(cost.total, 1, qty)), qty > 1],
+        [`${job.job || "3D tisk"} (${qty} ks)`, money(total), true],
+        ["Cena za 1 kus", money(partOf(total, 1, qty)), qty > 1],
         [`Zahrnutá sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
       ];
   const lines = rows
     .filter(([, , isShown]) => isShown)
     .map(([name, value]) => `<tr><td>${escapeXml(name)}</td><td class="money">${value}</td></tr>`);
-  return `<table><tbody>${lines.join("")}</tbody><tfoot><tr><td>Celkem za zakázku</td><td class="money">${money(cost.total)}</td></tr></tfoot></table>`;
+  return `<table><tbody>${lines.join("")}</tbody><tfoot><tr><td>Celkem za zakázku</td><td class="money">${money(total)}</td></tr></tfoot></table>`;
 }
 
 /** What the least price of a job added to its costs. Quotes without a price before tax know no least price. */
-function raiseToLeastPrice({ net, discount = 0, ...cost }: QuoteToShow["cost"]): number {
+function raiseToLeastPrice({ net, discount = 0, ...cost }: ShownQuote["cost"]): number {
   const { material = 0, energy = 0, wear = 0, labor = 0, extras = 0, markup = 0, shipping = 0 } = cost;
   const computed = material + energy + wear + labor + extras + markup + shipping - discount;
   return net === undefined ? 0 : Math.max(0, net - computed);

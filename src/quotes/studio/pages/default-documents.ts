@@ -1,6 +1,7 @@
 /** What stands on each document before anybody has written on it. */
 import { czechDate } from "../../../core/model/phrases.ts";
 import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
+import { type DocumentCounters, nextDocNumber } from "../../document-number.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { type ChecklistLine, NEW_ITEM, type StudioDocument, type TemplateId } from "./studio-document.ts";
 
@@ -9,6 +10,8 @@ export interface DocumentSources {
   readonly profile?: Partial<WorkshopProfile> & { readonly shopAddress?: string; readonly shopId?: string };
   readonly design?: Partial<QuoteDesign>;
   readonly printerName?: string;
+  /** The numbers that documents have already. */
+  readonly counters?: DocumentCounters;
 }
 
 interface Surroundings {
@@ -104,7 +107,7 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
 };
 
 export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources = {}): StudioDocument {
-  const { profile = {}, design = {}, printerName = "" } = sources;
+  const { profile = {}, design = {}, printerName = "", counters } = sources;
   const validDays = design.validDays || 14;
   const vatRate = profile.vatRate ?? 0;
   const {
@@ -116,7 +119,7 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     paysVat: vatRate > 0,
     printerName,
   });
-  const year = new Date().getFullYear();
+  const docNumber = nextDocNumber(counters, numberPrefix).number;
   // The workshop's own conditions are for customers; the job sheet stays in the workshop.
   const footer = templateId === "jobsheet" ? "" : design.footerNote || profile.note;
   return {
@@ -131,7 +134,7 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     issueDate: todayCz(0),
     dueDate: todayCz(dueIn),
     dueLabel: "Platnost do",
-    vs: `${year}001`,
+    vs: symbolOf(docNumber),
     iban: design.iban ?? "",
     showQr: design.showQrPayment ?? false,
     vatRate,
@@ -144,7 +147,7 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     checklist: [],
     signLeft: "Za dílnu / Předal",
     signRight: "Zákazník / Převzal",
-    docNumber: `${numberPrefix}-${year}-001`,
+    docNumber,
     subject: "",
     intro: "",
     items: [NEW_ITEM],
@@ -152,6 +155,9 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     note: footer || own.note || "",
   };
 }
+
+/** A payment is paired by the document's number. */
+export const symbolOf = (docNumber: string): string => docNumber.replace(/\D/g, "").slice(-10);
 
 /** The date so many days from now, as a document shows it. */
 export const todayCz = (offsetDays: number): string =>

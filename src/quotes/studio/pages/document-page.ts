@@ -1,12 +1,13 @@
 /** A studio document as a page for the customer, to be printed or sent. */
 import { escapeXml } from "../../../core/model/escape-xml.ts";
 import type { Currency } from "../../../core/model/money.ts";
+import { czechNumber } from "../../../core/model/numbers.ts";
 import { letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "../../documents/pages/paper.ts";
 import { paymentQr } from "../../documents/pages/payment-qr.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
-import type { StudioDocument } from "./studio-document.ts";
-import { computeDocTotals, formatMoney, notNegative, paymentOf, type StudioTotals } from "./totals.ts";
+import { asksForPayment, type StudioDocument } from "./studio-document.ts";
+import { computeDocTotals, formatMoney, lineTotal, notNegative, paymentOf, type StudioTotals } from "./totals.ts";
 
 export interface DocumentPageOptions {
   readonly design: QuoteDesign;
@@ -16,6 +17,9 @@ export interface DocumentPageOptions {
 }
 
 type Money = (amount: number) => string;
+
+/** More than anybody types into a document. */
+const DECIMALS = 6;
 
 export function buildStudioDocumentHtml(document: StudioDocument, options: DocumentPageOptions): string {
   const { design, logo, currencyCode } = options;
@@ -70,11 +74,11 @@ function parties(document: StudioDocument): string {
 
 function facts(document: StudioDocument): string {
   const { templateId, issueDate, dueLabel, dueDate, vs, showQr, iban, showPrices } = document;
-  const isPaid = templateId === "invoice" || templateId === "deposit" || showQr;
+  const hasSymbol = templateId === "invoice" || templateId === "deposit" || showQr;
   const cells = [
     ["Vystaveno", issueDate],
     [dueLabel || "Platnost do", dueDate],
-    ["Variabilní symbol", isPaid && vs],
+    ["Variabilní symbol", hasSymbol && vs],
     ["Účet / IBAN", showPrices && iban],
   ].flatMap(([caption, value]) =>
     value ? `<div><dt>${escapeXml(caption)}</dt><dd>${escapeXml(value)}</dd></div>` : [],
@@ -87,8 +91,8 @@ function itemTable({ items, showPrices }: StudioDocument, money: Money): string 
     ? ["#", "Položka / popis", "Množství", "Jedn. cena", "Celkem"]
     : ["#", "Předávaný díl / popis", "Množství"];
   const rows = items.map((item, index) => {
-    const [qty, price] = [notNegative(item.qty), notNegative(item.unitPrice)];
-    const prices = showPrices ? [money(price), `<b>${money(qty * price)}</b>`] : [];
+    const qty = czechNumber(notNegative(item.qty), DECIMALS);
+    const prices = showPrices ? [money(notNegative(item.unitPrice)), `<b>${money(lineTotal(item))}</b>`] : [];
     return [`${index + 1}.`, escapeXml(item.name), escapeXml(`${qty} ${item.unit || "ks"}`), ...prices];
   });
   const row = (cells: readonly string[], tag: "th" | "td") =>
@@ -98,7 +102,7 @@ function itemTable({ items, showPrices }: StudioDocument, money: Money): string 
 
 function payment(document: StudioDocument, currencyCode: Currency, toPay: string): string {
   const payment = paymentOf(document, currencyCode);
-  if (!document.showQr || !document.iban || !payment.amount) return "";
+  if (!asksForPayment(document) || !document.iban || !payment.amount) return "";
   const lines = [`<code>${escapeXml(document.iban)}</code>`, `K úhradě: ${toPay}`];
   if (document.vs) lines.splice(1, 0, `VS: <b>${escapeXml(document.vs)}</b>`);
   return paymentBlock(paymentQr(payment), ...lines);
@@ -108,14 +112,15 @@ function totalsBox({ templateId }: StudioDocument, totals: StudioTotals, money: 
   const { subtotal, discountPct, discountAmt, afterDiscount, vatRate, vatAmt, grandTotal, depositPct, depositAmt } =
     totals;
   const isDeposit = templateId === "deposit";
+  const share = (percent: number) => `(${czechNumber(percent, DECIMALS)}\u00a0%)`;
   const lines: [caption: string, value: string, isShown: boolean][] = [
     ["Mezisoučet", money(subtotal), discountAmt > 0 || vatRate > 0 || isDeposit],
-    [`Sleva (${discountPct}\u00a0%)`, `−${money(discountAmt)}`, discountAmt > 0],
+    [`Sleva ${share(discountPct)}`, `−${money(discountAmt)}`, discountAmt > 0],
     ["Základ daně", money(afterDiscount), vatRate > 0],
-    [`DPH (${vatRate}\u00a0%)`, money(vatAmt), vatRate > 0],
+    [`DPH ${share(vatRate)}`, money(vatAmt), vatRate > 0],
     ["Celková cena zakázky", money(grandTotal), isDeposit],
     isDeposit
-      ? [`Záloha k úhradě (${depositPct}\u00a0%)`, money(depositAmt), true]
+      ? [`Záloha k úhradě ${share(depositPct)}`, money(depositAmt), true]
       : ["Celkem k úhradě", money(grandTotal), true],
   ];
   const shown = lines

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, quoteItems, withQuotePrice } from "./from-quote.ts";
+import { documentFromQuote, withQuotePrice } from "./from-quote.ts";
+import { asksForPayment, type TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
 /** As the wizard saves it: 1000 Kč for the prints, 150 Kč for the shipping, and the tax. */
@@ -41,7 +42,7 @@ test("an invoice has the customer, one line for the prints and one for the shipp
     subject: "Krabička",
   });
   expect(invoice.items).toEqual([
-    { name: "3D tisk — Krabička (PETG černá), včetně: 1.1× Magnet", qty: 4, unit: "ks", unitPrice: 250 },
+    { name: "3D tisk — Krabička (PETG černá), včetně: 1,1× Magnet", qty: 4, unit: "ks", unitPrice: 250 },
     { name: "Doprava a balné", qty: 1, unit: "ks", unitPrice: 150 },
   ]);
   expect(computeDocTotals(invoice).grandTotal).toBe(1391.5);
@@ -51,6 +52,27 @@ test("a discount that leaves less than the shipping still gives the quote's tota
   const cheap = { ...quote, cost: { ...quote.cost, net: 5450, shipping: 9900, vatRate: 0, total: 5450 } };
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), cheap, "FA-2026-008");
   expect(computeDocTotals(invoice).grandTotal).toBe(54.5);
+});
+
+test("a price that doesn't divide into whole hundredths stands on one line for all pieces", () => {
+  const odd = { ...quote, job: { ...quote.job, qty: 3 } };
+  const [prints] = documentFromQuote(buildDefaultDoc("invoice"), odd, "").items;
+  const name = "3D tisk — Krabička, 3 ks (PETG černá), včetně: 4× Magnet";
+  expect(prints).toEqual({ name, qty: 1, unit: "kpl", unitPrice: 1000 });
+});
+
+test("a workshop that pays tax finds it inside the calculator's final price", () => {
+  const simple: QuoteRecord = { ...quote, cost: { used: 40, total: 10_000 } };
+  const fresh = buildDefaultDoc("invoice", { profile: { vatRate: 21 } });
+  for (const invoice of [documentFromQuote(fresh, simple, ""), withQuotePrice(fresh, simple)]) {
+    // 21 % of 82.64 are 17.35, and of 82.65 they are 17.36: no price to which the tax is added comes to 100.
+    expect(computeDocTotals(invoice)).toMatchObject({ afterDiscount: 82.64, vatAmt: 17.36, grandTotal: 100 });
+  }
+});
+
+test("a paid order is not asked for again, and a quote keeps its currency", () => {
+  const invoice = documentFromQuote(buildDefaultDoc("invoice"), { ...quote, status: "paid", currency: "EUR" }, "");
+  expect([asksForPayment(invoice), invoice.currency]).toEqual([false, "EUR"]);
 });
 
 test("the job sheet says how to print, and lists the parts without prices", () => {
@@ -68,10 +90,9 @@ test("the job sheet says how to print, and lists the parts without prices", () =
 test("a quote of the calculator knows neither parts nor tax", () => {
   const { parts, extras, customer, settings, ...rest } = quote;
   const simple: QuoteRecord = { ...rest, cost: { used: 40, total: 10_000 }, spool: { id: 1, label: "PLA" } };
-  expect(quoteItems(simple, "quote")).toEqual([
-    { name: "3D tisk — Krabička (PLA)", qty: 4, unit: "ks", unitPrice: 25 },
-  ]);
-  expect(quoteItems(simple, "handover")).toEqual([{ name: "Krabička — PLA", qty: 4, unit: "ks", unitPrice: 0 }]);
+  const items = (id: TemplateId) => documentFromQuote(buildDefaultDoc(id), simple, "").items;
+  expect(items("quote")).toEqual([{ name: "3D tisk — Krabička (PLA)", qty: 4, unit: "ks", unitPrice: 25 }]);
+  expect(items("handover")).toEqual([{ name: "Krabička — PLA", qty: 4, unit: "ks", unitPrice: 0 }]);
 });
 
 test("taking only the price leaves the number, the discount and the tax of the document", () => {
@@ -82,7 +103,7 @@ test("taking only the price leaves the number, the discount and the tax of the d
     vatRate: 12,
     customerContact: "777",
   };
-  expect(withQuotePrice(written, quote)).toEqual({
+  expect(withQuotePrice(written, quote)).toMatchObject({
     ...written,
     customerName: "Malá",
     subject: "Krabička",

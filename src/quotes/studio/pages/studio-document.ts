@@ -1,4 +1,5 @@
 /** What the studio writes on: a business document whose every text, line and price a person can change. */
+import type { Currency } from "../../../core/model/money.ts";
 
 export type TemplateId = "quote" | "quick" | "invoice" | "deposit" | "handover" | "jobsheet";
 
@@ -55,7 +56,15 @@ export interface StudioDocument extends Supplier {
   readonly intro: string;
   readonly items: readonly StudioItem[];
   readonly note: string;
+  /** Nobody is asked again for what a quote knows as paid. */
+  readonly isPaid?: boolean;
+  /** That of the quote from which the document was filled; the workshop's own without one. */
+  readonly currency?: Currency | undefined;
+  /** The tax inside a quote's price, in hundredths. It holds as long as the document comes to this net price and rate. */
+  readonly agreedTax?: { readonly net: number; readonly vat: number; readonly vatRate: number } | undefined;
 }
+
+export const asksForPayment = ({ showQr, isPaid }: StudioDocument): boolean => showQr && !isPaid;
 
 export const NEW_ITEM: StudioItem = { name: "", qty: 1, unit: "ks", unitPrice: 0 };
 /** What a person adds says so until it is written over. */

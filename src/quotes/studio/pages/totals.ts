@@ -1,45 +1,51 @@
 /** What a document comes to. Every amount is rounded as it stands on the paper, so that the lines there add up. */
-import { type Currency, cents, currency, roundedAmount } from "../../../core/model/money.ts";
+import { type Currency, cents, currency, percentOf } from "../../../core/model/money.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
 import { within } from "../../pricing.ts";
-import type { StudioDocument } from "./studio-document.ts";
+import type { StudioDocument, StudioItem } from "./studio-document.ts";
 
 export type StudioTotals = ReturnType<typeof computeDocTotals>;
 
-/** The percentages are those that were used. */
+/** In whole units of the currency; the percentages are those that were used. */
 export function computeDocTotals(document: StudioDocument) {
-  const subtotal = (document.items ?? []).reduce(
-    (total, { qty, unitPrice }) => total + roundedAmount(notNegative(qty) * notNegative(unitPrice)),
-    0,
-  );
+  const subtotal = (document.items ?? []).reduce((total, item) => total + cents(lineTotal(item)), 0);
   const discountPct = within(document.discountPct, 0, 100);
-  const discountAmt = roundedAmount((subtotal * discountPct) / 100);
-  const afterDiscount = subtotal - discountAmt;
-  const vatRate = within(document.vatRate, 0, 50);
-  const vatAmt = roundedAmount((afterDiscount * vatRate) / 100);
-  const grandTotal = afterDiscount + vatAmt;
+  const discount = percentOf(subtotal, discountPct);
+  const net = subtotal - discount;
+  const { vat, vatRate } = taxOf(document, net);
+  const grandTotal = net + vat;
   const depositPct = within(Number(document.depositPct) || 50, 1, 100);
   /** What is to be paid now: only a deposit request asks for a part. */
-  const depositAmt = document.templateId === "deposit" ? roundedAmount((grandTotal * depositPct) / 100) : grandTotal;
+  const deposit = document.templateId === "deposit" ? percentOf(grandTotal, depositPct) : grandTotal;
   return {
-    subtotal,
+    subtotal: subtotal / 100,
     discountPct,
-    discountAmt,
-    afterDiscount,
+    discountAmt: discount / 100,
+    afterDiscount: net / 100,
     vatRate,
-    vatAmt,
-    grandTotal,
+    vatAmt: vat / 100,
+    grandTotal: grandTotal / 100,
     depositPct,
-    depositAmt,
+    depositAmt: deposit / 100,
   };
+}
+
+/** The tax that is inside a price agreed before may be a hundredth off the one that is added to the net price. */
+function taxOf({ agreedTax, vatRate }: StudioDocument, net: number) {
+  if (agreedTax?.net === net && agreedTax.vatRate === vatRate) return agreedTax;
+  const rate = within(vatRate, 0, 50);
+  return { vat: percentOf(net, rate), vatRate: rate };
 }
 
 export const notNegative = (value: unknown): number => within(value, 0, Number.MAX_VALUE);
 
+/** A line of which the number or the price makes no sense costs nothing. */
+export const lineTotal = ({ qty, unitPrice }: StudioItem): number => notNegative(qty) * notNegative(unitPrice);
+
 /** What a bank's app is asked to pay: the same amount that stands on the paper. */
 export const paymentOf = (document: StudioDocument, currencyCode: Currency): Payment => ({
   iban: document.iban,
-  amount: roundedAmount(computeDocTotals(document).depositAmt),
+  amount: computeDocTotals(document).depositAmt,
   currency: currencyCode,
   vs: document.vs,
   message: `${document.docNumber} ${document.subject}`.replace(/\s+/g, " ").trim(),

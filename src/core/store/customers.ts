@@ -1,7 +1,7 @@
 /** The customers of earlier quotes, offered while a name is typed. */
-import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { writeSetting } from "../../core/platform/key-value.ts";
-import { isNamed, readNamedList } from "../../core/store/named-list.ts";
+import type { QuoteRecord } from "../model/workshop-records.ts";
+import { writeSetting } from "../platform/key-value.ts";
+import { isNamed, readNamedList } from "./named-list.ts";
 
 export type SavedCustomer = NonNullable<QuoteRecord["customer"]>;
 
@@ -11,10 +11,13 @@ const MOST_CUSTOMERS = 300;
 /** The last saved first. */
 export const loadCustomers = (): SavedCustomer[] => readNamedList(CUSTOMERS_KEY);
 
+/** False when the device refuses to keep the list. */
+export const saveCustomers = (customers: readonly SavedCustomer[]): boolean =>
+  writeSetting(CUSTOMERS_KEY, JSON.stringify(customers.slice(0, MOST_CUSTOMERS)));
+
 /** Takes the place of an earlier one of the same name. A device that refuses it goes without. */
 export function saveCustomer(customer: SavedCustomer): void {
   if (!customer.name) return;
   const isSame = isNamed(customer.name);
-  const others = loadCustomers().filter((earlier) => !isSame(earlier));
-  writeSetting(CUSTOMERS_KEY, JSON.stringify([customer, ...others].slice(0, MOST_CUSTOMERS)));
+  saveCustomers([customer, ...loadCustomers().filter((earlier) => !isSame(earlier))]);
 }

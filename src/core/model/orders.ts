@@ -1,0 +1,22 @@
+/** What several rooms read off saved quotes and logged prints. Records of other devices may lack any of it. */
+import type { Currency } from "./money.ts";
+import type { QuoteRecord } from "./workshop-records.ts";
+
+/** At least one. */
+export const piecesOf = ({ job }: { readonly job?: { readonly qty?: number } }): number =>
+  Math.max(1, Number(job?.qty) || 1);
+
+/** The currency in which a quote was made; `otherwise` for those that don't say. */
+export const currencyOf = ({ currency }: Pick<QuoteRecord, "currency">, otherwise: Currency): Currency =>
+  currency === "CZK" || currency === "EUR" ? currency : otherwise;
+
+export function newestFirst<Entry extends { readonly createdAt?: string }>(entries: readonly Entry[]): Entry[] {
+  const time = ({ createdAt }: Entry) => String(createdAt ?? "");
+  return entries.toSorted((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b)));
+}
+
+/** A print time as people say it: "2 h 24 min". Whatever is printed takes at least a minute. */
+export function hoursText(hours: number): string {
+  const minutes = Math.max(1, Math.round(hours * 60) || 0);
+  return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)} h ${minutes % 60} min`;
+}

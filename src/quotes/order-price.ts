@@ -1,0 +1,74 @@
+/** What an order comes to: every paper takes its lines, its tax and its total from here. */
+import { partOf, withoutTax } from "../core/model/money.ts";
+import { czechNumber, rounded } from "../core/model/numbers.ts";
+import { piecesOf } from "../core/model/orders.ts";
+import type { QuoteExtra, QuoteRecord } from "../core/model/workshop-records.ts";
+
+export interface PriceLine {
+  readonly name: string;
+  readonly qty: number;
+  readonly unit: string;
+  /** Of one, in hundredths and before the tax. */
+  readonly cents: number;
+}
+
+/** In hundredths. The lines come to `net`, and with `vat` to `total`. */
+export interface OrderPrice {
+  readonly lines: readonly PriceLine[];
+  readonly net: number;
+  readonly vat: number;
+  readonly vatRate: number;
+  readonly total: number;
+}
+
+type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras">;
+
+/**
+ * The total is what the customer was promised. A quote that knows of no tax has it inside its price: a workshop that pays
+ * `vatRate` splits it out.
+ */
+export function orderPrice(quote: PricedQuote, vatRate = 0): OrderPrice {
+  const { cost } = quote;
+  const total = cost?.total || 0;
+  const rate = cost?.vatRate ?? vatRate;
+  const net = cost?.net ?? withoutTax(total, rate);
+  return { lines: priceLines(quote, net), net, vat: total - net, vatRate: rate, total };
+}
+
+/** One line for the whole print, and one for the shipping. */
+function priceLines(quote: PricedQuote, net: number): PriceLine[] {
+  const { parts = [], extras = [], spool, job, cost } = quote;
+  // A discount can leave less than the shipping costs; a document knows no negative price that would make up for it.
+  const shipping = Math.min(cost?.shipping || 0, net);
+  const { pieces, ...price } = pricedPieces(net - shipping, piecesOf(quote));
+  const materials = new Set(parts.map((part) => materialOf(part, quote)).filter(Boolean));
+  const material = [...materials].join(", ") || spool?.label;
+  const bought = extras
+    .filter(({ name }) => name)
+    .map((extra) => `${czechNumber(pieces ? boughtPieces(extra, piecesOf(quote)) : perPiece(extra))}× ${extra.name}`);
+  const made = `3D tisk — ${job?.job || "zakázka"}${pieces}${material ? ` (${material})` : ""}`;
+  const print = { name: bought.length ? `${made}, včetně: ${bought.join(", ")}` : made, ...price };
+  return shipping > 0 ? [print, { name: "Doprava a balné", qty: 1, unit: "ks", cents: shipping }] : [print];
+}
+
+/**
+ * So many pieces at the price of one. Where that is no whole hundredth, one line stands for all of them, or rounded prices
+ * would miss the total; `pieces` is then what its name has to say.
+ */
+export function pricedPieces(cents: number, qty: number): Omit<PriceLine, "name"> & { readonly pieces: string } {
+  const one = partOf(cents, 1, qty);
+  return one * qty === cents
+    ? { qty, unit: "ks", cents: one, pieces: "" }
+    : { qty: 1, unit: "kpl", cents, pieces: `, ${czechNumber(qty)} ks` };
+}
+
+const perPiece = (extra: QuoteExtra): number => extra.perPiece || 1;
+
+/** Whole pieces for so many products. 1.1 × 10 is a little more than 11 to a computer. */
+export const boughtPieces = (extra: QuoteExtra, products: number): number =>
+  Math.ceil(rounded(perPiece(extra) * products, 6));
+
+export const materialOf = (
+  part: NonNullable<QuoteRecord["parts"]>[number],
+  { spool }: Pick<QuoteRecord, "spool">,
+): string => part.spool?.label || part.material || spool?.label || "";

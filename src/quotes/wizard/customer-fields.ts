@@ -1,0 +1,29 @@
+/** For whom the quote is. Whoever was a customer before is known by the name. */
+import { fieldsOf, option } from "../../core/platform/controls.ts";
+import { byId } from "../../core/platform/elements.ts";
+import { loadCustomers, type SavedCustomer } from "../../core/store/customers.ts";
+import { isNamed } from "../../core/store/named-list.ts";
+
+const CONTACTS = ["email", "phone", "address", "ico"] as const;
+
+export function setupCustomerFields() {
+  const { text, fill, onChange } = fieldsOf("quote-wizard-form");
+  onChange("name", () => {
+    const known = loadCustomers().find(isNamed(text("name")));
+    for (const name of CONTACTS) if (known && !text(name)) fill({ [name]: known[name] });
+  });
+
+  return {
+    clear() {
+      byId("wizard-customer-names").replaceChildren(...loadCustomers().map(({ name }) => option("", name)));
+      fill({ name: "", email: "", phone: "", address: "", ico: "" });
+    },
+    read: (): SavedCustomer => ({
+      name: text("name"),
+      email: text("email"),
+      phone: text("phone"),
+      address: text("address"),
+      ico: text("ico"),
+    }),
+  };
+}

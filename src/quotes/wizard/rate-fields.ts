@@ -1,0 +1,41 @@
+/** The rates of a quote. What is typed here is remembered for the next one. */
+import { fieldsOf } from "../../core/platform/controls.ts";
+import { byId } from "../../core/platform/elements.ts";
+import type { Workshop } from "../../workshop/workshop-interface.ts";
+import type { QuoteLook } from "../documents/quote-look.ts";
+import { cleanRates, DEFAULT_RATES, type Rates } from "../pricing.ts";
+
+const RATES = Object.keys(DEFAULT_RATES) as (keyof Rates)[];
+const PAUSE_MS = 600;
+
+export function setupRateFields(workshop: Workshop, look: QuoteLook) {
+  const fields = fieldsOf("quote-wizard-form");
+  let pause = 0;
+
+  /** An empty field takes the default. */
+  const read = (): Rates =>
+    cleanRates(Object.fromEntries(RATES.map((name) => [name, fields.optional(name) ?? Number.NaN])));
+
+  function keep() {
+    clearTimeout(pause);
+    const rates = read();
+    workshop.saveProfile(rates);
+    // How long quotes hold is said in their look: every other paper goes by it.
+    if (rates.validDays !== look.design.validDays) look.save({ ...look.design, validDays: rates.validDays });
+  }
+
+  byId("wizard-rates").addEventListener("input", () => {
+    clearTimeout(pause);
+    pause = window.setTimeout(keep, PAUSE_MS);
+  });
+
+  return {
+    read,
+    keep,
+    fill() {
+      const { profile } = workshop;
+      const standing = { ...profile, validDays: look.design.validDays };
+      fields.fill(Object.fromEntries(RATES.map((name) => [name, standing[name] ?? DEFAULT_RATES[name]])));
+    },
+  };
+}
