@@ -137,6 +137,12 @@ async function start() {
       editor.setUnderlay(document?.underlay);
       return photo.load(document?.photoDraft);
     },
+    followDocument(document, before) {
+      setParams(document.parameters);
+      editor.takeOver(document.bodies);
+      editor.setUnderlay(document.underlay);
+      return document.photoDraft === before.photoDraft ? undefined : photo.load(document.photoDraft);
+    },
     switched(screen, projectOpen) {
       byId("editor-content").hidden = !projectOpen;
       byId("editor-no-project").hidden = projectOpen;

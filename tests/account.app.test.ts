@@ -164,6 +164,11 @@ test("one project edited on two devices without a connection: the later edit sta
   await reconnect(phone);
   await expect(phone.locator("#toast")).toHaveText("Projekt aktualizován z druhého zařízení.");
   for (const page of [phone, pc]) await hasBodies(page, 2);
+  // What came from there is one more step on the way back.
+  await phone.keyboard.press("Control+z");
+  await hasBodies(phone, 1);
+  await phone.keyboard.press("Control+z");
+  await hasBodies(phone, 0);
   await chooseInMenu(pc, "Soubor", "Uložené verze");
   await expect(pc.locator(".recovery-item").first()).toHaveText(/· 1 těles · z druhého zařízení$/);
 });

@@ -25,6 +25,8 @@ export interface EditorBase {
   setUnderlay(underlay: Underlay | null | undefined): void;
   /** Shows another project's bodies; neither an edit nor an undo step. */
   load(bodies: Bodies): void;
+  /** Takes over what another device has made of the shown bodies, like an edit: undo, selection and view stay. */
+  takeOver(bodies: Bodies): void;
   /** Whether the editor's screen is shown; nothing is drawn while it isn't. */
   setVisible(visible: boolean): void;
   /** Takes over the preferences that the 3D view starts with. */
@@ -81,7 +83,7 @@ export interface FullEditor extends EditorBase, ModelReadings, ModelExports, Mod
    */
   whenReady(signal?: AbortSignal): Promise<void>;
   selectedId(): string | undefined;
-  /** A copy of the body list as it stands now. */
+  /** The body list as it stands now. */
   bodiesSnapshot(): Bodies;
   /** There only when the sculpting tool is. */
   openSculpt?(tool: SculptTool): void;

@@ -15,7 +15,6 @@ import "./panels/properties.css";
 import "./panels/shape-dialogs.css";
 import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
-import { cloneDocument } from "../core/model/clone-document.ts";
 import type { Bodies, Vec3 } from "../core/model/types.ts";
 import { button, byId, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
@@ -336,7 +335,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     isBusy: () => exact.isBusy(),
     whenReady: (signal) => exact.whenReady(signal),
     selectedId: () => store.current()?.id,
-    bodiesSnapshot: () => cloneDocument(store.bodies()),
+    bodiesSnapshot: store.bodies,
     shellSelected: (thickness) => exact.shellSelected(thickness),
     draftSelected: (angle) => exact.draftSelected(angle),
     cadFaceIndex: () => exact.faceIndex(),
@@ -354,6 +353,10 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
       owesFrame = !frames.isVisible();
       if (!owesFrame) frameModel();
       void exact.hydrate();
+    },
+    takeOver(bodies) {
+      const isSelectedThere = bodies.some(({ id }) => id === store.current()?.id);
+      ctx.edit(() => bodies, isSelectedThere ? {} : { select: "last" });
     },
     setVisible(visible) {
       frames.setVisible(visible);

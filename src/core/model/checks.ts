@@ -32,3 +32,16 @@ export function isOneOf(value: unknown, choices: readonly unknown[]): boolean {
 export function isAbsentOr(value: unknown, accepts: (present: unknown) => boolean): boolean {
   return value === undefined || accepts(value);
 }
+
+/** Asks once for each record: records never change, so what has passed need not be looked at again. */
+export function askingOnce<Accepted extends object>(
+  accepts: (value: unknown) => value is Accepted,
+): (value: unknown) => value is Accepted {
+  const accepted = new WeakSet<object>();
+  return (value): value is Accepted => {
+    if (accepted.has(value as object)) return true;
+    if (!accepts(value)) return false;
+    accepted.add(value);
+    return true;
+  };
+}

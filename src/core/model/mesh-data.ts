@@ -1,5 +1,5 @@
 import { decodeBase64, encodeBase64 } from "./base64.ts";
-import { isRecord, isVector, isWholeWithin, isWithin } from "./checks.ts";
+import { askingOnce, isRecord, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { RecentCache } from "./recent-cache.ts";
 import type { Bodies, Body, EncodedMesh, Vec3 } from "./types.ts";
 
@@ -42,14 +42,14 @@ export function decodePositions(mesh: EncodedMesh | null | undefined): Float32Ar
   return positions;
 }
 
-export function validMesh(mesh: unknown): mesh is EncodedMesh {
+export const validMesh = askingOnce((mesh): mesh is EncodedMesh => {
   try {
     decodePositions(mesh as EncodedMesh);
     return true;
   } catch {
     return false;
   }
-}
+});
 
 function hasHeader(mesh: unknown): mesh is EncodedMesh {
   return (

@@ -1,6 +1,6 @@
 /** What a part may be, and which list of parts is a project. Everything that comes from outside passes `valid`. */
 import { CAD_ENGINE, validRecipe } from "./cad-schema.ts";
-import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWithin } from "./checks.ts";
+import { askingOnce, type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWithin } from "./checks.ts";
 import { MAX_PROJECT_TRIANGLES, projectTriangleCount, validMesh } from "./mesh-data.ts";
 import { modsError } from "./mods-schema.ts";
 import { presetError } from "./preset-schema.ts";
@@ -36,8 +36,8 @@ export function valid(bodies: unknown): bodies is Bodies {
 }
 
 /** Every rule for a single part, but for its mesh. */
-function isBody(body: unknown): body is Body {
-  return (
+const isBody = askingOnce(
+  (body): body is Body =>
     isRecord(body) &&
     isText(body.id, 99) &&
     isText(body.name, 100) &&
@@ -52,9 +52,8 @@ function isBody(body: unknown): body is Body {
     isAbsentOr(body.material, isMaterial) &&
     isAbsentOr(body.faceColors, isPaint) &&
     hasItsShape(body) &&
-    !holeError(body as unknown as Body)
-  );
-}
+    !holeError(body as unknown as Body),
+);
 
 function hasItsShape({ type, profile, preset, size, cad }: Fields): boolean {
   if (type === "extrusion") return isOneOf(profile, ["rectangle", "circle"]);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sameDocument } from "./same-document.ts";
+import { sameDocument, withKnownParts } from "./same-document.ts";
 
 const values = [
   null,
@@ -29,4 +29,22 @@ test("two values are the same exactly when their JSON texts are", () => {
     values.filter((b) => sameDocument(a, b) !== (JSON.stringify(a) === JSON.stringify(b))).map((b) => [a, b]),
   );
   expect(wrong).toEqual([]);
+});
+
+test("what another device sent is equal to what it sent, and made of the parts that are known here", () => {
+  const known = {
+    bodies: [
+      { id: "a", pos: [1] },
+      { id: "b", mesh: { positions: "AAAA" }, hidden: true },
+    ],
+    notes: [],
+  };
+  const moved = { bodies: [{ id: "b", mesh: { positions: "AAAA" }, pos: [2] }, structuredClone(known.bodies[0])] };
+  const [b, a] = withKnownParts(moved, known).bodies;
+  expect(withKnownParts(moved, known)).toEqual(moved);
+  expect(a).toBe(known.bodies[0]);
+  expect((b as (typeof known.bodies)[1]).mesh).toBe(known.bodies[1]?.mesh);
+  expect(withKnownParts(structuredClone(known), known)).toBe(known);
+  for (const one of values)
+    for (const other of values) expect(sameDocument(withKnownParts(one, other), one)).toBe(true);
 });

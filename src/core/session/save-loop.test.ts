@@ -107,10 +107,12 @@ test("edits made while another project is read are saved before it opens", async
 test("another device's state replaces the open project, unless the person goes on editing: then theirs is the older one", async () => {
   const fresh = { ...project("a"), revision: 2, name: "theirs", document: model("theirs") };
   store.stored.set("a", fresh);
+  const open = loop.project;
   const refreshed = loop.refresh();
   await vi.advanceTimersByTimeAsync(100);
   expect(await refreshed).toBe(true);
-  expect(loop.project).toEqual(fresh);
+  expect(loop.project).toBe(open);
+  expect(open).toEqual(fresh);
 
   for (const editedBefore of [10, 400]) {
     loop.replace(project("a"));

@@ -2,8 +2,7 @@
  * The one open project and its saving. An edit is unsaved until a save that covers it has succeeded. One write runs at a
  * time; a refused one is not repeated by itself, since the project may have been changed in another window.
  */
-import { cloneDocument } from "../model/clone-document.ts";
-import { sameDocument } from "../model/same-document.ts";
+import { sameDocument, withKnownParts } from "../model/same-document.ts";
 import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 
 const SAVE_DELAY_MS = 350;
@@ -46,7 +45,7 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
 
   function edit(document: ProjectDocument) {
     if (!project || sameDocument(document, project.document)) return;
-    project.document = cloneDocument(document);
+    project.document = document;
     sequence++;
     clearTimeout(timer);
     timer = setTimeout(() => flush().catch(failed), SAVE_DELAY_MS);
@@ -111,17 +110,26 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
     replace(next);
   }
 
-  /** After another device's changes were written here: takes the stored state. True when it replaced the open one. */
+  /**
+   * After the stored state was changed from elsewhere: takes it over. The open project stays the same record, and its
+   * document keeps the parts that are unchanged. True when the open project is another now, or none.
+   */
   async function refresh(): Promise<boolean> {
     const before = { project, sequence };
     if (!before.project) return false;
     const stored = await store.get(before.project.id);
-    if (project === before.project && sequence === before.sequence && !isBusy()) {
-      replace(stored);
+    if (project !== before.project || sequence !== before.sequence || isBusy()) {
+      await keepEdits(before.project);
+      return false;
+    }
+    if (!stored) {
+      replace(undefined);
       return true;
     }
-    await keepEdits(before.project);
-    return false;
+    const isNew = stored.revision !== project.revision;
+    Object.assign(project, stored, { document: withKnownParts(stored.document, project.document) });
+    changed();
+    return isNew;
   }
 
   /** Somebody edited in the meantime. The later edits stand, and what they replace becomes a saved version. */

@@ -19,13 +19,16 @@ export interface SessionOptions {
   isLoggedIn(): boolean;
   /** Hands the document to every tool that works on it; nothing when no project is open. */
   showDocument(document: ProjectDocument | undefined): unknown;
+  /** Hands them what another device has made of the document that they show; parts that are unchanged are the same. */
+  followDocument(document: ProjectDocument, before: ProjectDocument): unknown;
   /** Shows and hides the tools that draw only while they are seen. */
   switched(screen: ScreenName, projectOpen: boolean): void;
 }
 
 export type Session = ReturnType<typeof createSession>;
 
-export function createSession({ repository, preferences, isLoggedIn, showDocument, switched }: SessionOptions) {
+export function createSession(options: SessionOptions) {
+  const { repository, preferences, isLoggedIn, showDocument, followDocument, switched } = options;
   let settings = preferences;
   const loop = createSaveLoop(
     { ...repository, get: readProject },
@@ -95,11 +98,13 @@ export function createSession({ repository, preferences, isLoggedIn, showDocumen
 
   /** After a sync pass has changed the open project on the device. */
   async function refreshProject() {
-    if (!(await loop.refresh())) return;
-    await showProjectDocument();
+    const before = loop.project?.document;
+    if (!before || !(await loop.refresh())) return;
     if (loop.project) {
+      await followDocument(loop.project.document, before);
       toast("Projekt aktualizován z druhého zařízení.");
     } else {
+      await showProjectDocument();
       toast("Otevřený projekt byl smazán na druhém zařízení.");
       await screens.show("projects");
     }

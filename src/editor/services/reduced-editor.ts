@@ -28,6 +28,7 @@ export function reducedEditor(): ReducedEditor {
     available: false,
     setUnderlay: nothing,
     load: nothing,
+    takeOver: nothing,
     setVisible: nothing,
     thumbnail: () => null,
     setSettings: nothing,

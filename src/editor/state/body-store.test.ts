@@ -19,7 +19,7 @@ test("new parts stand on the bed and take turns in four colours", () => {
   expect(bodies.map(({ color }) => color)).toEqual(["#63b5a0", "#deb979", "#8fa9c2", "#c78e80", "#63b5a0"]);
 });
 
-test("a refusal changes nothing, the way forward included", () => {
+test("only an accepted edit ends the way forward", () => {
   const store = storeWith(2);
   store.undo();
   const before = store.bodies();
@@ -28,6 +28,8 @@ test("a refusal changes nothing, the way forward included", () => {
   expect(store.edit((bodies) => bodies)).toBe(false);
   expect(store.bodies()).toBe(before);
   expect(store.canRedo()).toBe(true);
+  store.edit((bodies) => withPrimitive(bodies, "box"));
+  expect(store.canRedo()).toBe(false);
   expect(() => storeWith(201)).toThrow("Projekt může mít nejvýše 200 těles");
 });
 
