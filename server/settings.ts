@@ -27,8 +27,6 @@ export interface Settings {
   moderationKey: string;
   accountBytes: number;
   keepDeletionsDays: number;
-  /** When the database was last restored from a backup, in milliseconds; 0 for never. */
-  restoredAt: number;
 }
 
 /** Reads the settings, or throws one sentence that names the wrong one. */
@@ -54,7 +52,6 @@ export function readSettings(env: Environment): Settings {
     moderationKey: secret("MODERATION_KEY", text("MODERATION_KEY", "")),
     accountBytes: whole("ACCOUNT_MB", 4000, 1, 1e6) * 1e6,
     keepDeletionsDays: whole("KEEP_DELETIONS_DAYS", 365, 1, 36500),
-    restoredAt: moment("RESTORED_AT", text("RESTORED_AT", "")),
   };
 }
 
@@ -78,11 +75,4 @@ function webOrigin(value: string): string {
 function secret(name: string, value: string): string {
   if (value && !/^\S{16,}$/.test(value)) throw new Error(`${name} must have at least 16 characters and no spaces.`);
   return value;
-}
-
-function moment(name: string, value: string): number {
-  const time = value ? Date.parse(value) : 0;
-  if (Number.isNaN(time)) throw new Error(`${name} must be a time such as 2030-01-31T18:00:00Z, not "${value}".`);
-  if (time > Date.now()) throw new Error(`${name} lies in the future.`);
-  return time;
 }

@@ -9,7 +9,8 @@ export const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
 /** The token is the whole credential of an account, so only its hash is ever stored. */
 export const hashOf = (token: string): string => createHash("sha256").update(token).digest("hex");
 
-export const unknownAccount = () => new Refusal(401, "Tenhle účet server nezná. Přihlas se znovu.");
+export const unknownAccount = (details = {}) =>
+  new Refusal(401, "Tenhle účet server nezná. Přihlas se znovu.", details);
 
 /** What a request gives to be recognised by, or an empty text. */
 export const bearerOf = ({ headers }: Call["request"]): string =>
@@ -64,8 +65,8 @@ async function link({ database, settings, request, caller }: Call): Promise<Answ
   const { token } = await readRecord(request, 1000);
   if (typeof token !== "string" || !TOKEN.test(token)) throw malformed();
   const made = await database.query(
-    `INSERT INTO zelvorn.accounts (token_hash, rev, floor_rev, pruned_rev)
-     SELECT $1, start, start, start FROM floor(extract(epoch FROM now()) * 1000) AS start
+    `INSERT INTO zelvorn.accounts (token_hash, rev, floor_rev, pruned_rev, counted_rev)
+     SELECT $1, start, start, start, start FROM floor(extract(epoch FROM now()) * 1000) AS start
      ON CONFLICT (token_hash) DO UPDATE SET created_at = now() WHERE accounts.seen_at IS NULL
      RETURNING 1`,
     [hashOf(token)],

@@ -5,7 +5,10 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { hasPostgres } from "../trial-postgres.ts";
 import { openDatabase } from "./database.ts";
-import { forgetExpired, renumberRestored } from "./expiry.ts";
+import { embeddedDatabase } from "./embedded-database.ts";
+import { forgetExpired } from "./expiry.ts";
+import { migrate, STEPS } from "./migrations.ts";
+import { backUp } from "./trial-backup.ts";
 import { describeOnEachEngine, embedded, existing } from "./trial-engines.ts";
 import { type Blobs, newToken, recordId, startMachine } from "./trial-machine.ts";
 
@@ -121,15 +124,18 @@ describeOnEachEngine("cloud API", (trial) => {
     expect((await fetchSince(token, 0)).data.changes).toEqual({});
   });
 
-  test("after a restored backup old revisions stay unknown, however much is written", async () => {
+  test("after a restored backup what was given out since stays unknown, however much is written", async () => {
     const { token, rev } = await account();
-    const { data } = await push(token, rev, { [recordId("a")]: blob("1") });
-    await renumberRestored(trial.database, Date.now());
-    const renumbered = (await fetchSince(token, 0)).data;
-    expect(renumbered.changes).toEqual({ [recordId("a")]: blob("1") });
-    await push(token, renumbered.rev, { [recordId("b")]: blob("2") });
-    expect((await fetchSince(token, data.rev)).status).toBe(401);
-    expect((await fetchSince(token, renumbered.rev)).data.changes).toEqual({ [recordId("b")]: blob("2") });
+    const [a, b, c] = [recordId("a"), recordId("b"), recordId("c")];
+    const { data } = await push(token, rev, { [a]: blob("1") });
+    const restore = await backUp(trial.database, token);
+    const lost = await push(token, data.rev, { [b]: blob("lost") });
+    await restore();
+    const unknown = { status: 401, data: { restored: true } };
+    expect(await fetchSince(token, lost.data.rev)).toMatchObject(unknown);
+    await push(token, data.rev, { [c]: blob("3") });
+    expect(await fetchSince(token, lost.data.rev)).toMatchObject(unknown);
+    expect((await fetchSince(token, data.rev)).data.changes).toEqual({ [c]: blob("3") });
   });
 
   test("who missed a forgotten deletion gets everything", async () => {
@@ -241,6 +247,31 @@ test.runIf(hasPostgres)(
     remove();
   },
 );
+
+test("devices of a server from before the revisions were kept go on where they were", async () => {
+  const { choice, remove } = embedded();
+  const database = await embeddedDatabase(choice.dataFolder);
+  await migrate(database, STEPS.slice(0, 4));
+  const [token, start] = [newToken(), Date.now() - 1e9];
+  await database.query("INSERT INTO zelvorn.accounts VALUES ($1, $2, $3, $3, now(), now())", [
+    createHash("sha256").update(token).digest("hex"),
+    start + 5,
+    start,
+  ]);
+  await migrate(database);
+  const { call, close } = await startMachine(database);
+  const since = async (rev: number) => (await call("GET", `/records?since=${rev}`, token)).status;
+  expect([await since(start), await since(start + 3), await since(start + 5), await since(start + 6)]).toEqual([
+    200, 200, 200, 401,
+  ]);
+  const { status, data } = await call("POST", "/records", token, { baseRev: start + 5, put: {}, del: [recordId("a")] });
+  expect([status, await since(data.rev), await since(start + 6)]).toEqual([200, 200, 401]);
+  await forgetExpired(database, 0);
+  expect([await since(start + 3), await since(data.rev)], "forgotten revisions are still known").toEqual([200, 200]);
+  await close();
+  await database.close();
+  remove();
+});
 
 test("a push is answered when the disk has it; a full disk refuses it, and can still be read", async () => {
   const { choice, remove } = embedded();

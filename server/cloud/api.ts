@@ -6,7 +6,7 @@ import type { Settings } from "../settings.ts";
 import { accountPaths } from "./account.ts";
 import { type Answer, type Call, type Paths, Refusal } from "./calls.ts";
 import { type Database, openDatabase } from "./database.ts";
-import { forgetExpired, renumberRestored } from "./expiry.ts";
+import { forgetExpired } from "./expiry.ts";
 import { galleryPaths } from "./gallery.ts";
 import { networkOf } from "./limits.ts";
 import { moderationPaths } from "./moderation.ts";
@@ -36,7 +36,6 @@ export interface CloudApi {
 
 export async function openCloudApi(settings: Settings): Promise<CloudApi> {
   const database = await openDatabase(settings);
-  if (settings.restoredAt) await renumberRestored(database, settings.restoredAt);
   const api = cloudApi(database, settings);
   return {
     ...api,
@@ -121,7 +120,7 @@ function allowOrigins({ headers }: IncomingMessage, response: ServerResponse, or
 }
 
 function refusalAnswer(error: unknown): Answer {
-  if (error instanceof Refusal) return { status: error.status, body: { error: error.message } };
+  if (error instanceof Refusal) return { status: error.status, body: { error: error.message, ...error.details } };
   logFailure(error);
   const isFull = (error as { code?: string }).code === "53100";
   return isFull

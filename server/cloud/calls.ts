@@ -32,9 +32,12 @@ export type Paths = Readonly<Record<string, (call: Call) => Promise<Answer>>>;
 /** A refusal with the sentence that the person reads. */
 export class Refusal extends Error {
   readonly status: number;
-  constructor(status: number, message: string) {
+  /** What the app has to know besides. */
+  readonly details: Fields;
+  constructor(status: number, message: string, details: Fields = {}) {
     super(message);
     this.status = status;
+    this.details = details;
   }
 }
 

@@ -10,6 +10,15 @@ export async function forgetExpired(database: Database, keepDeletionsDays: numbe
   await database.query(
     "DELETE FROM zelvorn.accounts WHERE seen_at IS NULL AND created_at < now() - interval '24 hours'",
   );
+  await database.query(
+    `WITH old AS (
+       DELETE FROM zelvorn.revisions WHERE rev < extract(epoch FROM now() - $1::integer * interval '1 day') * 1000
+       RETURNING account, rev
+     )
+     UPDATE zelvorn.accounts SET counted_rev = greatest(counted_rev, last.rev)
+     FROM (SELECT account, max(rev) AS rev FROM old GROUP BY account) AS last WHERE token_hash = last.account`,
+    [keepDeletionsDays],
+  );
   const old = "blob IS NULL AND changed_at < now() - $1::integer * interval '1 day'";
   const accounts = await database.query<{ account: string }>(
     `SELECT DISTINCT account FROM zelvorn.records WHERE ${old}`,
@@ -25,17 +34,4 @@ export async function forgetExpired(database: Database, keepDeletionsDays: numbe
         [keepDeletionsDays, account],
       );
     });
-}
-
-/**
- * After a restored backup, devices may remember revisions that the database has not reached yet and would soon
- * confuse with new ones. Every account older than the restoring starts a new count, so that its devices link again
- * and merge.
- */
-export async function renumberRestored(database: Database, restoredAt: number): Promise<void> {
-  await database.query(
-    `UPDATE zelvorn.accounts SET rev = greatest(rev + 1, $1), floor_rev = greatest(rev + 1, $1), pruned_rev = greatest(rev + 1, $1)
-     WHERE floor_rev < $1`,
-    [restoredAt],
-  );
 }

@@ -1,7 +1,7 @@
 /** The tables, as a list of steps. A step that has been released is never changed: the next one mends it. */
 import type { Database } from "./database.ts";
 
-const STEPS: readonly (readonly string[])[] = [
+export const STEPS: readonly (readonly string[])[] = [
   [
     // An account is known by the SHA-256 of its token. Until `seen_at` is set nobody has used it.
     `CREATE TABLE zelvorn.accounts (
@@ -97,10 +97,22 @@ const STEPS: readonly (readonly string[])[] = [
       PRIMARY KEY (item, household)
     )`,
   ],
+  [
+    // The revisions that devices may remember. Any other comes from a time that a restored backup knows nothing of.
+    `CREATE TABLE zelvorn.revisions (
+      account text NOT NULL REFERENCES zelvorn.accounts ON DELETE CASCADE,
+      rev bigint NOT NULL,
+      PRIMARY KEY (account, rev)
+    )`,
+    // Every one from the floor to here counts as given out: they used to be counted one by one, and old ones are forgotten.
+    "ALTER TABLE zelvorn.accounts ADD COLUMN counted_rev bigint",
+    "UPDATE zelvorn.accounts SET counted_rev = rev",
+    "ALTER TABLE zelvorn.accounts ALTER COLUMN counted_rev SET NOT NULL",
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */
-export function migrate(database: Database): Promise<void> {
+export function migrate(database: Database, steps = STEPS): Promise<void> {
   return database.transaction(async ({ query }) => {
     await query("SELECT pg_advisory_xact_lock(718281828)");
     const [schema] = await query("SELECT 1 FROM pg_namespace WHERE nspname = 'zelvorn'");
@@ -110,7 +122,7 @@ export function migrate(database: Database): Promise<void> {
       "SELECT count(*)::integer AS done FROM zelvorn.migrations",
     );
     if (done > STEPS.length) throw new Error("The database belongs to a newer version of this server.");
-    for (const [index, statements] of STEPS.entries()) {
+    for (const [index, statements] of steps.entries()) {
       if (index < done) continue;
       for (const statement of statements) await query(statement);
       await query("INSERT INTO zelvorn.migrations VALUES ($1)", [index + 1]);

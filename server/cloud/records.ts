@@ -13,6 +13,8 @@ interface Row {
   rev: number;
   floor_rev: number;
   pruned_rev: number;
+  /** Whether the revision asked for is one that this server has given out. */
+  is_known: boolean;
   id: string | null;
   size: number | null;
 }
@@ -33,16 +35,18 @@ async function listing(
 ): Promise<{ rows: [Row, ...Row[]]; full: boolean }> {
   const full = since === 0;
   const [first, ...others] = await database.query<Row>(
-    `SELECT a.rev, a.floor_rev, a.pruned_rev, r.id, octet_length(r.blob) AS size
+    `SELECT a.rev, a.floor_rev, a.pruned_rev, r.id, octet_length(r.blob) AS size,
+       $2 <= a.counted_rev OR EXISTS (SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND rev = $2) AS is_known
      FROM zelvorn.accounts a
      LEFT JOIN zelvorn.records r ON r.account = a.token_hash AND r.rev > $2 AND (r.blob IS NOT NULL OR NOT $3::boolean)
      WHERE a.token_hash = $1`,
     [account, since, full],
   );
   if (!first) throw unknownAccount();
-  // A revision from elsewhere: the account was made anew or the server restored from a backup. The device must be
-  // linked again, which merges; a plain answer would read as a mass deletion.
-  if (!full && (since < first.floor_rev || since > first.rev)) throw unknownAccount();
+  // A revision from elsewhere; a plain answer would read as a mass deletion. When the account was made anew, the person
+  // has to link the device again. After a restored backup it is the same account, and the device may merge by itself.
+  if (!full && since < first.floor_rev) throw unknownAccount();
+  if (!full && !first.is_known) throw unknownAccount({ restored: true });
   // Deletions that old are no longer known, so only everything will do.
   if (!full && since < first.pruned_rev) return listing(database, account, 0);
   return { rows: [first, ...others], full };
@@ -91,12 +95,15 @@ async function pushRecords(call: Call): Promise<Answer> {
   const account = await signedIn(call);
   const { baseRev, changes } = readBatch(await readRecord(call.request, MAX_PUSH));
   const rev = await call.database.transaction(async ({ query }) => {
-    const [space] = await query<{ rev: number }>("SELECT rev FROM zelvorn.accounts WHERE token_hash = $1 FOR UPDATE", [
-      account,
-    ]);
+    // The clock takes part in the count, so that no revision comes twice, not even after a restored backup.
+    const [space] = await query<{ rev: number; next: number }>(
+      `SELECT rev, greatest(rev + 1, floor(extract(epoch FROM now()) * 1000)::bigint) AS next
+       FROM zelvorn.accounts WHERE token_hash = $1 FOR UPDATE`,
+      [account],
+    );
     if (!space) throw unknownAccount();
     if (space.rev !== baseRev) throw new Refusal(409, "Mezitím zapsalo jiné zařízení.");
-    const next = space.rev + 1;
+    const { next } = space;
     // Names and blobs hold no comma, and one long text is written much faster than a list of texts.
     await query(
       `INSERT INTO zelvorn.records (account, id, rev, blob)
@@ -106,6 +113,7 @@ async function pushRecords(call: Call): Promise<Answer> {
       [account, next, [...changes.keys()].join(), [...changes.values()].join()],
     );
     await query("UPDATE zelvorn.accounts SET rev = $2 WHERE token_hash = $1", [account, next]);
+    await query("INSERT INTO zelvorn.revisions VALUES ($1, $2)", [account, next]);
     // Deletions and tiny records take room, too.
     const [held] = await query<{ bytes: number }>(
       "SELECT coalesce(sum(coalesce(octet_length(blob), 0) + 100), 0)::bigint AS bytes FROM zelvorn.records WHERE account = $1",

@@ -1,99 +1,38 @@
-import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
+import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { IDBFactory } from "fake-indexeddb";
 import { deleteDB } from "idb";
-import "fake-indexeddb/auto";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { type CloudApi, openCloudApi } from "../../../server/cloud/api.ts";
-import { readSettings } from "../../../server/settings.ts";
+import {
+  startTrialCloud,
+  type TrialCloud,
+  type TrialDevice,
+  trialAccount,
+  trialDevice,
+} from "../../../tests/trial-devices.ts";
 import type { StoredProject } from "../../core/model/types.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
 import { generateKey } from "../account/account-key.ts";
-import { getSyncKey, readBase, storeAccount } from "../account/account-store.ts";
+import { getSyncKey, readBase } from "../account/account-store.ts";
 import { authToken, keyMaterial, recordId } from "../account/key-material.ts";
 import { api } from "../server-request.ts";
-import { type SyncHooks, syncOnce } from "./sync-pass.ts";
-import { createSyncWork } from "./sync-work.ts";
 
-/** The real server, slow to start on a busy machine, and a wire that a test can cut. */
-let cloud: CloudApi;
-let serverFiles: string;
-let stop: () => Promise<void>;
-let onTheWire: (path: string, method: string) => Promise<void> | void = () => {};
-let onTheWayBack: typeof onTheWire = () => {};
-
+let cloud: TrialCloud;
 beforeAll(async () => {
-  serverFiles = await mkdtemp(join(tmpdir(), "zelvorn-sync-"));
-  cloud = await openCloudApi(readSettings({ DATA_DIR: serverFiles, LOGINS_PER_MINUTE: "1000" }));
-  const server = createServer((request, response) => void cloud.answer(request, response));
-  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
-  const { port } = server.address() as AddressInfo;
-  const send = globalThis.fetch;
-  vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
-    await onTheWire(url, init.method ?? "GET");
-    const answer = await send(`http://127.0.0.1:${port}${url.replace("/api", "")}`, init);
-    await onTheWayBack(url, init.method ?? "GET");
-    return answer;
-  });
-  stop = async () => {
-    server.closeAllConnections();
-    server.close();
-    await cloud.close();
-    await rm(serverFiles, { recursive: true });
-  };
+  cloud = await startTrialCloud();
 }, 180_000);
-afterAll(() => stop());
+afterAll(() => cloud.close());
 
 vi.setConfig({ testTimeout: 180_000 });
 
-interface Device {
-  sync(hooks?: SyncHooks): ReturnType<typeof syncOnce>;
-  /** Does something on this device. */
-  on<T>(act: () => Promise<T>): Promise<T>;
-}
-
-/** A device with databases and settings of its own. Only one acts at a time. */
-function device(): Device {
-  const idb = new IDBFactory();
-  const settings = new Map<string, string>();
-  const storage = {
-    getItem: (key: string) => settings.get(key) ?? null,
-    setItem: (key: string, value: string) => void settings.set(key, value),
-    removeItem: (key: string) => void settings.delete(key),
-  };
-  async function on<T>(act: () => Promise<T>): Promise<T> {
-    const previous = [globalThis.indexedDB, globalThis.localStorage];
-    vi.stubGlobal("indexedDB", idb);
-    vi.stubGlobal("localStorage", storage);
-    try {
-      return await act();
-    } finally {
-      vi.stubGlobal("indexedDB", previous[0]);
-      vi.stubGlobal("localStorage", previous[1]);
-    }
-  }
-  return { on, sync: (hooks = {}) => on(() => syncOnce(createSyncWork(), hooks)) };
-}
-
-let phone: Device;
-let pc: Device;
-
-async function link(device: Device, key: string) {
-  await device.on(async () => storeAccount(key));
-}
+let phone: TrialDevice;
+let pc: TrialDevice;
 
 beforeEach(async () => {
-  onTheWire = onTheWayBack = () => {};
-  const key = generateKey();
-  phone = device();
-  pc = device();
-  await api("/link", { method: "POST", json: { token: await authToken(key) } });
-  await link(phone, key);
-  await link(pc, key);
+  cloud.wire.out = cloud.wire.back = () => {};
+  phone = trialDevice();
+  pc = trialDevice();
+  await trialAccount([phone, pc]);
 });
 
 const at = (minute: number) => new Date(Date.UTC(2030, 0, 1, 12, minute)).toISOString();
@@ -114,7 +53,7 @@ function project(id: string, name: string, minute: number): StoredProject {
   };
 }
 
-const put = (device: Device, record: StoredProject) =>
+const put = (device: TrialDevice, record: StoredProject) =>
   device.on(async () => {
     const db = await openProjectsDb();
     const stored = await db.get("projects", record.id);
@@ -122,7 +61,7 @@ const put = (device: Device, record: StoredProject) =>
     db.close();
   });
 
-const read = (device: Device, id: string) =>
+const read = (device: TrialDevice, id: string) =>
   device.on(async () => {
     const db = await openProjectsDb();
     const record = await db.get("projects", id);
@@ -130,7 +69,7 @@ const read = (device: Device, id: string) =>
     return record;
   });
 
-const remove = (device: Device, key: string) => device.on(() => applyLocal([{ key }]));
+const remove = (device: TrialDevice, key: string) => device.on(() => applyLocal([{ key }]));
 
 test("a second device receives projects, library, workshop and settings, without pictures and saved versions", async () => {
   await put(phone, { ...project("a", "Krabička", 1), recovery: [{ savedAt: at(0), document: { bodies: [] } }] });
@@ -207,7 +146,7 @@ test("a record saved while the server's answer was on its way is merged, not ove
   await put(phone, project("a", "z telefonu", 5));
   await phone.sync();
   let saves = 0;
-  onTheWire = async (path) => {
+  cloud.wire.out = async (path) => {
     if (path.includes("since") && saves++ === 0) await put(pc, project("a", "právě uložené", 9));
   };
   // The records were read before the request, so the first attempt must notice the save and start anew.
@@ -219,12 +158,12 @@ test("a record saved while the server's answer was on its way is merged, not ove
 
 /** Lets another device write each time this one is about to push. */
 function beforeEachPush(act: () => Promise<unknown>) {
-  onTheWire = async (path, method) => {
+  cloud.wire.out = async (path, method) => {
     if (method !== "POST" || !path.endsWith("/records")) return;
-    const again = onTheWire;
-    onTheWire = () => {};
+    const again = cloud.wire.out;
+    cloud.wire.out = () => {};
     await act();
-    onTheWire = again;
+    cloud.wire.out = again;
   };
 }
 
@@ -252,15 +191,15 @@ test("a pass that loses the connection can be repeated without loss, and keeps n
   await put(phone, project("a", "z telefonu", 1));
   await phone.sync();
   await put(pc, project("a", "z počítače", 2));
-  const breakOff: typeof onTheWire = (_, method) => {
+  const breakOff: TrialCloud["wire"]["out"] = (_, method) => {
     if (method === "POST") throw new TypeError("Failed to fetch");
   };
-  onTheWire = breakOff;
+  cloud.wire.out = breakOff;
   for (let i = 0; i < 3; i++) await expect(pc.sync()).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
   // The server has the changes now, but this device doesn't know.
-  [onTheWire, onTheWayBack] = [() => {}, breakOff];
+  [cloud.wire.out, cloud.wire.back] = [() => {}, breakOff];
   await expect(pc.sync()).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
-  onTheWayBack = () => {};
+  cloud.wire.back = () => {};
   expect(await pc.sync()).toMatchObject({ changed: 0, sent: 0, conflicts: 0 });
   expect((await read(pc, "a"))?.recovery).toHaveLength(1);
   await phone.sync();
@@ -271,7 +210,7 @@ test("a pass of an account that was left meanwhile writes neither records nor it
   await put(phone, project("a", "cizí", 1));
   await phone.sync();
   const next = generateKey();
-  onTheWire = () => link(pc, next);
+  cloud.wire.out = () => pc.link(next);
   await expect(pc.sync()).rejects.toThrow("mezitím");
   expect(await pc.on(collectLocal)).toEqual({});
   expect(await pc.on(async () => readBase())).toBeNull();
@@ -306,7 +245,7 @@ test("the server's files hold neither the key nor the token nor a word of a proj
   const material = await keyMaterial(key);
   await put(phone, project("a", "Tajná krabička", 1));
   await phone.sync();
-  const files = await readdir(serverFiles, { recursive: true, withFileTypes: true });
+  const files = await readdir(cloud.folder, { recursive: true, withFileTypes: true });
   const contents = await Promise.all(
     files.filter((file) => file.isFile()).map((file) => readFile(join(file.parentPath, file.name))),
   );

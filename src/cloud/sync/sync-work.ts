@@ -53,7 +53,7 @@ const BATCH_BYTES = 4_000_000;
 /** How many records are decrypted at the same time. */
 const TOGETHER = 32;
 
-export function createSyncWork(): SyncWork {
+export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
   let seen: { material: KeyMaterial; base: SyncBase; local: Records; remote: Fetched } | undefined;
   let merge: Merge | undefined;
 
@@ -86,7 +86,7 @@ export function createSyncWork(): SyncWork {
       const { material, base, remote } = given(seen);
       const { push, resultHashes, held } = given(merge);
       seen = merge = undefined;
-      const rev = await pushChanges(material, remote.rev, push);
+      const rev = await pushChanges(material, remote.rev, push, batchBytes);
       const accepted = rev !== null;
       const hashes = accepted ? resultHashes : caughtUp(base, remote, held);
       // From an older revision the server repeats its changes, also those that were held back.
@@ -186,6 +186,7 @@ async function pushChanges(
   material: KeyMaterial,
   baseRev: number,
   changes: readonly RecordChange[],
+  batchBytes: number,
 ): Promise<number | null> {
   let rev = baseRev;
   let batch = emptyBatch();
@@ -212,7 +213,7 @@ async function pushChanges(
       continue;
     }
     const blob = await encryptRecord(material, id, key, value);
-    if (batch.size && batch.size + blob.length > BATCH_BYTES && !(await send())) return null;
+    if (batch.size && batch.size + blob.length > batchBytes && !(await send())) return null;
     batch.put[id] = blob;
     batch.size += blob.length;
   }

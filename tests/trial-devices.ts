@@ -1,0 +1,94 @@
+/** Devices of one account for tests of the sync: each has databases, settings and a clock of its own, and all meet one real server. */
+import "fake-indexeddb/auto";
+import { IDBFactory } from "fake-indexeddb";
+import { vi } from "vitest";
+import { cloudApi } from "../server/cloud/api.ts";
+import { type Database, openDatabase } from "../server/cloud/database.ts";
+import { embedded } from "../server/cloud/trial-engines.ts";
+import { listen } from "../server/listen.ts";
+import { readSettings } from "../server/settings.ts";
+import { generateKey } from "../src/cloud/account/account-key.ts";
+import { storeAccount } from "../src/cloud/account/account-store.ts";
+import { authToken } from "../src/cloud/account/key-material.ts";
+import { api } from "../src/cloud/server-request.ts";
+import { type SyncHooks, syncOnce } from "../src/cloud/sync/sync-pass.ts";
+import { createSyncWork } from "../src/cloud/sync/sync-work.ts";
+
+type Notice = (path: string, method: string) => Promise<unknown> | unknown;
+
+export interface TrialCloud {
+  readonly database: Database;
+  readonly folder: string;
+  /** What happens to each request on its way to the server, and to each answer on its way back. Throwing cuts the wire. */
+  readonly wire: { out: Notice; back: Notice };
+  close(): Promise<void>;
+}
+
+/** Slow to start on a busy machine. */
+export async function startTrialCloud(): Promise<TrialCloud> {
+  const { choice, remove } = embedded();
+  const database = await openDatabase(choice);
+  const cloud = cloudApi(database, readSettings({ LOGINS_PER_MINUTE: "100000", LOGINS_PER_DAY: "100000" }));
+  const server = await listen(cloud.answer, { host: "127.0.0.1", port: 0 });
+  const wire: TrialCloud["wire"] = { out() {}, back() {} };
+  const send = globalThis.fetch;
+  vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
+    const method = init.method ?? "GET";
+    await wire.out(url, method);
+    const answer = await send(server.address + url.replace("/api/", ""), init);
+    await wire.back(url, method);
+    return answer;
+  });
+  return {
+    database,
+    folder: choice.dataFolder,
+    wire,
+    async close() {
+      await server.close();
+      await cloud.close();
+      await database.close();
+      remove();
+    },
+  };
+}
+
+export interface TrialDevice {
+  /** Does something on this device. */
+  on<T>(act: () => Promise<T>): Promise<T>;
+  sync(hooks?: SyncHooks, signal?: AbortSignal, batchBytes?: number): ReturnType<typeof syncOnce>;
+  link(key: string): Promise<void>;
+}
+
+/** Only one device acts at a time, but another one may act while this one waits for the server. */
+export function trialDevice(): TrialDevice {
+  const idb = new IDBFactory();
+  const settings = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => settings.get(key) ?? null,
+    setItem: (key: string, value: string) => void settings.set(key, value),
+    removeItem: (key: string) => void settings.delete(key),
+  };
+  async function on<T>(act: () => Promise<T>): Promise<T> {
+    const previous = [globalThis.indexedDB, globalThis.localStorage];
+    vi.stubGlobal("indexedDB", idb);
+    vi.stubGlobal("localStorage", storage);
+    try {
+      return await act();
+    } finally {
+      vi.stubGlobal("indexedDB", previous[0]);
+      vi.stubGlobal("localStorage", previous[1]);
+    }
+  }
+  return {
+    on,
+    sync: (hooks = {}, signal, batchBytes) => on(() => syncOnce(createSyncWork(batchBytes), hooks, signal)),
+    link: (key) => on(async () => storeAccount(key)),
+  };
+}
+
+export async function trialAccount(devices: readonly TrialDevice[]): Promise<string> {
+  const key = generateKey();
+  await api("/link", { method: "POST", json: { token: await authToken(key) } });
+  for (const device of devices) await device.link(key);
+  return key;
+}
