@@ -3,7 +3,7 @@
  * operations on a helix would take minutes.
  */
 import { sculptMeshBody } from "../core/geometry/mesh-body.ts";
-import { MAX_MESH_TRIANGLES } from "../core/model/mesh-data.ts";
+import { MAX_MESH_TRIANGLES } from "../core/model/limits.ts";
 import { czechNumber } from "../core/model/numbers.ts";
 import type { Body } from "../core/model/types.ts";
 import { defineDesign } from "./design-template.ts";

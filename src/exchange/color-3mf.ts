@@ -2,6 +2,7 @@
 import { strToU8, zipSync } from "fflate";
 import { distinctRows } from "../core/geometry/distinct-rows.ts";
 import { escapeXml } from "../core/model/escape-xml.ts";
+import { PLA } from "../core/model/materials.ts";
 import type { ColorMeshPart } from "./exchange-interface.ts";
 
 const MAX_FILAMENTS = 16;
@@ -26,7 +27,7 @@ export function write3MF(parts: readonly ColorMeshPart[], name = "Zelvorn"): Uin
   if (!parts.length) throw new Error("Není co exportovat.");
   if (filaments.size > MAX_FILAMENTS) throw new Error("Pro barevný 3MF sjednoť model na nejvýše 16 barev.");
   const colors = [...filaments.keys()];
-  const settings = { filament_colour: colors, filament_type: colors.map(() => "PLA") };
+  const settings = { filament_colour: colors, filament_type: colors.map(() => PLA.label) };
   const files = {
     "[Content_Types].xml": CONTENT_TYPES,
     "_rels/.rels": RELATIONSHIPS,

@@ -1,5 +1,5 @@
 /** The open project as files: the backup that comes back as a new project, and what the export dialog makes of the model. */
-import { MAX_PROJECT_BYTES } from "../core/model/mesh-data.ts";
+import { MAX_PROJECT_BYTES } from "../core/model/limits.ts";
 import { parseProject, serializeProject } from "../core/model/project-document.ts";
 import { filePicker } from "../core/platform/controls.ts";
 import { onPress } from "../core/platform/elements.ts";

@@ -1,5 +1,6 @@
 /** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
 import "./print.css";
+import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
@@ -22,10 +23,15 @@ declare module "../core/platform/page-events.ts" {
 
 export interface PrintHost extends SendingHost, Pick<Session, "run"> {}
 
+/** Those that every printer can print come first. */
+const materialsOnOffer = () =>
+  [...PRINTABLE_MATERIALS].sort(([, a], [, b]) => Number(a.isDelicate) - Number(b.isDelicate)).map(([code]) => code);
+
 export function setupPrint(host: PrintHost): void {
   const { editor, getProject, toast, run } = host;
   const box = dialog("print-dialog");
   const material = select("print-material");
+  material.append(...materialsOnOffer().map((code) => new Option(code)));
   const list = byId("print-checks");
   const line = byId("print-estimate");
   const close = () => box.close();

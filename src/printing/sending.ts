@@ -1,4 +1,5 @@
 /** The two ways from the open model to a printer: through a slicer or a printer's app, or as G-code over the network. */
+import { USUAL_PRINTER } from "../core/model/bed-fit.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { filename, share } from "../core/platform/files.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
@@ -45,16 +46,17 @@ export async function sendToNetworkPrinter(
   if (!project) return;
   toast("Slicuji a posílám do tiskárny…");
   const printer = loadActivePrinter();
+  const { speed, accel, bedX, bedY } = printer ?? USUAL_PRINTER;
   const sliced = await editor.slice("", {
     material,
     layerHeight: 0.2,
     walls: 2,
     infillPct: 15,
-    speed: printer?.speed || 150,
-    accel: printer?.accel || 0,
+    speed: speed || USUAL_PRINTER.speed,
+    accel,
     brim: false,
-    bedX: printer?.bedX || 255,
-    bedZ: printer?.bedY || 255,
+    bedX,
+    bedZ: bedY,
     printerName: printer?.name ?? "tiskárna",
     modelName: project.name,
   });

@@ -2,6 +2,8 @@
  * What a print job costs. Rates are in whole units of the currency, as they are typed; every result is in whole hundredths.
  * Grams and hours stay unrounded until the end.
  */
+
+import { PRINTABLE_MATERIALS, printableMaterial } from "../core/model/materials.ts";
 import { cents, partOf, printPrice, wholeCents } from "../core/model/money.ts";
 
 export interface Rates {
@@ -88,14 +90,9 @@ const ratesBy = (value: (name: keyof Rates) => number): Rates =>
 
 export const DEFAULT_RATES: Rates = ratesBy((name) => RATES[name][0]);
 
-/** Filaments that aren't in the stock: their usual price of one kilogram. */
-export const GENERIC_MATERIALS: ReadonlyMap<string, { readonly label: string; readonly pricePerKg: number }> = new Map([
-  ["PLA", { label: "PLA (obecné)", pricePerKg: 500 }],
-  ["PETG", { label: "PETG (obecné)", pricePerKg: 550 }],
-  ["ABS", { label: "ABS (obecné)", pricePerKg: 550 }],
-  ["ASA", { label: "ASA (obecné)", pricePerKg: 650 }],
-  ["TPU", { label: "TPU (obecné)", pricePerKg: 900 }],
-]);
+/** How a filament is called that isn't in the stock. */
+export const genericLabel = (material: string): string =>
+  PRINTABLE_MATERIALS.has(material) ? `${material} (obecné)` : material;
 
 /** Records of other devices and empty fields may hold anything: what is no number gives way to `otherwise`. */
 export function within(value: unknown, least = 0, most = MOST, otherwise = 0): number {
@@ -114,9 +111,9 @@ export const cleanRates = (raw: Partial<Rates> = {}): Rates =>
 
 /** What one kilogram of a filament costs that isn't in the stock; an unknown one counts as PLA. */
 export function genericPrice(material: string | undefined, prices: GenericPrices): number {
-  const code = material && GENERIC_MATERIALS.has(material) ? material : "PLA";
-  const own = prices && Object.hasOwn(prices, code) ? prices[code] : undefined;
-  return within(own, 0, 100_000, GENERIC_MATERIALS.get(code)?.pricePerKg);
+  const { label, pricePerKg } = printableMaterial(material);
+  const own = prices && Object.hasOwn(prices, label) ? prices[label] : undefined;
+  return within(own, 0, 100_000, pricePerKg);
 }
 
 /** The filament of one piece. */

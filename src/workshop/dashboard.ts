@@ -3,13 +3,12 @@
 import { type Currency, currency } from "../core/model/money.ts";
 import { LOW_PCT, spoolPct, spoolQty, stockLevel, stockValue } from "../core/model/stock-rules.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
-import { saveActivePrinter } from "../core/platform/active-printer.ts";
 import { byId } from "../core/platform/elements.ts";
 import { renderPrintLog } from "./print-log/log-list.ts";
 import { printerMaintenanceInfo } from "./printers/maintenance.ts";
 import { redraw } from "./record-cards.ts";
 import type { createSpoolViews } from "./spools/spool-views.ts";
-import { defaultPrinter, type Workshop } from "./workshop.ts";
+import type { Workshop } from "./workshop.ts";
 
 const MOST_ON_OVERVIEW = 6;
 
@@ -39,8 +38,6 @@ export function renderDashboard({ workshop, views, openDetail, showTab }: Dashbo
   byId("dash-spools-empty").hidden = byId("stock-spools-empty").hidden = spools.length > 0;
   byId("spool-no-match").hidden = spools.length === 0 || visible.length > 0;
 
-  // Every tool that checks the bed reads it from here.
-  saveActivePrinter(defaultPrinter(printers));
   const due = printers.find((printer) => printerMaintenanceInfo(printer, prints).state === "due");
   byId("dash-maint-alert").hidden = !due;
   byId("dash-maint-alert").textContent = due

@@ -2,6 +2,7 @@
 import { type Currency, currency } from "../core/model/money.ts";
 import { currencyOf } from "../core/model/orders.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
+import { saveActivePrinter } from "../core/platform/active-printer.ts";
 import { changeStores, loadAll, type StoreView } from "../core/store/workshop-changes.ts";
 import { openStock, type StockStore, type WorkshopDb } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile, withPatch } from "./profile.ts";
@@ -52,6 +53,7 @@ export function createWorkshop() {
         loadAll(db, "printers"),
       ]);
       lists = { spools, quotes, prints, printers };
+      saveActivePrinter(defaultPrinter(printers));
       isLoaded = true;
       showFiltered(stillOffered(filters, spools));
     });
@@ -174,5 +176,5 @@ export function createWorkshop() {
   };
 }
 
-export const defaultPrinter = (printers: readonly PrinterRecord[]): PrinterRecord | undefined =>
+const defaultPrinter = (printers: readonly PrinterRecord[]): PrinterRecord | undefined =>
   printers.find(({ isDefault }) => isDefault) ?? printers[0];

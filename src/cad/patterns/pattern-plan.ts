@@ -2,7 +2,8 @@
 import { turnedAbout } from "../../core/geometry/euler.ts";
 import { length, subtract } from "../../core/geometry/vectors.ts";
 import { isVector, isWholeWithin, isWithin } from "../../core/model/checks.ts";
-import { MAX_PROJECT_BYTES, MAX_PROJECT_TRIANGLES, projectTriangleCount } from "../../core/model/mesh-data.ts";
+import { MAX_BODIES, MAX_PROJECT_BYTES, MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
+import { projectTriangleCount } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
@@ -24,7 +25,6 @@ export interface PatternOptions {
 }
 
 export const MAX_PATTERN_COUNT = 60;
-const MAX_BODIES = 200;
 /** What a backup holds besides the parts, above all a photo. */
 const OTHER_BYTES = 2_100_000;
 

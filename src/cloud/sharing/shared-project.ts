@@ -1,6 +1,6 @@
 /** A project as it travels by a link: the server keeps it sealed, and the key stands in the link alone. */
 import { decodeBase64, encodeBase64 } from "../../core/model/base64.ts";
-import { MAX_PROJECT_BYTES } from "../../core/model/mesh-data.ts";
+import { MAX_PROJECT_BYTES } from "../../core/model/limits.ts";
 import { parseProject, serializeProject } from "../../core/model/project-document.ts";
 import type { ProjectRecord } from "../../core/model/types.ts";
 import { SITE_URL } from "../../core/platform/site.ts";

@@ -19,6 +19,23 @@ export interface ActivePrinter {
   readonly nozzle: number;
 }
 
+/** For whoever has told of none. A printer's form starts with it, too. */
+export const USUAL_PRINTER: ActivePrinter = {
+  name: "Anycubic Kobra 3 V2",
+  bedX: 255,
+  bedY: 255,
+  bedZ: 260,
+  speed: 150,
+  timeFactor: 1,
+  accel: 0,
+  watts: 130,
+  wearPerHour: 11,
+  nozzle: 0.4,
+};
+
+/** Each side of the bed of a printer whose record, from another device or an old backup, has no sizes. */
+export const UNKNOWN_BED = 256;
+
 export interface BedFitResult {
   /** True also when no printer is known. */
   readonly fits: boolean;

@@ -1,12 +1,8 @@
 import { decodeBase64, encodeBase64 } from "./base64.ts";
 import { askingOnce, isRecord, isVector, isWholeWithin, isWithin } from "./checks.ts";
+import { MAX_MESH_TRIANGLES } from "./limits.ts";
 import { RecentCache } from "./recent-cache.ts";
 import type { Bodies, Body, EncodedMesh, Vec3 } from "./types.ts";
-
-export const MAX_STL_BYTES = 25_000_000;
-export const MAX_MESH_TRIANGLES = 200_000;
-export const MAX_PROJECT_TRIANGLES = 300_000;
-export const MAX_PROJECT_BYTES = 32_000_000;
 
 const CHARACTERS_PER_TRIANGLE = 48;
 const NUMBERS_PER_TRIANGLE = 9;

@@ -1,7 +1,8 @@
 /** What a part may be, and which list of parts is a project. Everything that comes from outside passes `valid`. */
 import { CAD_ENGINE, validRecipe } from "./cad-schema.ts";
 import { askingOnce, type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWithin } from "./checks.ts";
-import { MAX_PROJECT_TRIANGLES, projectTriangleCount, validMesh } from "./mesh-data.ts";
+import { MAX_BODIES, MAX_PROJECT_TRIANGLES } from "./limits.ts";
+import { projectTriangleCount, validMesh } from "./mesh-data.ts";
 import { modsError } from "./mods-schema.ts";
 import { presetError } from "./preset-schema.ts";
 import type { Bodies, Body, BodyType, FlatProfile, Hole } from "./types.ts";
@@ -21,7 +22,6 @@ export const names: Readonly<Record<BodyType, string>> = {
 /** What a part is called where its name stands alone; it may have none. */
 export const partName = ({ name }: Pick<Body, "name">): string => name || "Díl";
 
-const MAX_BODIES = 200;
 const MAX_HOLES = 24;
 const MAX_PAINTED = 10_000;
 

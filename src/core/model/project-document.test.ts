@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { sampleBody } from "./body-samples.ts";
-import { MAX_PROJECT_BYTES } from "./mesh-data.ts";
+import { MAX_PROJECT_BYTES } from "./limits.ts";
 import {
   parseProject,
   serializeProject,

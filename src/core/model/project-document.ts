@@ -1,7 +1,7 @@
 /** The model of a project as one record, and the backup file in which it leaves the device and comes back. */
 import { isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { cloneDocument } from "./clone-document.ts";
-import { MAX_PROJECT_BYTES } from "./mesh-data.ts";
+import { MAX_PROJECT_BYTES } from "./limits.ts";
 import { valid } from "./model.ts";
 import type { ModelComment, PhotoDraft, ProjectDocument, ProjectParameter, Underlay } from "./types.ts";
 

@@ -1,18 +1,6 @@
 /** How the kinds and states that records store are called. */
 import type { PrintStatus, QuoteStatus, SpoolFinish, SpoolQuality } from "./workshop-records.ts";
 
-/** The materials on offer, with the temperatures that their labels usually give. */
-export const materialTemps: ReadonlyMap<string, string> = new Map([
-  ["PLA", "195–220 °C"],
-  ["PETG", "230–255 °C"],
-  ["ABS", "240–260 °C"],
-  ["ASA", "245–265 °C"],
-  ["TPU", "210–230 °C"],
-  ["PA", "250–280 °C"],
-  ["PC", "260–290 °C"],
-  ["Jiný", "200–240 °C"],
-]);
-
 export const qualityLabels: Readonly<Record<SpoolQuality, string>> = {
   good: "Dobrá",
   medium: "Průměrná",

@@ -1,4 +1,4 @@
-import type { ActivePrinter } from "../model/bed-fit.ts";
+import { type ActivePrinter, UNKNOWN_BED, USUAL_PRINTER } from "../model/bed-fit.ts";
 import { readSetting, removeSetting, writeSetting } from "./key-value.ts";
 
 export const ACTIVE_PRINTER_KEY = "trelmo-active-printer";
@@ -13,15 +13,15 @@ export function saveActivePrinter(printer: Partial<ActivePrinter> | undefined): 
     Number(printer[field]) || otherwise;
   const active: Partial<ActivePrinter> = {
     ...(printer.name === undefined ? {} : { name: printer.name }),
-    bedX: number("bedX", 256),
-    bedY: number("bedY", 256),
-    bedZ: number("bedZ", 256),
-    speed: number("speed", 150),
+    bedX: number("bedX", UNKNOWN_BED),
+    bedY: number("bedY", UNKNOWN_BED),
+    bedZ: number("bedZ", UNKNOWN_BED),
+    speed: number("speed", USUAL_PRINTER.speed),
     timeFactor: number("timeFactor", 1),
     accel: number("accel", 0),
     watts: number("watts", 0),
     wearPerHour: number("wearPerHour", 0),
-    nozzle: number("nozzle", 0.4),
+    nozzle: number("nozzle", USUAL_PRINTER.nozzle),
   };
   writeSetting(ACTIVE_PRINTER_KEY, JSON.stringify(active));
 }

@@ -1,5 +1,5 @@
 /** Every file that the app gives to the person, and every project file that it reads. */
-import { MAX_PROJECT_BYTES } from "../model/mesh-data.ts";
+import { MAX_PROJECT_BYTES } from "../model/limits.ts";
 import { sendNatively } from "./native-files.ts";
 import { nativeHost } from "./native-host.ts";
 

@@ -1,8 +1,7 @@
 /** The saved versions of a project: every document that another one took the place of, the newest first. */
+import { MOST_VERSIONS } from "../model/limits.ts";
 import { sameDocument } from "../model/same-document.ts";
 import type { ProjectDocument, RecoverySnapshot, StoredProject } from "../model/types.ts";
-
-const MOST_VERSIONS = 8;
 
 /** The versions of a stored project once `document` has taken the place of its own. */
 export function versionsAfter(

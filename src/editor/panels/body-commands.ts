@@ -1,10 +1,11 @@
+import { MAX_BODIES } from "../../core/model/limits.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, input } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { asWorldBox, looseBox } from "../scene/bounds.ts";
 import { BUSY } from "../state/body-edits.ts";
 import { checkCopies, copyBeside, copyInGroup, mirroredCopy, nameOfMirrored } from "../state/copies.ts";
-import { MAX_BODIES, withEnvelopeBox } from "../state/new-bodies.ts";
+import { withEnvelopeBox } from "../state/new-bodies.ts";
 
 /** Buttons that make new parts from selected ones. */
 export function setupBodyCommands(ctx: EditorContext): void {

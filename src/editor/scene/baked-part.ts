@@ -2,7 +2,7 @@ import type { BufferGeometry } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
-import { MAX_MESH_TRIANGLES } from "../../core/model/mesh-data.ts";
+import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 

@@ -1,10 +1,11 @@
+import { MAX_BODIES } from "../../core/model/limits.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyPoses, ModelInserts } from "../editor-interface.ts";
 import { pose } from "../scene/displayed-part.ts";
 import { withBody } from "../state/body-edits.ts";
-import { MAX_BODIES, TOO_MANY_BODIES } from "../state/new-bodies.ts";
+import { TOO_MANY_BODIES } from "../state/new-bodies.ts";
 
 const SHOWN = { frame: "fit", openPanel: true } as const;
 

@@ -1,5 +1,6 @@
 /** Copies of parts: beside the original, or mirrored to the other side of the plane X = 0. */
-import { MAX_PROJECT_TRIANGLES, projectTriangleCount } from "../../core/model/mesh-data.ts";
+import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
+import { projectTriangleCount } from "../../core/model/mesh-data.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { changed, withBody } from "./body-edits.ts";
 import { checkRoom } from "./new-bodies.ts";

@@ -1,3 +1,4 @@
+import { MAX_BODIES } from "../../core/model/limits.ts";
 import { names } from "../../core/model/model.ts";
 import { PRESETS, presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
 import type { Bodies, Body, BodyType, Vec3 } from "../../core/model/types.ts";
@@ -12,7 +13,6 @@ const COLORS = ["#63b5a0", "#deb979", "#8fa9c2", "#c78e80"] as const;
 /** New bodies take turns in four colours, so that neighbours can be told apart. */
 export const nextColor = (bodies: Bodies): string => COLORS[(bodies.length % 4) as 0 | 1 | 2 | 3];
 
-export const MAX_BODIES = 200;
 export const TOO_MANY_BODIES = "Projekt může mít nejvýše 200 těles";
 
 /** Refuses when `more` bodies would not fit into the project. */

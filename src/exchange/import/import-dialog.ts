@@ -1,6 +1,7 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
 import "./import-dialog.css";
-import { FILE_UNITS, type ImportOptions, importedSize, MAX_STL_BYTES } from "../../core/model/mesh-data.ts";
+import { MAX_STL_BYTES } from "../../core/model/limits.ts";
+import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";

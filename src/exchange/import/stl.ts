@@ -1,5 +1,6 @@
 /** Reads an STL file, binary or text, as a mesh that fills the unit box. Nothing in the file is trusted. */
-import { encodePositions, type ImportedMesh, MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/mesh-data.ts";
+import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
+import { encodePositions, type ImportedMesh } from "../../core/model/mesh-data.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 
 export interface ParsedStl extends ImportedMesh {

@@ -1,5 +1,6 @@
 import { add, turned } from "../../core/geometry/vectors.ts";
-import { encodePositions, MAX_PROJECT_TRIANGLES } from "../../core/model/mesh-data.ts";
+import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
+import { encodePositions } from "../../core/model/mesh-data.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 

@@ -3,7 +3,7 @@ import type { Manifold, ManifoldToplevel, Mat4 } from "manifold-3d";
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { add, cross, scaled, unit } from "../../core/geometry/vectors.ts";
-import { MAX_MESH_TRIANGLES } from "../../core/model/mesh-data.ts";
+import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import { pinPoints } from "./pin-points.ts";
 

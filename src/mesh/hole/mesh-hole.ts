@@ -2,7 +2,8 @@
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
-import { decodePositions, MAX_MESH_TRIANGLES } from "../../core/model/mesh-data.ts";
+import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
+import { decodePositions } from "../../core/model/mesh-data.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { HoleRequest } from "../../editor/tools-interface.ts";
 

@@ -1,3 +1,4 @@
+import { FILAMENT_DIAMETER, PLA, type PrintableMaterial, printableMaterial } from "../../core/model/materials.ts";
 import type { EstimateProfile, ProfileForPrinter } from "../printing-interface.ts";
 
 /** The profile that all others are scaled from: a 0.4 mm nozzle, 0.2 mm layers, PLA. */
@@ -35,17 +36,15 @@ export const KOBRA3V2_PROFILE: EstimateProfile = {
     default: 10_000,
   },
   accelToDecel: 0.5,
+  ...limitsOf(PLA),
   scv: 9,
-  maxVolumetric: 12,
-  slowLayerTime: 8,
   minSpeed: 20,
   retractLen: 1,
   retractSpeed: 60,
   zHop: 0.4,
   zSpeed: 15,
   flowRatio: 1,
-  density: 1.24,
-  filamentDiameter: 1.75,
+  filamentDiameter: FILAMENT_DIAMETER,
   bridgeFlow: 0.9,
   startSeconds: 2,
   layerChangeSeconds: 0.25,
@@ -65,28 +64,21 @@ export const KOBRA3V2_PROFILE: EstimateProfile = {
   firstSliceAt: 0.75,
 };
 
-type MaterialData = Pick<EstimateProfile, "density" | "maxVolumetric" | "slowLayerTime">;
-
-const PLA: MaterialData = { density: 1.24, maxVolumetric: 12, slowLayerTime: 8 };
-const MATERIALS = new Map<string, MaterialData>([
-  ["PLA", PLA],
-  ["PETG", { density: 1.27, maxVolumetric: 10, slowLayerTime: 8 }],
-  ["ABS", { density: 1.04, maxVolumetric: 12, slowLayerTime: 8 }],
-  ["ASA", { density: 1.07, maxVolumetric: 12, slowLayerTime: 8 }],
-  ["TPU", { density: 1.21, maxVolumetric: 3.5, slowLayerTime: 10 }],
-]);
-
 /** Speed of a printer that prints as fast as the base profile. */
 const BASE_SPEED = 200;
 const SLOW_PRINTER_ACCELERATION = 0.3;
 
 /** The profile of any printer: its speeds and accelerations in proportion, everything else as in the base profile. */
-export const profileForPrinter: ProfileForPrinter = (printer = {}, material = "PLA", overrides = {}) => ({
+export const profileForPrinter: ProfileForPrinter = (printer = {}, material = PLA.label, overrides = {}) => ({
   ...KOBRA3V2_PROFILE,
   ...motionOf(Number(printer.speed) || 0, Number(printer.accel) || 0, printer.name ?? ""),
-  ...(MATERIALS.get(material) ?? PLA),
+  ...limitsOf(printableMaterial(material)),
   ...overrides,
 });
+
+function limitsOf({ density, maxVolumetric, slowLayerTime }: PrintableMaterial) {
+  return { density, maxVolumetric, slowLayerTime };
+}
 
 function motionOf(speed: number, accel: number, name: string): Pick<EstimateProfile, "speed" | "accel"> {
   const base = KOBRA3V2_PROFILE;

@@ -1,7 +1,7 @@
 /** Time and filament of a print, as slicers write them into the comments of their G-code. */
+import { FILAMENT_AREA, MATERIALS, PLA } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { SlicerFileInfo, UsedFilament } from "../printing-interface.ts";
-import { FILAMENT_AREA } from "./slice-settings.ts";
 
 /** In the order of trust. */
 const TIME_KEYS = [
@@ -12,18 +12,6 @@ const TIME_KEYS = [
   "build time",
   "print time",
 ];
-
-const DENSITY_OF_PLA = 1.24;
-/** g/cm³ */
-const DENSITY = new Map([
-  ["PLA", DENSITY_OF_PLA],
-  ["PETG", 1.27],
-  ["ABS", 1.04],
-  ["ASA", 1.07],
-  ["TPU", 1.21],
-  ["PA", 1.14],
-  ["PC", 1.2],
-]);
 
 export function parseGcodeInfo(text: string): SlicerFileInfo {
   const comments = commentsOf(text);
@@ -74,7 +62,8 @@ function usedFilaments(comments: Comments): UsedFilament[] {
   let grams = numbers(list("filament used [g]"));
   if (!grams.length) grams = numbers(list("filament weight").map((piece) => piece.replaceAll("g", "")));
   if (!grams.length) {
-    grams = meters.map((length, i) => rounded(length * FILAMENT_AREA * (DENSITY.get(typeOf(i)) ?? DENSITY_OF_PLA), 1));
+    const density = (index: number) => (MATERIALS.get(typeOf(index)) ?? PLA).density;
+    grams = meters.map((length, i) => rounded(length * FILAMENT_AREA * density(i), 1));
   }
   return grams
     .map((weight, i) => ({ grams: rounded(weight, 2), meters: meters[i], type: typeOf(i), color: colors[i] ?? "" }))

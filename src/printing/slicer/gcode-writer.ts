@@ -1,7 +1,8 @@
 /** Moves as the text that a printer reads, with the time and the filament that they take. */
+import { FILAMENT_AREA } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { BedPath, SliceResult } from "../printing-interface.ts";
-import { FILAMENT_AREA, LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
+import { LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
 
 export interface GcodeWriter {
   /** Everything after this is printed up to the height `z`. */

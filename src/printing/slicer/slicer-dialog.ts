@@ -1,6 +1,7 @@
 /** Slices the model on the device, shows it layer by layer, and hands the G-code over. */
 import "./slicer-dialog.css";
-import { type ActivePrinter, checkBedFit } from "../../core/model/bed-fit.ts";
+import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
@@ -22,7 +23,6 @@ export type OpenSlicer = (scope: Scope, name: string) => void;
 
 type Printer = Pick<ActivePrinter, "name" | "bedX" | "bedY" | "bedZ">;
 
-const USUAL_PRINTER: Printer = { name: "Anycubic Kobra 3 V2", bedX: 255, bedY: 255, bedZ: 260 };
 const PREVIEW_PX = 320;
 /** Shorter work shows no progress. */
 const PATIENCE_MS = 400;
@@ -31,6 +31,10 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   const box = dialog("slicer-dialog");
   const run = button("slicer-run");
   const slider = input("slicer-layer-range");
+  const materials = [...PRINTABLE_MATERIALS].map(
+    ([code, { nozzle, bed }]) => new Option(`${code} (${nozzle} / ${bed} °C)`, code),
+  );
+  select("slicer-material").append(...materials);
   let subject = { scope: "", name: "Model" };
   let last: { readonly name: string; readonly result: SliceResult } | undefined;
   let running = new AbortController();

@@ -1,8 +1,9 @@
 import openLibrary, { type Manifold as Solid } from "manifold-3d";
 import { expect, test } from "vitest";
+import { FILAMENT_AREA } from "../../core/model/materials.ts";
 import type { BedPath, SliceOptions } from "../printing-interface.ts";
 import { missingTop } from "./missing-top.ts";
-import { FILAMENT_AREA, sliceSettings } from "./slice-settings.ts";
+import { sliceSettings } from "./slice-settings.ts";
 import { sliceMeshesToGcode } from "./slicer.ts";
 
 const library = await openLibrary();

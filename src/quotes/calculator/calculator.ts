@@ -1,4 +1,6 @@
 /** The price of a print from one spool of the stock, which becomes a saved quote. */
+
+import { FILAMENT_DIAMETER, PLA } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
@@ -34,6 +36,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
   const printerPicker = select("quote-printer");
   const projectPicker = select("quote-project-select");
   const rates = followRates(workshop, fields);
+  fields.fill({ diameter: FILAMENT_DIAMETER, density: PLA.density });
 
   function render() {
     const spool = workshop.selected();

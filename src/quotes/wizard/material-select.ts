@@ -1,9 +1,10 @@
 /** The select from which a part or a filament gets its material. */
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
+import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { make } from "../../core/platform/elements.ts";
-import { GENERIC_MATERIALS, genericPrice } from "../pricing.ts";
+import { genericLabel, genericPrice } from "../pricing.ts";
 import { chosenSpool, genericChoice, type MaterialChoice, spoolChoice } from "./material-choice.ts";
 
 export interface Materials {
@@ -25,8 +26,8 @@ export function materialSelect(
   const dot = make("span", "dot");
   const select = make("select");
   select.ariaLabel = "Materiál";
-  const generic = [...GENERIC_MATERIALS].map(
-    ([code, { label }]) => new Option(`${label} · ${genericPrice(code, genericPrices)} Kč/kg`, genericChoice(code)),
+  const generic = [...PRINTABLE_MATERIALS.keys()].map(
+    (code) => new Option(`${genericLabel(code)} · ${genericPrice(code, genericPrices)} Kč/kg`, genericChoice(code)),
   );
   if (spools.length)
     select.append(

@@ -1,4 +1,5 @@
 /** The record of a quote for a model. */
+import { PLA } from "../../core/model/materials.ts";
 import type {
   NewRecord,
   PrinterRecord,
@@ -9,7 +10,7 @@ import type {
 } from "../../core/model/workshop-records.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
 import type { WorkshopProfile } from "../../workshop/workshop-interface.ts";
-import { GENERIC_MATERIALS, type QuoteBreakdown } from "../pricing.ts";
+import { genericLabel, type QuoteBreakdown } from "../pricing.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
 import type { QuoteLine } from "./quote-lines.ts";
 
@@ -81,6 +82,6 @@ const pricedSpool = (spool: SpoolRecord): QuoteSpool => {
 function firstSpool(lines: readonly QuoteLine[]): QuoteSpool {
   const spool = lines.find((line) => line.spool)?.spool;
   if (spool) return pricedSpool(spool);
-  const labels = new Set(lines.map(({ material }) => GENERIC_MATERIALS.get(material)?.label ?? material));
-  return { id: null, label: [...labels].join(", "), material: lines[0]?.material ?? "PLA" };
+  const labels = new Set(lines.map(({ material }) => genericLabel(material)));
+  return { id: null, label: [...labels].join(", "), material: lines[0]?.material ?? PLA.label };
 }

@@ -1,5 +1,6 @@
 /** Prices the open project: its parts are estimated, or a slicer's file says what they take. */
 import "./wizard.css";
+import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
@@ -102,7 +103,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
     const generic = active ? `${active.name} (obecné sazby)` : "Obecná tiskárna";
     printerPicker.replaceChildren(
       ...(printers.length
-        ? printers.map(({ id, name, speed }) => option(`${name} · ${speed || 150} mm/s`, id))
+        ? printers.map(({ id, name, speed }) => option(`${name} · ${speed || USUAL_PRINTER.speed} mm/s`, id))
         : [new Option(generic, "")]),
     );
     const chosen = workshop.selectedPrinter();
@@ -225,7 +226,7 @@ function genericPrinter(): Partial<PrinterRecord> {
   return {
     ...active,
     name: active?.name || "Obecná tiskárna",
-    speed: active?.speed || 150,
+    speed: active?.speed || USUAL_PRINTER.speed,
     watts: active?.watts || 120,
     wearPerHour: active?.wearPerHour || 3,
     timeFactor: active?.timeFactor || 1,

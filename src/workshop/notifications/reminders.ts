@@ -1,12 +1,11 @@
 /** What the workshop reminds of once a day: spools that were not dried for long, and quotes that wait for an end. */
 
+import { MATERIALS } from "../../core/model/materials.ts";
 import { spoolQty } from "../../core/model/stock-rules.ts";
 import type { QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { loadNotifPrefs, maybeSendWorkshopAlert, type WorkshopAlert } from "./notifications.ts";
 
-/** They take up water from the air. */
-const THIRSTY = ["PETG", "TPU", "PA", "ASA", "ABS", "PC"];
 const DRY_FOR_MS = 14 * 24 * 60 * 60 * 1000;
 
 interface Records {
@@ -30,7 +29,7 @@ function remind(key: string, alert: WorkshopAlert | undefined, now: Date): void 
 
 export function dryingReminder(spools: readonly SpoolRecord[], now: Date): WorkshopAlert | undefined {
   const isDry = ({ driedAt }: SpoolRecord) => now.getTime() - Date.parse(driedAt ?? "") <= DRY_FOR_MS;
-  const wet = spools.find((spool) => THIRSTY.includes(spool.material) && spoolQty(spool) > 0 && !isDry(spool));
+  const wet = spools.find((spool) => MATERIALS.get(spool.material)?.isThirsty && spoolQty(spool) > 0 && !isDry(spool));
   return (
     wet && {
       pref: "notifyDrying",

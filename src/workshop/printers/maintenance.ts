@@ -13,6 +13,7 @@ export interface Maintenance {
   state: "due" | "soon" | "ok";
 }
 
+export const USUAL_SERVICE_HOURS = 100;
 const SOON = 0.8;
 const hoursOf = (value: unknown) => Number(value) || 0;
 
@@ -22,7 +23,7 @@ export function printerMaintenanceInfo(printer: PrinterRecord, prints: readonly 
     own.reduce((sum, { hours }) => sum + hoursOf(hours), 0),
     1,
   );
-  const interval = Math.max(10, hoursOf(printer.serviceIntervalHours) || 100);
+  const interval = Math.max(10, hoursOf(printer.serviceIntervalHours) || USUAL_SERVICE_HOURS);
   const since = rounded(Math.max(0, total - hoursOf(printer.lastServiceHours)), 1);
   return {
     total,

@@ -1,31 +1,41 @@
 /** What the form for a printer says, as a record, and the catalogue's entries as they fill that form. */
+import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { matchesQuery } from "../../core/model/text-search.ts";
 import type { NewRecord, PrinterRecord } from "../../core/model/workshop-records.ts";
 import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
+import { USUAL_SERVICE_HOURS } from "./maintenance.ts";
 
 /** The fields of a printer that a person edits. */
 export type PrinterEntry = Omit<NewRecord<PrinterRecord>, "isDefault" | "lastServiceHours" | "lastServiceAt">;
+
+/** What the form for a new printer starts with. */
+export const NEW_PRINTER: PrinterEntry = {
+  ...USUAL_PRINTER,
+  name: "",
+  serviceIntervalHours: USUAL_SERVICE_HOURS,
+  note: "",
+};
 
 const within = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
 
 /** Empty fields are 0 here and get the usual values. */
 export const enteredPrinter = (entry: PrinterEntry): PrinterEntry => ({
   ...entry,
-  bedX: entry.bedX || 255,
-  bedY: entry.bedY || 255,
-  bedZ: entry.bedZ || 260,
-  nozzle: entry.nozzle || 0.4,
-  speed: within(entry.speed || 150, 20, 600),
-  timeFactor: within(entry.timeFactor || 1, 0.3, 3),
+  bedX: entry.bedX || NEW_PRINTER.bedX,
+  bedY: entry.bedY || NEW_PRINTER.bedY,
+  bedZ: entry.bedZ || NEW_PRINTER.bedZ,
+  nozzle: entry.nozzle || NEW_PRINTER.nozzle,
+  speed: within(entry.speed || NEW_PRINTER.speed, 20, 600),
+  timeFactor: within(entry.timeFactor || NEW_PRINTER.timeFactor, 0.3, 3),
   accel: Math.max(0, Math.round(entry.accel)),
-  serviceIntervalHours: Math.max(10, entry.serviceIntervalHours || 100),
+  serviceIntervalHours: Math.max(10, entry.serviceIntervalHours || NEW_PRINTER.serviceIntervalHours),
 });
 
 const FAST = /rychl|corexy|core xy|bambu|kobra 3|k1|x1|p1|a1|core one|mk4|q1|plus4|centauri/i;
 
 /** Typical speed of a catalogue printer in mm/s. */
 export function catalogSpeed({ brand, name, model, note }: Partial<PrinterCatalogEntry>): number {
-  return FAST.test(`${brand ?? ""} ${name || model || ""} ${note ?? ""}`) ? 250 : 150;
+  return FAST.test(`${brand ?? ""} ${name || model || ""} ${note ?? ""}`) ? 250 : USUAL_PRINTER.speed;
 }
 
 export const findPrinters = (

@@ -9,7 +9,7 @@ import { setNotice } from "../notices.ts";
 import { redraw } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { buildPrinterCard } from "./printer-card.ts";
-import { catalogSpeed, enteredPrinter, findPrinters } from "./printer-entry.ts";
+import { catalogSpeed, enteredPrinter, findPrinters, NEW_PRINTER, type PrinterEntry } from "./printer-entry.ts";
 
 export interface PrintersOptions {
   workshop: Workshop;
@@ -33,6 +33,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   fields.onSubmit(() => void run(save));
   workshop.onRender(showPrinters);
   renderPrinterCatalog();
+  startNew();
 
   function showPrinters() {
     const { printers, prints } = workshop;
@@ -67,26 +68,17 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
 
   /** Makes the form one for a new printer, empty or with what it holds. */
   function startNew(reset = true) {
-    if (reset) fields.form.reset();
+    if (reset) fillForm(NEW_PRINTER);
     showMode(undefined);
   }
 
+  function fillForm(entry: PrinterEntry) {
+    for (const field of Object.keys(NEW_PRINTER) as (keyof PrinterEntry)[]) fields.fill({ [field]: entry[field] });
+    if (!entry.accel) fields.fill({ accel: null });
+  }
+
   function edit(printer: PrinterRecord) {
-    const { name, watts, wearPerHour, bedX, bedY, bedZ, nozzle, speed, timeFactor, serviceIntervalHours } = printer;
-    fields.fill({
-      name,
-      watts,
-      wearPerHour: wearPerHour || 0,
-      bedX: bedX || 255,
-      bedY: bedY || 255,
-      bedZ: bedZ || 260,
-      nozzle: nozzle || 0.4,
-      speed: speed || 150,
-      timeFactor: timeFactor || 1,
-      accel: printer.accel || null,
-      serviceIntervalHours: serviceIntervalHours || 100,
-      note: printer.note,
-    });
+    fillForm(enteredPrinter(printer));
     showMode(printer.id);
     fold.open = true;
     (fields.form.elements.namedItem("name") as HTMLInputElement).focus();

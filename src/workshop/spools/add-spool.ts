@@ -1,11 +1,11 @@
 /** The form for a new line of the stock. */
 
 import { catalogValue, colorHex, colors, isHexColor } from "../../core/model/filament-catalog.ts";
+import { MATERIALS, PLA } from "../../core/model/materials.ts";
 import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
-import { materialTemps } from "../../core/model/workshop-labels.ts";
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
-import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { enteredSpool, labelTemp, type ReadSpool, USUAL_PRICE } from "./new-spool.ts";
@@ -28,7 +28,9 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   /** What a spool looks like whose colour is several; a wheel chosen by hand takes its place. */
   let pattern = "";
 
-  fields.onChange("material", (material) => fields.fill({ printTemp: materialTemps.get(material) }));
+  const materials = [...MATERIALS].map(([code, { name = code }]) => new Option(name, code));
+  select("add-spool-material").append(...materials);
+  fields.onChange("material", (material) => fields.fill({ printTemp: MATERIALS.get(material)?.labelTemp }));
   fields.onChange("color", showColor, "input");
   fields.onChange("hex", () => showPattern(""), "input");
   fields.onSubmit(() => void save());
@@ -37,7 +39,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
     suggest("stock-brands", "brand");
     suggest("stock-colors", "color");
     fields.form.reset();
-    const material = materialTemps.has(spool.material) ? spool.material : "PLA";
+    const material = MATERIALS.has(spool.material) ? spool.material : PLA.label;
     fields.fill({
       material,
       brand: spool.brand,

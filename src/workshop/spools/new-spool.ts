@@ -1,9 +1,9 @@
 /** How a new line of the stock comes from the form, a spool's label or an invoice. */
 
 import { brands, catalogValue, colors, DEFAULT_SWATCH } from "../../core/model/filament-catalog.ts";
+import { MATERIALS, OTHER_MATERIAL, PLA } from "../../core/model/materials.ts";
 import { cents } from "../../core/model/money.ts";
 import { gramsOf, knownFinish, knownQuality, type NewSpool, spoolLabel } from "../../core/model/stock-rules.ts";
-import { materialTemps } from "../../core/model/workshop-labels.ts";
 
 /** What the form for a new spool says. */
 export interface SpoolEntry {
@@ -27,10 +27,10 @@ export interface SpoolEntry {
 export type ReadSpool = Pick<SpoolEntry, "label" | "material"> & Partial<Omit<SpoolEntry, "label" | "material">>;
 
 export const USUAL_PRICE = 499;
-export const USUAL_TEMP = "200–240 °C";
+export const USUAL_TEMP = OTHER_MATERIAL.labelTemp;
 
 export function enteredSpool(entry: SpoolEntry): NewSpool {
-  const material = entry.material || "PLA";
+  const material = entry.material || PLA.label;
   const brand = catalogValue(entry.brand, brands);
   const color = catalogValue(entry.color, colors);
   const net = entry.net || 1000;
@@ -71,4 +71,4 @@ export function deliveredSpool(spool: ReadSpool): NewSpool {
 }
 
 export const labelTemp = ({ printTemp, material }: Pick<ReadSpool, "printTemp" | "material">): string =>
-  printTemp || materialTemps.get(material) || USUAL_TEMP;
+  printTemp || MATERIALS.get(material)?.labelTemp || USUAL_TEMP;

@@ -1,14 +1,14 @@
 /** What a line of an invoice or of a spool's label says about the filament: brand, material, colour, surface and weight. */
 import { brands, colorHex, colors, DEFAULT_SWATCH, isHexColor, names } from "../../../core/model/filament-catalog.ts";
+import { MATERIALS } from "../../../core/model/materials.ts";
 import { fold } from "../../../core/model/text-search.ts";
-import { materialTemps } from "../../../core/model/workshop-labels.ts";
 import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 
 /**
  * In the order in which they are tried: the first material that a line names counts, wherever it stands. `\b` asks for the
  * end of a word beside ASCII letters only, so the accented letters of Czech part words here and in all patterns below.
  */
-const MATERIALS: readonly [material: string, term: RegExp][] = [
+const MATERIAL_TERMS: readonly [material: string, term: RegExp][] = [
   ["PETG", /\bpet-?g(hf|cf|gf|matte|plus)?\b/i],
   ["PCTG", /\bpctg\b/i],
   ["PLA", /\bpla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
@@ -105,12 +105,16 @@ const PLAIN_HEX = new Map([
 const MAT = "mat matny matna matne matte polyterra";
 const SILK = "silk hedvab hedvabi hedvabny hedvabna satin metalic metallic";
 
-export const MATERIAL_TEMPS: ReadonlyMap<string, string> = new Map([
-  ...materialTemps,
+/** Materials that shops sell, but the form for a spool doesn't offer. */
+const RARE_TEMPS = new Map([
   ["PCTG", "245–265 °C"],
   ["PVA", "190–210 °C"],
   ["HIPS", "230–250 °C"],
 ]);
+
+/** What the label of such a spool usually says; empty when nobody knows. */
+export const usualTemp = (material: string): string =>
+  MATERIALS.get(material)?.labelTemp ?? RARE_TEMPS.get(material) ?? "";
 
 /** Whether the folded text has the folded term as whole words. */
 const hasWords = (folded: string, term: string): boolean => term !== "" && ` ${folded} `.includes(` ${term} `);
@@ -125,7 +129,7 @@ export function detectBrand(line: string): string {
 }
 
 export function detectMaterial(line: string, brand: string): string {
-  const named = MATERIALS.find(([, term]) => term.test(line));
+  const named = MATERIAL_TERMS.find(([, term]) => term.test(line));
   if (named) return named[0];
   return BARE_PC.test(line) && (brand || FILAMENT_CONTEXT.test(line)) ? "PC" : "";
 }

@@ -3,14 +3,7 @@ import { spoolLabel } from "../../../core/model/stock-rules.ts";
 import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 import { USUAL_PRICE } from "../../spools/new-spool.ts";
 import { anyWord } from "./any-word.ts";
-import {
-  detectBrand,
-  detectColor,
-  detectFinish,
-  detectMaterial,
-  detectWeight,
-  MATERIAL_TEMPS,
-} from "./filament-terms.ts";
+import { detectBrand, detectColor, detectFinish, detectMaterial, detectWeight, usualTemp } from "./filament-terms.ts";
 import { detectPrice, detectQty } from "./invoice-prices.ts";
 
 /** One kind of filament that was bought. */
@@ -111,7 +104,7 @@ export function spoolIn(line: string, known: Partial<Pick<InvoiceItem, "qty" | "
     net: detectWeight(line),
     qty: 1,
     price: USUAL_PRICE,
-    printTemp: MATERIAL_TEMPS.get(material) ?? "",
+    printTemp: usualTemp(material),
     ...known,
   };
 }
