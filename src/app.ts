@@ -224,9 +224,11 @@ async function start() {
     readSlicerFile,
   });
   for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, workshop.open);
+  const modelPictures = editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined;
   const { documents, look } = setupQuoteDocuments({
     stock: workshop,
     getProject: repository.get,
+    pictures: modelPictures,
     writers: { createCADClient, export3MF },
   });
   const { openStudioWith } = initQuoteStudio({ stock: workshop, look, trackEvent });
@@ -263,10 +265,7 @@ async function start() {
 
   void setupLocalShelf(session);
   const names = setupNameDialog(session, repository);
-  const pictures = createCardPictures(
-    repository,
-    editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined,
-  );
+  const pictures = createCardPictures(repository, modelPictures);
   setupProjectsScreen({ session, repository, pictures, names });
   setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
   setupCardMenus();

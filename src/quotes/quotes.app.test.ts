@@ -18,7 +18,7 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await expect(page.locator("#print-totals")).toHaveText("Zadej spotřebu na kus a platné číselné hodnoty.");
   await fill({ job: "Držák", amount: "20", qty: "2", hours: "1.5" });
   await page.getByText("Sazby, elektřina, opotřebení a sleva").click();
-  await fill({ watts: "120", kwh: "6.5", wear: "2.5", labor: "50", markup: "20", discount: "5" });
+  await fill({ watts: "120", kwh: "6.501", wear: "2.5", labor: "50", markup: "20", discount: "5" });
   await expect(page.locator("#print-totals")).toHaveText(
     "Spotřeba 40 g (4 % cívky) · materiál 19,96 Kč · opotřebení 7,50 Kč · sleva −4,79 Kč · celkem 90,97 Kč. " +
       "Po tisku zbude cca 96 %.",
@@ -47,7 +47,7 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await page.getByRole("button", { name: "Uložit moji kartu" }).click();
   await page.locator("[data-nav=stock]").first().click();
   await expect(form.locator("[name=markup]")).toHaveValue("45");
-  await expect(form.locator("[name=kwh]")).toHaveValue("6.5");
+  await expect(form.locator("[name=kwh]")).toHaveValue("6.501");
 
   await page.evaluate(() => {
     window.open = () => null;

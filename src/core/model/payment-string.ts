@@ -1,6 +1,6 @@
 /** The text of a Czech payment code (SPD 1.0), which every bank's app reads. */
 
-import { czechIban } from "./czech-account.ts";
+import { ibanOf } from "./czech-account.ts";
 import { roundedAmount } from "./money.ts";
 
 export interface Payment {
@@ -14,17 +14,18 @@ export interface Payment {
   readonly vs?: string;
 }
 
-const SHORTEST_ACCOUNT = 12;
-
-/** Empty when the account is too short to be one, or no Czech bank could have given it out. */
+/** Empty when no bank could have given the account out: nobody should pay to a slip of the pen. */
 export function buildSpdPaymentString(payment: Payment): string {
   const { iban, amount, currency = "CZK", message = "", vs = "" } = payment;
-  const written = iban.replace(/\s/g, "").toUpperCase();
-  const account = written.includes("/") ? czechIban(written) : written;
-  if (account.length < SHORTEST_ACCOUNT) return "";
+  const account = ibanOf(iban);
+  if (!account) return "";
   const symbol = vs.replace(/\D/g, "").slice(0, 10);
   const note = plainAscii(message).slice(0, 60);
-  const fields = [`ACC:${account}`, `AM:${roundedAmount(Math.max(0, amount || 0)).toFixed(2)}`, `CC:${currency}`];
+  const fields = [
+    `ACC:${account}`,
+    `AM:${roundedAmount(Math.max(0, amount || 0)).toFixed(2)}`,
+    `CC:${plainAscii(currency)}`,
+  ];
   if (symbol) fields.push(`X-VS:${symbol}`);
   if (note) fields.push(`MSG:${note}`);
   return ["SPD*1.0", ...fields].join("*");

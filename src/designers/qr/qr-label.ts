@@ -1,5 +1,6 @@
 /** The QR studio: what somebody types becomes a code at once, and the code a picture, a tag or a stand for the desk. */
 import "./qr-label.css";
+import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { choice } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
@@ -76,8 +77,8 @@ export function setupQrLabel(host: QrLabelHost): void {
     const values = valuesNow();
     const payload = buildQrPayload(kind.value, values);
     code = undefined;
-    const isAccountWrong = !payload && kind.value === "payment" && values.iban?.includes("/");
-    let message = isAccountWrong ? "Číslo účtu není celé, nebo je v něm překlep." : "";
+    const isAccountWrong = !payload && kind.value === "payment" && values.iban;
+    let message = isAccountWrong ? WRONG_ACCOUNT : "";
     try {
       if (payload) {
         const matrix = qrMatrix(payload, values.ecc);

@@ -27,6 +27,11 @@ export interface CalculatorOptions {
   documents: QuoteDocuments;
 }
 
+function openFold(field: Element) {
+  const fold = field.closest("details");
+  if (fold) fold.open = true;
+}
+
 const DOWNLOADED = "Nabídka stažena a uložena do přehledu.";
 
 export function setupCalculator({ stock, documents }: CalculatorOptions) {
@@ -72,6 +77,9 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
     const inMetres = fields.text("unit") === "m";
     showFields("print-length", inMetres);
     byId("print-amount-label").textContent = inMetres ? "Filament na kus (m)" : "Filament na kus (g)";
+    // A rate from elsewhere may be out of bounds: whoever is to put it right has to see it.
+    const hiddenFault = fields.form.querySelector("details:not([open]) [type=number]:invalid");
+    if (hiddenFault) openFold(hiddenFault);
     byId("print-totals").textContent = fields.form.querySelector("[type=number]:invalid")
       ? "Zadej spotřebu na kus a platné číselné hodnoty."
       : summary(spool, calculatePrint(spool, readJob()));
@@ -175,14 +183,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
   });
   fields.form.addEventListener("input", renderPrice);
   // The browser can't point at a field in a closed fold.
-  fields.form.addEventListener(
-    "invalid",
-    ({ target }) => {
-      const fold = (target as HTMLElement).closest("details");
-      if (fold) fold.open = true;
-    },
-    true,
-  );
+  fields.form.addEventListener("invalid", ({ target }) => openFold(target as HTMLElement), true);
   button("print-load-rates").addEventListener("click", () => {
     rates.fill();
     renderPrice();

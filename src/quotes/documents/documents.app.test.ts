@@ -28,7 +28,11 @@ test("the look of quotes is tried out, kept, and worn by every quote", async ({ 
   await page.evaluate(() => location.assign("#settings"));
   await page.locator("[data-settings-tab=quotes]").click();
   const form = page.locator("#quote-design-form");
-  await form.getByLabel("Účet / IBAN pro QR Platbu").fill("19-2000145399/0800");
+  const account = form.getByLabel("Účet / IBAN pro QR Platbu");
+  await account.fill("CZ66 0800 0000 1920 0014 5399");
+  await form.getByRole("button", { name: "Uložit vzhled nabídek a ZIPu" }).click();
+  await expect(account).toBeFocused();
+  await account.fill("19-2000145399/0800");
   await form.getByLabel("Přidat QR Platbu (SPD) do nabídky").check();
   const preview = await printed(page, () => form.getByRole("button", { name: "👁 Náhled nabídky" }).click());
   await expect(preview.getByText("Částka: 151,20 Kč")).toBeVisible();
@@ -67,7 +71,12 @@ test("the customer gets a package, with the model only when it is theirs", async
     ]);
     return unzipSync(readFileSync(await file.path()));
   };
-  expect(Object.keys(await packed()).filter((name) => /stl|3mf/.test(name))).toEqual([]);
+  // Nobody has seen the project's card yet, which draws its picture.
+  expect(Object.keys(await packed())).toEqual([
+    "Zakazka-drzak/Karta-zakazky-drzak.html",
+    "Zakazka-drzak/nahled-modelu.jpg",
+    "Zakazka-drzak/Pece-o-3D-vytisk.txt",
+  ]);
   await card.getByLabel("Model patří zákazníkovi").check();
   await card.getByLabel("Barevný 3MF").check();
   const files = await packed();

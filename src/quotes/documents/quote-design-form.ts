@@ -1,6 +1,8 @@
 /** The cards in the settings where the look of documents, and the content of the package, are chosen. */
+import { ibanOf, WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { button } from "../../core/platform/elements.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteToShow } from "../quote-documents.ts";
 import { sampleQuote } from "./pages/sample-quote.ts";
@@ -18,13 +20,21 @@ export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormOp
   const { workshop, setNotice } = stock;
   const { form, ...fields } = fieldsOf("quote-design-form");
   const templates = form.elements.namedItem("template") as HTMLSelectElement;
+  const account = form.elements.namedItem("iban") as HTMLInputElement;
   templates.append(...Object.entries(QUOTE_TEMPLATES).map(([id, label]) => new Option(label, id)));
+
+  /** Customers would pay to a slip of the pen. */
+  function checkAccount() {
+    const isWrong = account.value.trim() && !ibanOf(account.value);
+    account.setCustomValidity(isWrong ? inLanguage(WRONG_ACCOUNT) : "");
+  }
 
   function fill() {
     for (const [name, value] of Object.entries(look.design)) {
       if (typeof value === "boolean") (form.elements.namedItem(name) as HTMLInputElement).checked = value;
       else fields.fill({ [name]: value });
     }
+    checkAccount();
   }
 
   function read(): QuoteDesign {
@@ -35,6 +45,7 @@ export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormOp
     return cleanQuoteDesign(Object.fromEntries(values));
   }
 
+  account.addEventListener("input", checkAccount);
   fields.onSubmit(() => {
     const isKept = look.save(read());
     const done = "✓ Vzhled cenové nabídky a ZIP balíčku uložen.";

@@ -1,8 +1,7 @@
 /** The whole sheet at a glance, scaled down to its stage. A press on it begins the writing. */
 import { byId } from "../../core/platform/elements.ts";
 
-/** Answers the function that shows the sheet as a preview, or at its size to be written on. */
-export function setupPreview(startWriting: () => void): (isPreview: boolean) => void {
+export function setupPreview(startWriting: () => void) {
   const stage = byId("studio-stage");
   const frame = byId("studio-frame");
   const sheet = byId("studio-sheet");
@@ -28,13 +27,18 @@ export function setupPreview(startWriting: () => void): (isPreview: boolean) => 
     for (const [index, text] of texts.entries()) text.style.height = `${heights[index]}px`;
   }
 
-  return (asPreview) => {
-    isPreview = asPreview;
-    stage.dataset.mode = isPreview ? "preview" : "edit";
-    sheet.inert = isPreview;
-    frame.role = isPreview ? "button" : null;
-    frame.tabIndex = isPreview ? 0 : -1;
-    frame.title = isPreview ? "Klepnutím přepneš do režimu úprav textů a cen" : "";
-    growTexts();
+  return {
+    /** The sheet as a preview, or at its size to be written on. */
+    show(asPreview: boolean) {
+      isPreview = asPreview;
+      stage.dataset.mode = isPreview ? "preview" : "edit";
+      sheet.inert = isPreview;
+      frame.role = isPreview ? "button" : null;
+      frame.tabIndex = isPreview ? 0 : -1;
+      frame.title = isPreview ? "Klepnutím přepneš do režimu úprav textů a cen" : "";
+      growTexts();
+    },
+    /** After something was typed. */
+    grow: growTexts,
   };
 }

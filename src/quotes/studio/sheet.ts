@@ -1,5 +1,6 @@
 /** The paper itself: every text, line and price of the document is typed where it will stand. */
 import "./sheet.css";
+import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import type { Currency } from "../../core/model/money.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { buildSpdPaymentString } from "../../core/model/payment-string.ts";
@@ -25,7 +26,10 @@ const READERS: Readonly<Record<string, (typed: string) => number>> = {
   depositPct: (typed) => within(Number(typed) || 50, 1, 100),
 };
 
-/** Answers the function that shows the document. `changed` is called after every change by hand. */
+/** What the sums and the payment code say besides the lines. */
+const SUMMED = new Set(["discountPct", "depositPct", "iban", "vs", "docNumber", "subject"]);
+
+/** Answers the function that shows the document. `changed` is called after every change by hand, once the sheet shows it. */
 export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed: () => void): () => void {
   const sheet = byId("studio-sheet");
   const fields = [...sheet.querySelectorAll<Field>("[data-field]")];
@@ -35,7 +39,9 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   for (const field of fields) if (!field.labels?.length) field.ariaLabel ??= field.placeholder;
 
   sheet.addEventListener("input", ({ target }) => {
+    const { document: before } = drafts;
     drafts.edit(typedInto(target as Field));
+    showTyped(target as Field, before);
     changed();
   });
   // A percentage out of its range is put right once it is typed.
@@ -52,6 +58,8 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
 
   function changeItems(changedItems: readonly StudioItem[]) {
     drafts.edit({ items: changedItems });
+    showItems();
+    showSums();
     changed();
   }
 
@@ -68,6 +76,24 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     return { checklist: checklist.with(row, { ...(checklist[row] as ChecklistLine), [check as string]: value }) };
   }
 
+  /** Typing must not wait for the sheet: only what follows from the field is drawn anew. */
+  function showTyped({ dataset: { field: name, item } }: Field, before: StudioDocument) {
+    const { document } = drafts;
+    // The shop's name and contact stand twice, and a new document gets its number with the first letter.
+    for (const field of fields) {
+      const each = field.dataset.field as keyof StudioDocument;
+      if (each === name || document[each] !== before[each]) fill(field, document[each]);
+    }
+    if (item) showItems();
+    if (item === "qty" || item === "unitPrice" || SUMMED.has(name ?? "")) showSums();
+  }
+
+  function showItems() {
+    const { items: lines, showPrices } = drafts.document;
+    showRows(items, lines, makeItemRow, showItem);
+    for (const cell of items.querySelectorAll<HTMLElement>("[data-priced]")) cell.hidden = !showPrices;
+  }
+
   function show() {
     const { document } = drafts;
     for (const field of fields) fill(field, document[field.dataset.field as keyof StudioDocument]);
@@ -75,9 +101,9 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     byId("sheet-item-heading").textContent = document.showPrices ? "Položka / popis" : "Předávaný díl / popis";
     byId("sheet-checklist").hidden = !document.showChecklist;
     byId("sheet-signatures").hidden = !document.showSignatures;
-    showRows(items, document.items, makeItemRow, showItem);
+    showItems();
     showRows(checks, document.checklist, makeCheckRow, showCheck);
-    showSums(document);
+    showSums();
     for (const part of sheet.querySelectorAll<HTMLElement>("[data-priced]")) part.hidden = !document.showPrices;
   }
 
@@ -92,7 +118,8 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     if (total) total.textContent = money(item.qty * item.unitPrice);
   }
 
-  function showSums(document: StudioDocument) {
+  function showSums() {
+    const { document } = drafts;
     const totals = computeDocTotals(document);
     const isDeposit = document.templateId === "deposit";
     for (const place of sheet.querySelectorAll<HTMLElement>("[data-total]")) {
@@ -109,7 +136,10 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     byId("sheet-payment").hidden = !hasQr;
     const toPay = `Částka: ${money(totals.depositAmt)}`;
     byId("sheet-to-pay").textContent = document.vs ? `${toPay} · VS: ${document.vs}` : toPay;
-    if (hasQr) showQr(document.iban && buildSpdPaymentString(paymentOf(document, currencyCode())));
+    if (hasQr) {
+      const missing = document.iban ? WRONG_ACCOUNT : "Vyplň IBAN → QR";
+      showQr(buildSpdPaymentString(paymentOf(document, currencyCode())) || missing);
+    }
   }
 
   return show;
@@ -120,16 +150,15 @@ function fill(field: Field, value: unknown) {
   if (field !== document.activeElement) field.value = String(value ?? "");
 }
 
-/** Typing must not wait for the code: it is made anew only when it says something else. */
+/** Shows a payment as its code, and any other text as it is. The code is made anew only when it says something else. */
 function createQrPlace() {
   const place = byId("sheet-qr");
   let shown: string | undefined;
   return (text: string) => {
     if (text === shown) return;
     shown = text;
-    const code = text && makeQrSvg(text);
-    if (code) place.innerHTML = code;
-    else place.textContent = "Vyplň IBAN → QR";
+    if (text.startsWith("SPD")) place.innerHTML = makeQrSvg(text);
+    else place.textContent = text;
   };
 }
 

@@ -45,8 +45,8 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   const currencyCode = () => drafts.document.currency ?? workshop.currencyCode;
   let isPreview = true;
 
-  const showSheet = setupSheet(drafts, currencyCode, show);
-  const showPreview = setupPreview(() => setMode(false));
+  const showSheet = setupSheet(drafts, currencyCode, () => preview.grow());
+  const preview = setupPreview(() => setMode(false));
   const template = choice("studio-look", (value) => changeLook({ template: value as QuoteTemplate }));
   const accent = choice("studio-accent", (value) => changeLook({ accent: value }));
   const ownAccent = input("studio-accent-own");
@@ -83,7 +83,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     sheet.dataset.align = design.logoAlign;
     sheet.style.setProperty("--accent", accentOf(design));
     showSheet();
-    showPreview(isPreview);
+    preview.show(isPreview);
   }
 
   function showQuotes() {

@@ -144,6 +144,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
     for (const id of ["wizard-save", "wizard-save-open"]) button(id).disabled = !price?.lines.length || !price.total;
     const rows = price ? priceRows(price, workshop.currency) : [{ text: "Počítám…" }];
     byId("wizard-price").replaceChildren(...rows.map(priceRow));
+    byId("wizard-total-amount").textContent = rows.find(({ isTotal }) => isTotal)?.amount ?? "…";
     const surroundings = {
       hasPrinter: workshop.printers.length > 0,
       items: loadExtras(),

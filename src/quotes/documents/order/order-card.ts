@@ -11,6 +11,7 @@ import { option } from "../../../core/platform/controls.ts";
 import { button, byId, dialog, input, make, onPress, select } from "../../../core/platform/elements.ts";
 import { download, filename, share } from "../../../core/platform/files.ts";
 import { toast } from "../../../core/platform/toast.ts";
+import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
 import { printQuotePdf } from "../print-document.ts";
@@ -25,6 +26,8 @@ export interface OrderCardOptions {
   stock: PrintStock;
   look: QuoteLook;
   getProject(id: string): Promise<ProjectRecord | undefined>;
+  /** Draws the model for the package. There is none where the device cannot show 3D. */
+  pictures: PictureRenderer | undefined;
   writers: ModelWriters;
 }
 
@@ -32,7 +35,13 @@ const ZIP = "application/zip";
 const FILES = new Intl.PluralRules("cs");
 
 /** Answers the function that opens the card of one order. */
-export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOptions): (quote: QuoteRecord) => void {
+export function setupOrderCard({
+  stock,
+  look,
+  getProject,
+  pictures,
+  writers,
+}: OrderCardOptions): (quote: QuoteRecord) => void {
   const { workshop, loadFinishedProjects } = stock;
   const box = dialog("order-card-dialog");
   const projectPicker = select("order-card-project");
@@ -45,6 +54,8 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     preview: input("oc-inc-preview"),
   };
   let order: QuoteRecord;
+  /** The chosen project as far as it is read, and as it goes into the package. */
+  let known: ProjectRecord | undefined;
   let project: Promise<ProjectRecord | undefined> = Promise.resolve(undefined);
 
   async function open(quote: QuoteRecord) {
@@ -86,26 +97,40 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
     button("order-card-mark-done").hidden = status === "paid";
   }
 
+  /** Done once the project is read; its picture may take longer. */
   async function chooseProject() {
     const id = projectPicker.value;
-    project = id ? getProject(id) : Promise.resolve(undefined);
-    await showPackage();
+    const stored = id ? getProject(id) : Promise.resolve(undefined);
+    const pictured = stored.then(withPicture);
+    project = pictured;
+    const show = async (reading: typeof stored) => {
+      // Whoever packs it hears of an unreadable project.
+      const read = await reading.catch(() => undefined);
+      if (project !== pictured) return;
+      known = read;
+      showPackage();
+    };
+    await show(stored);
+    void show(pictured);
+  }
+
+  /** The stored picture is missing, or an older one, until the project's card was seen. */
+  async function withPicture(stored: ProjectRecord | undefined) {
+    if (!stored || !pictures || stored.thumbnailVersion === pictures.version) return stored;
+    const picture = await Promise.resolve(pictures.render(stored.document.bodies)).catch(() => null);
+    return picture ? { ...stored, thumbnail: picture } : stored;
   }
 
   /** Shows what would be packed now. */
-  async function showPackage() {
-    const asked = project;
-    // Whoever packs it hears of an unreadable project.
-    const chosen = await asked.catch(() => undefined);
-    if (asked !== project) return;
+  function showPackage() {
     const thumb = byId("order-card-thumb", HTMLImageElement);
-    thumb.hidden = !chosen?.thumbnail;
-    if (chosen?.thumbnail) thumb.src = chosen.thumbnail;
-    const hasModel = customerModel.checked && printedBodies(chosen?.document.bodies ?? []).length > 0;
+    thumb.hidden = !known?.thumbnail;
+    if (known?.thumbnail) thumb.src = known.thumbnail;
+    const hasModel = customerModel.checked && printedBodies(known?.document.bodies ?? []).length > 0;
     boxes.stl.disabled = boxes.color3mf.disabled = !hasModel;
-    boxes.preview.disabled = !chosen?.thumbnail;
+    boxes.preview.disabled = !known?.thumbnail;
 
-    const names = packageNames(shown(), look.design, chosen);
+    const names = packageNames(shown(), look.design, known);
     const planned = (Object.keys(boxes) as (keyof typeof boxes)[])
       .filter((part) => boxes[part].checked && !boxes[part].disabled)
       .map((part) => {
@@ -197,7 +222,7 @@ export function setupOrderCard({ stock, look, getProject, writers }: OrderCardOp
   });
   projectPicker.addEventListener("change", () => void chooseProject());
   for (const tick of [customerModel, ...Object.values(boxes)]) {
-    tick.addEventListener("change", () => void showPackage());
+    tick.addEventListener("change", showPackage);
   }
   return (quote) => void open(quote);
 }

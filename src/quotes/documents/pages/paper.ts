@@ -56,6 +56,10 @@ export const logoPicture = (logo: unknown): string =>
 export const letterhead = ({ logoAlign }: QuoteDesign, ...parts: readonly string[]): string =>
   `<header class="letterhead align-${logoAlign}">${parts.join("")}</header>`;
 
+/** How to reach somebody. A telephone number that breaks into two lines is hard to dial. */
+export const contactLine = (contact: string, className = "muted"): string =>
+  contact && `<div class="${className}">${escapeXml(contact.replace(/(\d) (?=\d)/g, "$1\u00a0"))}</div>`;
+
 /** The QR code with what it says, for those who type the payment in. */
 export const paymentBlock = (code: string, ...lines: readonly string[]): string =>
   code &&
@@ -96,7 +100,7 @@ tr, .payment { break-inside: avoid }
 `;
 
 const PRINT_STYLE = `
-@media print { html { background: none } body, main { padding: 0 } .print-bar { display: none } }
+@media print { html { background: none } body { padding: 0 } main { padding: 0 3px } .print-bar { display: none } }
 `;
 
 const LOOKS = {

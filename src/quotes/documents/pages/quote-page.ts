@@ -7,7 +7,7 @@ import { joined } from "../../../core/model/phrases.ts";
 import { orderPrice } from "../../order-price.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
-import { letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "./paper.ts";
+import { contactLine, letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "./paper.ts";
 import { paymentQr } from "./payment-qr.ts";
 
 export interface QuotePageOptions {
@@ -62,8 +62,11 @@ function head({ meta = {} }: ShownQuote, design: QuoteDesign): string {
   const { shopName, contact, logo } = meta;
   const picture = logoPicture(logo);
   if (!shopName && !contact && !picture) return "";
-  const contactLine = contact ? `<div class="muted">${escapeXml(contact)}</div>` : "";
-  return letterhead(design, picture, `<div><b>${escapeXml(shopName || "3D tisková dílna")}</b>${contactLine}</div>`);
+  return letterhead(
+    design,
+    picture,
+    `<div><b>${escapeXml(shopName || "3D tisková dílna")}</b>${contactLine(contact ?? "")}</div>`,
+  );
 }
 
 /** The card is made on the day on which the order is handed over. */

@@ -5,14 +5,16 @@ export const PAGE_STYLE = `
 @page { margin: 14mm }
 :root { --width: 48rem }
 body { font-size: 14px }
-h1 { margin: 0; color: var(--accent); font-size: 1.5rem }
+h1 { margin: 0; color: var(--accent); font-size: 1.35rem; text-wrap: balance }
 h3 { margin: 0 0 6px; color: var(--accent); font-size: .85em; font-weight: 700 }
 ul, dl, dd { margin: 0; padding: 0; list-style: none }
 .letterhead, .party, h2, h3 { white-space: pre-line }
 .letterhead { justify-content: space-between }
 .brand { display: flex; align-items: center; gap: 14px }
 .brand b { font-size: 1.15em }
+.title { flex: none; max-width: 50% }
 .align-left .title { text-align: right }
+.align-center .title { max-width: none }
 .align-center .brand { flex-direction: column; gap: 8px }
 .align-right .brand { flex-direction: row-reverse }
 .align-right .title { text-align: left }
@@ -61,6 +63,8 @@ export const PAGE_LOOKS: Readonly<Record<QuoteTemplate, string>> = {
 `,
   compact: `
 :root { --width: 34rem; --totals: 18rem }
+.logo { max-width: 110px }
+.title { max-width: 42% }
 .payment { flex-direction: column; align-items: start; gap: 8px }
 `,
 };

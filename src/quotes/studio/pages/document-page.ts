@@ -2,7 +2,7 @@
 import { escapeXml } from "../../../core/model/escape-xml.ts";
 import type { Currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "../../documents/pages/paper.ts";
+import { contactLine, letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "../../documents/pages/paper.ts";
 import { paymentQr } from "../../documents/pages/payment-qr.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
@@ -51,7 +51,7 @@ const element = (tag: string, text: string, className = ""): string =>
   text && `<${tag}${className && ` class="${className}"`}>${escapeXml(text)}</${tag}>`;
 
 function head({ shopName, shopContact, docTitle, docNumber }: StudioDocument, design: QuoteDesign, logo: string) {
-  const shop = `<div><b>${escapeXml(shopName)}</b>${element("div", shopContact, "muted")}</div>`;
+  const shop = `<div><b>${escapeXml(shopName)}</b>${contactLine(shopContact)}</div>`;
   const number = docNumber && element("div", `č. ${docNumber}`, "muted");
   return letterhead(
     design,
@@ -62,7 +62,7 @@ function head({ shopName, shopContact, docTitle, docNumber }: StudioDocument, de
 
 function parties(document: StudioDocument): string {
   const party = (role: string, name: string, ...lines: readonly string[]) =>
-    `<div class="party"><h3>${role}</h3><b>${escapeXml(name)}</b>${lines.map((line) => element("div", line)).join("")}</div>`;
+    `<div class="party"><h3>${role}</h3><b>${escapeXml(name)}</b>${lines.map((line) => contactLine(line, "")).join("")}</div>`;
   const { shopName, shopAddress, shopId, shopContact, customerName, customerAddress, customerContact } = document;
   return [
     '<section class="pair">',
