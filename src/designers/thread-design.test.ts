@@ -2,21 +2,21 @@ import openLibrary from "manifold-3d";
 import { expect, test } from "vitest";
 import { type SolidShop, solidInside, withSolids } from "../core/geometry/solids.ts";
 import { decodePositions } from "../core/model/mesh-data.ts";
-import type { Body, Vec3 } from "../core/model/types.ts";
+import type { MeshBody, Vec3 } from "../core/model/types.ts";
 import { type FieldValues, initialValues } from "./design-template.ts";
 import { threadDesign } from "./thread-design.ts";
 
 const library = await openLibrary();
 library.setup();
 
-const built = (values: FieldValues = {}): Body[] =>
+const built = (values: FieldValues = {}): MeshBody[] =>
   threadDesign.build({ ...initialValues(threadDesign), ...values }).map((part) => {
-    if (!("body" in part)) throw new Error("not a ready body");
+    if (!("body" in part) || part.body.type !== "mesh") throw new Error("not a ready mesh");
     return part.body;
   });
 
 /** The library refuses a surface with gaps. Its centre stands where it is moved to. */
-const solid = (shop: SolidShop, { mesh, size }: Body, to: Vec3 = [0, 0, 0]) => {
+const solid = (shop: SolidShop, { mesh, size }: MeshBody, to: Vec3 = [0, 0, 0]) => {
   const positions = decodePositions(mesh).map((value, i) => value * size[i % 3]!);
   return shop.keep(solidInside(shop, positions).translate(to));
 };
@@ -34,7 +34,7 @@ test.each([
   ["8", 1.25, 0.25],
   ["20", 2.5, 0.5],
 ])("the nut of an M%s × %s bolt has %s mm of play", (diameter, pitch, gap) => {
-  const [bolt, nut] = built({ diameter, gap, length: 30 }) as [Body, Body];
+  const [bolt, nut] = built({ diameter, gap, length: 30 }) as [MeshBody, MeshBody];
   withSolids(library, (shop) => {
     const head = bolt.size[1] - 30;
     // Whole turns up from the head, seen from the middle of the bolt.

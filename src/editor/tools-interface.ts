@@ -5,7 +5,7 @@
  */
 import type { BufferGeometry } from "three";
 import type { Preferences } from "../core/model/preferences.ts";
-import type { Bodies, Body, CadResult, FlatProfile, RecipeNode, Vec3 } from "../core/model/types.ts";
+import type { Bodies, Body, CadResult, FlatProfile, MeshBody, RecipeNode, Vec3 } from "../core/model/types.ts";
 
 export type PickMode = "body" | "face" | "edge";
 
@@ -167,7 +167,7 @@ export interface ModellingTools {
   setupPatternTools?(host: PatternHost): { close(): void };
   setupSketch?(host: SketchHost): void;
   /** The mesh part with the hole cut into it. */
-  cutMeshHole?(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
+  cutMeshHole?(body: MeshBody, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
   /** Answers what opens the dialog, and refuses without a displayed part. */
   setupPlaneCut?(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */

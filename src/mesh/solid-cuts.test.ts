@@ -4,7 +4,7 @@ import { geometry } from "../core/geometry/display-geometry.ts";
 import { solidInside, withSolids } from "../core/geometry/solids.ts";
 import { sampleBody } from "../core/model/body-samples.ts";
 import { decodePositions } from "../core/model/mesh-data.ts";
-import type { Body, Vec3 } from "../core/model/types.ts";
+import type { Body, MeshBody, Vec3 } from "../core/model/types.ts";
 import { finalizeMeshBody } from "./build/mesh-part.ts";
 import { type PlaneCutRequest, splitBody } from "./cut/split-body.ts";
 import { cutMeshHole } from "./hole/mesh-hole.ts";
@@ -16,8 +16,8 @@ const looseBox = (size: Vec3) => {
   const { array } = geometry(sampleBody({ size })).toNonIndexed().getAttribute("position");
   return Float32Array.from(array, (value, i) => value * size[i % 3]!);
 };
-const cornersOf = ({ mesh, size }: Body) => decodePositions(mesh).map((value, i) => value * size[i % 3]!);
-const volumeOf = (body: Body) => withSolids(library, (shop) => solidInside(shop, cornersOf(body)).volume());
+const cornersOf = ({ mesh, size }: MeshBody) => decodePositions(mesh).map((value, i) => value * size[i % 3]!);
+const volumeOf = (body: MeshBody) => withSolids(library, (shop) => solidInside(shop, cornersOf(body)).volume());
 /** What a rod with this many sides takes away. */
 const rod = (radius: number, length: number, sides: number) =>
   (sides / 2) * radius ** 2 * Math.sin((2 * Math.PI) / sides) * length;

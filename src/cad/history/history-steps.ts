@@ -4,7 +4,7 @@
  */
 import { readBindings } from "../../core/model/bindings.ts";
 import { isRecord } from "../../core/model/checks.ts";
-import type { Body, RecipeNode } from "../../core/model/types.ts";
+import type { Bindings, RecipeNode } from "../../core/model/types.ts";
 
 export interface HistoryStep {
   readonly node: RecipeNode;
@@ -75,7 +75,7 @@ export function upToStep(node: RecipeNode, [key, ...rest]: HistoryStep["path"]):
 }
 
 /** The expressions that stay bound when the step at `index` is deleted, or when the part returns to it. */
-export function shiftBindings(bindings: Body["bindings"], index: number, mode: "delete" | "upto"): Body["bindings"] {
+export function shiftBindings(bindings: Bindings | undefined, index: number, mode: "delete" | "upto"): Bindings {
   const kept = readBindings(bindings).flatMap(({ step, path, expression }) => {
     const isLater = step > index;
     if (mode === "upto" ? isLater : step === index) return [];

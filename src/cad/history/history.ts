@@ -1,7 +1,7 @@
 /** The numbered steps of the selected exact part: each can be changed, deleted or returned to. */
 import "./history.css";
 import { readBindings } from "../../core/model/bindings.ts";
-import type { Body, RecipeNode } from "../../core/model/types.ts";
+import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
@@ -20,7 +20,7 @@ import { type StepField, shownNumber, stepFields, stepLabel } from "./step-texts
 /** A step as it stands in the history of a part. */
 interface Entry extends HistoryStep {
   readonly root: RecipeNode;
-  readonly bindings: Body["bindings"];
+  readonly bindings: Bindings | undefined;
   readonly index: number;
   /** How many steps follow. */
   readonly later: number;
@@ -28,17 +28,21 @@ interface Entry extends HistoryStep {
 
 interface Change {
   readonly root: RecipeNode;
-  readonly bindings: Body["bindings"];
+  readonly bindings: Bindings | undefined;
 }
 
 export function setupHistory({ container, current, rebuild, toast, ask }: HistoryHost): { render(): void } {
   let openIndex = -1;
   /** What is on the page. A redraw that changes nothing must not take away what is being typed. */
-  let shown: Pick<Body, "cad" | "bindings"> | undefined;
+  let shown: CadBody | undefined;
+
+  const exactBody = () => {
+    const body = current();
+    return body?.type === "cad" ? body : undefined;
+  };
 
   function render() {
-    const body = current();
-    const exact = body?.type === "cad" ? body : undefined;
+    const exact = exactBody();
     container.hidden = !exact;
     const isSame = exact?.cad === shown?.cad && exact?.bindings === shown?.bindings;
     shown = exact;
@@ -46,13 +50,13 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
   }
 
   function draw() {
-    const body = current();
-    if (!body?.cad) {
+    const body = exactBody();
+    if (!body) {
       container.replaceChildren();
       return;
     }
-    const { root } = body.cad;
     const { bindings } = body;
+    const { root } = body.cad;
     const steps = historySteps(root);
     const list = make("ol", "history-list");
     list.append(
@@ -134,8 +138,8 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
 
   async function apply(entry: Entry, { root, bindings }: Change, done: string) {
     // Its name or place may have changed since the steps were drawn.
-    const body = current();
-    if (body?.cad?.root !== entry.root) return;
+    const body = exactBody();
+    if (body?.cad.root !== entry.root) return;
     container.inert = true;
     try {
       await rebuild({ ...body, ...(bindings && { bindings }) }, root);

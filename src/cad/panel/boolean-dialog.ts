@@ -6,7 +6,8 @@ import { mergedMoves } from "../recipe-frames.ts";
 import type { PanelContext } from "./panel-context.ts";
 
 /** The moves of a long history are merged now: later, expressions may be bound to those of a tool. */
-const toolRecipe = (tool: Body): RecipeNode => (tool.cad ? mergedMoves(worldRecipe(tool)) : worldRecipe(tool));
+const toolRecipe = (tool: Body): RecipeNode =>
+  tool.type === "cad" ? mergedMoves(worldRecipe(tool)) : worldRecipe(tool);
 
 export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void {
   const box = dialog("cad-boolean-dialog");

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { sampleBody } from "../../core/model/body-samples.ts";
-import type { Body, RecipeNode } from "../../core/model/types.ts";
+import type { Bindings, Body, RecipeNode } from "../../core/model/types.ts";
 import { box } from "../recipe-samples.ts";
 import { setParams } from "./expressions.ts";
 import { recompute } from "./recompute.ts";
 
-const part = (id: string, bindings: Body["bindings"]): Body =>
+const part = (id: string, bindings?: Bindings): Body =>
   sampleBody({
     id,
     name: id,

@@ -1,6 +1,6 @@
 /** Brings the exact parts of a project in line with its parameters. */
 import { readBindings } from "../../core/model/bindings.ts";
-import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
+import type { Bindings, Bodies, Body, RecipeNode } from "../../core/model/types.ts";
 import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
 import { evaluate } from "./expressions.ts";
 
@@ -25,8 +25,9 @@ export async function recompute(editor: RebuildingEditor, signal?: AbortSignal):
   for (const body of editor.bodiesSnapshot()) {
     if (signal?.aborted) break;
     try {
-      const root = body.cad && recomputedRecipe(body.cad.root, body.bindings);
-      if (!root || root === body.cad?.root) continue;
+      if (body.type !== "cad") continue;
+      const root = recomputedRecipe(body.cad.root, body.bindings);
+      if (root === body.cad.root) continue;
       if (await editor.rebuildBody(body, root)) count++;
       else if (isThere(body.id)) throw new Error(INTERRUPTED);
     } catch (error) {
@@ -39,7 +40,7 @@ export async function recompute(editor: RebuildingEditor, signal?: AbortSignal):
 const INTERRUPTED = "výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu";
 
 /** The recipe with the present values of all expressions; the very same one when no number differs. */
-function recomputedRecipe(root: RecipeNode, bindings: Body["bindings"]): RecipeNode {
+function recomputedRecipe(root: RecipeNode, bindings: Bindings | undefined): RecipeNode {
   return readBindings(bindings).reduce((tree, { step: index, path, expression }) => {
     const step = historySteps(tree)[index];
     const value = step && evaluate(expression);

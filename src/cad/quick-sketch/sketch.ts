@@ -4,8 +4,8 @@
  */
 import "./sketch.css";
 import { drawingPoint } from "../../core/look/drawing-canvas.ts";
-import { holeError, profileOf } from "../../core/model/model.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
+import { holeError, holesOf, profileOf } from "../../core/model/through-holes.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showFields, showText } from "../../core/platform/elements.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
@@ -91,7 +91,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
       span,
       ...(target
         ? {
-            drilled: { body: target, footprint, profile: profileOf(target), holes: [...(target.holes ?? []), hole()] },
+            drilled: { body: target, footprint, profile: profileOf(target), holes: [...holesOf(target), hole()] },
           }
         : { sketch: { ...shape(), profile } }),
     });
@@ -123,7 +123,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
       return "Zadej střed a průměr od 1 do 1 000 mm.";
     }
     const depthFault = isBlind() ? depthError(fields.holeDepth.valueAsNumber, section) : "";
-    return depthFault || (profileOf(target) ? holeError(target, [...(target.holes ?? []), hole()]) : "");
+    return depthFault || (profileOf(target) ? holeError(target, [...holesOf(target), hole()]) : "");
   }
 
   function summary(section: HoleSection | undefined): string {

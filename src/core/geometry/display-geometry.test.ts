@@ -1,5 +1,6 @@
 import { Box3, type BufferAttribute, Vector3 } from "three";
 import { describe, expect, test } from "vitest";
+import { sampleBody } from "../model/body-samples.ts";
 import { encodePositions } from "../model/mesh-data.ts";
 import { PRESETS, presetBody, presetDefaults } from "../model/preset-schema.ts";
 import type { Body, Hole, PresetParams, Vec3 } from "../model/types.ts";
@@ -8,16 +9,8 @@ import { fromTriangles, isClosed, volume } from "./mesh-ops.ts";
 import { looseTriangles, sphere } from "./mesh-samples.ts";
 import { flatNormals } from "./normals.ts";
 
-const part = (change: Partial<Body>): Body => ({
-  id: "a",
-  type: "box",
-  name: "Díl",
-  color: "#63b5a0",
-  size: [20, 10, 40],
-  pos: [0, 0, 0],
-  rot: [0, 0, 0],
-  ...change,
-});
+const part = (change: Parameters<typeof sampleBody>[0]) =>
+  sampleBody({ size: [20, 10, 40], pos: [0, 0, 0], ...change });
 
 const preset = (shape: string, size: Vec3, params: PresetParams = {}) =>
   presetBody(shape, size, { ...presetDefaults(shape), ...params });
@@ -134,7 +127,7 @@ test("a mesh is shaded flat, smooth, or soft as it was sculpted; a taper makes i
   };
   expect(lean(ball)).toBeGreaterThan(0.1);
   expect(lean({ ...ball, smooth: true })).toBeLessThan(0.1);
-  expect(lean({ ...ball, sculpted: true })).toBeLessThan(0.1);
+  expect(lean(part({ ...ball, sculpted: true }))).toBeLessThan(0.1);
   expect(lean({ ...ball, smooth: true, taper: 0.01 })).toBeGreaterThan(0.1);
 });
 

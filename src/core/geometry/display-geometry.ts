@@ -2,6 +2,7 @@ import { BoxGeometry, type BufferGeometry, ConeGeometry, CylinderGeometry, Spher
 import { decodePositions } from "../model/mesh-data.ts";
 import { hasLiveMods } from "../model/mods-schema.ts";
 import { RecentCache } from "../model/recent-cache.ts";
+import { holesOf } from "../model/through-holes.ts";
 import type { Body } from "../model/types.ts";
 import { profileExtrusion } from "./extrusion.ts";
 import { applyLiveMods } from "./live-mods.ts";
@@ -51,19 +52,21 @@ function surfaceFor(body: Body): Surface {
 }
 
 /** Everything that shapes the triangles, and nothing else. The size counts only where the shape depends on it. */
-function keyOf({ type, size, smooth, sculpted, profile, holes, preset, taper, mods, mesh }: Body): string {
+function keyOf(body: Body): string {
+  const { type, size, smooth, taper, mods } = body;
   if (type === "cad") return type;
+  const holes = holesOf(body);
   const modified = hasLiveMods(mods);
   const creased = smooth === true && (modified || type === "mesh");
-  const sized = modified || creased || preset || holes?.length;
+  const sized = modified || creased || type === "preset" || holes.length;
   return JSON.stringify([
     type,
     sized ? size : 0,
     creased,
-    mesh && [numberOf(decodePositions(mesh)), sculpted === true],
-    profile,
+    type === "mesh" && [numberOf(decodePositions(body.mesh)), body.sculpted === true],
+    type === "extrusion" && body.profile,
     holes,
-    preset,
+    type === "preset" && body.preset,
     isTapered(taper) && taper,
     modified && mods,
   ]);
@@ -102,7 +105,7 @@ function baseSurface(body: Body): Surface {
 }
 
 function baseGeometry(body: Body): BufferGeometry {
-  if (body.type === "extrusion" || body.holes?.length) return profileExtrusion(body);
+  if (body.type === "extrusion" || holesOf(body).length) return profileExtrusion(body);
   switch (body.type) {
     case "preset":
       return presetGeometry(body);

@@ -1,5 +1,5 @@
 import { BufferAttribute, BufferGeometry, ShapeUtils, Vector2 } from "three";
-import { profileOf } from "../model/model.ts";
+import { holesOf, profileOf } from "../model/through-holes.ts";
 import type { Body, Vec2 } from "../model/types.ts";
 
 /** A curve counts as round from here on; `holeError` allows for what such a polygon lacks of its ellipse. */
@@ -23,7 +23,7 @@ export function ellipse(center: Vec2, radii: Vec2, turn: 1 | -1): Vec2[] {
 /** An extruded sketch, or a box or cylinder with through holes. */
 export function profileExtrusion(body: Body): BufferGeometry {
   const [width, , depth] = body.size;
-  const openings = (body.holes ?? []).map(({ x, z, diameter }) =>
+  const openings = holesOf(body).map(({ x, z, diameter }) =>
     ellipse([x / width, -z / depth], [diameter / 2 / width, diameter / 2 / depth], -1),
   );
   return extrude(profileOf(body) === "circle" ? ellipse([0, 0], [0.5, 0.5], 1) : SQUARE, openings);

@@ -1,5 +1,5 @@
 import { encodePositions } from "../model/mesh-data.ts";
-import type { Body, Vec3 } from "../model/types.ts";
+import type { Body, MeshBody, Vec3 } from "../model/types.ts";
 import { add, mean, subtract, turned } from "./vectors.ts";
 
 /** Triangles in a part's own millimetres: three numbers for each vertex, three vertex numbers for each triangle. */
@@ -18,7 +18,7 @@ const [LEAST_SIZE, MOST_SIZE] = [0.001, 1000];
  * Turns edited triangles back into a part, which stands exactly where they stood in the frame of `base`. Vertices that no
  * triangle uses don't count: editing leaves some behind, and with them the part would not fill its own box.
  */
-export function sculptMeshBody({ position, index }: IndexedTriangles, base: MeshBodyBase): Body {
+export function sculptMeshBody({ position, index }: IndexedTriangles, base: MeshBodyBase): MeshBody {
   const { min, max } = boxOfTriangles(position, index);
   const size = subtract(max, min);
   if (!size.every((extent) => extent >= LEAST_SIZE && extent <= MOST_SIZE)) {

@@ -2,7 +2,7 @@ import { type BufferGeometry, ConeGeometry, TorusGeometry } from "three";
 import { RoundedBoxGeometry } from "three/addons/geometries/RoundedBoxGeometry.js";
 import { MESH_PRESETS } from "../model/cad-schema.ts";
 import { type ProfileCommand, presetDefaults, profileCommands } from "../model/preset-schema.ts";
-import type { Body, Vec2 } from "../model/types.ts";
+import type { PresetBody, Vec2 } from "../model/types.ts";
 import { ellipse, extrude } from "./extrusion.ts";
 import { shipGeometry } from "./ship-geometry.ts";
 import { geometryOf } from "./three-surface.ts";
@@ -10,8 +10,7 @@ import { geometryOf } from "./three-surface.ts";
 const QUARTER_TURN = Math.PI / 2;
 
 /** A preset shape in the unit box, as its size and parameters make it. */
-export function presetGeometry({ preset, size }: Body): BufferGeometry {
-  if (!preset) throw new Error("Neplatné parametry tvaru.");
+export function presetGeometry({ preset, size }: PresetBody): BufferGeometry {
   const [width, height, depth] = size;
   const { wall, radius, tube } = { ...presetDefaults(preset.shape), ...preset.params };
   if (MESH_PRESETS.has(preset.shape)) return geometryOf(shipGeometry(preset.shape, preset.params));

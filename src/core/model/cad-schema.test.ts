@@ -89,7 +89,7 @@ test("a recipe is at most 81 nodes deep and has at most 256 nodes", () => {
 const cylinder = sampleBody({ type: "cylinder", size: [10, 10, 10] });
 
 test("the recipe of a part tells its shape and neither its place nor its looks", () => {
-  const other: Body = { ...cylinder, id: "b", pos: [50, 5, 0], holes: [], taper: 0.5, smooth: true };
+  const other = sampleBody({ ...cylinder, id: "b", pos: [50, 5, 0], holes: [], taper: 0.5, smooth: true });
   expect(localRecipe(other)).toEqual({ kind: "primitive", type: "cylinder", size: [10, 10, 10] });
   expect(recipeKey(other)).toBe(recipeKey(cylinder));
   const spike: Body = { ...cylinder, type: "preset", preset: { shape: "spike", params: {} } };
@@ -98,7 +98,7 @@ test("the recipe of a part tells its shape and neither its place nor its looks",
 });
 
 test("an exact part keeps who it was, with sizes that a project accepts", () => {
-  const source: Body = { ...cylinder, reference: false, locked: true, bindings: { "0|size.0": "a*2" } };
+  const source = { ...cylinder, reference: false, locked: true, bindings: { "0|size.0": "a*2" } };
   const body = cadBody(source, { root: block, origin: [1, 2, 3], size: [10.0000004, 5, 1000.000001] }, "x".repeat(120));
   expect(body).toEqual({
     ...{ id: "a", type: "cad", name: "x".repeat(100), color: "#63b5a0" },

@@ -5,7 +5,8 @@
 import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { holesError, outlineError } from "./photo-outline.ts";
 import { presetError } from "./preset-schema.ts";
-import type { Body, CadResult, RecipeNode, Vec3 } from "./types.ts";
+import { holesOf } from "./through-holes.ts";
+import type { Body, CadBody, CadResult, RecipeNode, Vec3 } from "./types.ts";
 
 /**
  * Names the kernel whose results the stored sizes and edge references fit. It is part of every file with an exact part
@@ -183,23 +184,28 @@ function isList(value: unknown, shortest: number, longest: number, accepts: (ent
 }
 
 /** Whether a part has no exact solid, and so no recipe. */
-export function isMeshLike(body: Pick<Body, "type" | "preset"> | null | undefined): boolean {
-  return body?.type === "mesh" || (body?.type === "preset" && MESH_PRESETS.has(body.preset?.shape ?? ""));
+export function isMeshLike(body: Body | null | undefined): boolean {
+  return body?.type === "mesh" || (body?.type === "preset" && MESH_PRESETS.has(body.preset.shape));
 }
 
 /** The exact solid of a part in its own frame. What only changes its looks, such as taper and modifiers, stays out. */
 export function localRecipe(body: Body): RecipeNode {
-  const { type, size, profile, holes, preset, cad } = body;
-  if (type === "mesh") throw new Error("STL je trojúhelníková síť. Přesné CAD operace na ní zatím nejsou dostupné.");
+  if (body.type === "mesh")
+    throw new Error("STL je trojúhelníková síť. Přesné CAD operace na ní zatím nejsou dostupné.");
   if (isMeshLike(body)) {
     throw new Error(
       "Díly lodí (trup, čepel, hrot) jsou síťové tvary. Přesné CAD operace na nich nejsou dostupné, tvar uprav jeho parametry.",
     );
   }
-  if (type === "preset" && preset) return { kind: "preset", shape: preset.shape, size, params: preset.params };
-  if (type === "cad" && cad) return cad.root;
-  if (type === "preset" || type === "cad") throw new Error(`The ${type} part ${body.id} has no shape`);
-  return { kind: "primitive", type, size, ...(profile && { profile }), ...(holes?.length && { holes }) };
+  const { type, size } = body;
+  if (type === "cad") return body.cad.root;
+  if (type === "preset") return { kind: "preset", shape: body.preset.shape, size, params: body.preset.params };
+  const holes = holesOf(body);
+  return {
+    ...{ kind: "primitive", type, size },
+    ...(type === "extrusion" && { profile: body.profile }),
+    ...(holes.length && { holes }),
+  };
 }
 
 /** The exact solid of a part where it stands in the project. */
@@ -227,14 +233,14 @@ export function recipeKey(body: Body): string {
   return key;
 }
 
-type CadSource = Pick<Body, "id" | "name" | "color" | "reference" | "bindings">;
+type CadSource = Pick<Body, "id" | "name" | "color" | "reference"> & Pick<CadBody, "bindings">;
 
 /** The part that a kernel's result becomes; it takes over who the source is, not how it was shown. */
 export function cadBody(
   source: CadSource,
   result: Pick<CadResult, "root" | "origin" | "size">,
   name = source.name,
-): Body {
+): CadBody {
   return {
     id: source.id,
     type: "cad",

@@ -2,7 +2,7 @@ import { decodeBase64, encodeBase64 } from "./base64.ts";
 import { askingOnce, isRecord, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { MAX_MESH_TRIANGLES } from "./limits.ts";
 import { RecentCache } from "./recent-cache.ts";
-import type { Bodies, Body, EncodedMesh, Vec3 } from "./types.ts";
+import type { Bodies, EncodedMesh, MeshBody, Vec3 } from "./types.ts";
 
 const CHARACTERS_PER_TRIANGLE = 48;
 const NUMBERS_PER_TRIANGLE = 9;
@@ -116,7 +116,7 @@ export function importedSize([x, y, z]: Vec3, up: "Y" | "Z", factor: number): Ve
 export function prepareSTLBody(
   parsed: ImportedMesh | null | undefined,
   { name = "", unit = "mm", up = "Z", scale = 1 }: ImportOptions = {},
-): Body {
+): MeshBody {
   if (!parsed || !validMesh(parsed.mesh) || !isVector(parsed.rawSize, 3, Number.MIN_VALUE, Number.MAX_VALUE)) {
     throw new Error("STL nemá platné prostorové rozměry.");
   }

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { sampleBody } from "./body-samples.ts";
 import { CAD_ENGINE } from "./cad-schema.ts";
 import { encodePositions } from "./mesh-data.ts";
-import { holeError, valid } from "./model.ts";
-import type { Body, EncodedMesh, Hole } from "./types.ts";
+import { valid } from "./model.ts";
+import type { EncodedMesh, Hole } from "./types.ts";
 
 const box = sampleBody();
 
@@ -63,42 +63,4 @@ test("the meshes of a project share 300,000 triangles", () => {
     counts.map((count, index) => ({ ...box, id: `${index}`, type: "mesh", mesh: mesh(count) }));
   expect(valid(parts(200_000, 100_000))).toBe(true);
   expect(valid(parts(200_000, 100_000, 1))).toBe(false);
-});
-
-const COUNT = "Jedno těleso může mít nejvýše 24 děr.";
-const SHAPE = "Díry jsou dostupné pro kvádr, válec a vytaženou skicu.";
-const DIAMETER = "Průměr díry musí být alespoň 1 mm.";
-const MARGIN = "Díra musí zůstat uvnitř tělesa s okrajem alespoň 0,1 mm.";
-const TOUCHING = "Díry se nesmí dotýkat ani překrývat.";
-
-test.each<[Partial<Body>, unknown, string]>([
-  [{}, [{ ...hole, x: 7.9 }], ""],
-  [{}, [{ ...hole, x: 7.91 }], MARGIN],
-  [{ type: "cylinder" }, [{ ...hole, z: 7.89 }], ""],
-  [{ type: "cylinder" }, [{ ...hole, z: 7.9 }], MARGIN],
-  [{ type: "extrusion", profile: "circle" }, [{ ...hole, x: 6, z: 6 }], MARGIN],
-  [{}, [{ ...hole, diameter: 0.9 }], DIAMETER],
-  [{}, [{ diameter: 5, z: 0 }], DIAMETER],
-  [{}, [null], DIAMETER],
-  [
-    {},
-    [
-      { ...hole, diameter: 2 },
-      { x: 2.1, z: 0, diameter: 2 },
-    ],
-    "",
-  ],
-  [
-    {},
-    [
-      { ...hole, diameter: 2 },
-      { x: 2.09, z: 0, diameter: 2 },
-    ],
-    TOUCHING,
-  ],
-  [{ type: "cone" }, [hole], SHAPE],
-  [{ type: "cone" }, Array(25).fill(hole), COUNT],
-  [{}, {}, COUNT],
-])("%j with the holes %j is answered with «%s»", (change, holes, error) => {
-  expect(holeError({ ...box, ...change }, holes as Hole[])).toBe(error);
 });

@@ -5,7 +5,8 @@ import { MAX_BODIES, MAX_PROJECT_TRIANGLES } from "./limits.ts";
 import { projectTriangleCount, validMesh } from "./mesh-data.ts";
 import { modsError } from "./mods-schema.ts";
 import { presetError } from "./preset-schema.ts";
-import type { Bodies, Body, BodyType, FlatProfile, Hole } from "./types.ts";
+import { holeError } from "./through-holes.ts";
+import type { Bodies, Body, BodyType, Hole } from "./types.ts";
 
 /** The types of parts with the names that the user reads. */
 export const names: Readonly<Record<BodyType, string>> = {
@@ -22,7 +23,6 @@ export const names: Readonly<Record<BodyType, string>> = {
 /** What a part is called where its name stands alone; it may have none. */
 export const partName = ({ name }: Pick<Body, "name">): string => name || "Díl";
 
-const MAX_HOLES = 24;
 const MAX_PAINTED = 10_000;
 
 export function valid(bodies: unknown): bodies is Bodies {
@@ -52,7 +52,7 @@ const isBody = askingOnce(
     isAbsentOr(body.material, isMaterial) &&
     isAbsentOr(body.faceColors, isPaint) &&
     hasItsShape(body) &&
-    !holeError(body as unknown as Body),
+    !holeError(body as unknown as Body, body.holes as readonly Hole[]),
 );
 
 function hasItsShape({ type, profile, preset, size, cad }: Fields): boolean {
@@ -82,50 +82,4 @@ function isPaint(regions: unknown): boolean {
   if (!isRecord(regions)) return false;
   const entries = Object.entries(regions);
   return entries.length <= MAX_PAINTED && entries.every(([key, color]) => /^[cm]:\d{1,6}$/.test(key) && isColor(color));
-}
-
-type Flat = Pick<Body, "type" | "size" | "profile" | "holes">;
-
-/** The outline of a part that is the same at every height. Only such parts take through holes. */
-export function profileOf(body: Pick<Body, "type" | "profile">): FlatProfile | undefined {
-  if (body.type === "box") return "rectangle";
-  if (body.type === "cylinder") return "circle";
-  return body.type === "extrusion" ? body.profile : undefined;
-}
-
-/** What is wrong with the through holes that a part has, or is about to get, or an empty text. */
-export function holeError(body: Flat, holes: readonly Hole[] | null | undefined = body.holes): string {
-  const list: readonly (Hole | null | undefined)[] = holes ?? [];
-  if (!Array.isArray(list) || list.length > MAX_HOLES) return "Jedno těleso může mít nejvýše 24 děr.";
-  if (!list.length) return "";
-  const profile = profileOf(body);
-  if (!profile) return "Díry jsou dostupné pro kvádr, válec a vytaženou skicu.";
-  const earlier: Hole[] = [];
-  for (const hole of list) {
-    if (!isHole(hole)) return "Průměr díry musí být alespoň 1 mm.";
-    if (!isInside(hole, profile, body)) return "Díra musí zůstat uvnitř tělesa s okrajem alespoň 0,1 mm.";
-    if (earlier.some((other) => areTouching(hole, other))) return "Díry se nesmí dotýkat ani překrývat.";
-    earlier.push(hole);
-  }
-  return "";
-}
-
-const MARGIN = 0.1;
-
-function isHole(hole: Hole | null | undefined): hole is Hole {
-  return [hole?.x, hole?.z, hole?.diameter].every(Number.isFinite) && (hole?.diameter ?? 0) >= 1;
-}
-
-function isInside({ x, z, diameter }: Hole, profile: FlatProfile, { size }: Flat): boolean {
-  const radius = diameter / 2;
-  const [a, b] = [size[0] / 2, size[2] / 2];
-  if (profile === "rectangle") return Math.abs(x) + radius <= a - MARGIN && Math.abs(z) + radius <= b - MARGIN;
-  const smaller = Math.min(a, b);
-  // A circle is shown and printed with 96 corners, whose sides run a little inside it.
-  const inset = Math.max(a, b) * (1 - Math.cos(Math.PI / 96));
-  return Math.hypot(x / a, z / b) + radius / smaller <= 1 - (MARGIN + inset) / smaller;
-}
-
-function areTouching(one: Hole, other: Hole): boolean {
-  return Math.hypot(one.x - other.x, one.z - other.z) < one.diameter / 2 + other.diameter / 2 + MARGIN;
 }

@@ -3,7 +3,6 @@
 export type Vec2 = readonly [number, number];
 export type Vec3 = readonly [number, number, number];
 
-export type BodyType = "box" | "cylinder" | "sphere" | "cone" | "extrusion" | "cad" | "mesh" | "preset";
 export type FlatProfile = "rectangle" | "circle";
 
 /** A vertical through hole, in the body's own frame. */
@@ -55,13 +54,9 @@ export interface CadRecipe {
   readonly root: RecipeNode;
 }
 
-/**
- * One part of a project. Every body but a `cad` one is a unit shape: scaled by `size`, turned about Z, Y and X
- * (in that order, about fixed axes), then moved so that its centre lies at `pos`.
- */
-export interface Body {
+/** What every part has, and may have, whatever its type. */
+interface AnyBody {
   readonly id: string;
-  readonly type: BodyType;
   readonly name: string;
   readonly color: string;
   readonly size: Vec3;
@@ -72,18 +67,62 @@ export interface Body {
   readonly locked?: boolean;
   readonly mirrorX?: boolean;
   readonly smooth?: boolean;
-  readonly sculpted?: boolean;
   readonly mods?: LiveMods;
   readonly taper?: number;
   readonly material?: Material;
   readonly faceColors?: Readonly<Record<string, string>>;
-  readonly profile?: FlatProfile;
-  readonly holes?: readonly Hole[];
-  readonly preset?: PresetChoice;
-  readonly mesh?: EncodedMesh;
-  readonly cad?: CadRecipe;
-  readonly bindings?: Readonly<Record<string, string>>;
 }
+
+interface RoundedBody extends AnyBody {
+  readonly type: "sphere" | "cone";
+}
+
+/** The same outline at every height, so that through holes can be kept beside it. */
+interface StraightBody extends AnyBody {
+  readonly type: "box" | "cylinder";
+  readonly holes?: readonly Hole[];
+}
+
+interface ExtrusionBody extends AnyBody {
+  readonly type: "extrusion";
+  readonly profile: FlatProfile;
+  readonly holes?: readonly Hole[];
+}
+
+export interface PresetBody extends AnyBody {
+  readonly type: "preset";
+  readonly preset: PresetChoice;
+}
+
+export interface MeshBody extends AnyBody {
+  readonly type: "mesh";
+  readonly mesh: EncodedMesh;
+  /** Shown with soft edges all over. */
+  readonly sculpted?: boolean;
+}
+
+export interface CadBody extends AnyBody {
+  readonly type: "cad";
+  readonly cad: CadRecipe;
+  /** Expressions behind the numbers of the recipe's steps. */
+  readonly bindings?: Bindings;
+}
+
+export type Bindings = Readonly<Record<string, string>>;
+
+/** A part that takes through holes. */
+export type ProfiledBody = StraightBody | ExtrusionBody;
+
+/**
+ * One part of a project; its `type` tells what else it has. Every body but a `cad` one is a unit shape: scaled by `size`,
+ * turned about Z, Y and X (in that order, about fixed axes), then moved so that its centre lies at `pos`.
+ */
+export type Body = RoundedBody | ProfiledBody | PresetBody | MeshBody | CadBody;
+export type BodyType = Body["type"];
+
+type FieldOf<Each> = Each extends unknown ? keyof Each : never;
+/** The fields of all types together. */
+export type BodyField = FieldOf<Body>;
 
 export type Bodies = readonly Body[];
 

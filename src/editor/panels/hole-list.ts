@@ -1,4 +1,4 @@
-import { profileOf } from "../../core/model/model.ts";
+import { holesOf, isProfiled } from "../../core/model/through-holes.ts";
 import type { Body, Hole } from "../../core/model/types.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -9,7 +9,7 @@ export function setupHoleList(ctx: EditorContext): { refresh(): void } {
   const list = byId("holes");
 
   function fill(body: Body, hole: Hole): void {
-    const holes = body.holes?.filter((other) => other !== hole);
+    const holes = holesOf(body).filter((other) => other !== hole);
     // The numbers of the painted faces mean others now.
     ctx.attempt(() => void ctx.edit((bodies) => withBody(bodies, changed(body, { holes, faceColors: undefined }))));
   }
@@ -30,10 +30,10 @@ export function setupHoleList(ctx: EditorContext): { refresh(): void } {
       if (!body) return;
       byId("legacy-holes").hidden = body.type === "mesh" || body.type === "cad";
       button("hole-add").disabled = ctx.exact().isBusy();
-      byId("hole-help").textContent = profileOf(body)
+      byId("hole-help").textContent = isProfiled(body)
         ? "Novou díru přidáš přes pravé + → Díra (místní osa Y, střed X/Z vůči dílu)."
         : "Novou díru přidáš přes pravé + → Díra.";
-      list.replaceChildren(...(body.holes ?? []).map((hole, index) => row(body, hole, index)));
+      list.replaceChildren(...holesOf(body).map((hole, index) => row(body, hole, index)));
     },
   };
 }

@@ -59,10 +59,11 @@ export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
     liveMirror.checked = !!body.mirrorX;
     byId("mesh-tools").hidden = body.type !== "mesh";
     smooth.checked = !!body.smooth;
-    const triangles = czechNumber(body.mesh?.triangles ?? 0);
-    byId("mesh-info").textContent = body.sculpted
-      ? `Tvarovaná síť · ${triangles} trojúhelníků`
-      : `STL síť · ${triangles} trojúhelníků`;
+    const triangles = czechNumber(body.type === "mesh" ? body.mesh.triangles : 0);
+    byId("mesh-info").textContent =
+      body.type === "mesh" && body.sculpted
+        ? `Tvarovaná síť · ${triangles} trojúhelníků`
+        : `STL síť · ${triangles} trojúhelníků`;
   }
   return { refresh };
 }

@@ -1,6 +1,6 @@
 /** The catalogue of preset shapes: inserts one, or changes the shape, size and parameters of a part that came from it. */
 import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
-import type { Body, PresetParams, Vec3 } from "../../core/model/types.ts";
+import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { BUSY, changed, withBody } from "../state/body-edits.ts";
@@ -69,10 +69,10 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
     }
   }
 
-  function open(part?: Body): void {
+  function open(part?: PresetBody): void {
     editing = undefined;
-    select(part?.preset?.shape ?? "heart");
-    if (part?.preset) {
+    select(part?.preset.shape ?? "heart");
+    if (part) {
       editing = part.id;
       name.value = part.name;
       fill(part.size, part.preset.params);

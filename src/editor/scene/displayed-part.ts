@@ -2,8 +2,10 @@ import { BufferAttribute, BufferGeometry, type Material, MathUtils, Mesh, type O
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geometry/print-analysis.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
-import type { Body, CadResult } from "../../core/model/types.ts";
+import { holesOf } from "../../core/model/through-holes.ts";
+import type { Body, BodyField, CadResult } from "../../core/model/types.ts";
 import type { ViewOptions } from "../editor-interface.ts";
+import { fieldOf } from "../state/body-edits.ts";
 import { colorGeometry, type FaceKeys, faceKeys } from "./face-regions.ts";
 import {
   clearHighlights,
@@ -59,17 +61,21 @@ export interface DisplayedPart {
   release(): void;
 }
 
-const SHAPE = ["type", "profile", "holes", "preset", "mesh", "cad", "taper", "mods", "smooth", "sculpted"] as const;
+const SHAPE: readonly BodyField[] = [
+  ...(["type", "profile", "holes", "preset", "mesh", "cad"] as const),
+  ...(["taper", "mods", "smooth", "sculpted"] as const),
+];
 /** A plain unit shape is only scaled; these are built for their size. */
 const isBuiltToSize = (body: Body) =>
-  body.type === "preset" || !!body.holes?.length || !!body.smooth || isReshaped(body);
+  body.type === "preset" || holesOf(body).length > 0 || !!body.smooth || isReshaped(body);
 
 const dispose = (thing: { dispose(): void }) => thing.dispose();
 
 /** Plain boxes, balls and so on differ by size alone: all of them share one surface, and the outlines made from it. */
 const plainSurfaces = new Map<string, BufferGeometry>();
 function surfaceOf(body: Body): BufferGeometry {
-  const isPlain = ["box", "cylinder", "sphere", "cone"].includes(body.type) && !body.holes?.length && !isReshaped(body);
+  const isPlain =
+    ["box", "cylinder", "sphere", "cone"].includes(body.type) && !holesOf(body).length && !isReshaped(body);
   const surface = (isPlain && plainSurfaces.get(body.type)) || geometry(body);
   if (isPlain) plainSurfaces.set(body.type, surface);
   return surface;
@@ -102,7 +108,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       body = next;
       result = nextResult;
       pending = !result && needsExactSurface(body);
-      const inputs = result ? [result] : SHAPE.map((field) => body[field] as unknown);
+      const inputs = result ? [result] : SHAPE.map((field) => fieldOf(body, field));
       if (!result && isBuiltToSize(body)) inputs.push(...body.size);
       surface = surfaces(inputs, () => (result ? exactSurface(result) : surfaceOf(body)));
       const tags = { id: body.id, body, pending, result, surface, faceKeys: () => faceKeys(surface, result) };

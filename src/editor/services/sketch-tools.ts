@@ -1,7 +1,7 @@
 /** What the quick sketch and the hole dialog ask of the editor. */
 import { DoubleSide, Mesh, MeshBasicMaterial, Raycaster, Vector3 } from "three";
-import { holeError, profileOf } from "../../core/model/model.ts";
-import type { Body } from "../../core/model/types.ts";
+import { holeError, holesOf, isProfiled } from "../../core/model/through-holes.ts";
+import type { Body, ProfiledBody } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 import { withSketch } from "../state/new-bodies.ts";
@@ -16,7 +16,7 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
   sectionAt: (body, x, z) => sectionAt(ctx, body, x, z),
   async cut(hole, body, signal) {
     if (ctx.store.current() !== body || ctx.exact().isBusy()) return false;
-    if (profileOf(body) && hole.depth === undefined) addHole(ctx, body, hole);
+    if (isProfiled(body) && hole.depth === undefined) addHole(ctx, body, hole);
     else if (body.type !== "mesh") {
       if (!(await ctx.exact().cutHole(body, hole, signal))) return false;
     } else {
@@ -38,8 +38,8 @@ function createFromSketch(ctx: EditorContext, sketch: QuickSketch): boolean {
   return done;
 }
 
-function addHole(ctx: EditorContext, body: Body, { x, z, diameter }: HoleRequest): void {
-  const holes = [...(body.holes ?? []), { x, z, diameter }];
+function addHole(ctx: EditorContext, body: ProfiledBody, { x, z, diameter }: HoleRequest): void {
+  const holes = [...holesOf(body), { x, z, diameter }];
   const error = holeError(body, holes);
   if (error) throw new Error(error);
   // The numbers of the painted faces mean others now.

@@ -1,4 +1,4 @@
-import type { Bodies, Body } from "../../core/model/types.ts";
+import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
 
 /** The list with this record in place of the one with the same id, or at the end. */
 export function withBody(bodies: Bodies, body: Body): Bodies {
@@ -7,14 +7,17 @@ export function withBody(bodies: Bodies, body: Body): Bodies {
     : [...bodies, body];
 }
 
-type Changes = { readonly [Field in keyof Body]?: Body[Field] | undefined };
+type Changes<Part extends Body> = { readonly [Field in keyof Part]?: Part[Field] | undefined };
 
 /** The body with these fields; an undefined one is taken off the record. */
-export function changed(body: Body, changes: Changes): Body {
+export function changed<Part extends Body>(body: Part, changes: Changes<Part>): Part {
   const next = { ...body, ...changes } as Record<string, unknown>;
   for (const [field, value] of Object.entries(changes)) if (value === undefined) delete next[field];
-  return next as unknown as Body;
+  return next as unknown as Part;
 }
+
+/** A field that other types of parts may have, or undefined. */
+export const fieldOf = (body: Body, field: BodyField): unknown => (body as Partial<Record<BodyField, unknown>>)[field];
 
 export const BUSY = "Počkej na dokončení CAD výpočtu.";
 export const LOCKED = "Díl je zamčený — nejprve ho odemkni v záložce Díly.";

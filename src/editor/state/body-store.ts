@@ -1,5 +1,6 @@
 import { valid } from "../../core/model/model.ts";
-import type { Bodies, Body } from "../../core/model/types.ts";
+import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
+import { fieldOf } from "./body-edits.ts";
 
 /**
  * The body to select after an edit: the first new one, the last of the list, or this one. With "tick-added" the new ones
@@ -97,7 +98,7 @@ export function createBodyStore(): BodyStore {
     },
     stillCurrent(started) {
       const now = started.id === selected ? current() : undefined;
-      return now && IN_PLACE.every((field) => now[field] === started[field]) ? now : undefined;
+      return now && IN_PLACE.every((field) => fieldOf(now, field) === fieldOf(started, field)) ? now : undefined;
     },
     select,
     toggle(id) {
@@ -150,7 +151,10 @@ export function createBodyStore(): BodyStore {
 }
 
 /** Whoever changes one of these makes a running computation on the body worthless. */
-const IN_PLACE = ["type", "size", "pos", "rot", "profile", "holes", "preset", "mesh", "cad", "taper", "mods"] as const;
+const IN_PLACE: readonly BodyField[] = [
+  ...(["size", "pos", "rot", "taper", "mods"] as const),
+  ...(["type", "profile", "holes", "preset", "mesh", "cad"] as const),
+];
 
 function chosen(select: Exclude<Choice, "tick-added">, next: Bodies, before: Bodies): string | undefined {
   if (select === "last") return next.at(-1)?.id;
@@ -170,7 +174,7 @@ function textLength(bodies: Bodies): number {
   for (const body of bodies) {
     let own = textLengths.get(body);
     if (own === undefined) {
-      const { mesh } = body;
+      const mesh = body.type === "mesh" ? body.mesh : undefined;
       own = JSON.stringify(mesh ? { ...body, mesh: { ...mesh, positions: "" } } : body).length;
       own += mesh?.positions.length ?? 0;
       textLengths.set(body, own);

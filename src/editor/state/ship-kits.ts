@@ -1,7 +1,8 @@
 /** Ready-made groups of parts for a spaceship; those with a left and a right side come as a pair. */
 import type { Bodies, Body, PresetParams, Vec3 } from "../../core/model/types.ts";
 
-type KitPart = Omit<Body, "id">;
+type Unnumbered<Part> = Part extends Body ? Omit<Part, "id"> : never;
+type KitPart = Unnumbered<Body>;
 
 function shape(
   name: string,

@@ -14,7 +14,7 @@ import {
 } from "./transform-rules.ts";
 
 const box = sampleBody({ size: [40, 30, 20], pos: [0, 20, 0], faceColors: { "c:1": "#ffffff" } });
-const drilled: Body = { ...box, holes: [{ x: 15, z: 0, diameter: 5 }] };
+const drilled = sampleBody({ ...box, holes: [{ x: 15, z: 0, diameter: 5 }] });
 const positions = encodePositions(Float32Array.of(0.5, -0.5, -0.5, -0.5, 0.5, -0.5, -0.5, -0.5, 0.5));
 const mesh: Body = {
   ...box,
@@ -44,8 +44,16 @@ test.each<[body: Body | undefined, change: Change, refusal: string]>([
   [box, { mode: "size", axis: 0, value: 0.5 }, "Rozměry musí být od 1 do 1 000 mm."],
   [mesh, { mode: "size", axis: 0, value: 0 }, "Rozměry musí být od 0,001 do 1 000 mm."],
   [drilled, { mode: "size", axis: 0, value: 30 }, "Díra musí zůstat uvnitř tělesa s okrajem alespoň 0,1 mm."],
-  [{ ...box, type: "cad" }, { mode: "size", axis: 0, value: 30 }, "Rozměry CAD dílu měň modelovací operací."],
-  [{ ...box, type: "preset" }, { mode: "size", axis: 0, value: 30 }, "Rozměry tohoto tvaru změň v jeho parametrech."],
+  [
+    sampleBody({ ...box, type: "cad" }),
+    { mode: "size", axis: 0, value: 30 },
+    "Rozměry CAD dílu měň modelovací operací.",
+  ],
+  [
+    sampleBody({ ...box, type: "preset" }),
+    { mode: "size", axis: 0, value: 30 },
+    "Rozměry tohoto tvaru změň v jeho parametrech.",
+  ],
 ])("refusal %#", (body, change, refusal) => {
   expect(() => transformedBody(body, change)).toThrow(refusal);
 });

@@ -1,6 +1,7 @@
 /** Where a part stands, how it is turned and how large it is: every way to change one of the three passes here. */
-import { holeError, valid } from "../../core/model/model.ts";
+import { valid } from "../../core/model/model.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { holeError } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { changed } from "./body-edits.ts";
 

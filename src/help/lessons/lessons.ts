@@ -100,7 +100,7 @@ function readState({ editor, historySteps }: Options): LessonState {
     editor: document.body.classList.contains("workspace-editor"),
     bodies: bodies.length,
     maxHeight: Math.max(0, ...bodies.map(({ size }) => size[1])),
-    history: selected?.cad ? historySteps(selected.cad.root).map(({ node }) => node) : [],
+    history: selected?.type === "cad" ? historySteps(selected.cad.root).map(({ node }) => node) : [],
     face: editor.state().face,
     dialog: document.querySelector("dialog[open]")?.id ?? "",
     sketchClosed: document.querySelector("#poly-create:enabled") !== null,

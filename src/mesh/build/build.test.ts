@@ -5,7 +5,7 @@ import { solidInside, withSolids } from "../../core/geometry/solids.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import { decodePositions } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
-import type { Body } from "../../core/model/types.ts";
+import type { Body, MeshBody } from "../../core/model/types.ts";
 import { buildShellMeshBody } from "./shell-body.ts";
 import { buildTubeMeshBody } from "./tube-body.ts";
 
@@ -13,7 +13,7 @@ const library = await openLibrary();
 library.setup();
 
 /** Fails when the surface has a gap or faces inwards. */
-function volumeOf({ mesh, size }: Body): number {
+function volumeOf({ mesh, size }: MeshBody): number {
   const corners = decodePositions(mesh).map((value, i) => value * size[i % 3]!);
   return withSolids(library, (shop) => solidInside(shop, corners).volume());
 }
@@ -56,7 +56,7 @@ test("a straight tube has the volume of its cross-section, and lies on the bed",
     { x: 100, z: 0 },
   ];
   const rod = buildTubeMeshBody(line);
-  expect(rod.mesh?.triangles).toBe(1960);
+  expect(rod.mesh.triangles).toBe(1960);
   expect(rod.pos[1] - rod.size[1] / 2).toBeCloseTo(0, 3);
   expect(volumeOf(rod)).toBeCloseTo(100 * disc(5), -1);
   expect(volumeOf(buildTubeMeshBody(line, { wall: 2 }))).toBeCloseTo(100 * (disc(5) - disc(3)), -1);

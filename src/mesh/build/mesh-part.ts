@@ -2,7 +2,7 @@ import { add, turned } from "../../core/geometry/vectors.ts";
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { encodePositions } from "../../core/model/mesh-data.ts";
 import { rounded } from "../../core/model/numbers.ts";
-import type { Body, Vec3 } from "../../core/model/types.ts";
+import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 
 /** Nine coordinates a triangle, in millimetres; seen from outside, its corners run counter-clockwise. */
 export type Triangles = ArrayLike<number>;
@@ -35,7 +35,7 @@ export interface MeshPartLook extends Partial<Pick<Body, "pos" | "rot" | "color"
 }
 
 /** A new part from triangles, which stays where they are. */
-export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): Body {
+export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): MeshBody {
   if (!triangles.length || triangles.length % 9) throw new Error("Nepodařilo se vytvořit platnou síť.");
   const count = triangles.length / 9;
   if (count > MAX_PROJECT_TRIANGLES) throw new Error("Výsledná síť překračuje limit trojúhelníků projektu.");

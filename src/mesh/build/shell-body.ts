@@ -2,7 +2,7 @@ import type { BufferGeometry } from "three";
 import { distinctRows, snapToGrid } from "../../core/geometry/distinct-rows.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
-import type { Body, Vec3 } from "../../core/model/types.ts";
+import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { type Extent, extentOf, finalizeMeshBody } from "./mesh-part.ts";
 
 export interface ShellOptions {
@@ -24,7 +24,7 @@ export function buildShellMeshBody(
   body: Body,
   surface: BufferGeometry,
   { wall = 2, openTop = true }: ShellOptions = {},
-): Body {
+): MeshBody {
   if (!(wall >= 0.5 && wall <= 30)) throw new Error("Tloušťka stěny musí být od 0,5 do 30 mm.");
   const corners = cornersOf(surface, body.size);
   const extent = extentOf(corners);

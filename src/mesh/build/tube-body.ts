@@ -1,5 +1,5 @@
 import { add, cross, dot, length, scaled, subtract, unit } from "../../core/geometry/vectors.ts";
-import type { Body, Vec3 } from "../../core/model/types.ts";
+import type { MeshBody, Vec3 } from "../../core/model/types.ts";
 import { finalizeMeshBody } from "./mesh-part.ts";
 import { type CurvePoint, smoothCurve } from "./smooth-curve.ts";
 
@@ -18,7 +18,7 @@ export interface TubeOptions {
 export function buildTubeMeshBody(
   points: readonly { x: number; y?: number; z: number }[],
   options: TubeOptions = {},
-): Body {
+): MeshBody {
   const { radius = 5, wall = 0, segments = 48, radial = 20, name = "Trubka" } = options;
   const drawn = points.map(({ x, y = 0, z }): Vec3 => [x, y, z]);
   // A point pressed twice is one point.

@@ -4,7 +4,7 @@ import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { add, cross, scaled, unit } from "../../core/geometry/vectors.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
-import type { Body, Vec3 } from "../../core/model/types.ts";
+import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { pinPoints } from "./pin-points.ts";
 
 /** Millimetres as the world has them, measured from the part's position. */
@@ -34,7 +34,7 @@ const SEGMENTS = 32;
 const COVER = 1;
 const [BESIDE_HALVES, BETWEEN] = [4, 3];
 
-export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): Body[] {
+export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): MeshBody[] {
   return withSolids(lib, (shop) => {
     const { normal, offset, keep, layFlat, pins } = request;
     const whole = solidOf(shop, request.positions);
@@ -44,7 +44,7 @@ export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): Body
     if (halves.some((half) => half.isEmpty() || half.volume() < LEAST_VOLUME)) {
       throw new Error("Rovina musí protínat materiál a vytvořit dvě části.");
     }
-    let parts: Body[] = [];
+    let parts: MeshBody[] = [];
     for (const [side, half] of halves.entries()) {
       if (keep !== "both" && keep !== String(side)) continue;
       parts.push(halfPart(shop, half, request, { side, isFirst: !parts.length }));
@@ -71,7 +71,7 @@ function halfPart(
   half: Manifold,
   { base, normal, layFlat }: PlaneCutRequest,
   { side, isFirst }: { side: number; isFirst: boolean },
-): Body {
+): MeshBody {
   if (half.numTri() > MAX_MESH_TRIANGLES) throw new Error("Výsledek překračuje limit trojúhelníků pro jeden díl.");
   const up = side ? scaled(normal, -1) : normal;
   const id = isFirst ? base.id : crypto.randomUUID();
@@ -80,7 +80,7 @@ function halfPart(
   return layFlat ? { ...part, pos: [part.pos[0], part.size[1] / 2, part.pos[2]] } : part;
 }
 
-function newPart(solid: Manifold, base: PlaneCutRequest["base"]): Body {
+function newPart(solid: Manifold, base: PlaneCutRequest["base"]): MeshBody {
   const { sculpted, ...part } = sculptMeshBody(trianglesOf(solid), { ...base, rot: [0, 0, 0] });
   return part;
 }
@@ -126,7 +126,7 @@ function withPins(
 }
 
 /** The pins stand to the right of the halves, one after the other. */
-function inRow(pins: readonly Body[], halves: readonly Body[]): Body[] {
+function inRow(pins: readonly MeshBody[], halves: readonly MeshBody[]): MeshBody[] {
   let x = Math.max(...halves.map(({ pos, size }) => pos[0] + size[0] / 2)) + BESIDE_HALVES;
   const floor = Math.min(...halves.map(({ pos, size }) => pos[1] - size[1] / 2));
   return pins.map((pin) => {

@@ -4,18 +4,18 @@ import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
 import { decodePositions } from "../../core/model/mesh-data.ts";
-import type { Body } from "../../core/model/types.ts";
+import type { MeshBody } from "../../core/model/types.ts";
 import type { HoleRequest } from "../../editor/tools-interface.ts";
 
 export interface MeshHoleRequest {
-  readonly body: Body;
+  readonly body: MeshBody;
   readonly hole: HoleRequest;
 }
 
 const SEGMENTS = 64;
 
 /** The part with the hole; it stays the same part at the same place. */
-export function cutMeshHole(lib: ManifoldToplevel, { body, hole }: MeshHoleRequest): Body {
+export function cutMeshHole(lib: ManifoldToplevel, { body, hole }: MeshHoleRequest): MeshBody {
   return withSolids(lib, (shop) => {
     const solid = solidOfPart(shop, body);
     const volume = solid.volume();
@@ -33,7 +33,7 @@ export function cutMeshHole(lib: ManifoldToplevel, { body, hole }: MeshHoleReque
   });
 }
 
-function solidOfPart(shop: SolidShop, { mesh, size }: Body): Manifold {
+function solidOfPart(shop: SolidShop, { mesh, size }: MeshBody): Manifold {
   const corners = decodePositions(mesh).map((value, i) => value * size[i % 3]!);
   try {
     return solidInside(shop, corners);
@@ -43,7 +43,11 @@ function solidOfPart(shop: SolidShop, { mesh, size }: Body): Manifold {
 }
 
 /** Sticks out of the part by a millimetre, where it doesn't end inside. */
-function drill({ lib, keep }: SolidShop, { size }: Body, { x, z, diameter, depth, top = 0 }: HoleRequest): Manifold {
+function drill(
+  { lib, keep }: SolidShop,
+  { size }: MeshBody,
+  { x, z, diameter, depth, top = 0 }: HoleRequest,
+): Manifold {
   const above = size[1] / 2 + 1;
   const length = depth === undefined ? 2 * above : above - top + depth;
   const rod = keep(lib.Manifold.cylinder(length, diameter / 2, diameter / 2, SEGMENTS, true));
