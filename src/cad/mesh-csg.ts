@@ -4,6 +4,7 @@
  */
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
 import { type SolidShop, trianglesOf, withSolids } from "../core/geometry/solids.ts";
+import { mapped } from "../core/model/axes.ts";
 import { signedArea } from "../core/model/photo-outline.ts";
 import { profileCommands } from "../core/model/preset-schema.ts";
 import type { Hole, PresetParams, RecipeNode, Vec2, Vec3 } from "../core/model/types.ts";
@@ -136,7 +137,7 @@ function extruded({ lib, keep }: SolidShop, outline: readonly Vec2[], height: nu
 function roundedBox({ lib, keep }: SolidShop, size: Vec3, wanted: number): Manifold {
   const radius = Math.max(0.15, Math.min(wanted, 0.48 * Math.min(...size)));
   const ball = keep(lib.Manifold.sphere(radius, 12));
-  const [x, y, z] = size.map((length) => Math.max(0.01, length / 2 - radius)) as [number, number, number];
+  const [x, y, z] = mapped(size, (length) => Math.max(0.01, length / 2 - radius));
   const corners = [-x, x].flatMap((cx) =>
     [-y, y].flatMap((cy) => [-z, z].map((cz) => keep(ball.translate([cx, cy, cz])))),
   );

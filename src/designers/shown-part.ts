@@ -1,5 +1,6 @@
 /** The parts of a design as the configurator shows, measures and exports them: closed surfaces side by side on the bed. */
 import { cross, dot } from "../core/geometry/vectors.ts";
+import { perAxis } from "../core/model/axes.ts";
 import { PLA } from "../core/model/materials.ts";
 import type { Vec3 } from "../core/model/types.ts";
 import type { ColorMeshPart } from "../exchange/exchange-interface.ts";
@@ -26,7 +27,7 @@ export interface Metrics {
 }
 
 export function meshMetrics(parts: readonly Pick<ShownPart, "corners" | "pos">[]): Metrics {
-  const [x, y, z] = [0, 1, 2].map((axis) => extentOf(parts, axis)) as [number, number, number];
+  const [x, y, z] = perAxis((axis) => extentOf(parts, axis));
   const volumeCm3 = Math.abs(parts.reduce((sum, { corners }) => sum + volumeOf(corners), 0)) / 1000;
   const triangles = parts.reduce((sum, { corners }) => sum + corners.length / 9, 0);
   return { x, y, z, volumeCm3, gramsPla: volumeCm3 * PLA.density, triangles };

@@ -1,3 +1,4 @@
+import { mapped } from "../core/model/axes.ts";
 import { rounded } from "../core/model/numbers.ts";
 import { type BoxOptions, boxRecipes } from "./box-recipes.ts";
 import type { RecipePart } from "./design-template.ts";
@@ -17,9 +18,9 @@ export function sizeSet(box: BoxOptions, count: number, shrinking: number): Size
   const skipped: string[] = [];
   let row = 0;
   for (let i = 0; i < count; i++) {
-    const [width, depth, height] = [box.width, box.depth, box.height].map((size) =>
+    const [width, depth, height] = mapped([box.width, box.depth, box.height], (size) =>
       rounded(size * (1 - shrinking) ** i, 1),
-    ) as [number, number, number];
+    );
     try {
       const size = boxRecipes({ ...box, width, depth, height });
       parts.push(...size.map((part) => ({ ...part, name: `${part.name} (${i + 1})`, z: row })));

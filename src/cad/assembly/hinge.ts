@@ -1,4 +1,5 @@
 import { turnedAbout } from "../../core/geometry/euler.ts";
+import { withAxis } from "../../core/model/axes.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 
 export type HingePlace = "center" | "min" | "max";
@@ -15,5 +16,5 @@ export function pivotOf({ pos, size }: Body, axis: number, place: HingePlace): V
   const [first, second] = [0, 1, 2].filter((other) => other !== axis) as [number, number];
   const along = size[second]! > size[first]! ? second : first;
   const half = size[along]! / 2;
-  return pos.with(along, pos[along]! + (place === "min" ? -half : half)) as unknown as Vec3;
+  return withAxis(pos, along, pos[along]! + (place === "min" ? -half : half));
 }

@@ -1,6 +1,7 @@
 /** Volume, soundness and extent of a shape. */
 import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
 import { cross, dot, length, subtract } from "../../core/geometry/vectors.ts";
+import { perAxis } from "../../core/model/axes.ts";
 import type { CadResult, Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
 import { compound, facesOf, surfaceType } from "./topology.ts";
@@ -45,7 +46,7 @@ const FARTHEST = 0.1;
  * as those of a wall that is thicker than its part.
  */
 export function isFilled({ triangles, vertices }: CadResult["mesh"], volume: number): boolean {
-  const corner = (i: number): Vec3 => [0, 1, 2].map((axis) => vertices[3 * triangles[i]! + axis]!) as unknown as Vec3;
+  const corner = (i: number) => perAxis((axis) => vertices[3 * triangles[i]! + axis]!);
   let [held, surface] = [0, 0];
   for (let i = 0; i < triangles.length; i += 3) {
     const a = corner(i);

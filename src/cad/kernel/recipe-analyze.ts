@@ -1,7 +1,8 @@
 /** What the app learns of a recipe's solid: its size, volume, faces, edges and a mesh to show, or a STEP file. */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
+import { mapped } from "../../core/model/axes.ts";
 import { validRecipe } from "../../core/model/cad-schema.ts";
-import type { CadEdge, CadFace, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
+import type { CadEdge, CadFace, CadResult, RecipeNode } from "../../core/model/types.ts";
 import type { AnalyzeOptions } from "../cad-interface.ts";
 import { faceBasis } from "../recipe-frames.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
@@ -63,17 +64,17 @@ function placedSolid(scope: KernelScope, root: RecipeNode, { normalizeResult = f
   const shape = buildShape(scope, root);
   const checked = checkedSolid(scope, shape);
   const { min, max } = boundsOf(scope, shape);
-  const size = max.map((end, axis) => end - min[axis]!) as unknown as Vec3;
+  const size = mapped(max, (end, axis) => end - min[axis]);
   const inPlace = { ...checked, shape, size, root, origin: ORIGIN };
   if (!normalizeResult) return inPlace;
 
-  const centre = max.map((end, axis) => (end + min[axis]!) / 2) as unknown as Vec3;
+  const centre = mapped(max, (end, axis) => (end + min[axis]) / 2);
   if (size.some((length) => length < 0.001 || length > 1000.000001) || centre.some((at) => Math.abs(at) > 5000)) {
     throw new Error("Výsledek překračuje rozměry pracovního prostoru (1 000 mm na těleso).");
   }
-  const origin = centre.map((at) => Math.round(at * 1e9) / 1e9 + 0) as unknown as Vec3;
+  const origin = mapped(centre, (at) => Math.round(at * 1e9) / 1e9 + 0);
   if (origin.every((at) => Math.abs(at) <= 1e-9)) return { ...inPlace, origin };
-  const back = origin.map((at) => 0 - at) as unknown as Vec3;
+  const back = mapped(origin, (at) => 0 - at);
   const centred: RecipeNode = { kind: "transform", source: root, pos: back, rot: [0, 0, 0] };
   refuseInvalid(centred, "Historie operací je příliš dlouhá pro tento díl.");
   return { ...inPlace, shape: moved(scope, shape, back), root: centred, origin };

@@ -1,5 +1,6 @@
 /** Reads a STEP file as triangle meshes, one for each solid: an exact part is a recipe, and a foreign file has none. */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
+import { mapped, perAxis } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { StepImportOptions, StepImportResult, StepPart } from "../cad-interface.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
@@ -35,7 +36,7 @@ export function importStepMeshes(oc: Kernel, bytes: Uint8Array, options: StepImp
       Math.max,
       parts.map((part) => part.max),
     );
-    const rawSize = rawMax.map((end, axis) => end - rawMin[axis]!) as unknown as Vec3;
+    const rawSize = mapped(rawMax, (end, axis) => end - rawMin[axis]);
     return { parts, totalTriangles, rawMin, rawMax, rawSize, leftOut: Math.max(0, solids.length - MAX_PARTS) };
   });
 }
@@ -70,10 +71,10 @@ function unindexed(triangles: Uint32Array, vertices: Float32Array): StepPart {
   return {
     positions,
     triangles: triangles.length / 3,
-    min: min as unknown as Vec3,
-    max: max as unknown as Vec3,
+    min: perAxis((axis) => min[axis]!),
+    max: perAxis((axis) => max[axis]!),
   };
 }
 
 const extreme = (pick: (...values: number[]) => number, points: readonly Vec3[]): Vec3 =>
-  [0, 1, 2].map((axis) => pick(...points.map((point) => point[axis]!))) as unknown as Vec3;
+  perAxis((axis) => pick(...points.map((point) => point[axis])));

@@ -1,6 +1,7 @@
 /** Multiplies a part into a straight row or onto a circle. Every limit is tested before anything changes. */
 import { turnedAbout } from "../../core/geometry/euler.ts";
 import { length, subtract } from "../../core/geometry/vectors.ts";
+import { mapped, withAxis } from "../../core/model/axes.ts";
 import { isVector, isWholeWithin, isWithin } from "../../core/model/checks.ts";
 import { MAX_BODIES, MAX_PROJECT_BYTES, MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { projectTriangleCount } from "../../core/model/mesh-data.ts";
@@ -80,7 +81,7 @@ const inARow: Placement = ({ pos }, { axis, step }) => {
   if (!isWithin(Math.abs(step), 0.001, 1000)) {
     throw new Error("Rozteč musí být od 0,001 do 1 000 mm; záporná hodnota obrátí směr.");
   }
-  return (number) => ({ pos: pos.with(axis, rounded(pos[axis]! + step * number, 6)) as unknown as Vec3 });
+  return (number) => ({ pos: withAxis(pos, axis, rounded(pos[axis]! + step * number, 6)) });
 };
 
 const onACircle: Placement = (source, { count, axis, center, angle, rotate }) => {
@@ -101,11 +102,11 @@ const PLACES: ReadonlyMap<string, Placement> = new Map([
   ["circular", onACircle],
 ]);
 
-const stored = (values: Vec3): Vec3 => values.map((value) => rounded(value, 6) + 0) as unknown as Vec3;
+const stored = (values: Vec3): Vec3 => mapped(values, (value) => rounded(value, 6) + 0);
 
 /** How far a point lies from the axis through `center`. */
 export const radiusAbout = (point: Vec3, center: Vec3, axis: number): number =>
-  length(subtract(point, center).with(axis, 0) as unknown as Vec3);
+  length(withAxis(subtract(point, center), axis, 0));
 
 const bytes = (value: unknown): number => new TextEncoder().encode(JSON.stringify(value)).length;
 /** Writing a mesh down takes a while, and the plan is made anew with every keystroke. */

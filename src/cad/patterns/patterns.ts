@@ -1,6 +1,7 @@
 /** The dialog that multiplies the selected part into a row or onto a circle. */
 import "./patterns.css";
 import { length, scaled, subtract } from "../../core/geometry/vectors.ts";
+import { perAxis, withAxis } from "../../core/model/axes.ts";
 import { isWithin } from "../../core/model/checks.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
@@ -26,7 +27,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
   let source: Body | undefined;
 
   const isCircular = () => mode.value === "circular";
-  const numbers = () => center.map(({ value }) => Number(value)) as unknown as Vec3;
+  const numbers = () => perAxis((i) => Number(center[i]!.value));
   const options = (): PatternOptions => ({
     mode: mode.value as PatternOptions["mode"],
     count: count.valueAsNumber,
@@ -59,11 +60,11 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     const around = Number(axis.value);
     const { pos } = source!;
     const old = numbers();
-    const away = subtract(pos, old).with(around, 0) as unknown as Vec3;
+    const away = withAxis(subtract(pos, old), around, 0);
     const distance = length(away);
     const direction = distance < 1e-6 ? moved([0, 0, 0], (around + 2) % 3, 1) : scaled(away, 1 / distance);
     const place = subtract(pos, scaled(direction, wanted));
-    setCenter(place.with(around, old[around]!) as unknown as Vec3);
+    setCenter(withAxis(place, around, old[around]!));
   }
 
   function update() {
@@ -177,7 +178,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
   return { close: () => box.close() };
 }
 
-const moved = (point: Vec3, axis: number, by: number): Vec3 => point.with(axis, point[axis]! + by) as unknown as Vec3;
+const moved = (point: Vec3, axis: number, by: number): Vec3 => withAxis(point, axis, point[axis]! + by);
 
 /** The centres of the parts, as large as the drawing allows; the first one is the source. */
 function previewDots(parts: Bodies, plane: readonly [number, number]): SVGElement[] {

@@ -89,8 +89,12 @@ function sectionFields(id: string, start: Required<LoftSection>): () => LoftSect
   group.addEventListener("change", update);
   update();
   return () => {
-    const [w, d, n] = (["w", "d", "n"] as const).map((name) => field(name).valueAsNumber) as [number, number, number];
-    return { shape: field("shape").value as LoftSection["shape"], w, ...(isPolygon() ? { n } : { d }) };
+    const number = (name: keyof LoftSection) => field(name).valueAsNumber;
+    return {
+      shape: field("shape").value as LoftSection["shape"],
+      w: number("w"),
+      ...(isPolygon() ? { n: number("n") } : { d: number("d") }),
+    };
   };
 }
 

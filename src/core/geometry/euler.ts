@@ -1,3 +1,4 @@
+import { mapped, withAxis } from "../model/axes.ts";
 import type { Body, Vec3 } from "../model/types.ts";
 import { add, subtract, turned } from "./vectors.ts";
 
@@ -9,7 +10,7 @@ export function anglesOf(turn: (point: Vec3) => Vec3): Vec3 {
   const isOnEnd = Math.abs(z[0]) >= 0.9999999;
   const aboutX = isOnEnd ? Math.atan2(y[2], y[1]) : Math.atan2(-z[1], z[2]);
   const aboutZ = isOnEnd ? 0 : Math.atan2(-y[0], x[0]);
-  return [aboutX, aboutY, aboutZ].map((angle) => (angle * 180) / Math.PI) as unknown as Vec3;
+  return mapped([aboutX, aboutY, aboutZ], (angle) => (angle * 180) / Math.PI);
 }
 
 /** Where a body stands, and how it is turned, after a turn about the line through `center` along a world axis. */
@@ -19,7 +20,7 @@ export function turnedAbout(
   center: Vec3,
   degrees: number,
 ): Pick<Body, "pos" | "rot"> {
-  const turn = [0, 0, 0].with(axis, degrees) as unknown as Vec3;
+  const turn = withAxis([0, 0, 0], axis, degrees);
   return {
     pos: add(turned(subtract(pos, center), turn), center),
     rot: anglesOf((point) => turned(turned(point, rot), turn)),

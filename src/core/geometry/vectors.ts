@@ -1,3 +1,4 @@
+import { mapped } from "../model/axes.ts";
 import type { Vec3 } from "../model/types.ts";
 
 export const add = (a: Vec3, b: Vec3): Vec3 => [a[0] + b[0], a[1] + b[1], a[2] + b[2]];
@@ -23,7 +24,7 @@ export const mean = (list: readonly Vec3[]): Vec3 => scaled(sum(list), 1 / list.
 
 /** Turns a point as bodies are turned: about Z, then Y, then X, each about a fixed axis, in degrees. */
 export function turned([x, y, z]: Vec3, rot: Vec3): Vec3 {
-  const [a, b, c] = rot.map((angle) => (angle * Math.PI) / 180) as [number, number, number];
+  const [a, b, c] = mapped(rot, (angle) => (angle * Math.PI) / 180);
   const [x1, y1] = [x * Math.cos(c) - y * Math.sin(c), x * Math.sin(c) + y * Math.cos(c)];
   const [x2, z2] = [x1 * Math.cos(b) + z * Math.sin(b), z * Math.cos(b) - x1 * Math.sin(b)];
   return [x2, y1 * Math.cos(a) - z2 * Math.sin(a), y1 * Math.sin(a) + z2 * Math.cos(a)];

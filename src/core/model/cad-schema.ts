@@ -2,6 +2,8 @@
  * An exact solid is stored as a recipe: a small tree of plain records that the CAD kernel follows. Whatever reaches the
  * kernel has passed `validRecipe`, in the page and again in the worker.
  */
+
+import { mapped } from "./axes.ts";
 import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { holesError, outlineError } from "./photo-outline.ts";
 import { presetError } from "./preset-schema.ts";
@@ -214,7 +216,7 @@ export const worldRecipe = (body: Body): RecipeNode => placedRecipe(body, localR
 /** A solid in the frame of a part, put where that part stands. */
 export function placedRecipe({ pos, rot }: Pick<Body, "pos" | "rot">, source: RecipeNode): RecipeNode {
   // A part may have been turned round and round; a recipe holds one turn at most.
-  const within = rot.map((angle) => (Math.abs(angle) > 360 ? angle % 360 : angle)) as unknown as Vec3;
+  const within = mapped(rot, (angle) => (Math.abs(angle) > 360 ? angle % 360 : angle));
   return { kind: "transform", source, pos, rot: within };
 }
 
@@ -245,7 +247,7 @@ export function cadBody(
     id: source.id,
     type: "cad",
     name: name.slice(0, 100),
-    size: result.size.map(storedLength) as unknown as Vec3,
+    size: mapped(result.size, storedLength),
     pos: result.origin,
     rot: [0, 0, 0],
     color: source.color,

@@ -1,10 +1,10 @@
+import { AXES, type Axis } from "../../core/model/axes.ts";
 import "./model-dimensions.css";
 import { button, byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { dimensionLine } from "../scene/dimension-lines.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
 import { lengthText } from "../state/display-units.ts";
-import { AXES, type Axis } from "../state/transform-rules.ts";
 
 export interface ModelDimensions {
   isEnabled(): boolean;

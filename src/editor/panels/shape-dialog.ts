@@ -1,4 +1,6 @@
 /** The catalogue of preset shapes: inserts one, or changes the shape, size and parameters of a part that came from it. */
+
+import { perAxis } from "../../core/model/axes.ts";
 import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
 import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
@@ -29,7 +31,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
   });
   byId("shape-list").append(...choices);
 
-  const size = () => DIMENSIONS.map((id) => Number(field(id).value)) as unknown as Vec3;
+  const size = () => perAxis((axis) => Number(field(DIMENSIONS[axis]).value));
   const parameters = (): PresetParams => Object.fromEntries(PARAMETERS.map((id) => [id, Number(field(id).value)]));
 
   function fill(lengths: Vec3, params: PresetParams): void {

@@ -1,3 +1,4 @@
+import { AXES, type Axis } from "../../core/model/axes.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
@@ -8,9 +9,7 @@ import { BUSY, withBody } from "../state/body-edits.ts";
 import { fieldText, unitFactor } from "../state/display-units.ts";
 import {
   type Anchor,
-  AXES,
   AXIS_NAMES,
-  type Axis,
   alignedBody,
   centredBody,
   exactly,

@@ -1,4 +1,5 @@
 import { MathUtils, Plane, Vector3 } from "three";
+import { mapped } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { button, byId } from "../../core/platform/elements.ts";
@@ -94,15 +95,13 @@ export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragM
       move(event) {
         const point = rayThrough(canvas, event, ctx.camera()).ray.intersectPlane(plane, new Vector3());
         if (!point || drop !== putBack) return;
-        let offset = point.sub(start).toArray() as Vec3;
+        let offset: Vec3 = point.sub(start).toArray();
         if (byMouse) {
           const rest = restingPlace(offset, host.step(), own, event.altKey ? [] : others);
           offset = rest.offset;
           showReadout(event, dragReadout(rest));
         }
-        const place = (value: number, axis: number) =>
-          rounded(MathUtils.clamp(value + offset[axis]!, -FARTHEST, FARTHEST), 3);
-        pos = body.pos.map(place) as unknown as Vec3;
+        pos = mapped(body.pos, (value, axis) => rounded(MathUtils.clamp(value + offset[axis], -FARTHEST, FARTHEST), 3));
         pose(ctx.meshes(), id, { pos });
         ctx.redraw();
       },

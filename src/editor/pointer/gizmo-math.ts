@@ -1,8 +1,9 @@
 /** The numbers behind the gizmo: where a hand has dragged a handle to, and what that makes of a part. */
 import { MathUtils, type Ray, Vector3 } from "three";
+import { type Axis, mapped, withAxis } from "../../core/model/axes.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
-import { AXIS_NAMES, type Axis, type Transform, withinTurn, withValue } from "../state/transform-rules.ts";
+import { AXIS_NAMES, type Transform, withinTurn } from "../state/transform-rules.ts";
 
 /** Millimetres and degrees; 0 is off. */
 export const POSITION_STEPS = [0, 1, 5, 10] as const;
@@ -56,14 +57,12 @@ export function pulled(body: Body, { what, axis, direction, by }: Pull): Vec3 {
   if (!by) return body[what];
   if (what === "pos") {
     const shift = direction.toArray();
-    const place = (value: number, i: number) =>
-      MathUtils.clamp(rounded(value + shift[i]! * by, 2), -FARTHEST, FARTHEST);
-    return body.pos.map(place) as unknown as Vec3;
+    return mapped(body.pos, (value, i) => MathUtils.clamp(rounded(value + shift[i] * by, 2), -FARTHEST, FARTHEST));
   }
   // Of the three angles that a part stores, only the handle's own changes, so that the others can still be read.
-  if (what === "rot") return withValue(body.rot, axis, rounded(withinTurn(body.rot[axis] + by), 1));
+  if (what === "rot") return withAxis(body.rot, axis, rounded(withinTurn(body.rot[axis] + by), 1));
   const smallest = body.type === "mesh" ? 0.1 : 1;
-  return withValue(body.size, axis, MathUtils.clamp(rounded(body.size[axis] + by, 2), smallest, LARGEST));
+  return withAxis(body.size, axis, MathUtils.clamp(rounded(body.size[axis] + by, 2), smallest, LARGEST));
 }
 
 /** What the hand reads while it drags. */

@@ -12,7 +12,8 @@ import {
   TorusGeometry,
   type Vector3,
 } from "three";
-import { AXES, type Axis, type Transform } from "../state/transform-rules.ts";
+import { AXES, type Axis } from "../../core/model/axes.ts";
+import type { Transform } from "../state/transform-rules.ts";
 
 const COLORS = ["#ef4444", "#22c55e", "#3b82f6"] as const;
 const HELD = "#fbbf24";

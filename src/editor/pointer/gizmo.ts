@@ -1,4 +1,5 @@
 import { type Camera, type Object3D, OrthographicCamera, Quaternion, type Ray, type Scene, Vector3 } from "three";
+import type { Axis } from "../../core/model/axes.ts";
 import type { Preferences } from "../../core/model/preferences.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import { button, byId } from "../../core/platform/elements.ts";
@@ -6,7 +7,7 @@ import type { EditorContext } from "../editor-context.ts";
 import type { GizmoState } from "../editor-interface.ts";
 import { type BodyMesh, pose } from "../scene/displayed-part.ts";
 import { rayThrough } from "../scene/rays.ts";
-import { type Axis, type Transform, withTransforms } from "../state/transform-rules.ts";
+import { type Transform, withTransforms } from "../state/transform-rules.ts";
 import { setupGizmoBar } from "./gizmo-bar.ts";
 import { amountText, axisParameter, continued, pulled, READOUTS, ringAngle, snapped } from "./gizmo-math.ts";
 import { createGizmoShapes } from "./gizmo-shapes.ts";

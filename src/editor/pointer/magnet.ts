@@ -1,7 +1,9 @@
 /** Where a dragged part comes to rest: in steps from where it stood, and flush with its neighbours. */
+
+import { AXES, type Axis, mapped, withAxis } from "../../core/model/axes.ts";
 import { czechNumber, toStep } from "../../core/model/numbers.ts";
 import type { Vec3 } from "../../core/model/types.ts";
-import { AXES, AXIS_NAMES, type Axis, type WorldBox } from "../state/transform-rules.ts";
+import { AXIS_NAMES, type WorldBox } from "../state/transform-rules.ts";
 
 /** Millimetres from which a neighbour attracts. */
 const REACH = 2;
@@ -15,12 +17,12 @@ export interface Rest {
 }
 
 export function restingPlace(offset: Vec3, step: number, own: WorldBox, others: readonly WorldBox[]): Rest {
-  const rest = offset.map((value) => toStep(value, step)) as [number, number, number];
+  let rest = mapped(offset, (value) => toStep(value, step));
   const aligned: Axis[] = [];
   for (const axis of ALIGNED_AXES) {
     const shift = attraction(marks(own, axis, rest[axis]), others, axis);
     if (shift === undefined) continue;
-    rest[axis] += shift;
+    rest = withAxis(rest, axis, rest[axis] + shift);
     aligned.push(axis);
   }
   return { offset: rest, aligned };

@@ -1,4 +1,5 @@
 import type { Camera } from "three";
+import { AXES, type Axis } from "../../core/model/axes.ts";
 import type { Body, CadEdge, CadResult } from "../../core/model/types.ts";
 import { button } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
@@ -6,7 +7,6 @@ import { isPcShell } from "../../core/platform/pc-layout.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
 import { type ClientPoint, hitsOf, rayThrough, type SurfaceHit } from "../scene/rays.ts";
-import { AXES, type Axis } from "../state/transform-rules.ts";
 import type { ChoiceList } from "./choice-list.ts";
 import { edgesAt, type SeenPart } from "./edge-picking.ts";
 import { createTapRules } from "./pick-rules.ts";

@@ -1,6 +1,6 @@
 import { type Camera, Vector3 } from "three";
+import { AXES, type Axis } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
-import { AXES, type Axis } from "../state/transform-rules.ts";
 import type { Size } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 

@@ -1,6 +1,7 @@
 import { BufferAttribute, BufferGeometry, type Material, MathUtils, Mesh, type Object3D } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geometry/print-analysis.ts";
+import { mapped } from "../../core/model/axes.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
 import { holesOf } from "../../core/model/through-holes.ts";
 import type { Body, BodyField, CadResult } from "../../core/model/types.ts";
@@ -193,9 +194,8 @@ const mirrored = ({ pos: [x, y, z], rot: [a, b, c], size }: Placement): Placemen
 
 /** Puts a mesh where the record says; an exact one has its size already. */
 export function place(mesh: Object3D, { pos, rot, size }: Placement, exact: boolean): void {
-  const [a, b, c] = rot.map(MathUtils.degToRad) as [number, number, number];
   mesh.position.set(...pos);
-  mesh.rotation.set(a, b, c);
+  mesh.rotation.set(...mapped(rot, MathUtils.degToRad));
   if (exact) mesh.scale.setScalar(1);
   else mesh.scale.set(...size);
   mesh.updateMatrixWorld();

@@ -1,6 +1,7 @@
 import { type Box3, type Camera, type Matrix4, Vector3 } from "three";
+import { mapped } from "../../core/model/axes.ts";
 import { valid } from "../../core/model/model.ts";
-import type { Vec3 } from "../../core/model/types.ts";
+import { rounded } from "../../core/model/numbers.ts";
 import type { DrawingSegment, InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
@@ -44,7 +45,7 @@ export function createModelReadings(source: ReadingsSource): ModelReadings & { i
       if (!source.isModelShown()) return undefined;
       const ray = rayThrough(source.canvas, { clientX, clientY }, source.camera());
       const [hit] = hitsOf(ray, source.meshes());
-      return hit && (hit.point.toArray().map((value) => Math.round(value * 100) / 100) as unknown as Vec3);
+      return hit && mapped(hit.point.toArray(), (value) => rounded(value, 2));
     },
     toScreen(point) {
       const { x, y, z } = new Vector3(...point).project(source.camera());

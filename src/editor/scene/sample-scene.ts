@@ -1,6 +1,8 @@
 import { BoxGeometry, Group } from "three";
+import { mean } from "../../core/geometry/vectors.ts";
+import { type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
-import type { Body, CadEdge, CadResult, Vec3 } from "../../core/model/types.ts";
+import type { Body, CadEdge, CadResult } from "../../core/model/types.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 import { createBodyStore } from "../state/body-store.ts";
 import { DEFAULT_VIEW } from "../state/view-options.ts";
@@ -43,18 +45,19 @@ export function exactCube(): CadResult {
   const cube = new BoxGeometry(10, 10, 10);
   const ends = [0, 1, 2].flatMap((axis) =>
     [0, 1, 2, 3].map((corner) => {
-      const start = [corner & 1 ? 5 : -5, corner & 2 ? 5 : -5];
-      start.splice(axis, 0, -5);
-      return { start, end: start.with(axis, 5) };
+      // The other two axes tell the corners apart.
+      const side = (other: Axis) => (corner & (other === (axis ? 0 : 1) ? 1 : 2) ? 5 : -5);
+      const start = perAxis((other) => (other === axis ? -5 : side(other)));
+      return { start, end: withAxis(start, axis, 5) };
     }),
   );
   const edge = ({ start, end }: (typeof ends)[number], index: number): CadEdge => ({
     index,
     id: 100 + index,
     type: "LINE",
-    start: start as unknown as Vec3,
-    end: end as unknown as Vec3,
-    mid: start.map((value, axis) => (value + end[axis]!) / 2) as unknown as Vec3,
+    start,
+    end,
+    mid: mean([start, end]),
     length: 10,
   });
   return {

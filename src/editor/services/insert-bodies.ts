@@ -1,6 +1,7 @@
+import { mapped } from "../../core/model/axes.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { rounded } from "../../core/model/numbers.ts";
-import type { Body } from "../../core/model/types.ts";
+import type { Body, Vec3 } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyPoses, ModelInserts } from "../editor-interface.ts";
 import { pose } from "../scene/displayed-part.ts";
@@ -39,7 +40,7 @@ export function createInserts(ctx: EditorContext): ModelInserts {
 
 /** Trying out where a body could stand, and putting it there. */
 export function createPoses(ctx: EditorContext): BodyPoses {
-  const whole = (values: readonly number[]) => values.map((value) => rounded(value, 3)) as unknown as Body["pos"];
+  const whole = (values: Vec3) => mapped(values, (value) => rounded(value, 3));
   /** A live mirror image stays where it is: it follows a pose that is kept, and not one that is tried out. */
   function show(id: string, changes?: Pick<Body, "pos" | "rot">) {
     const mesh = ctx.meshOf(id);

@@ -1,7 +1,8 @@
+import { mapped } from "../../core/model/axes.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { names } from "../../core/model/model.ts";
 import { PRESETS, presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
-import type { Bodies, Body, BodyType, Vec3 } from "../../core/model/types.ts";
+import type { Bodies, Body, BodyType } from "../../core/model/types.ts";
 import type { QuickSketch } from "../tools-interface.ts";
 import { changed, withBody } from "./body-edits.ts";
 import type { WorldBox } from "./transform-rules.ts";
@@ -51,7 +52,7 @@ export function withPreset(bodies: Bodies, id: string): Bodies {
 export function withEnvelopeBox(bodies: Bodies, body: Body, { min, max }: WorldBox, allowance: number): Bodies {
   checkRoom(bodies);
   if (!(allowance >= 0 && allowance <= 100)) throw new Error("Přídavek musí být od 0 do 100 mm.");
-  const size = max.map((end, axis) => end - min[axis]! + 2 * allowance) as unknown as Vec3;
+  const size = mapped(max, (end, axis) => end - min[axis] + 2 * allowance);
   const x = max[0] + 5 + size[0] / 2;
   if (size.some((length) => length < 1 || length > 1000) || x > 5000) {
     throw new Error("Rozměry nového boxu musí být od 1 do 1 000 mm.");

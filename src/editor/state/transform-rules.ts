@@ -1,4 +1,6 @@
 /** Where a part stands, how it is turned and how large it is: every way to change one of the three passes here. */
+
+import { AXES, type Axis, mapped, perAxis, withAxis } from "../../core/model/axes.ts";
 import { valid } from "../../core/model/model.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { holeError } from "../../core/model/through-holes.ts";
@@ -6,8 +8,6 @@ import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { changed } from "./body-edits.ts";
 
 export type Transform = "pos" | "rot" | "size";
-export type Axis = 0 | 1 | 2;
-export const AXES: readonly Axis[] = [0, 1, 2];
 export const AXIS_NAMES = ["X", "Y", "Z"] as const;
 
 /** Positions and lengths are kept to a millionth of a millimetre. */
@@ -17,10 +17,6 @@ export const exactly = (value: number): number => rounded(value, DECIMALS);
 export const sameVector = (a: Vec3, b: Vec3): boolean => a.every((value, axis) => value === b[axis]);
 export const sameTransform = (a: Body, b: Body): boolean =>
   sameVector(a.pos, b.pos) && sameVector(a.rot, b.rot) && sameVector(a.size, b.size);
-
-export function withValue(vector: Vec3, axis: Axis, value: number): Vec3 {
-  return vector.map((old, i) => (i === axis ? value : old)) as unknown as Vec3;
-}
 
 /** An angle within a full turn either way. */
 export const withinTurn = (angle: number): number => (Math.abs(angle) > 360 ? angle % 360 : angle);
@@ -74,8 +70,8 @@ export function transformedBody(body: Body | undefined, change: Change): Body {
 }
 
 function vectorAfter(body: Body, { mode, axis, value, proportional = false }: Change): Vec3 {
-  if (mode !== "size" || body.type !== "mesh" || !proportional) return withValue(body[mode], axis, exactly(value));
-  return body.size.map((length) => exactly(length * (value / body.size[axis]))) as unknown as Vec3;
+  if (mode !== "size" || body.type !== "mesh" || !proportional) return withAxis(body[mode], axis, exactly(value));
+  return mapped(body.size, (length) => exactly(length * (value / body.size[axis])));
 }
 
 /** What a field may lie outside its range: lengths in inches are never quite exact. */
@@ -125,7 +121,7 @@ const middle = ({ min, max }: WorldBox, axis: Axis) => (min[axis] + max[axis]) /
 
 /** The body moved along these axes until its box stands to the target's as the anchor says. */
 export function alignedBody(body: Body, own: WorldBox, target: WorldBox, anchor: Anchor, axes: readonly Axis[]): Body {
-  const shift = ([0, 1, 2] as const).map((axis) => (axes.includes(axis) ? SHIFT[anchor](own, target, axis) : 0));
+  const shift = perAxis((axis) => (axes.includes(axis) ? SHIFT[anchor](own, target, axis) : 0));
   return shifted(body, shift, "Zarovnání přesahuje povolený rozsah polohy.");
 }
 
@@ -133,8 +129,8 @@ export function alignedBody(body: Body, own: WorldBox, target: WorldBox, anchor:
 export const centredBody = (body: Body, own: WorldBox): Body =>
   shifted(body, [-middle(own, 0), 0, -middle(own, 2)], "Pozice přesahuje povolený rozsah.");
 
-function shifted(body: Body, shift: readonly number[], refusal: string): Body {
-  const pos = body.pos.map((value, axis) => (shift[axis] ? exactly(value + shift[axis]) : value)) as unknown as Vec3;
+function shifted(body: Body, shift: Vec3, refusal: string): Body {
+  const pos = mapped(body.pos, (value, axis) => (shift[axis] ? exactly(value + shift[axis]) : value));
   const next = withTransform(body, "pos", pos);
   if (!valid([next])) throw new Error(refusal);
   return next;

@@ -1,5 +1,6 @@
 /** STL files as tests and benchmarks need them. */
 import { box, looseTriangles } from "../../core/geometry/mesh-samples.ts";
+import { perAxis } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 
 export type Triangle = readonly [Vec3, Vec3, Vec3];
@@ -31,6 +32,6 @@ export const facet = (triangle: readonly Vec3[]) =>
 export function boxTriangles(min: Vec3, max: Vec3): Triangle[] {
   const [x, y, z] = max.map((end, axis) => end - min[axis]!);
   const numbers = looseTriangles(box(x, y, z)).map((value, i) => value + (min[i % 3]! + max[i % 3]!) / 2);
-  const corner = (from: number) => [...numbers.subarray(from, from + 3)] as unknown as Vec3;
+  const corner = (from: number) => perAxis((axis) => numbers[from + axis]!);
   return Array.from({ length: 12 }, (_, i) => [corner(i * 9), corner(i * 9 + 3), corner(i * 9 + 6)]);
 }

@@ -1,7 +1,8 @@
 /** Reads an STL file, binary or text, as a mesh that fills the unit box. Nothing in the file is trusted. */
+
+import { perAxis } from "../../core/model/axes.ts";
 import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { encodePositions, type ImportedMesh } from "../../core/model/mesh-data.ts";
-import type { Vec3 } from "../../core/model/types.ts";
 
 export interface ParsedStl extends ImportedMesh {
   readonly format: "binary" | "ascii";
@@ -95,7 +96,7 @@ function normalized(corners: Float32Array): ImportedMesh & { discarded: number }
     }
   }
   if (!end) throw new Error("STL neobsahuje žádný platný trojúhelník.");
-  const rawSize = max.map((value, axis) => value - min[axis]!) as unknown as Vec3;
+  const rawSize = perAxis((axis) => max[axis]! - min[axis]!);
   if (rawSize.some((extent) => extent <= THINNEST)) {
     throw new Error("STL je rovinná síť bez prostorové výšky. Vlož prostorový díl.");
   }

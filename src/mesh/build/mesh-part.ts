@@ -1,4 +1,5 @@
 import { add, turned } from "../../core/geometry/vectors.ts";
+import { mapped, perAxis } from "../../core/model/axes.ts";
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { encodePositions } from "../../core/model/mesh-data.ts";
 import { rounded } from "../../core/model/numbers.ts";
@@ -21,10 +22,9 @@ export function extentOf(triangles: Triangles): Extent {
     if (value < min[i % 3]!) min[i % 3] = value;
     if (value > max[i % 3]!) max[i % 3] = value;
   }
-  const each = (value: (axis: number) => number): Vec3 => [value(0), value(1), value(2)];
   return {
-    center: each((axis) => (min[axis]! + max[axis]!) / 2),
-    size: each((axis) => max[axis]! - min[axis]!),
+    center: perAxis((axis) => (min[axis]! + max[axis]!) / 2),
+    size: perAxis((axis) => max[axis]! - min[axis]!),
     top: max[1]!,
   };
 }
@@ -41,10 +41,10 @@ export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): Mesh
   if (count > MAX_PROJECT_TRIANGLES) throw new Error("Výsledná síť překračuje limit trojúhelníků projektu.");
 
   const { center, size } = extentOf(triangles);
-  const extents = size.map((extent) => Math.max(0.001, extent));
+  const extents = mapped(size, (extent) => Math.max(0.001, extent));
   const positions = Float32Array.from(triangles, (value, i) => (value - center[i % 3]!) / extents[i % 3]!);
   const { name, pos = [0, 0, 0], rot = [0, 0, 0], color = "#63b5a0", material, mirrorX } = look;
-  const whole = (vector: readonly number[]) => vector.map((value) => rounded(value, 3)) as unknown as Vec3;
+  const whole = (vector: Vec3) => mapped(vector, (value) => rounded(value, 3));
   return {
     id: crypto.randomUUID(),
     type: "mesh",

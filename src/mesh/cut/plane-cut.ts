@@ -3,6 +3,7 @@ import "./plane-cut.css";
 import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { turned } from "../../core/geometry/vectors.ts";
+import { mapped } from "../../core/model/axes.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, dialog, showFill } from "../../core/platform/elements.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
@@ -130,7 +131,6 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
 /** The displayed triangles as the part stands in the world, measured from its position. */
 function positionsOf({ body, source, scale }: SurfaceSource): Float32Array {
   const corners = new BufferAttribute(new Float32Array(cornersOf(source, scale)), 3);
-  const [x, y, z] = body.rot.map(MathUtils.degToRad) as [number, number, number];
-  corners.applyMatrix4(new Matrix4().makeRotationFromEuler(new Euler(x, y, z)));
+  corners.applyMatrix4(new Matrix4().makeRotationFromEuler(new Euler(...mapped(body.rot, MathUtils.degToRad))));
   return corners.array as Float32Array;
 }

@@ -1,5 +1,7 @@
 /** The offline slicer: cuts a model into layers and fills each with the lines that a printer runs along. */
+
 import type { ManifoldToplevel } from "manifold-3d";
+import { mapped } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { createShells } from "../layer-shells.ts";
 import { buildMesh, isUprightBetween, sliceMesh } from "../mesh-slicing.ts";
@@ -66,7 +68,7 @@ export function sliceMeshesToGcode(
     shells.release();
   }
   const { gcode, stats } = writer.finish();
-  const sizeMm = size.map((side) => rounded(side, 1)) as [number, number, number];
+  const sizeMm = mapped(size, (side) => rounded(side, 1));
   return { gcode, layers, bed, stats: { ...stats, layerCount: count, sizeMm } };
 }
 
