@@ -30,6 +30,7 @@ import { setupGallery } from "./cloud/gallery/gallery.ts";
 import { mountDevicesPanel } from "./cloud/pairing/devices.ts";
 import { setupShare } from "./cloud/sharing/share.ts";
 import { type Sync, setupSync } from "./cloud/sync/sync.ts";
+import { sentenceOf } from "./core/model/refusal.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId, input, select } from "./core/platform/elements.ts";
@@ -301,6 +302,6 @@ const localRecords = () => import("./core/store/local-record-set.ts");
 function showFailure(error: unknown) {
   byId("app").hidden = true;
   byId("boot").hidden = false;
-  byId("boot-message").textContent = error instanceof Error ? error.message : String(error);
+  byId("boot-message").textContent = sentenceOf(error);
   button("boot-retry").hidden = false;
 }

@@ -1,5 +1,6 @@
 /** The page's side of the CAD worker: one kernel for all who need exact solids. */
 import kernelFile from "replicad-opencascadejs/wasm?url";
+import { Refusal } from "../core/model/refusal.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import { type AskOptions, createWorkerClient } from "../core/platform/worker-requests.ts";
 import type {
@@ -45,7 +46,7 @@ function compiledKernel(): Promise<WebAssembly.Module> {
     (reason) => {
       kernel = undefined;
       console.warn("The CAD kernel was not loaded:", reason);
-      throw new Error(NOT_STARTED);
+      throw new Refusal(NOT_STARTED);
     },
   );
   return kernel;
@@ -87,7 +88,7 @@ export const createCADClient: CreateCadClient = ({ status = () => undefined } = 
     cancel(message = CANCELLED) {
       if (!pending) return;
       pending = 0;
-      stopping.abort(new Error(message));
+      stopping.abort(new Refusal(message, { reason: "stopped" }));
       stopping = new AbortController();
       status("idle");
     },

@@ -7,6 +7,7 @@ import { type SolidShop, trianglesOf, withSolids } from "../core/geometry/solids
 import { mapped } from "../core/model/axes.ts";
 import { signedArea } from "../core/model/photo-outline.ts";
 import { profileCommands } from "../core/model/preset-schema.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { Hole, PresetParams, RecipeNode, Vec2, Vec3 } from "../core/model/types.ts";
 import type { AnalyzeOptions, CsgResult } from "./cad-interface.ts";
 
@@ -14,7 +15,7 @@ export function previewMesh(lib: ManifoldToplevel, root: RecipeNode, options: An
   return withSolids(lib, (shop) => {
     const solid = evalNode(shop, root);
     const volume = solid.volume();
-    if (!(volume >= 0.001 && volume < Infinity)) throw new Error("Operace nevytvořila platné těleso.");
+    if (!(volume >= 0.001 && volume < Infinity)) throw new Refusal("Operace nevytvořila platné těleso.");
     const { min, max } = solid.boundingBox();
     const eachAxis = (value: (axis: 0 | 1 | 2) => number): Vec3 => [value(0), value(1), value(2)];
     const origin = eachAxis((axis) => (options.normalizeResult ? (min[axis] + max[axis]) / 2 : 0));

@@ -1,4 +1,5 @@
 import { inside, signedArea } from "../core/model/photo-outline.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { Vec2 } from "../core/model/types.ts";
 
 type Loop = readonly Vec2[];
@@ -27,6 +28,6 @@ export function nestLoops(loops: readonly Loop[]): Region[] {
       ]),
   );
   const outers = loops.filter(isOuter);
-  if (!outers.length) throw new Error("Text nemá žádný obrys.");
+  if (!outers.length) throw new Refusal("Text nemá žádný obrys.");
   return outers.map((outer) => ({ outer, holes: loops.filter((loop) => homes.get(loop) === outer) }));
 }

@@ -1,6 +1,7 @@
 /** Texts as outlines, for engraving and raising. The font and its reader are loaded with the first wish. */
 import type { Font, PathCommand } from "fontkitten";
 import { distance, inside } from "../core/model/photo-outline.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { Vec2 } from "../core/model/types.ts";
 import type { TextOutline } from "./cad-interface.ts";
 
@@ -9,7 +10,7 @@ let font: Promise<Font> | undefined;
 export function loadFont(): Promise<Font> {
   font ??= readFont().catch((error: unknown) => {
     font = undefined;
-    throw new Error("Písmo se nepodařilo načíst. Zkus to znovu.", { cause: error });
+    throw new Refusal("Písmo se nepodařilo načíst. Zkus to znovu.", { cause: error });
   });
   return font;
 }
@@ -40,20 +41,20 @@ export function textLoops(font: Font, text: string, height: number): TextOutline
     const loops = glyph?.id ? contours(glyph.path.commands, font.capHeight * FINENESS) : undefined;
     // A few letters are drawn of overlapping pieces, which no solid can follow.
     if (!glyph || !loops || loops.some((loop) => loops.some((other) => overlap(loop, other)))) {
-      throw new Error(`Znak „${character}“ v tomto písmu nejde použít. Vynech ho nebo nahraď jiným.`);
+      throw new Refusal(`Znak „${character}“ v tomto písmu nejde použít. Vynech ho nebo nahraď jiným.`);
     }
     const left = pen;
     pen += glyph.advanceWidth;
     return loops.map((loop) => loop.map(([x, y]): Vec2 => [(x + left) * scale, y * scale]));
   });
-  if (!drawn.length) throw new Error("Napiš text, který má být na ploše.");
+  if (!drawn.length) throw new Refusal("Napiš text, který má být na ploše.");
 
   const points = drawn.flat();
   const [left, right] = range(points.map(([u]) => u));
   const [bottom, top] = range(points.map(([, v]) => v));
   const [width, extent] = [right - left, top - bottom];
   if (!(Math.max(width, extent) <= 2 * REACH))
-    throw new Error("Text je příliš velký. Zkrať ho nebo zmenši výšku písma.");
+    throw new Refusal("Text je příliš velký. Zkrať ho nebo zmenši výšku písma.");
   const centred = drawn.map((loop) => loop.map(([u, v]): Vec2 => [u - left - width / 2, v - bottom - extent / 2]));
   return { text, loops: centred, width, height: extent };
 }

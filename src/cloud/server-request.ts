@@ -1,4 +1,5 @@
 /** One JSON request to the cloud server. */
+import { Refusal } from "../core/model/refusal.ts";
 import { SITE_URL } from "../core/platform/site.ts";
 
 /** Where the cloud server answers. */
@@ -41,7 +42,7 @@ export async function api(
     const response = await fetch(SYNC_URL + path, { method, headers, body, cache: "no-store", keepalive, signal });
     return { status: response.status, data: parsed(await response.text()) };
   } catch (cause) {
-    throw new Error(signal.aborted ? "Server neodpověděl včas." : unreachable, { cause });
+    throw new Refusal(signal.aborted ? "Server neodpověděl včas." : unreachable, { cause });
   }
 }
 
@@ -68,4 +69,4 @@ function parsed(text: string): ServerAnswer["data"] {
 
 /** What the server says went wrong, or our own words. */
 export const refusal = ({ data }: ServerAnswer, otherwise: string): Error =>
-  new Error(typeof data.error === "string" && data.error ? data.error : otherwise);
+  new Refusal(typeof data.error === "string" && data.error ? data.error : otherwise);

@@ -1,4 +1,5 @@
 /** The box in the configurator: its sizes are ordinary fields; lid, dividers, colours and sets have controls of their own. */
+import { Refusal, sentenceOf } from "../core/model/refusal.ts";
 import { byId, input, onPress, showFill } from "../core/platform/elements.ts";
 import { download } from "../core/platform/files.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
@@ -61,7 +62,7 @@ export function setupBoxDesign(configurator: Configurator): BoxDesign {
     try {
       const box = boxOf(readFields() as ValuesOf<typeof SIZES>);
       const { parts, built, skipped } = sizeSet(box, count.valueAsNumber, shrinking.valueAsNumber / 100);
-      if (!built) throw new Error("Žádnou velikost ze sady se nepodařilo sestavit.");
+      if (!built) throw new Refusal("Žádnou velikost ze sady se nepodařilo sestavit.");
       const shown: ShownPart[] = [];
       for (const part of parts) shown.push(await analyzePart(part));
       const name = `Krabicka-sada-${built}x`;
@@ -72,7 +73,7 @@ export function setupBoxDesign(configurator: Configurator): BoxDesign {
           : `Sada ${built} velikostí stažena jako barevný 3MF.`,
       );
     } catch (error) {
-      say((error as Error).message);
+      say(sentenceOf(error));
     }
   }
   onPress("box-set-save", saveSizeSet);

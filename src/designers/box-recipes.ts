@@ -1,4 +1,5 @@
 /** A box of plain blocks with one of five lids. The parts stand on the bed, a lid upside down beside its box. */
+import { Refusal } from "../core/model/refusal.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import type { RecipePart } from "./design-template.ts";
 import { block, cut, cylinder, join, wedge } from "./recipe-nodes.ts";
@@ -51,7 +52,7 @@ function refuseThin({ width, depth, height, wall, clearance }: Box) {
     Math.min(width, depth) - 2 * (wall + clearance) >= 2 &&
     height - wall >= 2;
   if (isSound) return;
-  throw new Error("Zkontroluj rozměry, tloušťku stěn a vůli. Vnitřní prostor musí mít alespoň 2 mm.");
+  throw new Refusal("Zkontroluj rozměry, tloušťku stěn a vůli. Vnitřní prostor musí mít alespoň 2 mm.");
 }
 
 /** Its cells lie side by side along the width; what is left between them are the dividers. */
@@ -59,7 +60,7 @@ function hollowBox({ width, depth, height, wall, dividers }: Box): RecipeNode {
   const cells = dividers + 1;
   const cell = (width - (cells + 1) * wall) / cells;
   if (cell < 2) {
-    throw new Error("Příliš mnoho přepážek pro zadanou šířku. Zvětši šířku nebo sniž počet přepážek.");
+    throw new Refusal("Příliš mnoho přepážek pro zadanou šířku. Zvětši šířku nebo sniž počet přepážek.");
   }
   const cavities = Array.from({ length: cells }, (_, i) => {
     const x = -width / 2 + wall + cell / 2 + i * (cell + wall);

@@ -1,6 +1,7 @@
 /** The configurator: one dialog in which every template gets its values, is looked at, and becomes files for the printer. */
 import "./designers.css";
 import type { CreateCadClient } from "../cad/cad-interface.ts";
+import { sentenceOf } from "../core/model/refusal.ts";
 import { button, byId, dialog, select, showFields } from "../core/platform/elements.ts";
 import type { FileWriters } from "../exchange/exchange-interface.ts";
 import { setupBoxDesign } from "./box-design.ts";
@@ -112,7 +113,7 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
       parts = template.build(readFields());
     } catch (error) {
       preview.hide();
-      say((error as Error).message);
+      say(sentenceOf(error));
       return;
     }
     const known = parts.map(analysis.known).filter((part) => part !== undefined);
@@ -136,7 +137,7 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
     } catch (error) {
       if (signal.aborted) return;
       preview.setBusy(false);
-      say((error as Error).message);
+      say(sentenceOf(error));
     }
   }
 
@@ -159,7 +160,7 @@ export function setupBoxTemplate(options: ConfiguratorOptions): void {
         trackEvent?.("designer_export", { design: name, format });
         say(done);
       } catch (error) {
-        say((error as Error).message);
+        say(sentenceOf(error));
       }
     };
   }

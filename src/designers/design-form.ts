@@ -1,4 +1,5 @@
 /** The fields of a template as controls, and back to values. */
+import { Refusal } from "../core/model/refusal.ts";
 import { make } from "../core/platform/elements.ts";
 import { type DesignTemplate, type Field, type FieldValues, isChoice } from "./design-template.ts";
 
@@ -40,7 +41,7 @@ export function readTemplateFields(form: HTMLFieldSetElement, template: DesignTe
   const values: Record<string, number | string> = {};
   for (const control of form.elements) {
     if (!(control instanceof HTMLInputElement || control instanceof HTMLSelectElement) || control.disabled) continue;
-    if (!control.value || !control.validity.valid) throw new Error("Zadej platné rozměry v milimetrech.");
+    if (!control.value || !control.validity.valid) throw new Refusal("Zadej platné rozměry v milimetrech.");
     values[control.name] = control instanceof HTMLInputElement ? control.valueAsNumber : control.value;
   }
   return values;

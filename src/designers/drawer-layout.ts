@@ -1,4 +1,5 @@
 /** The trays that fill a drawer: rectangles of a grid, each with its own height and compartments. */
+import { Refusal } from "../core/model/refusal.ts";
 import type { RecipePart } from "./design-template.ts";
 import { block, cut } from "./recipe-nodes.ts";
 
@@ -83,12 +84,12 @@ export function trayParts(trays: readonly Tray[], drawer: Drawer): RecipePart[] 
 function trayRecipe({ height, across, down }: Tray, { name, w, d }: PlacedTray, wall: number) {
   const isCount = (count: number) => Number.isInteger(count) && count >= 1 && count <= 5;
   if (!(height > wall && height <= 200 && isCount(across) && isCount(down))) {
-    throw new Error(`${name} potřebuje platnou výšku a 1 až 5 přihrádek v každém směru.`);
+    throw new Refusal(`${name} potřebuje platnou výšku a 1 až 5 přihrádek v každém směru.`);
   }
   const width = (w - (across + 1) * wall) / across;
   const depth = (d - (down + 1) * wall) / down;
   if (Math.min(width, depth, height - wall) < 1) {
-    throw new Error("Zvětši misku nebo sniž počet přepážek. Každá přihrádka potřebuje alespoň 1 mm.");
+    throw new Refusal("Zvětši misku nebo sniž počet přepážek. Každá přihrádka potřebuje alespoň 1 mm.");
   }
   const compartments = Array.from({ length: across * down }, (_, i) => {
     const x = -w / 2 + wall + width / 2 + (i % across) * (width + wall);

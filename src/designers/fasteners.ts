@@ -1,4 +1,5 @@
 /** Bolts and nuts for the open project. */
+import { sentenceOf } from "../core/model/refusal.ts";
 import type { Bodies } from "../core/model/types.ts";
 import { byId, dialog, onPress } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
@@ -37,7 +38,7 @@ export function setupFasteners({ insert, toast }: FastenersHost): void {
       box.close();
       toast("Vloženo. Na tisk dej šroub hlavou dolů.");
     } catch (error) {
-      toast((error as Error).message);
+      toast(sentenceOf(error));
     }
   };
   const open = () => box.showModal();

@@ -1,4 +1,5 @@
 /** A ready-made desk shelf, offered where the app is served from this computer and its files lie beside the page. */
+import { Refusal } from "../core/model/refusal.ts";
 import { button, dialog, onPress } from "../core/platform/elements.ts";
 import { isServedLocally } from "../core/platform/native-host.ts";
 import type { Run } from "../core/platform/work-queue.ts";
@@ -20,7 +21,7 @@ export async function setupLocalShelf({ run, openNew }: LocalShelfHost): Promise
   onPress("designer-shelf-use", () =>
     run(async () => {
       const answer = await fetch(ASSEMBLY).catch(() => undefined);
-      if (!answer?.ok) throw new Error("Místní sestava není dostupná.");
+      if (!answer?.ok) throw new Refusal("Místní sestava není dostupná.");
       const { name, document } = await answer.json();
       await openNew({ name, document });
       box.close();

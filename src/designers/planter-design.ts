@@ -1,3 +1,4 @@
+import { Refusal } from "../core/model/refusal.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import { type DesignPart, defineDesign, neededUnlessNo, type ValuesOf, YES_NO } from "./design-template.ts";
 import { block, cut, cylinder, join, preset } from "./recipe-nodes.ts";
@@ -49,11 +50,11 @@ function pot({ shape, diameter, height, wall, style, drain, drainDiameter }: Pla
   const inside = diameter - 2 * wall;
   const floor = Math.max(wall, 3);
   if (inside < 20) {
-    throw new Error("Vnitřní prostor květináče musí mít alespoň 20 mm. Zvětši průměr nebo ztenči stěnu.");
+    throw new Refusal("Vnitřní prostor květináče musí mít alespoň 20 mm. Zvětši průměr nebo ztenči stěnu.");
   }
-  if (height - floor < 20) throw new Error("Výška květináče musí být alespoň o 20 mm větší než tloušťka dna.");
+  if (height - floor < 20) throw new Refusal("Výška květináče musí být alespoň o 20 mm větší než tloušťka dna.");
   if (drain === "yes" && drainDiameter >= inside - 6) {
-    throw new Error("Odtokový otvor musí být menší než vnitřní dno květináče.");
+    throw new Refusal("Odtokový otvor musí být menší než vnitřní dno květináče.");
   }
 
   const ribbed = style === "ribbed";

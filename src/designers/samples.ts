@@ -1,6 +1,7 @@
 /** Ready-made projects to begin with: designs with their initial values, as exact parts that can be edited at once. */
 import type { CadClient, CreateCadClient } from "../cad/cad-interface.ts";
 import { cadBody } from "../core/model/cad-schema.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { Body, ProjectDocument } from "../core/model/types.ts";
 import { make } from "../core/platform/elements.ts";
 import type { Run } from "../core/platform/work-queue.ts";
@@ -35,7 +36,7 @@ export function setupSamples({ createCADClient, openDesign, run, toast }: Sample
 
   async function buildSample(id: string): Promise<SampleProject> {
     const sample = SAMPLES.find((known) => known.id === id);
-    if (!sample) throw new Error("Neznámá ukázka.");
+    if (!sample) throw new Refusal("Neznámá ukázka.");
     client ??= createCADClient();
     const bodies: Body[] = [];
     for (const part of sample.template.build(initialValues(sample.template)))

@@ -1,4 +1,5 @@
 /** A toy space ship that points towards −Z. No button opens it. */
+import { Refusal } from "../core/model/refusal.ts";
 import type { RecipeNode, Vec2, Vec3 } from "../core/model/types.ts";
 import { defineDesign, neededUnlessNo, type RecipePart } from "./design-template.ts";
 import { cylinder, placed, preset } from "./recipe-nodes.ts";
@@ -41,7 +42,7 @@ export const shipDesign = defineDesign({
   sync: neededUnlessNo("wings", "span"),
   build({ length, width, height, nose, cockpit, wings, span, engines }) {
     if (wings === "yes" && span <= width + 2) {
-      throw new Error("Rozpětí křídel musí přesahovat šířku trupu o více než 2 mm.");
+      throw new Refusal("Rozpětí křídel musí přesahovat šířku trupu o více než 2 mm.");
     }
     const prow = (length * nose) / 100;
     const barrel = length - prow;

@@ -5,6 +5,7 @@
 import { sculptMeshBody } from "../core/geometry/mesh-body.ts";
 import { MAX_MESH_TRIANGLES } from "../core/model/limits.ts";
 import { czechNumber } from "../core/model/numbers.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { Body } from "../core/model/types.ts";
 import { defineDesign } from "./design-template.ts";
 
@@ -46,7 +47,7 @@ export const threadDesign = defineDesign({
   build({ diameter, length, gap, parts }) {
     const size = sizes.find(([nominal]) => nominal === Number(diameter));
     if (!(size && length >= 3 && length <= 100 && gap >= 0.05 && gap <= 1)) {
-      throw new Error("Zkontroluj velikost závitu, délku a vůli.");
+      throw new Refusal("Zkontroluj velikost závitu, délku a vůli.");
     }
     const thread = { diameter: size[0], pitch: size[1], length, gap };
     const nut = () => threadedBody({ ...thread, nut: true });
@@ -96,7 +97,7 @@ function threadedBody({ nut, diameter, pitch, length, gap }: Thread): Body {
 
   const surface = nut ? closedRound(rings) : capped(rings);
   if (surface.index.length / 3 > MAX_MESH_TRIANGLES) {
-    throw new Error("Zkrať šroub, aby měl méně než 200 000 trojúhelníků.");
+    throw new Refusal("Zkrať šroub, aby měl méně než 200 000 trojúhelníků.");
   }
   const { sculpted, ...body } = sculptMeshBody(surface, {
     id: crypto.randomUUID(),

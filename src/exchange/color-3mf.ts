@@ -3,6 +3,7 @@ import { strToU8, zipSync } from "fflate";
 import { distinctRows } from "../core/geometry/distinct-rows.ts";
 import { escapeXml } from "../core/model/escape-xml.ts";
 import { PLA } from "../core/model/materials.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { ColorMeshPart } from "./exchange-interface.ts";
 
 const MAX_FILAMENTS = 16;
@@ -24,8 +25,8 @@ const RELATIONSHIPS =
 
 export function write3MF(parts: readonly ColorMeshPart[], name = "Zelvorn"): Uint8Array<ArrayBuffer> {
   const filaments = filamentsOf(parts);
-  if (!parts.length) throw new Error("Není co exportovat.");
-  if (filaments.size > MAX_FILAMENTS) throw new Error("Pro barevný 3MF sjednoť model na nejvýše 16 barev.");
+  if (!parts.length) throw new Refusal("Není co exportovat.");
+  if (filaments.size > MAX_FILAMENTS) throw new Refusal("Pro barevný 3MF sjednoť model na nejvýše 16 barev.");
   const colors = [...filaments.keys()];
   const settings = { filament_colour: colors, filament_type: colors.map(() => PLA.label) };
   const files = {
@@ -42,7 +43,7 @@ export function write3MF(parts: readonly ColorMeshPart[], name = "Zelvorn"): Uin
 /** How slicers write down that a triangle is painted with this filament, counted from 1. */
 export function filamentCode(filament: number): string {
   if (!Number.isInteger(filament) || filament < 1 || filament > MAX_FILAMENTS) {
-    throw new Error("Barevný export podporuje nejvýše 16 filamentů.");
+    throw new Refusal("Barevný export podporuje nejvýše 16 filamentů.");
   }
   if (filament < 3) return String(filament * 4);
   return ((filament - 3) * 16 + 12).toString(16).toUpperCase().padStart(2, "0");

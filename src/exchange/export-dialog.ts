@@ -2,6 +2,7 @@
 import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { ProjectRecord, Vec3 } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { button, byId, checkRow, dialog, input, select } from "../core/platform/elements.ts";
@@ -119,7 +120,7 @@ export function setupExportDialog({ editor, getProject, openSlicer, run, toast }
     if (!project) return;
     // The model may have changed since the dialog was opened.
     const [error] = editor.inspect(scope.value).errors;
-    if (error) throw new Error(error);
+    if (error) throw new Refusal(error);
     if (begins) toast(begins);
     const name = exportName(project);
     const file = await make(editor, scope.value, name);

@@ -1,5 +1,6 @@
 /** Displayed meshes as one binary glTF 2.0 file for game engines and 3D viewers. */
 import { Box3, type BufferGeometry, Color, Matrix3, type Mesh, Vector3 } from "three";
+import { Refusal } from "../core/model/refusal.ts";
 import type { FileWriters, GlbEntry } from "./exchange-interface.ts";
 
 const FLOAT = 5126;
@@ -12,9 +13,9 @@ export const exportMeshesToGLB: FileWriters["exportMeshesToGLB"] = (
   entries,
   { scale = USUAL_SCALE, game = false } = {},
 ) => {
-  if (!entries.length) throw new Error("Ve scéně nejsou žádné díly pro export GLB.");
+  if (!entries.length) throw new Refusal("Ve scéně nejsou žádné díly pro export GLB.");
   const shaped = entries.filter(({ mesh }) => mesh.geometry.hasAttribute("position"));
-  if (!shaped.length) throw new Error("Nepodařilo se připravit geometrii pro export GLB.");
+  if (!shaped.length) throw new Refusal("Nepodařilo se připravit geometrii pro export GLB.");
   const placement = placementOf(
     shaped.map(({ mesh }) => mesh),
     scale,

@@ -1,4 +1,5 @@
 /** The box of the print dialog for a printer in the local network. */
+import { Refusal } from "../core/model/refusal.ts";
 import { byId, input, onPress, select } from "../core/platform/elements.ts";
 import type { Session } from "../core/session/session.ts";
 import { readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from "./printer-link.ts";
@@ -36,9 +37,9 @@ export function setupNetworkPrinter(
   function target(): NetworkPrinter {
     const address = printerAddress(url.value);
     if (!isPrinterKind(kind.value) || !address)
-      throw new Error("Vyber typ tiskárny a zadej její adresu (např. http://192.168.1.50).");
+      throw new Refusal("Vyber typ tiskárny a zadej její adresu (např. http://192.168.1.50).");
     // A request cannot carry other characters; the printer would seem to be silent.
-    if (!/^[ -~]*$/.test(key.value)) throw new Error("API klíč obsahuje znaky, které v něm být nemohou.");
+    if (!/^[ -~]*$/.test(key.value)) throw new Refusal("API klíč obsahuje znaky, které v něm být nemohou.");
     return { kind: kind.value, url: address, key: key.value.trim(), start: start.checked };
   }
 

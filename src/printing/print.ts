@@ -1,6 +1,7 @@
 /** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
 import "./print.css";
 import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
+import { sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
@@ -99,7 +100,7 @@ export function setupPrint(host: PrintHost): void {
       if (row) place?.replaceWith(checkRow(row.text, row.level));
     } catch (error) {
       if (signal.aborted) return;
-      line.textContent = `Odhad času se nepovedl: ${error instanceof Error ? error.message : error}`;
+      line.textContent = `Odhad času se nepovedl: ${sentenceOf(error)}`;
       place?.remove();
     }
   }

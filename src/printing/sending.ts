@@ -1,5 +1,6 @@
 /** The two ways from the open model to a printer: through a slicer or a printer's app, or as G-code over the network. */
 import { USUAL_PRINTER } from "../core/model/bed-fit.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { filename, share } from "../core/platform/files.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
@@ -61,7 +62,7 @@ export async function sendToNetworkPrinter(
     modelName: project.name,
   });
   const fault = missingTop(sliced);
-  if (fault) throw new Error(fault);
+  if (fault) throw new Refusal(fault);
   const name = `${filename(project.name)}.gcode`;
   if (isPcCompanion()) {
     await askCompanion("printer-upload", sliced.gcode, name, {
@@ -79,12 +80,12 @@ export async function sendToNetworkPrinter(
 
 async function sendDirectly(target: NetworkPrinter, gcode: string, name: string): Promise<void> {
   const answer = await sendToPrinter(target, gcode, name).catch(() => {
-    throw new Error(
+    throw new Refusal(
       "Tiskárna neodpovídá, nebo nepovoluje přístup z aplikace (v OctoPrintu zapni CORS, v Moonrakeru cors_domains).",
     );
   });
   const refusal = refusalOf(answer);
-  if (refusal) throw new Error(refusal);
+  if (refusal) throw new Refusal(refusal);
 }
 
 /** The companion gives a printer two minutes of its own. */
@@ -102,7 +103,7 @@ async function askCompanion(
     body,
     signal: AbortSignal.timeout(TIME_LIMIT),
   }).catch(() => {
-    throw new Error("Aplikace v počítači neodpovídá. Zkontroluj, že běží.");
+    throw new Refusal("Aplikace v počítači neodpovídá. Zkontroluj, že běží.");
   });
   const content: unknown = await answer.json().catch(() => ({}));
   const fields = (typeof content === "object" && content) || {};

@@ -1,6 +1,7 @@
 /** What all parts of the workshop share: its records as last read, the profile, and what is selected and filtered. */
 import { type Currency, currency } from "../core/model/money.ts";
 import { currencyOf } from "../core/model/orders.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
 import { changeStores, loadAll, type StoreView } from "../core/store/workshop-changes.ts";
@@ -86,7 +87,7 @@ export function createWorkshop() {
   ): Promise<WorkshopRecords[Name]> =>
     change([name], async ({ [name]: store }) => {
       const stored = await store.get(id);
-      if (!stored) throw new Error("Tento záznam už v dílně není.");
+      if (!stored) throw new Refusal("Tento záznam už v dílně není.");
       const edited = edit(stored);
       await store.put(edited);
       return edited;

@@ -64,8 +64,7 @@ function setupCollisions(volumeOf: Volumes): CheckCollisions {
       showTexts(info, [title, verdict(result), unmeasuredNote(bodies)]);
       list.replaceChildren(...result.hits.map(listItem));
     } catch (error) {
-      if (!signal.aborted)
-        info.textContent = failureText(error as Error, (reason) => `Kontrola se nepovedla: ${reason}`);
+      if (!signal.aborted) info.textContent = failureText(error, (reason) => `Kontrola se nepovedla: ${reason}`);
     }
   };
 }
@@ -160,7 +159,7 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
     try {
       await tryWholeRange(moving, signal);
     } catch (error) {
-      if (!signal.aborted) status.textContent = failureText(error as Error, (reason) => `Nepovedlo se: ${reason}`);
+      if (!signal.aborted) status.textContent = failureText(error, (reason) => `Nepovedlo se: ${reason}`);
     }
     if (!signal.aborted) turnTo(0);
   });

@@ -4,6 +4,7 @@
  */
 import { readBindings } from "../../core/model/bindings.ts";
 import { isRecord } from "../../core/model/checks.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bindings, RecipeNode } from "../../core/model/types.ts";
 
 export interface HistoryStep {
@@ -52,7 +53,7 @@ export function withValues(
 function replaced<Value>(value: Value, [key, ...rest]: readonly string[], change: (old: never) => unknown): Value {
   if (key === undefined) return change(value as never) as Value;
   const isThere = has(value, key);
-  if (!isThere && (rest.length || !isRecord(value))) throw new Error("krok nemá hodnotu, která je svázaná s výrazem");
+  if (!isThere && (rest.length || !isRecord(value))) throw new Refusal("krok nemá hodnotu, která je svázaná s výrazem");
   const next = replaced(isThere ? value[key as never] : undefined, rest, change);
   if (Array.isArray(value)) return value.with(Number(key), next) as Value;
   return { ...value, [key]: next };

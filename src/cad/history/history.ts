@@ -1,6 +1,7 @@
 /** The numbered steps of the selected exact part: each can be changed, deleted or returned to. */
 import "./history.css";
 import { readBindings } from "../../core/model/bindings.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
@@ -99,7 +100,7 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
       try {
         void apply(entry, changed(entry, typed), `Krok ${index + 1} změněn, díl přepočítán.`);
       } catch (refusal) {
-        toast((refusal as Error).message);
+        toast(sentenceOf(refusal));
       }
     };
     const actions = make("div", "history-actions");
@@ -149,7 +150,7 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
     } catch (error) {
       const advice = (reason: string) =>
         `Nejde přepočítat: ${reason.replace(/\.$/, "")}. Pozdější krok (třeba zaoblení hran) se na změněný tvar možná nedá použít – zkus ho smazat.`;
-      toast(failureText(error as Error, advice));
+      toast(failureText(error, advice));
     }
     container.inert = false;
   }
@@ -167,7 +168,7 @@ function changed({ root, path, index, ...entry }: Entry, typed: readonly { field
   } of typed) {
     const value = numberIn(text);
     if (value < min || value > max) {
-      throw new Error(`Hodnota ${String(value).replace(".", ",")} je mimo povolený rozsah.`);
+      throw new Refusal(`Hodnota ${String(value).replace(".", ",")} je mimo povolený rozsah.`);
     }
     values[place] = value;
     const key = `${index}|${place}`;
@@ -181,7 +182,7 @@ function numberIn(text: string): number {
   try {
     return evaluate(text);
   } catch (error) {
-    throw new Error(`${(error as Error).message} (${text})`);
+    throw new Refusal(`${sentenceOf(error)} (${text})`);
   }
 }
 

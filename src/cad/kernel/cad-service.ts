@@ -1,11 +1,12 @@
 /** Answers the requests of the CAD worker on a kernel that the first of them starts. */
+import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { CadRequest } from "../cad-interface.ts";
 import { DAMAGED } from "../step-file.ts";
 import { type Kernel, startKernel } from "./kernel.ts";
 import { analyzeRecipe, recipeVolume, stepFile } from "./recipe-analyze.ts";
 import { importStepMeshes } from "./step-import.ts";
 
-/** What the user reads when the kernel refuses; the rounding dialog knows it by "Zmenši poloměr". */
+/** What the user reads when the kernel refuses: its own words are not for them. */
 const REFUSED = "CAD jádro operaci odmítlo. Zmenši poloměr nebo uprav geometrii.";
 
 /**
@@ -26,7 +27,9 @@ export function createCadService(largestHeap = LARGEST_HEAP) {
     } catch (error) {
       // After a crash inside the kernel nothing in its heap can be trusted.
       if (!oc || error instanceof WebAssembly.RuntimeError) started = undefined;
-      throw new Error(sentence(error, request));
+      if (!(error instanceof Refusal)) console.warn("The CAD kernel refused:", error);
+      if (request.type === "import-step") throw refusalOf(error, DAMAGED);
+      throw refusalOf(error, REFUSED, { reason: "impossible-shape" });
     } finally {
       // What is refused in the end may have taken as much as what succeeds.
       if (oc && oc.wasmMemory.buffer.byteLength > largestHeap) started = undefined;
@@ -45,12 +48,4 @@ function resultOf(oc: Kernel, request: CadRequest): unknown {
         ? stepFile(oc, request.root, request.options)
         : analyzeRecipe(oc, request.root, request.options);
   }
-}
-
-/** The app's own refusals are Czech; what the kernel and the browser say is not for the user. */
-function sentence(error: unknown, { type }: CadRequest): string {
-  const text = error instanceof Error ? error.message : String(error);
-  if (/[áčďéěíňóřšťúůýž]/i.test(text)) return text;
-  console.warn("The CAD kernel refused:", text);
-  return type === "import-step" ? DAMAGED : REFUSED;
 }

@@ -2,6 +2,7 @@
 import type { TopoDS_Shape } from "replicad-opencascadejs";
 import { mapped } from "../../core/model/axes.ts";
 import { validRecipe } from "../../core/model/cad-schema.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { CadEdge, CadFace, CadResult, RecipeNode } from "../../core/model/types.ts";
 import type { AnalyzeOptions } from "../cad-interface.ts";
 import { faceBasis } from "../recipe-frames.ts";
@@ -22,7 +23,7 @@ export function analyzeRecipe(oc: Kernel, root: RecipeNode, options: AnalyzeOpti
     const drawn = { mesh: meshOf(scope, shape, DISPLAY), edgeMesh: edgeMeshOf(scope, shape, DISPLAY) };
     // The triangles hang on the shape, whose faces outlive it in this build's heap.
     oc.BRepTools.Clean(shape, true);
-    if (!isFilled(drawn.mesh, solid.volume)) throw new Error(UNSOUND);
+    if (!isFilled(drawn.mesh, solid.volume)) throw new Refusal(UNSOUND);
     return { ...solid, ...drawn, faces: describedFaces(scope, shape), edges: describedEdges(scope, shape) };
   });
 }
@@ -47,14 +48,14 @@ const UNSOUND = "Operace nevytvořila platné uzavřené těleso.";
 const INVALID = "Neplatná nebo příliš složitá CAD operace.";
 
 function refuseInvalid(root: RecipeNode, message: string): void {
-  if (!validRecipe(root)) throw new Error(message);
+  if (!validRecipe(root)) throw new Refusal(message);
 }
 
 function checkedSolid(scope: KernelScope, shape: TopoDS_Shape): { volume: number; solidCount: number } {
-  if (!isSound(scope, shape)) throw new Error(UNSOUND);
+  if (!isSound(scope, shape)) throw new Refusal(UNSOUND);
   const solidCount = solidsOf(scope, shape).length;
   const volume = volumeOf(scope, shape);
-  if (!solidCount || !Number.isFinite(volume) || volume < 1e-6) throw new Error("Operace by odstranila celé těleso.");
+  if (!solidCount || !Number.isFinite(volume) || volume < 1e-6) throw new Refusal("Operace by odstranila celé těleso.");
   return { volume, solidCount };
 }
 
@@ -70,7 +71,7 @@ function placedSolid(scope: KernelScope, root: RecipeNode, { normalizeResult = f
 
   const centre = mapped(max, (end, axis) => (end + min[axis]) / 2);
   if (size.some((length) => length < 0.001 || length > 1000.000001) || centre.some((at) => Math.abs(at) > 5000)) {
-    throw new Error("Výsledek překračuje rozměry pracovního prostoru (1 000 mm na těleso).");
+    throw new Refusal("Výsledek překračuje rozměry pracovního prostoru (1 000 mm na těleso).");
   }
   const origin = mapped(centre, (at) => Math.round(at * 1e9) / 1e9 + 0);
   if (origin.every((at) => Math.abs(at) <= 1e-9)) return { ...inPlace, origin };

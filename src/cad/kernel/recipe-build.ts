@@ -2,6 +2,7 @@
 import type { TopoDS_Face, TopoDS_Shape, TopoDS_Wire } from "replicad-opencascadejs";
 import { add, dot, scaled } from "../../core/geometry/vectors.ts";
 import { profileCommands } from "../../core/model/preset-schema.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type {
   FaceReference,
   FeatureNode,
@@ -66,7 +67,7 @@ const BUILDERS: { readonly [K in Kind]: (scope: KernelScope, node: NodeOf<K>) =>
 /** The recipe must have passed `validRecipe`. */
 export function buildShape(scope: KernelScope, node: RecipeNode): TopoDS_Shape {
   const build = BUILDERS[node.kind] as ((scope: KernelScope, node: RecipeNode) => TopoDS_Shape) | undefined;
-  if (!build) throw new Error("Nepodporovaná CAD operace.");
+  if (!build) throw new Refusal("Nepodporovaná CAD operace.");
   return build(scope, node);
 }
 
@@ -199,13 +200,13 @@ function boolean(scope: KernelScope, { op, left, right }: NodeOf<"boolean">) {
   const tool = buildShape(scope, right);
   if (op === "union") {
     const whole = fused(scope, base, tool);
-    if (solidsOf(scope, whole).length !== 1) throw new Error("Pro spojení se tělesa musí dotýkat nebo překrývat.");
+    if (solidsOf(scope, whole).length !== 1) throw new Refusal("Pro spojení se tělesa musí dotýkat nebo překrývat.");
     return whole;
   }
   const rest = cut(scope, base, tool);
   const before = volumeOf(scope, base);
   if (isLittle(before - volumeOf(scope, rest), before)) {
-    throw new Error("Odečítané těleso nezasahuje do vybraného dílu.");
+    throw new Refusal("Odečítané těleso nezasahuje do vybraného dílu.");
   }
   return rest;
 }
@@ -215,7 +216,7 @@ function rounding(scope: KernelScope, { kind, source, radius, edges }: NodeOf<"f
   const present = edgesOf(scope, shape).map((edge) => ({ edge, reference: edgeDescriptor(scope, edge) }));
   const chosen = edges.map((wanted) => {
     const [match, ...others] = present.filter(({ reference }) => sameEdge(wanted, reference));
-    if (!match || others.length) throw new Error("Hranu nelze jednoznačně obnovit. Vyber ji znovu.");
+    if (!match || others.length) throw new Refusal("Hranu nelze jednoznačně obnovit. Vyber ji znovu.");
     return match.edge;
   });
   return (kind === "fillet" ? filleted : chamfered)(scope, shape, chosen, radius);
@@ -236,7 +237,7 @@ const ABOVE_FACE = 0.01;
 function feature(scope: KernelScope, node: FeatureNode) {
   const { source, mode, height } = node;
   const shape = buildShape(scope, source);
-  if (!findFace(scope, shape, node.face)) throw new Error("Pracovní plochu nelze obnovit. Vyber ji znovu.");
+  if (!findFace(scope, shape, node.face)) throw new Refusal("Pracovní plochu nelze obnovit. Vyber ji znovu.");
   const { center, normal } = node.face;
   const { u, v } = faceBasis(normal);
   const middle = add(center, add(scaled(u, node.u), scaled(v, node.v)));
@@ -247,14 +248,14 @@ function feature(scope: KernelScope, node: FeatureNode) {
     const tool = prism(scope, featureOutline(scope, plane, node), scaled(normal, -(height + ABOVE_FACE)));
     const rest = cut(scope, shape, tool);
     if (isLittle(before - volumeOf(scope, rest), before)) {
-      throw new Error("Skica neleží nad materiálem. Posuň ji na vybranou plochu.");
+      throw new Refusal("Skica neleží nad materiálem. Posuň ji na vybranou plochu.");
     }
     return rest;
   }
   const outline = featureOutline(scope, { origin: middle, x: u, normal }, node);
   const whole = fused(scope, shape, prism(scope, outline, scaled(normal, height)));
   if (isLittle(volumeOf(scope, whole) - before, before) || solidsOf(scope, whole).length !== 1) {
-    throw new Error("Vytažení musí navazovat na vybrané těleso.");
+    throw new Refusal("Vytažení musí navazovat na vybrané těleso.");
   }
   return whole;
 }
@@ -321,10 +322,10 @@ function sectionOutline(scope: KernelScope, plane: Plane, { shape, w, d = w, n =
 function shell(scope: KernelScope, node: NodeOf<"shell">) {
   const shape = buildShape(scope, node.source);
   const open = findFace(scope, shape, node.face);
-  if (!open) throw new Error("Otevřenou plochu nelze obnovit. Vyber ji znovu.");
+  if (!open) throw new Refusal("Otevřenou plochu nelze obnovit. Vyber ji znovu.");
   const hollow = hollowed(scope, shape, open, node.thickness);
   if (hollow) return hollow;
-  throw new Error(
+  throw new Refusal(
     hasDetails(node.source)
       ? "Skořepina se nepovedla. Zkus menší tloušťku stěny. Nebo díl nejdřív vydlab a teprve pak zaobli a popiš."
       : "Skořepina se nepovedla. Zkus menší tloušťku stěny.",
@@ -342,15 +343,15 @@ function draft(scope: KernelScope, node: NodeOf<"draft">) {
   const { normal } = node.face;
   const shape = buildShape(scope, node.source);
   const neutral = findFace(scope, shape, node.face);
-  if (!neutral) throw new Error("Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.");
+  if (!neutral) throw new Refusal("Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.");
   const walls = facesOf(scope, shape).filter((wall) => Math.abs(dot(faceNormal(scope, wall), normal)) < 1e-6);
   const from = { origin: faceCentre(scope, neutral), pull: normal };
   const tilted = ifPossible(() => drafted(scope, shape, walls, node.angle, from));
   if (!tilted) {
-    throw new Error(
+    throw new Refusal(
       "Úkos u tohoto tvaru nejde spočítat (zaoblené nebo složité boky). Zkus menší úhel nebo jinou plochu.",
     );
   }
-  if (!(volumeOf(scope, tilted) > 0)) throw new Error("Úkos se nepovedl. Zkus menší úhel.");
+  if (!(volumeOf(scope, tilted) > 0)) throw new Refusal("Úkos se nepovedl. Zkus menší úhel.");
   return tilted;
 }

@@ -1,6 +1,7 @@
 /** Reads a STEP file as triangle meshes, one for each solid: an exact part is a recipe, and a foreign file has none. */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
 import { mapped, perAxis } from "../../core/model/axes.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { StepImportOptions, StepImportResult, StepPart } from "../cad-interface.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
@@ -23,11 +24,11 @@ export function importStepMeshes(oc: Kernel, bytes: Uint8Array, options: StepImp
       if (!triangles.length) continue;
       totalTriangles += triangles.length / 3;
       if (totalTriangles > MAX_TRIANGLES) {
-        throw new Error("Model STEP má příliš mnoho trojúhelníků (> 250 000). Zvol nižší kvalitu sítě (Rychlá).");
+        throw new Refusal("Model STEP má příliš mnoho trojúhelníků (> 250 000). Zvol nižší kvalitu sítě (Rychlá).");
       }
       parts.push(unindexed(triangles, vertices));
     }
-    if (!parts.length) throw new Error("Ze souboru STEP se nepodařilo vyčíst žádná tělesa.");
+    if (!parts.length) throw new Refusal("Ze souboru STEP se nepodařilo vyčíst žádná tělesa.");
     const rawMin = extreme(
       Math.min,
       parts.map((part) => part.min),
@@ -52,7 +53,7 @@ function readShape({ oc, keep }: KernelScope, bytes: Uint8Array): TopoDS_Shape {
   }
   reader.TransferRoots(keep(new oc.Message_ProgressRange()));
   const shape = keep(reader.OneShape());
-  if (shape.IsNull()) throw new Error("Soubor STEP neobsahuje žádnou platnou 3D geometrii.");
+  if (shape.IsNull()) throw new Refusal("Soubor STEP neobsahuje žádnou platnou 3D geometrii.");
   return shape;
 }
 

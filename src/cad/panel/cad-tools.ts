@@ -2,6 +2,7 @@
 import "./cad-panel.css";
 import { cadBody, isMeshLike, localRecipe, placedRecipe, recipeKey } from "../../core/model/cad-schema.ts";
 import { needsExactSurface } from "../../core/model/exact-surface.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
@@ -98,7 +99,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       try {
         await act();
       } catch (error) {
-        const { message } = error as Error;
+        const message = sentenceOf(error);
         showError(message);
         host.toast(message);
       }
@@ -194,7 +195,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   function pickedPlane(refusal: string): { body: Body; face: FaceReference } {
     const part = picked();
     const { center, normal } = part?.face ?? {};
-    if (!part || !center || !normal) throw new Error(refusal);
+    if (!part || !center || !normal) throw new Refusal(refusal);
     return { body: part.body, face: { center, normal } };
   }
 
@@ -263,5 +264,5 @@ function showError(message: string): void {
 /** A stored part is drawn, printed and measured by its stored size, so both must agree. */
 function checkedSize({ size }: Body, result: CadResult): CadResult {
   if (result.size.every((length, axis) => Math.abs(length - size[axis]!) <= 0.0001)) return result;
-  throw new Error("Rozměry uloženého CAD dílu neodpovídají jeho geometrii. Použij platnou zálohu.");
+  throw new Refusal("Rozměry uloženého CAD dílu neodpovídají jeho geometrii. Použij platnou zálohu.");
 }

@@ -1,6 +1,7 @@
 /** Rounds or bevels the picked edges. The dialog stands beside the model, so that a preview can be looked at from all sides. */
 import { localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, CadResult, RecipeNode } from "../../core/model/types.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -87,13 +88,13 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
 
   function request(): { body: Body; root: RecipeNode } {
     const part = panel.picked();
-    if (!part?.edges.length) throw new Error("Nejdřív vyber hrany.");
+    if (!part?.edges.length) throw new Refusal("Nejdřív vyber hrany.");
     const radius = size.valueAsNumber;
-    if (!(radius >= MIN && radius <= MAX)) throw new Error("Zadej velikost od 0,05 do 200 mm.");
+    if (!(radius >= MIN && radius <= MAX)) throw new Refusal("Zadej velikost od 0,05 do 200 mm.");
     const source = localRecipe(part.body);
     const limit = edgeLimit(source, part.edges);
     if (limit && radius >= limit) {
-      throw new Error(`Na téhle hraně musí být ${TEXTS[kind].limited} menší než ${czechNumber(limit, 6)} mm.`);
+      throw new Refusal(`Na téhle hraně musí být ${TEXTS[kind].limited} menší než ${czechNumber(limit, 6)} mm.`);
     }
     const step: RecipeNode = { kind, source, radius, edges: part.edges.map(edgeReference) };
     return { body: part.body, root: placedRecipe(part.body, step) };
@@ -106,7 +107,7 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     try {
       wanted = request();
     } catch (refusal) {
-      showStatus((refusal as Error).message);
+      showStatus(sentenceOf(refusal));
       return;
     }
     const key = JSON.stringify(wanted.root);
@@ -129,10 +130,10 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     try {
       return await panel.solve(root, box);
     } catch (error) {
-      const { message } = error as Error;
+      const message = sentenceOf(error);
       panel.showError(message);
       // Typing another size stops the work, and its status is already about the new one.
-      const isRefusedChamfer = kind === "chamfer" && message.includes("Zmenši poloměr");
+      const isRefusedChamfer = kind === "chamfer" && error instanceof Refusal && error.reason === "impossible-shape";
       if (size.value === typed) showStatus(isRefusedChamfer ? NO_CHAMFER : message);
       return undefined;
     }

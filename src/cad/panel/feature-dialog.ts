@@ -3,6 +3,7 @@
 import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
@@ -97,11 +98,13 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
 
   async function shapeText() {
     const wanted = [text.value, depth.value].join();
-    const shaped = await letters().catch((error: Error) => error);
+    const shaped = await letters().catch((error: unknown) =>
+      refusalOf(error, "Písmo se nepodařilo načíst. Zkus to znovu."),
+    );
     // The font may have been loading while the person typed on.
     if (!isText() || wanted !== [text.value, depth.value].join()) return;
-    outline = shaped instanceof Error ? undefined : shaped;
-    panel.showError(shaped instanceof Error ? shaped.message : "");
+    outline = shaped instanceof Refusal ? undefined : shaped;
+    panel.showError(shaped instanceof Refusal ? shaped.message : "");
     if (outline) width.value = String(rounded(outline.width, 1));
     draw();
   }

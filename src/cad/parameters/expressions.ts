@@ -1,6 +1,7 @@
 /** Numbers that are typed as expressions over the project's parameters. Read by a parser of its own, never run as code. */
 import { rounded } from "../../core/model/numbers.ts";
 import { validName } from "../../core/model/project-document.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { ProjectParameter } from "../../core/model/types.ts";
 
 /** The parameters of the open project. */
@@ -22,11 +23,11 @@ const LONGEST = 1000;
 
 /** The value of an expression; fails with the Czech reason. */
 export function evaluate(text: string): number {
-  if (text.length > LONGEST) throw new Error("Výraz je příliš dlouhý.");
+  if (text.length > LONGEST) throw new Refusal("Výraz je příliš dlouhý.");
   const tokens = text.trim().replace(/^=/, "").replaceAll(",", ".").match(TOKEN) ?? [];
   let next = 0;
   const takes = (token: string) => tokens[next] === token && ++next > 0;
-  const unexpected = (token: string | undefined) => new Error(`Nečekaný znak „${token}“.`);
+  const unexpected = (token: string | undefined) => new Refusal(`Nečekaný znak „${token}“.`);
 
   function sum(): number {
     let value = product();
@@ -48,28 +49,28 @@ export function evaluate(text: string): number {
 
   function divisor(): number {
     const value = primary();
-    if (value === 0) throw new Error("Dělení nulou.");
+    if (value === 0) throw new Refusal("Dělení nulou.");
     return value;
   }
 
   function primary(): number {
     if (takes("(")) {
       const value = sum();
-      if (!takes(")")) throw new Error("Chybí zavírací závorka.");
+      if (!takes(")")) throw new Refusal("Chybí zavírací závorka.");
       return value;
     }
     if (takes("-")) return -primary();
     if (takes("+")) return primary();
     const token = tokens[next++];
-    if (token === undefined) throw new Error("Výraz je neúplný.");
+    if (token === undefined) throw new Refusal("Výraz je neúplný.");
     if (/^[.\d]/.test(token) && /\d/.test(token)) return Number(token);
     const value = parameters.get(token);
     if (value !== undefined) return value;
-    throw validName(token) ? new Error(`Parametr „${token}“ neexistuje.`) : unexpected(token);
+    throw validName(token) ? new Refusal(`Parametr „${token}“ neexistuje.`) : unexpected(token);
   }
 
   const value = rounded(sum(), 6);
   if (next < tokens.length) throw unexpected(tokens[next]);
-  if (!Number.isFinite(value)) throw new Error("Výsledek není číslo.");
+  if (!Number.isFinite(value)) throw new Refusal("Výsledek není číslo.");
   return value + 0;
 }

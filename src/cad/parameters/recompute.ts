@@ -1,5 +1,6 @@
 /** Brings the exact parts of a project in line with its parameters. */
 import { readBindings } from "../../core/model/bindings.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, Bodies, Body, RecipeNode } from "../../core/model/types.ts";
 import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
 import { evaluate } from "./expressions.ts";
@@ -29,9 +30,9 @@ export async function recompute(editor: RebuildingEditor, signal?: AbortSignal):
       const root = recomputedRecipe(body.cad.root, body.bindings);
       if (root === body.cad.root) continue;
       if (await editor.rebuildBody(body, root)) count++;
-      else if (isThere(body.id)) throw new Error(INTERRUPTED);
+      else if (isThere(body.id)) throw new Refusal(INTERRUPTED);
     } catch (error) {
-      failures.push(`${body.name}: ${(error as Error).message}`);
+      failures.push(`${body.name}: ${sentenceOf(error)}`);
     }
   }
   return { count, failures };

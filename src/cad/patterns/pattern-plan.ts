@@ -7,6 +7,7 @@ import { MAX_BODIES, MAX_PROJECT_BYTES, MAX_PROJECT_TRIANGLES } from "../../core
 import { projectTriangleCount } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 
 export interface PatternOptions {
@@ -35,18 +36,18 @@ export function planPattern(
   options: PatternOptions,
 ): { readonly copies: Bodies; readonly next: Bodies } {
   const source = bodies.find(({ id }) => id === sourceId);
-  if (!source) throw new Error("Vybraný díl už v projektu není.");
-  if (!isWholeWithin(options.count, 2, MAX_PATTERN_COUNT)) throw new Error("Počet musí být od 2 do 60 kusů.");
+  if (!source) throw new Refusal("Vybraný díl už v projektu není.");
+  if (!isWholeWithin(options.count, 2, MAX_PATTERN_COUNT)) throw new Refusal("Počet musí být od 2 do 60 kusů.");
   const added = options.count - 1;
-  if (bodies.length + added > MAX_BODIES) throw new Error("Pole by překročilo limit 200 těles v projektu.");
+  if (bodies.length + added > MAX_BODIES) throw new Refusal("Pole by překročilo limit 200 těles v projektu.");
   if (projectTriangleCount(bodies) + added * projectTriangleCount([source]) > MAX_PROJECT_TRIANGLES) {
-    throw new Error("Pole by překročilo limit 300 000 importovaných trojúhelníků. Zmenši počet kopií.");
+    throw new Refusal("Pole by překročilo limit 300 000 importovaných trojúhelníků. Zmenši počet kopií.");
   }
   const copies = patternCopies(source, options);
   const next = [...bodies, ...copies];
-  if (!valid(next)) throw new Error("Pole obsahuje neplatné těleso nebo překračuje limity projektu.");
+  if (!valid(next)) throw new Refusal("Pole obsahuje neplatné těleso nebo překračuje limity projektu.");
   if (backupBytes(bodies, source, copies) > MAX_PROJECT_BYTES - OTHER_BYTES) {
-    throw new Error("Pole by vytvořilo příliš velký projekt pro zálohu. Zmenši počet kopií.");
+    throw new Refusal("Pole by vytvořilo příliš velký projekt pro zálohu. Zmenši počet kopií.");
   }
   return { copies, next };
 }
@@ -57,16 +58,16 @@ export function patternCopies(
   options: PatternOptions | undefined,
   newId: () => string = () => crypto.randomUUID(),
 ): Bodies {
-  if (!source || !options || !PLACES.has(options.mode)) throw new Error("Vyber díl a druh pole.");
+  if (!source || !options || !PLACES.has(options.mode)) throw new Refusal("Vyber díl a druh pole.");
   if (!isWholeWithin(options.count, 2, MAX_PATTERN_COUNT)) {
-    throw new Error("Počet musí být od 2 do 60 kusů včetně původního dílu.");
+    throw new Refusal("Počet musí být od 2 do 60 kusů včetně původního dílu.");
   }
-  if (!isWholeWithin(options.axis, 0, 2)) throw new Error("Vyber osu X, Y nebo Z.");
+  if (!isWholeWithin(options.axis, 0, 2)) throw new Refusal("Vyber osu X, Y nebo Z.");
   const placeOf = PLACES.get(options.mode)!(source, options);
   return Array.from({ length: options.count - 1 }, (_, k) => {
     const place = placeOf(k + 1);
     if (!isVector(place.pos, 3, -5000, 5000)) {
-      throw new Error("Některá kopie je mimo pracovní rozsah ±5 000 mm. Zmenši počet, rozteč nebo poloměr.");
+      throw new Refusal("Některá kopie je mimo pracovní rozsah ±5 000 mm. Zmenši počet, rozteč nebo poloměr.");
     }
     const name = `${source.name.slice(0, 83)} · pole ${k + 2}`.slice(0, 100);
     return { ...source, ...place, id: newId(), name };
@@ -79,16 +80,17 @@ type Placement = (source: Body, options: PatternOptions) => (number: number) => 
 
 const inARow: Placement = ({ pos }, { axis, step }) => {
   if (!isWithin(Math.abs(step), 0.001, 1000)) {
-    throw new Error("Rozteč musí být od 0,001 do 1 000 mm; záporná hodnota obrátí směr.");
+    throw new Refusal("Rozteč musí být od 0,001 do 1 000 mm; záporná hodnota obrátí směr.");
   }
   return (number) => ({ pos: withAxis(pos, axis, rounded(pos[axis]! + step * number, 6)) });
 };
 
 const onACircle: Placement = (source, { count, axis, center, angle, rotate }) => {
-  if (!isVector(center, 3, -5000, 5000)) throw new Error("Souřadnice středu musí být od −5 000 do 5 000 mm.");
-  if (!isWithin(Math.abs(angle), 0.1, 360)) throw new Error("Úhel musí být od 0,1 do 360°; záporný úhel obrátí směr.");
+  if (!isVector(center, 3, -5000, 5000)) throw new Refusal("Souřadnice středu musí být od −5 000 do 5 000 mm.");
+  if (!isWithin(Math.abs(angle), 0.1, 360))
+    throw new Refusal("Úhel musí být od 0,1 do 360°; záporný úhel obrátí směr.");
   if (radiusAbout(source.pos, center, axis) < 0.001)
-    throw new Error("Zdrojový díl musí ležet mimo osu kruhového pole.");
+    throw new Refusal("Zdrojový díl musí ležet mimo osu kruhového pole.");
   // On a full circle the last piece would fall onto the first.
   const gaps = Math.abs(Math.abs(angle) - 360) < 1e-8 ? count : count - 1;
   return (number) => {

@@ -4,6 +4,7 @@ import { length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { perAxis, withAxis } from "../../core/model/axes.ts";
 import { isWithin } from "../../core/model/checks.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showFields } from "../../core/platform/elements.ts";
@@ -81,7 +82,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
       ({ copies } = planPattern(getBodies(), source!.id, wanted));
       summary = summaryOf(wanted);
     } catch (refusal) {
-      error = (refusal as Error).message;
+      error = sentenceOf(refusal);
     }
     showPreview(copies);
     byId("pattern-summary").textContent = summary;
@@ -91,9 +92,9 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
 
   function checkFilled() {
     if (!isCircular()) {
-      if (!step.value) throw new Error("Zadej rozteč.");
+      if (!step.value) throw new Refusal("Zadej rozteč.");
     } else if (!isWithin(radius.valueAsNumber, 0.001, 10_000) || [angle, ...center].some(({ value }) => !value)) {
-      throw new Error("Vyplň střed, poloměr a úhel.");
+      throw new Refusal("Vyplň střed, poloměr a úhel.");
     }
   }
 
@@ -132,9 +133,9 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
   }
 
   function create() {
-    if (isBusy()) throw new Error(WAIT);
+    if (isBusy()) throw new Refusal(WAIT);
     const now = current();
-    if (!source || !now || !sameDocument(now, source)) throw new Error("Zdrojový díl se změnil. Otevři pole znovu.");
+    if (!source || !now || !sameDocument(now, source)) throw new Refusal("Zdrojový díl se změnil. Otevři pole znovu.");
     const { copies, next } = planPattern(getBodies(), source.id, options());
     commit(next, copies.at(-1)!.id);
     box.close();
@@ -171,7 +172,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     try {
       create();
     } catch (refusal) {
-      byId("pattern-error").textContent = (refusal as Error).message;
+      byId("pattern-error").textContent = sentenceOf(refusal);
     }
   };
   onPress("pattern-open", open);

@@ -5,6 +5,7 @@
 import "./sketch.css";
 import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { holeError, holesOf, profileOf } from "../../core/model/through-holes.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, onPress, select, showFields, showText } from "../../core/platform/elements.ts";
@@ -228,7 +229,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
       const blind = section && { depth: fields.holeDepth.valueAsNumber, top: section.top };
       if (await cut({ ...hole(), ...blind }, body, job.signal)) box.close();
     } catch (error) {
-      refusal = job.signal.aborted ? CANCELLED : (error as Error).message;
+      refusal = job.signal.aborted ? CANCELLED : sentenceOf(error);
     }
     setDrilling(undefined);
     draw();

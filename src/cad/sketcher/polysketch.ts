@@ -1,6 +1,7 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, onPress, select, showText } from "../../core/platform/elements.ts";
@@ -164,7 +165,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
       if (visit === started) box.close();
       toast("Díl vytvořen. Rozměry a další úpravy najdeš vpravo, kroky v Historii úprav.");
     } catch (error) {
-      toast(failureText(error as Error, (reason) => `Díl nejde vytvořit: ${reason}`));
+      toast(failureText(error, (reason) => `Díl nejde vytvořit: ${reason}`));
     } finally {
       busy = false;
       draw();
@@ -183,7 +184,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
           : "Obrys načten a zmenšen na šířku 50 mm – délky stran uprav klikem na čísla.",
       );
     } catch (error) {
-      toast((error as Error).message);
+      toast(sentenceOf(error));
     }
   }
 

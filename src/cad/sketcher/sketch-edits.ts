@@ -4,6 +4,7 @@
  */
 import { isWithin } from "../../core/model/checks.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import {
   autoConstraints,
@@ -77,7 +78,7 @@ function alongMainDirection(from: Vec2, pointer: Vec2, snap: number): Vec2 | und
 export function withPoint(sketch: Sketch, point: Vec2): Sketch {
   const last = sketch.points.at(-1);
   if (last && distance(last, point) < 1e-6) return sketch;
-  if (sketch.points.length >= MAX_POINTS) throw new Error("Nejvýš 200 bodů.");
+  if (sketch.points.length >= MAX_POINTS) throw new Refusal("Nejvýš 200 bodů.");
   return {
     ...sketch,
     points: [...sketch.points, point],
@@ -122,9 +123,9 @@ export const shownLength = (sketch: Sketch, i: number): number => rounded(sideLe
 
 export function withSide(sketch: Sketch, i: number, values: SideValues): Sketch {
   const { length, bulge } = values;
-  if (!isWithin(length, 0.1, 1000)) throw new Error("Délka musí být 0,1 až 1 000 mm.");
+  if (!isWithin(length, 0.1, 1000)) throw new Refusal("Délka musí být 0,1 až 1 000 mm.");
   if (bulge !== undefined && !isWithin(Math.abs(bulge), 0.05, length / 2 + 1e-9)) {
-    throw new Error(`Vyboulení oblouku musí být mezi 0,05 a ${oneDecimal(length / 2)} mm.`);
+    throw new Refusal(`Vyboulení oblouku musí být mezi 0,05 a ${oneDecimal(length / 2)} mm.`);
   }
   const sized = sketch.closed
     ? withConstraints(sketch, sideConstraints(sketch, i, values))
@@ -137,7 +138,7 @@ function sideConstraints(
   seg: number,
   { length, h, v, locked, relation }: SideValues,
 ): SketchConstraint[] {
-  if (h && v) throw new Error("Strana nemůže být vodorovná i svislá zároveň.");
+  if (h && v) throw new Refusal("Strana nemůže být vodorovná i svislá zároveň.");
   const result = sketch.constraints.filter((each) => each.seg !== seg || "other" in each);
   if (h) result.push({ type: "h", seg });
   if (v) result.push({ type: "v", seg });
@@ -146,7 +147,7 @@ function sideConstraints(
   if (relation) {
     const apart = Math.abs(relation.other - seg);
     if (relation.type === "par" && (apart === 1 || apart === sideCount(sketch) - 1)) {
-      throw new Error("Sousední strany nemůžou být rovnoběžné (splynuly by do jedné čáry). Vyber jinou stranu.");
+      throw new Refusal("Sousední strany nemůžou být rovnoběžné (splynuly by do jedné čáry). Vyber jinou stranu.");
     }
     result.push({ ...relation, seg });
   }
@@ -155,7 +156,7 @@ function sideConstraints(
 
 function withConstraints(sketch: Sketch, constraints: readonly SketchConstraint[]): Sketch {
   const solved = held(sketch, constraints);
-  if (!solved) throw new Error("Tyhle vazby si odporují (nejde splnit všechny najednou). Nic jsem nezměnil.");
+  if (!solved) throw new Refusal("Tyhle vazby si odporují (nejde splnit všechny najednou). Nic jsem nezměnil.");
   return { ...solved, constraints };
 }
 
@@ -189,7 +190,7 @@ export function withoutConstraint(sketch: Sketch, constraint: SketchConstraint):
 }
 
 export function withRounding(sketch: Sketch, corner: number, radius: number): Sketch {
-  if (!isWithin(radius, 0, 200)) throw new Error("Zaoblení musí být 0 až 200 mm.");
+  if (!isWithin(radius, 0, 200)) throw new Refusal("Zaoblení musí být 0 až 200 mm.");
   return { ...sketch, radii: sketch.radii.with(corner, radius) };
 }
 

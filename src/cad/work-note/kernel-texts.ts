@@ -1,4 +1,4 @@
-import { CANCELLED } from "../cad-client.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { CadStatus } from "../cad-interface.ts";
 
 export const KERNEL_TEXTS: Record<CadStatus, string> = {
@@ -10,5 +10,5 @@ export const KERNEL_TEXTS: Record<CadStatus, string> = {
 };
 
 /** Whoever has stopped the work knows why nothing came of it; other reasons are introduced. */
-export const failureText = ({ message }: Error, introduced: (reason: string) => string): string =>
-  message === CANCELLED ? message : introduced(message);
+export const failureText = (error: unknown, introduced: (reason: string) => string): string =>
+  error instanceof Refusal && error.reason === "stopped" ? error.message : introduced(sentenceOf(error));

@@ -1,4 +1,5 @@
 /** The account in the settings: what is linked, when it last synced, and the ways in and out. */
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -86,7 +87,7 @@ async function whileBusy(pressed: HTMLButtonElement, act: () => Promise<unknown>
   try {
     await act();
   } catch (error) {
-    showAccount((error as Error).message);
+    showAccount(sentenceOf(error));
   } finally {
     pressed.disabled = false;
   }

@@ -1,4 +1,5 @@
 /** Making, finding and deleting an account on the server. Nothing is stored on the device here. */
+import { Refusal } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { api, OUTDATED_SERVER, refusal, type ServerAnswer } from "../server-request.ts";
 import { generateKey, keyFromLogin, normalizeUser } from "./account-key.ts";
@@ -16,7 +17,7 @@ export interface LoginOptions {
  * measured, and a mistyped one must not quietly found an account of its own.
  */
 export async function loginKey(user: string, password: string, { create = false }: LoginOptions) {
-  if (normalizeUser(user).length < 3) throw new Error("Jméno musí mít aspoň 3 znaky.");
+  if (normalizeUser(user).length < 3) throw new Refusal("Jméno musí mít aspoň 3 znaky.");
   const key = await keyFromLogin(user, password);
   const answer = await askForSpace(await authToken(key));
   const fresh = answer.status === 201;
@@ -27,10 +28,10 @@ export async function loginKey(user: string, password: string, { create = false 
 
 async function agreeToCreate(user: string, password: string, create: boolean): Promise<void> {
   const problem = passwordProblem(user, password);
-  if (problem) throw new Error(problem);
+  if (problem) throw new Refusal(problem);
   const text = `Účet „${user}“ s tímhle heslem zatím neexistuje. Založit nový? (Když ses jen přepsal v hesle, dej Zrušit a zkus to znovu.)`;
   if (create || (await trelmoAsk("Založit nový účet?", text, "Založit účet"))) return;
-  throw new Error("Účet s tímhle jménem a heslem neexistuje. Zkontroluj překlepy, nebo si založ nový účet.");
+  throw new Refusal("Účet s tímhle jménem a heslem neexistuje. Zkontroluj překlepy, nebo si založ nový účet.");
 }
 
 /** The key of a new account without a name and a password. */
@@ -40,7 +41,7 @@ export async function createLink(): Promise<string> {
   const answer = await askForSpace(token);
   const { status, data } = answer;
   // A server of the first version makes the keys itself, and could read everything.
-  if (status === 201 && data.key !== undefined && data.key !== token) throw new Error(OUTDATED_SERVER);
+  if (status === 201 && data.key !== undefined && data.key !== token) throw new Refusal(OUTDATED_SERVER);
   if (status !== 201) throw refusal(answer, `Propojení se nepodařilo vytvořit (HTTP ${status}).`);
   return key;
 }
@@ -50,7 +51,7 @@ const askForSpace = (token: string): Promise<ServerAnswer> => api("/link", { met
 
 /** Deletes the account with all that the server holds of it. One that the server doesn't know is as good as deleted. */
 export async function deleteAccount(key = getSyncKey()): Promise<void> {
-  if (!key) throw new Error("Nejsi přihlášený.");
+  if (!key) throw new Refusal("Nejsi přihlášený.");
   const answer = await api("/account", { method: "DELETE", token: await authToken(key) });
   const { status } = answer;
   if (status !== 200 && status !== 401) throw refusal(answer, `Smazání se nepovedlo (HTTP ${status}).`);

@@ -1,4 +1,5 @@
 /** What this device remembers of its account. */
+import { Refusal } from "../../core/model/refusal.ts";
 import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { normalizeKey } from "./account-key.ts";
 
@@ -35,7 +36,7 @@ export function storeAccount(key: string): void {
   writeSetting(VERSION_STORAGE, SYNC_VERSION);
   writeSetting(KEY_STORAGE, key);
   if (getSyncKey() !== key) {
-    throw new Error("Prohlížeč nedovolil přihlášení uložit. Povol stránce ukládat data, nebo uvolni místo.");
+    throw new Refusal("Prohlížeč nedovolil přihlášení uložit. Povol stránce ukládat data, nebo uvolni místo.");
   }
 }
 

@@ -1,4 +1,5 @@
 /** The login screen, the only one that is shown until an account is linked to this device. */
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -94,7 +95,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
       mode = "login";
       toast(fresh ? `Účet „${name}“ je založený.` : "Přihlášeno.");
     } catch (error) {
-      failure = (error as Error).message || "Přihlášení se nepodařilo.";
+      failure = sentenceOf(error, "Přihlášení se nepodařilo.");
     }
     pending = false;
     render(failure);
@@ -119,7 +120,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
       field.value = "";
       toast("Přihlášeno záchranným klíčem.");
     } catch (error) {
-      status.textContent = (error as Error).message;
+      status.textContent = sentenceOf(error);
     }
   }
 

@@ -1,5 +1,6 @@
 /** Tells the makers of the app what went wrong. Nothing is sent before the person presses the button. */
 import "./error-feeds.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
 import { type AppHost, appHost } from "../../core/platform/native-host.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
@@ -62,7 +63,7 @@ export function setupFeedback(): { open(): void } {
       text.value = "";
       toast(`Díky! Hlášení odesláno (číslo ${id ?? "—"}).`);
     } catch (error) {
-      const reason = (error as Error).message.replace(/\.?$/, ".");
+      const reason = sentenceOf(error).replace(/\.?$/, ".");
       say(`Odeslání se nepovedlo: ${reason} Zkus to znovu, až budeš online.`);
       button("feedback-send").disabled = false;
     }

@@ -1,5 +1,6 @@
 /** The public gallery: everybody may look around and take models along; with an account one's own can be added. */
 import "./gallery.css";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
@@ -65,7 +66,7 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject">)
     } catch (error) {
       if (own !== newest) return;
       more.hidden = wanted === 0;
-      say((error as Error).message);
+      say(sentenceOf(error));
     }
   }
 

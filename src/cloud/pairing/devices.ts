@@ -1,4 +1,5 @@
 /** The logged-in device's side of logging in another one: reads its QR code and hands it the account. */
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -56,7 +57,7 @@ export function mountDevicesPanel(): { refresh(): void } {
     try {
       await send(await decodeQrFile(picture), signal);
     } catch (error) {
-      say((error as Error).message);
+      say(sentenceOf(error));
     }
   }
 
@@ -70,7 +71,7 @@ export function mountDevicesPanel(): { refresh(): void } {
       const key = getSyncKey();
       await answerPairing(code, await authToken(key), { u: syncUser(), k: key });
     } catch (error) {
-      return say((error as Error).message);
+      return say(sentenceOf(error));
     }
     say("✓ Hotovo. Druhé zařízení je přihlášené k tvému účtu.");
     toast("Druhé zařízení je přihlášené.");

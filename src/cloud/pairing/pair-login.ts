@@ -1,4 +1,5 @@
 /** The new device's side of logging in by QR code: shows the code and waits for the account. */
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { type PairAccount, type PairingAttempt, PairingExpired, startPairing } from "./pairing.ts";
 import { qrSvg } from "./qr-code.ts";
 
@@ -37,7 +38,7 @@ export function mountPairLogin(root: HTMLElement, { onAccount }: PairLoginOption
       // An empty box looks as if a code was still being made.
       box.hidden = !box.firstChild;
       box.classList.toggle("expired", error instanceof PairingExpired);
-      status.textContent = (error as Error).message;
+      status.textContent = sentenceOf(error);
       again.hidden = false;
     }
   }

@@ -2,6 +2,7 @@
  * Logging in a device by a QR code that it shows to one that is already logged in. The code holds a fresh public key;
  * the account comes back sealed for it, and the server in between can read nothing.
  */
+import { Refusal } from "../../core/model/refusal.ts";
 import { SITE_URL } from "../../core/platform/site.ts";
 import { decodeBase64Url, encodeBase64Url } from "../base64url.ts";
 import { seal, unseal } from "../sealing.ts";
@@ -122,7 +123,7 @@ async function lookForAnswer(id: string, privateKey: CryptoKey): Promise<PairAcc
   try {
     return (await openFromPeer(privateKey, id, { pk, blob })) as PairAccount;
   } catch {
-    throw new Error("Údaje z telefonu nešly rozšifrovat. Zkus to znovu.");
+    throw new Refusal("Údaje z telefonu nešly rozšifrovat. Zkus to znovu.");
   }
 }
 

@@ -1,5 +1,6 @@
 /** Reads QR codes from pictures and from the camera. */
 import wasmUrl from "zxing-wasm/reader/zxing_reader.wasm?url";
+import { Refusal } from "../../core/model/refusal.ts";
 
 type Read = (pixels: ImageData) => Promise<string>;
 
@@ -14,7 +15,7 @@ let loading: Promise<Read> | undefined;
 function loadReader(): Promise<Read> {
   loading ??= load().catch((cause) => {
     loading = undefined;
-    throw new Error("Čtečka QR se nenačetla.", { cause });
+    throw new Refusal("Čtečka QR se nenačetla.", { cause });
   });
   return loading;
 }
@@ -88,7 +89,7 @@ function pixelsOf(picture: CanvasImageSource, width: number, height: number, lon
   const w = Math.max(1, Math.round(width * scale));
   const h = Math.max(1, Math.round(height * scale));
   const context = new OffscreenCanvas(w, h).getContext("2d", { willReadFrequently: true });
-  if (!context) throw new Error("Obrázek se nepodařilo přečíst.");
+  if (!context) throw new Refusal("Obrázek se nepodařilo přečíst.");
   context.drawImage(picture, 0, 0, w, h);
   return context.getImageData(0, 0, w, h);
 }

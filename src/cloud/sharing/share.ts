@@ -1,4 +1,5 @@
 /** Hands the open project to anybody by a link, and opens such links as projects of one's own. */
+import { Refusal } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
@@ -29,7 +30,7 @@ export function setupShare({
       const upload: ServerRequest = { method: "POST", token: await authToken(key), json: { blob: sealed.blob } };
       const { id } = await ask("/share", { ...upload, timeout: TRANSFER_MS }, failure);
       // Something between here and the server answered in its place.
-      if (typeof id !== "string") throw new Error(failure(200));
+      if (typeof id !== "string") throw new Refusal(failure(200));
       input("share-link").value = shareAddress({ id, key: sealed.key });
       byId("share-project").textContent = `Projekt „${project.name}“ je připravený ke sdílení.`;
       dialog("share-dialog").showModal();
@@ -46,7 +47,7 @@ export function setupShare({
         (status) => `Odkaz nejde otevřít (HTTP ${status}).`,
       );
       const project = await decryptProject(String(blob), key).catch(() => {
-        throw new Error("Odkaz je poškozený nebo neúplný (chybí část za #).");
+        throw new Refusal("Odkaz je poškozený nebo neúplný (chybí část za #).");
       });
       await importProject(async () => project);
       toast(`Sdílený projekt „${project.name}“ uložen k tobě.`);

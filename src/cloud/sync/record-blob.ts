@@ -1,5 +1,6 @@
 /** One synced record as the server stores it: packed, encrypted, and bound to the name it is stored under. */
 import { decodeBase64, encodeBase64 } from "../../core/model/base64.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { type KeyMaterial, recordId } from "../account/key-material.ts";
 import { gunzip, gzip } from "../gzip.ts";
 import { seal, unseal } from "../sealing.ts";
@@ -17,9 +18,9 @@ export async function encryptRecord(material: KeyMaterial, id: string, key: stri
 /** Fails on whatever this account did not write under this very id: an unreadable record is never a deleted one. */
 export async function decryptRecord(material: KeyMaterial, id: string, blob: string): Promise<NamedRecord> {
   const packed = await unseal(material.aes, decodeBase64(blob) ?? new Uint8Array(), id).catch(() => {
-    throw new Error("Data na serveru nejdou rozšifrovat tímto klíčem. Zkontroluj klíč na obou zařízeních.");
+    throw new Refusal("Data na serveru nejdou rozšifrovat tímto klíčem. Zkontroluj klíč na obou zařízeních.");
   });
   const record: NamedRecord = JSON.parse(await gunzip(packed));
-  if ((await recordId(material, record.k)) !== id) throw new Error("Poškozený záznam synchronizace.");
+  if ((await recordId(material, record.k)) !== id) throw new Refusal("Poškozený záznam synchronizace.");
   return record;
 }

@@ -1,5 +1,6 @@
 /** One sync pass as the page sees it: who may go on, what is being edited, and what has to be shown anew. */
 
+import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
 import { readSettingTexts, writeSettingRecords } from "../../core/store/shared-settings.ts";
 import { changeState, getSyncKey, readBase, writeBase } from "../account/account-store.ts";
@@ -30,10 +31,10 @@ const ATTEMPTS = 4;
  */
 export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortSignal): Promise<PassResult> {
   const key = getSyncKey();
-  if (!key) throw new Error("Zařízení není propojené.");
+  if (!key) throw new Refusal("Zařízení není propojené.");
   function mayGoOn() {
     signal?.throwIfAborted();
-    if (getSyncKey() !== key) throw new Error("Účet na tomto zařízení se mezitím změnil.");
+    if (getSyncKey() !== key) throw new Refusal("Účet na tomto zařízení se mezitím změnil.");
   }
 
   await hooks.beforeSync?.();
@@ -59,5 +60,5 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     changeState({ lastSync: Date.now(), lastError: null, rev });
     return { changed: written.length, pushed: sent > 0, sent, rev, conflicts: merged.conflicts };
   }
-  throw new Error("Druhé zařízení právě zapisuje, zkus to za chvíli.");
+  throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
 }

@@ -4,6 +4,7 @@
  */
 
 import { hashRecord } from "../../core/model/record-hash.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordChange, RecordKey, Records } from "../../core/model/shared-records.ts";
 import { keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { isKnown, readMadeAt, readRecords, writeRecords } from "../../core/store/shared-records.ts";
@@ -102,7 +103,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
 }
 
 function given<T>(value: T | undefined): T {
-  if (value === undefined) throw new Error("Synchronizace nezačala.");
+  if (value === undefined) throw new Refusal("Synchronizace nezačala.");
   return value;
 }
 
@@ -157,9 +158,9 @@ async function fetchChanges(material: KeyMaterial, since: number, known: Readonl
   const answer = await api(`/records?since=${since}`, { token: material.token, timeout: TRANSFER_MS });
   const { status, data } = answer;
   if (status === 401) {
-    throw new Error("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.");
+    throw new Refusal("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.");
   }
-  if (status === 404) throw new Error(OUTDATED_SERVER);
+  if (status === 404) throw new Refusal(OUTDATED_SERVER);
   if (status !== 200 || typeof data.changes !== "object" || !data.changes) {
     throw refusal(answer, `Server vrátil chybu ${status}.`);
   }
@@ -199,7 +200,7 @@ async function pushChanges(
     const answer = await api("/records", { method: "POST", token: material.token, json, timeout: TRANSFER_MS });
     const { status, data } = answer;
     if (status === 409) return false;
-    if (status === 404) throw new Error(OUTDATED_SERVER);
+    if (status === 404) throw new Refusal(OUTDATED_SERVER);
     if (status === 413) throw refusal(answer, "Data jsou na synchronizaci příliš velká.");
     if (status !== 200) throw refusal(answer, `Odeslání selhalo (HTTP ${status}).`);
     rev = Number(data.rev);

@@ -1,4 +1,5 @@
 /** The account of this device: who is logged in, and when its data meet those of the other devices. */
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
@@ -62,7 +63,7 @@ export function setupSync(hooks: SyncHooks) {
       if (message) toast(message);
     } catch (error) {
       if (signal.aborted) return;
-      const { message } = error as Error;
+      const message = sentenceOf(error);
       changeState({ lastError: message });
       if (manual) toast(message);
     }
@@ -121,7 +122,7 @@ export function setupSync(hooks: SyncHooks) {
   /** Links with a key from another device or from paper. */
   async function loginWithKey(text: string, user = ""): Promise<void> {
     const key = normalizeKey(text);
-    if (!key) throw new Error("Neplatné údaje účtu.");
+    if (!key) throw new Refusal("Neplatné údaje účtu.");
     await link(key, user.trim());
   }
 

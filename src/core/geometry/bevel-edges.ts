@@ -1,3 +1,4 @@
+import { Refusal } from "../model/refusal.ts";
 import type { Vec3 } from "../model/types.ts";
 import { compact, type Edge, type EdgeKey, edgeKey, edgeMap, type Face, type PolyMesh, sides } from "./poly-mesh.ts";
 import { add, dot, length, scaled, subtract, unit } from "./vectors.ts";
@@ -41,14 +42,14 @@ const cornerOf = ({ corners }: Bevel, face: number, vertex: number): number =>
   corners.get(pair(face, vertex)) ?? vertex;
 
 function chosenEdges(mesh: PolyMesh, edgeKeys: Iterable<EdgeKey>, width: number): Map<EdgeKey, Edge> {
-  if (!(width > 0)) throw new Error("Šířka zkosení musí být větší než 0.");
+  if (!(width > 0)) throw new Refusal("Šířka zkosení musí být větší než 0.");
   const edges = edgeMap(mesh);
   const chosen = new Map<EdgeKey, Edge>();
   for (const key of edgeKeys) {
     const edge = edges.get(key);
-    if (!edge) throw new Error("Vybraná hrana neexistuje.");
+    if (!edge) throw new Refusal("Vybraná hrana neexistuje.");
     if (edge.faces.length !== 2) {
-      throw new Error("Zkosit jde jen hranu mezi dvěma plochami (ne okraj otevřené sítě).");
+      throw new Refusal("Zkosit jde jen hranu mezi dvěma plochami (ne okraj otevřené sítě).");
     }
     chosen.set(key, edge);
   }
@@ -74,7 +75,7 @@ function moveCorners(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, width: 
       const [staying, another] = arms.filter((arm) => !arm.isChosen);
       if (another) {
         if (edgesAt.get(vertex) === 1) return;
-        throw new Error("Tuto kombinaci hran zatím zkosit neumím. Vyber celé obvody nebo samostatné hrany.");
+        throw new Refusal("Tuto kombinaci hran zatím zkosit neumím. Vyber celé obvody nebo samostatné hrany.");
       }
       const point = add(mesh.verts[vertex]!, cornerShift(arms, width, staying));
       // The faces on both sides of a staying edge share the vertex on it, or a crack would open between them.
@@ -98,7 +99,7 @@ function cornerShift([first, second]: readonly [Arm, Arm], width: number, stayin
   const [u, v] = [unit(first.vector), unit(second.vector)];
   const angle = Math.acos(Math.max(-1, Math.min(1, dot(u, v))));
   if (angle < LEAST_ANGLE || angle > Math.PI - LEAST_ANGLE) {
-    throw new Error("U zkosení je příliš plochý nebo ostrý roh.");
+    throw new Refusal("U zkosení je příliš plochý nebo ostrý roh.");
   }
   if (staying) {
     const room = MOST_OF_EDGE * length(staying.vector);
@@ -163,7 +164,7 @@ function aroundVertex(mesh: PolyMesh, vertex: number, faces: readonly number[]):
   while (walk.size < faces.length) {
     const next = faceAfter.get(neighbour(last, 1));
     if (next === undefined || walk.has(next)) {
-      throw new Error("Kolem rohu není uzavřená síť, zkosení nejde dokončit.");
+      throw new Refusal("Kolem rohu není uzavřená síť, zkosení nejde dokončit.");
     }
     walk.add(next);
     last = next;

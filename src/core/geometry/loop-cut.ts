@@ -1,3 +1,4 @@
+import { Refusal } from "../model/refusal.ts";
 import { type Edge, type EdgeKey, edgeKey, edgeMap, endsOfKey, type Face, type PolyMesh } from "./poly-mesh.ts";
 import { between } from "./vectors.ts";
 
@@ -11,7 +12,7 @@ interface RingQuad {
 export function loopCut(mesh: PolyMesh, edge: EdgeKey, t = 0.5): EdgeKey[] {
   const edges = edgeMap(mesh);
   const ring = quadRing(mesh, edges, edge);
-  if (!ring.length) throw new Error("Smyčkový řez potřebuje čtyřúhelníky vedle vybrané hrany.");
+  if (!ring.length) throw new Refusal("Smyčkový řez potřebuje čtyřúhelníky vedle vybrané hrany.");
 
   const splits = new Map<EdgeKey, number>();
   const split = (from: number, to: number): number => {
@@ -47,7 +48,7 @@ function withSplits(face: Face, splits: ReadonlyMap<EdgeKey, number>): Face {
 /** Walks from the edge through quads to both sides, until a border, another kind of face or its own trace stops it. */
 function quadRing(mesh: PolyMesh, edges: ReadonlyMap<EdgeKey, Edge>, start: EdgeKey): RingQuad[] {
   const beside = edges.get(start)?.faces;
-  if (!beside) throw new Error("Hrana neexistuje.");
+  if (!beside) throw new Refusal("Hrana neexistuje.");
   const ring = new Map<number, RingQuad>();
   for (const side of beside.slice(0, 2)) {
     let entry = start;

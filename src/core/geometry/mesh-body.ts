@@ -1,4 +1,5 @@
 import { encodePositions } from "../model/mesh-data.ts";
+import { Refusal } from "../model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../model/types.ts";
 import { add, mean, subtract, turned } from "./vectors.ts";
 
@@ -22,7 +23,7 @@ export function sculptMeshBody({ position, index }: IndexedTriangles, base: Mesh
   const { min, max } = boxOfTriangles(position, index);
   const size = subtract(max, min);
   if (!size.every((extent) => extent >= LEAST_SIZE && extent <= MOST_SIZE)) {
-    throw new Error("Rozměry tvarovaného dílu musí zůstat mezi 0,001 a 1 000 mm.");
+    throw new Refusal("Rozměry tvarovaného dílu musí zůstat mezi 0,001 a 1 000 mm.");
   }
   const center = mean([min, max]);
   const positions = new Float32Array(index.length * 3);

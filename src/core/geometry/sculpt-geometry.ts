@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry } from "three";
 import { czechNumber } from "../model/numbers.ts";
+import { Refusal } from "../model/refusal.ts";
 import type { Vec3 } from "../model/types.ts";
 import { edgesOfTriangles, nextSide, weldTriangles } from "./distinct-rows.ts";
 import { vertexNormals } from "./normals.ts";
@@ -30,10 +31,10 @@ export function sculptArrays(geometry: BufferGeometry): SculptArrays {
 export function createSculptGeometry(source: BufferGeometry, scale: Vec3, refine = true): BufferGeometry {
   const corners = source.index?.count ?? source.getAttribute("position").count;
   if (corners / 3 > MAX_SCULPT_TRIANGLES) {
-    throw new Error("Pro tvarování vyber díl s nejvýše 60 000 trojúhelníky.");
+    throw new Refusal("Pro tvarování vyber díl s nejvýše 60 000 trojúhelníky.");
   }
   let triangles = weldedTriangles(cornersOf(source, scale));
-  if (!triangles.index.length) throw new Error("Díl nemá povrch, který by šel tvarovat.");
+  if (!triangles.index.length) throw new Refusal("Díl nemá povrch, který by šel tvarovat.");
   while (refine && triangles.index.length / 3 < TARGET_TRIANGLES) triangles = splitTriangles(triangles);
   return indexedGeometry(triangles);
 }
@@ -43,7 +44,7 @@ export function subdivideSculptGeometry(geometry: BufferGeometry): BufferGeometr
   const { position, index } = sculptArrays(geometry);
   const count = index.length / 3;
   if (4 * count > MAX_SCULPT_TRIANGLES) {
-    throw new Error(`Síť už má ${czechNumber(count)} trojúhelníků (limit ${czechNumber(MAX_SCULPT_TRIANGLES)}).`);
+    throw new Refusal(`Síť už má ${czechNumber(count)} trojúhelníků (limit ${czechNumber(MAX_SCULPT_TRIANGLES)}).`);
   }
   return indexedGeometry(splitTriangles({ position, index }));
 }

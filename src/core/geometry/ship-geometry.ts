@@ -1,5 +1,6 @@
 /** Parts of model ships: a cross-section swept along a spine, sharp along its edges and smooth along its length. */
 import { presetDefaults } from "../model/preset-schema.ts";
+import { Refusal } from "../model/refusal.ts";
 import type { PresetParams, Vec2, Vec3 } from "../model/types.ts";
 import { vertexNormals } from "./normals.ts";
 import type { Surface } from "./surface.ts";
@@ -23,7 +24,7 @@ const Y: Vec3 = [0, 1, 0];
 /** A ship part that fills the unit box, its bow or tip towards −Z. */
 export function shipGeometry(id: string, params: PresetParams): Surface {
   const part = PARTS.get(id);
-  if (!part) throw new Error("Neznámý díl lodi.");
+  if (!part) throw new Refusal("Neznámý díl lodi.");
   return unitSurface(part({ ...presetDefaults(id), ...params }));
 }
 

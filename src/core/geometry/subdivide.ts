@@ -1,3 +1,4 @@
+import { Refusal } from "../model/refusal.ts";
 import type { Vec3 } from "../model/types.ts";
 import { type Edge, edgeKey, edgeMap, type Face, faceCenter, MAX_FACES, type PolyMesh } from "./poly-mesh.ts";
 import { withRings } from "./rings.ts";
@@ -6,7 +7,7 @@ import { add, between, mean, scaled, sum } from "./vectors.ts";
 /** One level of Catmull–Clark: every face becomes one quad for each of its corners, and the surface rounds off. */
 export function subdivide(mesh: PolyMesh): PolyMesh {
   const finest = [withRings(mesh), mesh].find(({ faces }) => corners(faces) <= MAX_FACES);
-  if (!finest) throw new Error(`Vyhlazení by překročilo ${MAX_FACES} ploch.`);
+  if (!finest) throw new Refusal(`Vyhlazení by překročilo ${MAX_FACES} ploch.`);
   Object.assign(mesh, finest);
 
   const edges = edgeMap(mesh);

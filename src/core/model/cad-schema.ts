@@ -7,6 +7,7 @@ import { mapped } from "./axes.ts";
 import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { holesError, outlineError } from "./photo-outline.ts";
 import { presetError } from "./preset-schema.ts";
+import { Refusal } from "./refusal.ts";
 import { holesOf } from "./through-holes.ts";
 import type { Body, CadBody, CadResult, RecipeNode, Vec3 } from "./types.ts";
 
@@ -193,9 +194,9 @@ export function isMeshLike(body: Body | null | undefined): boolean {
 /** The exact solid of a part in its own frame. What only changes its looks, such as taper and modifiers, stays out. */
 export function localRecipe(body: Body): RecipeNode {
   if (body.type === "mesh")
-    throw new Error("STL je trojúhelníková síť. Přesné CAD operace na ní zatím nejsou dostupné.");
+    throw new Refusal("STL je trojúhelníková síť. Přesné CAD operace na ní zatím nejsou dostupné.");
   if (isMeshLike(body)) {
-    throw new Error(
+    throw new Refusal(
       "Díly lodí (trup, čepel, hrot) jsou síťové tvary. Přesné CAD operace na nich nejsou dostupné, tvar uprav jeho parametry.",
     );
   }

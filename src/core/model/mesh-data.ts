@@ -2,6 +2,7 @@ import { decodeBase64, encodeBase64 } from "./base64.ts";
 import { askingOnce, isRecord, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { MAX_MESH_TRIANGLES } from "./limits.ts";
 import { RecentCache } from "./recent-cache.ts";
+import { Refusal } from "./refusal.ts";
 import type { Bodies, EncodedMesh, MeshBody, Vec3 } from "./types.ts";
 
 const CHARACTERS_PER_TRIANGLE = 48;
@@ -25,12 +26,12 @@ export function encodePositions(values: ArrayLike<number>): string {
 
 /** Nine numbers a triangle. The array is shared with other callers: read it, and copy it before any change. */
 export function decodePositions(mesh: EncodedMesh | null | undefined): Float32Array {
-  if (!hasHeader(mesh)) throw new Error("Neplatná geometrie importované sítě.");
+  if (!hasHeader(mesh)) throw new Refusal("Neplatná geometrie importované sítě.");
   const known = decoded.get(mesh.positions);
   if (known) return known;
   const bytes = decodeBase64(mesh.positions);
   if (bytes?.length !== mesh.triangles * NUMBERS_PER_TRIANGLE * 4) {
-    throw new Error("Neplatná geometrie importované sítě.");
+    throw new Refusal("Neplatná geometrie importované sítě.");
   }
   const positions = new Float32Array(littleEndian(bytes).buffer);
   checkEnvelope(positions);
@@ -64,13 +65,13 @@ function checkEnvelope(positions: Float32Array): void {
     let max = 0;
     for (let index = axis; index < positions.length; index += 3) {
       const value = positions[index]!;
-      if (!(Math.abs(value) <= OUTERMOST)) throw new Error("Síť obsahuje neplatné souřadnice.");
+      if (!(Math.abs(value) <= OUTERMOST)) throw new Refusal("Síť obsahuje neplatné souřadnice.");
       if (value < min) min = value;
       else if (value > max) max = value;
     }
     fillsBox &&= min <= -REACHED && max >= REACHED;
   }
-  if (!fillsBox) throw new Error("Síť nemá platnou normalizovanou obálku.");
+  if (!fillsBox) throw new Refusal("Síť nemá platnou normalizovanou obálku.");
 }
 
 const isLittleEndian = new Uint8Array(new Uint16Array([1]).buffer)[0] === 1;
@@ -118,15 +119,15 @@ export function prepareSTLBody(
   { name = "", unit = "mm", up = "Z", scale = 1 }: ImportOptions = {},
 ): MeshBody {
   if (!parsed || !validMesh(parsed.mesh) || !isVector(parsed.rawSize, 3, Number.MIN_VALUE, Number.MAX_VALUE)) {
-    throw new Error("STL nemá platné prostorové rozměry.");
+    throw new Refusal("STL nemá platné prostorové rozměry.");
   }
   const factor = FILE_UNITS.get(unit);
   if (!factor || (up !== "Y" && up !== "Z") || !isWithin(scale, Number.MIN_VALUE, 1000)) {
-    throw new Error("Zkontroluj jednotky a měřítko importu.");
+    throw new Refusal("Zkontroluj jednotky a měřítko importu.");
   }
   const size = importedSize(parsed.rawSize, up, factor * scale);
   if (!isVector(size, 3, 0.001, 1000)) {
-    throw new Error("Rozměry musí být od 0,001 do 1 000 mm. Uprav jednotky nebo měřítko.");
+    throw new Refusal("Rozměry musí být od 0,001 do 1 000 mm. Uprav jednotky nebo měřítko.");
   }
   return {
     id: crypto.randomUUID(),

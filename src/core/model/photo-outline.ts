@@ -1,5 +1,6 @@
 /** The geometry behind a part traced on a photograph: outlines in shares of the photo, or in millimetres as [x, z]. */
 import { isVector, isWithin } from "./checks.ts";
+import { Refusal } from "./refusal.ts";
 import type { Hole, PhotoDraft, PhotoRegion, RecipeNode, Vec2 } from "./types.ts";
 
 type Outline = readonly Vec2[];
@@ -145,12 +146,12 @@ export function physicalOutline({ outline, width, depth }: Pick<PhotoDraft, "out
   refuse(outlineError(outline));
   const points = outline ?? [];
   const { x, y, w, h } = bounds(points);
-  if (w < 0.005 || h < 0.005) throw new Error("Obrys je příliš úzký.");
+  if (w < 0.005 || h < 0.005) throw new Refusal("Obrys je příliš úzký.");
   return points.map((point) => [((point[0] - x - w / 2) / w) * width, ((point[1] - y - h / 2) / h) * depth]);
 }
 
 function refuse(error: string): void {
-  if (error) throw new Error(error);
+  if (error) throw new Refusal(error);
 }
 
 /** The outline's real size, taken from two points of the photo whose distance is known in millimetres. */
@@ -163,10 +164,10 @@ export function calibrationSize(
 ): { width: number; depth: number } {
   const [from, to] = points;
   if (!from || !to || points.length !== 2 || !(known > 0 && known <= 1000)) {
-    throw new Error("Označ dva body a zadej jejich vzdálenost v mm.");
+    throw new Refusal("Označ dva body a zadej jejich vzdálenost v mm.");
   }
   const pixels = Math.hypot((to[0] - from[0]) * imageWidth, (to[1] - from[1]) * imageHeight);
-  if (pixels < 5) throw new Error("Body měření jsou příliš blízko.");
+  if (pixels < 5) throw new Refusal("Body měření jsou příliš blízko.");
   const { w, h } = bounds(outline);
   const millimetres = (length: number) => Math.round(length * (known / pixels) * 100) / 100;
   return { width: millimetres(w * imageWidth), depth: millimetres(h * imageHeight) };
@@ -176,7 +177,7 @@ export function calibrationSize(
 export function photoRecipe(draft: PhotoDraft): RecipeNode {
   const { width, depth, height, holes = [], clearance, wall = 0, floor = 0 } = draft;
   if (![width, depth, height].every((length) => isWithin(length, 1, 1000))) {
-    throw new Error("Doplň šířku, hloubku a výšku v rozsahu 1 až 1 000 mm.");
+    throw new Refusal("Doplň šířku, hloubku a výšku v rozsahu 1 až 1 000 mm.");
   }
   const points = physicalOutline(draft);
   // A crossing too small to be seen in shares of the photo can be large enough in millimetres.
@@ -184,11 +185,11 @@ export function photoRecipe(draft: PhotoDraft): RecipeNode {
   refuse(holesError(points, holes));
   if (draft.intent !== "holder") return { kind: "photo-profile", points, height, holes };
 
-  if (!isWithin(wall, 1, 20) || !isWithin(floor, 1, 20)) throw new Error("Stěna a dno držáku musí mít 1 až 20 mm.");
+  if (!isWithin(wall, 1, 20) || !isWithin(floor, 1, 20)) throw new Refusal("Stěna a dno držáku musí mít 1 až 20 mm.");
   const around = 2 * (clearance + wall);
   const size = [width + around, height + floor, depth + around] as const;
-  if (!isVector(size, 3, 0, 1000)) throw new Error("Držák přesahuje maximální rozměr 1 000 mm.");
-  if (holes.length) throw new Error("Otvory pro držák přidej až v editoru. Odeber je z obrysu.");
+  if (!isVector(size, 3, 0, 1000)) throw new Refusal("Držák přesahuje maximální rozměr 1 000 mm.");
+  if (holes.length) throw new Refusal("Otvory pro držák přidej až v editoru. Odeber je z obrysu.");
   return {
     kind: "boolean",
     op: "cut",
@@ -206,12 +207,12 @@ export function photoRecipe(draft: PhotoDraft): RecipeNode {
 /** Maps the unit square onto four corners of a flat surface on the photo, given from the top left clockwise. */
 export function homography(corners: Outline): (u: number, v: number) => Vec2 {
   if (corners.length !== 4 || outlineError(corners)) {
-    throw new Error("Vyber čtyři rohy rovinné plochy po směru hodin.");
+    throw new Refusal("Vyber čtyři rohy rovinné plochy po směru hodin.");
   }
   const turns = corners.map((corner, index) =>
     Math.sign(cross(corner, corners[(index + 1) % 4]!, corners[(index + 2) % 4]!)),
   );
-  if (!turns[0] || turns.some((turn) => turn !== turns[0])) throw new Error("Rohy musí tvořit vypouklý čtyřúhelník.");
+  if (!turns[0] || turns.some((turn) => turn !== turns[0])) throw new Refusal("Rohy musí tvořit vypouklý čtyřúhelník.");
 
   const square: Outline = shapeOutline("rectangle", { x: 0, y: 0, w: 1, h: 1 });
   const equations = square.flatMap(([u, v], index) => {
@@ -238,7 +239,7 @@ function solve(equations: readonly (readonly number[])[]): number[] {
     }
     [rows[column], rows[best]] = [rows[best]!, rows[column]!];
     const pivot = rows[column]![column]!;
-    if (Math.abs(pivot) < 1e-10) throw new Error("Rohy jsou příliš blízko.");
+    if (Math.abs(pivot) < 1e-10) throw new Refusal("Rohy jsou příliš blízko.");
     const scaled = rows[column]!.map((value) => value / pivot);
     for (const [index, row] of rows.entries()) {
       rows[index] = index === column ? scaled : row.map((value, at) => value - row[column]! * scaled[at]!);

@@ -1,4 +1,5 @@
 import { isRecord, isVector, isWholeWithin, isWithin } from "./checks.ts";
+import { Refusal } from "./refusal.ts";
 import type { Body, PresetParams, Vec3 } from "./types.ts";
 
 /** An entry of the catalogue: its name is also the default name of the part, its size the default in millimetres. */
@@ -114,7 +115,7 @@ export function presetError(id: unknown, size: unknown, params: unknown = {}): s
 /** A new part of a preset shape, standing on the print bed. */
 export function presetBody(id: string, size: Vec3, params: PresetParams, name = ""): Body {
   const error = presetError(id, size, params);
-  if (error) throw new Error(error);
+  if (error) throw new Refusal(error);
   return {
     id: crypto.randomUUID(),
     type: "preset",

@@ -3,6 +3,7 @@ import { isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithi
 import { cloneDocument } from "./clone-document.ts";
 import { MAX_PROJECT_BYTES } from "./limits.ts";
 import { valid } from "./model.ts";
+import { Refusal } from "./refusal.ts";
 import type { ModelComment, PhotoDraft, ProjectDocument, ProjectParameter, Underlay } from "./types.ts";
 
 export function validDocument(document: unknown): document is ProjectDocument {
@@ -145,7 +146,7 @@ function savedSections({ bodies, photoDraft, underlay, parameters, comments }: P
 export function parseProject(text: string): { name: string; document: ProjectDocument } {
   const file: unknown = JSON.parse(text);
   if (!isRecord(file) || !isReadable(file) || !validDocument(file)) {
-    throw new Error("Soubor není platný projekt Zelvorn.");
+    throw new Refusal("Soubor není platný projekt Zelvorn.");
   }
   const name = typeof file.name === "string" ? file.name.trim().slice(0, 100) : "";
   return { name: name || "Importovaný projekt", document: cloneDocument(savedSections(file)) };

@@ -1,5 +1,6 @@
 /** Every file that the app gives to the person, and every project file that it reads. */
 import { MAX_PROJECT_BYTES } from "../model/limits.ts";
+import { Refusal } from "../model/refusal.ts";
 import { sendNatively } from "./native-files.ts";
 import { nativeHost } from "./native-host.ts";
 
@@ -42,7 +43,7 @@ export const filename = (name: string, longest = 90, unnamed = "projekt"): strin
 
 /** What `parse` makes of a project file's text; a file that is too large isn't even read. */
 export async function readProjectFile<Project>(file: File, parse: (text: string) => Project): Promise<Project> {
-  if (file.size > MAX_PROJECT_BYTES) throw new Error("Projekt je příliš velký (nejvýše 32 MB).");
+  if (file.size > MAX_PROJECT_BYTES) throw new Refusal("Projekt je příliš velký (nejvýše 32 MB).");
   return parse(await file.text());
 }
 

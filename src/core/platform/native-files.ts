@@ -1,5 +1,6 @@
 /** Files on their way into the Android app, which shows its own save picker or share sheet: one at a time, in slices. */
 import { encodeBase64 } from "../model/base64.ts";
+import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { createMessageLine } from "./message-line.ts";
 import type { NativeHost } from "./native-host.ts";
 import { on } from "./page-events.ts";
@@ -45,9 +46,9 @@ export async function sendNatively(host: NativeHost, { way, content, name, type 
   let isOpen = false;
   report(way === "share" ? "Připravuji soubor ke sdílení…" : "Připravuji soubor pro uložení…");
   try {
-    if (content.size > MOST_BYTES) throw new Error("Soubor je příliš velký pro nativní export (64 MB).");
+    if (content.size > MOST_BYTES) throw new Refusal("Soubor je příliš velký pro nativní export (64 MB).");
     isOpen = (way === "share" ? host.beginShare?.(name, type) : host.beginDownload(name, type)) === true;
-    if (!isOpen) throw new Error("Jiný soubor právě čeká na export.");
+    if (!isOpen) throw new Refusal("Jiný soubor právě čeká na export.");
     for (let from = 0; from < content.size; from += SLICE_BYTES) {
       const slice = await content.slice(from, from + SLICE_BYTES).arrayBuffer();
       if (number !== current) return;
@@ -59,7 +60,7 @@ export async function sendNatively(host: NativeHost, { way, content, name, type 
     if (number !== current) return;
     isActive = false;
     if (isOpen) cancel(host);
-    report((error instanceof Error && error.message) || "Soubor se nepodařilo připravit.");
+    report(sentenceOf(error, "Soubor se nepodařilo připravit."));
   }
 }
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { Refusal } from "../model/refusal.ts";
 import { createWorkQueue } from "./work-queue.ts";
 
 test("tasks run one after the other, whatever becomes of those before them", async () => {
@@ -13,8 +14,8 @@ test("tasks run one after the other, whatever becomes of those before them", asy
     return name;
   };
   const answers = [
-    run(task("a", new Error("Projekt už neexistuje."))),
-    run(task("b", new Error())),
+    run(task("a", new Refusal("Projekt už neexistuje."))),
+    run(task("b", new Error("Failed to fetch"))),
     join(task("c", new Error("shown by its caller"))).catch(({ message }) => message),
     run(task("d")),
   ];

@@ -1,4 +1,5 @@
 /** The serial work queue: what a person starts runs one after the other, in the order of the clicks. */
+import { sentenceOf } from "../model/refusal.ts";
 import { toast } from "./toast.ts";
 
 export type Task<Result> = () => Result | Promise<Result>;
@@ -20,7 +21,7 @@ export function createWorkQueue(report: (message: string) => void) {
    */
   const run: Run = (task) => {
     const turn = tail.then(task).catch((error) => {
-      report((error instanceof Error && error.message) || "Operace se nezdařila.");
+      report(sentenceOf(error, "Operace se nezdařila."));
       return undefined;
     });
     tail = turn;

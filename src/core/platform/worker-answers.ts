@@ -1,3 +1,5 @@
+import { sentError } from "../model/refusal.ts";
+
 /** The worker's side of `createWorkerClient`: requests are answered one after the other, in the order they came. */
 export function answerRequests<Request, Answer>(
   act: (request: Request, progress: (value: unknown) => void) => Answer | Promise<Answer>,
@@ -11,7 +13,7 @@ export function answerRequests<Request, Answer>(
         const answer = await act(request, (progress) => self.postMessage({ id, progress }));
         self.postMessage({ id, answer }, { transfer: transferOf(answer) });
       } catch (error) {
-        self.postMessage({ id, error: error instanceof Error ? error.message : String(error) });
+        self.postMessage({ id, error: sentError(error) });
       }
     });
   };

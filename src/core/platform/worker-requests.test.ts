@@ -49,7 +49,7 @@ test("what one caller stops, or waits for too long, takes nothing from the other
   stopping.abort(new Error("stopped"));
   vi.advanceTimersByTime(1000);
   workers[2]?.answer({ answer: "done" });
-  workers[2]?.answer({ error: "no" });
+  workers[2]?.answer({ error: { message: "no", isRefusal: true } });
   workers[2]?.onerror?.({ preventDefault() {} });
   // A late word of an ended worker is nobody's answer.
   workers[1]?.answer({ answer: "late" });

@@ -1,7 +1,8 @@
 /** The page's one way to ask a worker. The worker's side is `answerRequests`. */
+import { Refusal, receivedError, type SentError } from "../model/refusal.ts";
 
 type Message<Answer> =
-  { id: number; answer: Answer } | { id: number; error: string } | { id: number; progress: unknown };
+  { id: number; answer: Answer } | { id: number; error: SentError } | { id: number; progress: unknown };
 
 export interface AskOptions {
   /** Buffers that the worker takes over instead of copying them. */
@@ -62,7 +63,7 @@ export function createWorkerClient<Request, Answer>(
     try {
       worker ??= started();
       worker.postMessage({ id: ++last, request }, [...transfer]);
-      if (limit) timer = setTimeout(() => fail(new Error(limit.text)), limit.ms);
+      if (limit) timer = setTimeout(() => fail(new Refusal(limit.text)), limit.ms);
     } catch (error) {
       finish((job) => job.reject(error));
     }
@@ -88,12 +89,12 @@ export function createWorkerClient<Request, Answer>(
       if ("progress" in data) running.onProgress?.(data.progress);
       else if ("error" in data) {
         if (isFragile) end();
-        finish((job) => job.reject(new Error(data.error)));
+        finish((job) => job.reject(receivedError(data.error)));
       } else finish((job) => job.resolve(data.answer));
     };
     fresh.onerror = (event) => {
       event.preventDefault();
-      if (worker === fresh) fail(new Error(failure));
+      if (worker === fresh) fail(new Refusal(failure));
     };
     return fresh;
   }
@@ -126,8 +127,8 @@ export function createWorkerClient<Request, Answer>(
     },
     stop(message) {
       const left = waiting.splice(0);
-      fail(new Error(message));
-      for (const { reject } of left) reject(new Error(message));
+      fail(new Refusal(message));
+      for (const { reject } of left) reject(new Refusal(message));
     },
   };
 }

@@ -1,4 +1,5 @@
 /** The parts library: copies of whole projects and of chosen parts, found by name and tags. */
+import { Refusal } from "../model/refusal.ts";
 import { matchesQuery } from "../model/text-search.ts";
 import type { Bodies, LibraryItem, ListedItem } from "../model/types.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
@@ -106,7 +107,7 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
     const item = await repository.getLibraryItem(id);
     if (item) return item;
     await refreshLibrary();
-    throw new Error("Položka už v Knihovně není.");
+    throw new Refusal("Položka už v Knihovně není.");
   }
 
   function askToRemove({ id, name }: ListedItem) {

@@ -1,4 +1,5 @@
 /** The dialog that gives a new or an old project its name. */
+import { Refusal } from "../model/refusal.ts";
 import type { ProjectRecord } from "../model/types.ts";
 import { button, byId, dialog, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
@@ -90,6 +91,6 @@ export function setupNameDialog(session: Session, repository: ProjectRepository)
 /** The project as it is stored now; another window or device may have removed it since it was listed. */
 export async function storedProject(repository: ProjectRepository, id: string): Promise<ProjectRecord> {
   const project = await repository.get(id);
-  if (!project) throw new Error("Projekt už neexistuje.");
+  if (!project) throw new Refusal("Projekt už neexistuje.");
   return project;
 }

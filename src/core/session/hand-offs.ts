@@ -1,5 +1,6 @@
 /** Bodies that other tools have made, on their way into a project. A refusal is theirs to show. */
 import type { Editor } from "../../editor/editor-interface.ts";
+import { Refusal } from "../model/refusal.ts";
 import type { Bodies, Body } from "../model/types.ts";
 import type { Session } from "./session.ts";
 
@@ -8,7 +9,7 @@ export const createHandOffs = (session: Session, editor: Editor) => ({
   startInsert() {
     const project = session.getProject()?.id;
     return (parts: Bodies): void => {
-      if (session.getProject()?.id !== project) throw new Error("Projekt, pro který vznikal, už není otevřený.");
+      if (session.getProject()?.id !== project) throw new Refusal("Projekt, pro který vznikal, už není otevřený.");
       if (editor.available) editor.insertParts(parts);
     };
   },
@@ -22,9 +23,9 @@ export const createHandOffs = (session: Session, editor: Editor) => ({
         return session.openNew({ name: bodies[0]?.name ?? "", document: { bodies, photoDraft: null } });
       }
       if (session.getProject()?.id !== destination) {
-        throw new Error("Původní projekt už není otevřený. Vyber nový projekt.");
+        throw new Refusal("Původní projekt už není otevřený. Vyber nový projekt.");
       }
-      if (!editor.available) throw new Error("Pro vložení do editoru je potřeba podpora WebGL.");
+      if (!editor.available) throw new Refusal("Pro vložení do editoru je potřeba podpora WebGL.");
       await session.show("editor");
       const [only, ...others] = bodies;
       if (only && !others.length) editor.insertMesh(only);
@@ -36,8 +37,8 @@ export const createHandOffs = (session: Session, editor: Editor) => ({
   /** The part made from a photograph replaces its earlier form. */
   onCreate: (body: Body, projectId: string): Promise<void> =>
     session.join(async () => {
-      if (session.getProject()?.id !== projectId) throw new Error("Projekt se změnil. Vytvoř náhled znovu.");
-      if (!editor.available) throw new Error("3D zobrazení není dostupné. Aktualizuj Android System WebView.");
+      if (session.getProject()?.id !== projectId) throw new Refusal("Projekt se změnil. Vytvoř náhled znovu.");
+      if (!editor.available) throw new Refusal("3D zobrazení není dostupné. Aktualizuj Android System WebView.");
       await session.flush();
       editor.upsertPhotoBody(body);
       await session.flush();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Refusal } from "../model/refusal.ts";
 import type { Body, ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { createSaveLoop, type ProjectStore } from "./save-loop.ts";
 
@@ -20,7 +21,7 @@ function fakeStore() {
     save: vi.fn<ProjectStore["save"]>(async (id, revision, patch) => {
       await after100ms();
       const record = stored.get(id);
-      if (record?.revision !== revision) throw new Error("stale");
+      if (record?.revision !== revision) throw new Refusal("stale");
       const saved = { ...record, ...patch, revision: revision + 1 };
       stored.set(id, saved);
       return { ...saved };

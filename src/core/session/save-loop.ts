@@ -2,6 +2,7 @@
  * The one open project and its saving. An edit is unsaved until a save that covers it has succeeded. One write runs at a
  * time; a refused one is not repeated by itself, since the project may have been changed in another window.
  */
+import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { sameDocument, withKnownParts } from "../model/same-document.ts";
 import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 
@@ -72,7 +73,7 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
         savedSequence = covered;
         refusal = undefined;
       } catch (error) {
-        if (project === saved) refusal = { message: (error as Error).message, sequence };
+        if (project === saved) refusal = { message: sentenceOf(error), sequence };
         throw error;
       } finally {
         changed();
@@ -106,7 +107,7 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
       before = sequence;
       next = await store.get(id);
     } while (sequence !== before || isUnsaved());
-    if (!next) throw new Error("Projekt už neexistuje.");
+    if (!next) throw new Refusal("Projekt už neexistuje.");
     replace(next);
   }
 

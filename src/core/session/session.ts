@@ -1,6 +1,7 @@
 /** The app's one session: the open project, the preferences, the work queue and the shown screen. */
 import type { Preferences } from "../model/preferences.ts";
 import { validDocument } from "../model/project-document.ts";
+import { Refusal, sentenceOf } from "../model/refusal.ts";
 import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { toast } from "../platform/toast.ts";
@@ -32,7 +33,7 @@ export function createSession(options: SessionOptions) {
   let settings = preferences;
   const loop = createSaveLoop(
     { ...repository, get: readProject },
-    { changed: header, failed: (error) => toast((error as Error).message) },
+    { changed: header, failed: (error) => toast(sentenceOf(error)) },
   );
   const screens = createScreens({
     flush: loop.flush,
@@ -87,7 +88,7 @@ export function createSession(options: SessionOptions) {
       await showProjectDocument();
     } catch (error) {
       loop.replace(undefined);
-      toast((error as Error).message);
+      toast(sentenceOf(error));
     }
   }
 
@@ -174,5 +175,5 @@ export function createSession(options: SessionOptions) {
 }
 
 function refuseDamaged({ document }: ProjectRecord) {
-  if (!validDocument(document)) throw new Error("Model obsahuje neplatné údaje.");
+  if (!validDocument(document)) throw new Refusal("Model obsahuje neplatné údaje.");
 }

@@ -1,5 +1,6 @@
 /** The parts library: copies of whole projects and of chosen parts, under a name and tags. */
 import { validDocument } from "../model/project-document.ts";
+import { Refusal } from "../model/refusal.ts";
 import type { Bodies, LibraryItem, ProjectDocument } from "../model/types.ts";
 import type { Thumbnail } from "./projects.ts";
 import { libraryKey, libraryKeys, listed, newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
@@ -21,7 +22,7 @@ export const libraryOperations = (db: ProjectsDb) => ({
     transact(db, ["projects", "settings"], "readwrite", async (tx) => {
       const settings = tx.objectStore("settings");
       const project = await tx.objectStore("projects").get(projectId);
-      if (!project) throw new Error("Projekt už neexistuje.");
+      if (!project) throw new Refusal("Projekt už neexistuje.");
       const { id, name, document, thumbnail, thumbnailVersion } = project;
       const tags = (await itemOf(settings, id))?.tags ?? [];
       const item: LibraryItem = { id, name, tags, document, thumbnail, thumbnailVersion, savedAt: now() };
@@ -30,7 +31,7 @@ export const libraryOperations = (db: ProjectsDb) => ({
 
   async storeLibraryParts({ name, tags, bodies }: { name: string; tags: readonly string[]; bodies: Bodies }) {
     const document: ProjectDocument = { bodies, photoDraft: null };
-    if (!bodies.length || !validDocument(document)) throw new Error("Vyber platné díly.");
+    if (!bodies.length || !validDocument(document)) throw new Refusal("Vyber platné díly.");
     const item: LibraryItem = { id: crypto.randomUUID(), name, tags, document, savedAt: now() };
     await transact(db, ["settings"], "readwrite", (tx) => tx.objectStore("settings").put(item, libraryKey(item.id)));
   },
@@ -38,7 +39,7 @@ export const libraryOperations = (db: ProjectsDb) => ({
   /** `savedAt`, by which the library is sorted, stays; `updatedAt` tells other devices which of two edits is newer. */
   async editLibraryItem(id: string, name: string, tags: readonly string[]) {
     const found = await changeItem(db, id, (item) => item && { ...item, name, tags, updatedAt: now() });
-    if (!found) throw new Error("Položka už v Knihovně není.");
+    if (!found) throw new Refusal("Položka už v Knihovně není.");
   },
 
   removeFromLibrary: (id: string) =>

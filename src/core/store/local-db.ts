@@ -1,5 +1,6 @@
 /** What the databases of this device have in common. */
 import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+import { Refusal } from "../model/refusal.ts";
 
 interface Opening<Schema extends DBSchema> {
   upgrade(db: IDBPDatabase<Schema>): void;
@@ -18,9 +19,9 @@ export function openLocalDb<Schema extends DBSchema>(
   return new Promise((resolve, reject) => {
     openDB<Schema>(name, version, {
       upgrade,
-      blocked: () => reject(new Error(blocked)),
+      blocked: () => reject(new Refusal(blocked)),
       blocking: (_current, _wanted, event) => (event.target as IDBDatabase).close(),
-    }).then(resolve, (cause) => reject(failed ? new Error(failed, { cause }) : cause));
+    }).then(resolve, (cause) => reject(failed ? new Refusal(failed, { cause }) : cause));
   });
 }
 

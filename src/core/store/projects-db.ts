@@ -1,4 +1,5 @@
 import type { DBSchema, IDBPDatabase, IDBPTransaction, StoreNames } from "idb";
+import { Refusal } from "../model/refusal.ts";
 import type { ProjectDocument, StoredProject } from "../model/types.ts";
 import { abort, ON_DISK, openLocalDb } from "./local-db.ts";
 
@@ -75,7 +76,7 @@ export async function transact<Stores extends Names, Mode extends "readonly" | "
   } catch (error) {
     if (!(error instanceof DOMException)) throw error;
     const message = "Změny se nepodařilo uložit. Stáhni zálohu projektu a zkontroluj volné místo.";
-    throw new Error(message, { cause: error });
+    throw new Refusal(message, { cause: error });
   }
 }
 

@@ -1,4 +1,5 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
+import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 
@@ -42,5 +43,5 @@ export function writeSettingRecords(changes: readonly RecordChange[], seen?: Set
 function store(entry: string, text: string): void {
   writeSetting(entry, text);
   if (readSetting(entry) !== text)
-    throw new Error("Prohlížeč nedovolil uložit nastavení z druhého zařízení. Uvolni místo.");
+    throw new Refusal("Prohlížeč nedovolil uložit nastavení z druhého zařízení. Uvolni místo.");
 }

@@ -1,4 +1,5 @@
 /** The workshop's rows as other devices know them: whole, with the time of their last change. */
+import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import type { WorkshopRecords } from "../model/workshop-records.ts";
 import { abort, ON_DISK, withDatabase } from "./local-db.ts";
@@ -33,7 +34,7 @@ export const writeStock = (changes: readonly RecordChange[], wasEdited: WasEdite
     } catch (cause) {
       abort(tx);
       await tx.done.catch(() => {});
-      throw new Error("Zápis synchronizace selhal.", { cause });
+      throw new Refusal("Zápis synchronizace selhal.", { cause });
     }
     return written;
   });

@@ -2,6 +2,7 @@
 import { cloneDocument } from "../model/clone-document.ts";
 import { cleanSettings } from "../model/preferences.ts";
 import { validDocument } from "../model/project-document.ts";
+import { Refusal } from "../model/refusal.ts";
 import type { ListedProject, ProjectDocument, ProjectRecord, StoredProject } from "../model/types.ts";
 import { rootNames, subProjects } from "./families.ts";
 import { takeOverFirstModel } from "./first-model.ts";
@@ -51,7 +52,7 @@ const projectOperations = (db: ProjectsDb) => ({
   savedVersions: async (id: string) => (await storedProject(db, id))?.recovery ?? [],
 
   async create({ name, parentId, document = EMPTY, thumbnail = null, thumbnailVersion = 0 }: NewProject) {
-    if (!validDocument(document)) throw new Error("Neplatný model.");
+    if (!validDocument(document)) throw new Refusal("Neplatný model.");
     return transact(db, ["projects"], "readwrite", async (tx) => {
       const projects = tx.objectStore("projects");
       const createdAt = now();
@@ -76,7 +77,7 @@ const projectOperations = (db: ProjectsDb) => ({
     transact(db, ["projects"], "readwrite", async (tx) => {
       const projects = tx.objectStore("projects");
       const stored = await projects.get(id);
-      if (stored?.revision !== revision) throw new Error(STALE);
+      if (stored?.revision !== revision) throw new Refusal(STALE);
       const record = changedRecord(stored, patch);
       if (patch.name !== undefined && !stored.parentId) {
         record.name = uniqueRootName(cleanName(patch.name, stored.name), await rootNames(projects, id));
@@ -104,7 +105,7 @@ const EMPTY: ProjectDocument = { bodies: [], photoDraft: null };
 /** The record after a save: a replaced document stays as the newest saved version. */
 function changedRecord(stored: StoredProject, patch: ProjectPatch): StoredProject {
   const { document } = patch;
-  if (document !== undefined && !validDocument(document)) throw new Error("Model obsahuje neplatné údaje.");
+  if (document !== undefined && !validDocument(document)) throw new Refusal("Model obsahuje neplatné údaje.");
   const record: StoredProject = {
     ...stored,
     ...patch,

@@ -1,6 +1,7 @@
 import "fake-indexeddb/auto";
 import { openDB } from "idb";
 import { afterEach, expect, test, vi } from "vitest";
+import { Refusal } from "../model/refusal.ts";
 import type { NewRecord, PrinterRecord, SpoolRecord } from "../model/workshop-records.ts";
 import { changeStore, changeStores, loadAll } from "./workshop-changes.ts";
 import { openStock } from "./workshop-db.ts";
@@ -35,7 +36,7 @@ test("a change that is refused halfway leaves every store as it was", async () =
   const db = await openStock();
   const refused = changeStores(db, ["spools", "prints"], async ({ spools }) => {
     await spools.add(PLA);
-    throw new Error("Cívka už není ve skladu.");
+    throw new Refusal("Cívka už není ve skladu.");
   });
   await expect(refused).rejects.toThrow("Cívka už není ve skladu.");
 

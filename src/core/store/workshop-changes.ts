@@ -1,5 +1,6 @@
 /** Every change of the workshop's records by hand goes through here: sync relies on the ids and times that it gives them. */
 import type { IDBPObjectStore } from "idb";
+import { refusalOf } from "../model/refusal.ts";
 import type { NewRecord, WorkshopRecords } from "../model/workshop-records.ts";
 import { raise } from "../platform/page-events.ts";
 import { abort, ON_DISK } from "./local-db.ts";
@@ -49,9 +50,7 @@ export async function changeStores<Name extends StockStore, Result>(
     return result;
   } catch (error) {
     abort(transaction);
-    // The browser's own errors are English and say nothing to the person.
-    if (error instanceof Error && !(error instanceof DOMException)) throw error;
-    throw new Error("Změnu ve skladu se nepodařilo uložit.", { cause: error });
+    throw refusalOf(error, "Změnu ve skladu se nepodařilo uložit.");
   }
 }
 

@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import { defineDesign } from "../design-template.ts";
 import { block, cut, join } from "../recipe-nodes.ts";
 import { cylY } from "./solids.ts";
@@ -23,7 +24,7 @@ export const grommet = defineDesign({
   build({ holeDia, deskT, flangeW, wall, slot }) {
     const sleeve = holeDia - 0.4;
     const bore = sleeve - 2 * wall;
-    if (bore < 6) throw new Error("Vnitřní otvor průchodky je příliš malý.");
+    if (bore < 6) throw new Refusal("Vnitřní otvor průchodky je příliš malý.");
     const rim = { diameter: holeDia + 2 * flangeW, height: Math.max(wall + 0.8, 3.2) };
     const height = rim.height + deskT;
     /** They hold it in the desk; a thin one has no room for them. */

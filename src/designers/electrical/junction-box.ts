@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import type { RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { defineDesign } from "../design-template.ts";
 import { block, cut, join } from "../recipe-nodes.ts";
@@ -38,7 +39,7 @@ export const junctionBox = defineDesign({
   build({ width, depth, height, wall, gland, ports, lid }) {
     const opening = Number(gland) || 15.2;
     if (width <= 2 * wall + 16 || depth <= 2 * wall + 16 || height <= wall + opening + 6) {
-      throw new Error("Krabička je příliš malá pro zvolenou průchodku.");
+      throw new Refusal("Krabička je příliš malá pro zvolenou průchodku.");
     }
     const [inW, inD, inH] = [width - 2 * wall, depth - 2 * wall, height - wall];
     const posts = corners(inW / 2 - 3.1, inD / 2 - 3.1);

@@ -2,6 +2,7 @@
 import { HemisphereLight } from "three";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { QrMatrix } from "../../core/model/qr-modules.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
 import type { FileWriters } from "../../exchange/exchange-interface.ts";
@@ -110,7 +111,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
       const built = await build(state());
       if (built) render(built);
     } catch (error) {
-      say((error as Error).message);
+      say(sentenceOf(error));
     }
   }
 
@@ -157,7 +158,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
         format === "3mf" ? `✓ Barevný 3MF stažen (${parts.length} oddělené barevné díly).` : "✓ 3D STL model stažen.",
       );
     } catch (error) {
-      say((error as Error).message);
+      say(sentenceOf(error));
     } finally {
       busy = false;
       showActions();

@@ -1,5 +1,6 @@
 /** What the studio draws in pixels: the code with its caption, and the caption alone as the 3D model raises it. */
 import type { QrMatrix } from "../../core/model/qr-modules.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { DEFAULT_COLORS, type QrLook, QUIET_ZONE } from "./qr-svg.ts";
 import { type CaptionBitmap, captionBitmap } from "./runs.ts";
 
@@ -65,6 +66,6 @@ export function rasterizeCaption3D(text: string): CaptionBitmap | undefined {
 
 function penOf(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
   const pen = canvas.getContext("2d", { willReadFrequently: true });
-  if (!pen) throw new Error("Obrázek se nepodařilo vytvořit.");
+  if (!pen) throw new Refusal("Obrázek se nepodařilo vytvořit.");
   return pen;
 }

@@ -1,6 +1,7 @@
 /** The QR studio: what somebody types becomes a code at once, and the code a picture, a tag or a stand for the desk. */
 import "./qr-label.css";
 import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { choice } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
@@ -87,7 +88,7 @@ export function setupQrLabel(host: QrLabelHost): void {
         message = `QR připraven (${matrix.length}×${matrix.length} modulů, oprava chyb ${values.ecc}).`;
       }
     } catch (error) {
-      message = (error as Error).message;
+      message = sentenceOf(error);
     }
     byId("qr-empty").hidden = Boolean(code);
     const badge = byId("qr-payload");

@@ -1,4 +1,5 @@
 import { solidLibrary } from "../../core/geometry/solid-library.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { answerRequests } from "../../core/platform/worker-answers.ts";
 import { buildQrModel, type QrModelRequest, type QrModelResult } from "./qr-model.ts";
 
@@ -9,6 +10,6 @@ async function build(request: QrModelRequest): Promise<QrModelResult> {
     return buildQrModel(await solidLibrary(), request);
   } catch (cause) {
     // The library speaks to programmers.
-    throw new Error("Nelze vytvořit 3D QR model.", { cause });
+    throw new Refusal("Nelze vytvořit 3D QR model.", { cause });
   }
 }

@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import { clearanceSteps } from "./clearance-steps.ts";
 import type { Coupon, CouponRequest } from "./coupon.ts";
@@ -24,8 +25,8 @@ const worker = createWorkerClient<CouponRequest, Coupon>(
 
 export async function buildToleranceTest(test: ToleranceTest, loadLettering: LoadLettering): Promise<Coupon> {
   const { diameter, height, from, to, step } = test;
-  if (!(diameter >= 2 && diameter <= 20)) throw new Error("Průměr kolíku musí být 2 až 20 mm.");
-  if (!(height >= 3 && height <= 30)) throw new Error("Výška kolíku musí být 3 až 30 mm.");
+  if (!(diameter >= 2 && diameter <= 20)) throw new Refusal("Průměr kolíku musí být 2 až 20 mm.");
+  if (!(height >= 3 && height <= 30)) throw new Refusal("Výška kolíku musí být 3 až 30 mm.");
   const steps = clearanceSteps(from, to, step);
   const { loadFont, textLoops } = await loadLettering();
   const font = await loadFont();

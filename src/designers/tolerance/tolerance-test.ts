@@ -1,5 +1,6 @@
 /** The clearance test: a print that shows which clearance this printer needs. */
 import { binaryStl } from "../../core/geometry/binary-stl.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { buildToleranceTest, type LoadLettering, type ToleranceTest } from "./build-tolerance-test.ts";
@@ -35,7 +36,7 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
       say(`Vůle na stranu: ${steps.join(" · ")} mm`);
       save.disabled = false;
     } catch (error) {
-      say((error as Error).message);
+      say(sentenceOf(error));
       save.disabled = true;
     }
   }
@@ -52,7 +53,7 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
       say(`Staženo: ${triangles} trojúhelníků · ${size.map(Math.round).join(" × ")} mm.`);
       toast("Vzorek vůlí stažen jako STL.");
     } catch (error) {
-      say((error as Error).message);
+      say(sentenceOf(error));
     } finally {
       save.disabled = isBuilding = false;
     }

@@ -1,4 +1,5 @@
 import { MAX_BODIES } from "../../core/model/limits.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, input } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
@@ -60,7 +61,7 @@ export function setupBodyCommands(ctx: EditorContext): void {
       const body = store.current();
       const mesh = body && ctx.meshOf(body.id);
       if (!mesh) return;
-      if (ctx.exact().isBusy()) throw new Error(BUSY);
+      if (ctx.exact().isBusy()) throw new Refusal(BUSY);
       const allowance = input("reference-clearance").valueAsNumber;
       const envelope = asWorldBox(looseBox(mesh));
       ctx.edit((bodies) => withEnvelopeBox(bodies, body, envelope, allowance), { select: "added", frame: "fit" });

@@ -1,5 +1,6 @@
 import { displayedTriangles } from "../../core/geometry/display-geometry.ts";
 import { hasLiveMods } from "../../core/model/mods-schema.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Body, LiveMods } from "../../core/model/types.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
@@ -42,7 +43,7 @@ export function setupModifiersCard(
     change(
       (body) => {
         const next = withMods(body, patch);
-        if (displayedTriangles(next) > MAX_DISPLAYED) throw new Error(OVER_LIMITS);
+        if (displayedTriangles(next) > MAX_DISPLAYED) throw new Refusal(OVER_LIMITS);
         return next;
       },
       { invalid: OVER_LIMITS },
@@ -81,7 +82,7 @@ export function setupModifiersCard(
       const body = store.current();
       if (!buildShell || !body || body.locked || ctx.exact().isBusy()) return;
       const mesh = ctx.meshOf(body.id);
-      if (!mesh || mesh.userData.pending) throw new Error("Počkej na načtení geometrie dílu.");
+      if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
       const wall = Number(input("mod-shell-wall").value || 2);
       const shell = buildShell(body, unitSurface(mesh), { wall, openTop: input("mod-shell-open").checked });
       const invalid = "Výsledný plášť přesahuje limity projektu.";

@@ -1,4 +1,5 @@
 import { isReshaped } from "../../core/model/exact-surface.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { button, input } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -16,7 +17,7 @@ export function setupPaintCard(ctx: EditorContext, begins: () => void): { refres
     const body = store.current();
     if (!body || !key) return;
     const faceColors = { ...body.faceColors, [key]: input("paint-color").value };
-    if (Object.keys(faceColors).length > MAX_PAINTED) throw new Error("Nejvýše 10 000 barevných oblastí na těleso.");
+    if (Object.keys(faceColors).length > MAX_PAINTED) throw new Refusal("Nejvýše 10 000 barevných oblastí na těleso.");
     ctx.edit((bodies) => withBody(bodies, { ...body, faceColors }));
   }
 
@@ -47,7 +48,7 @@ export function setupPaintCard(ctx: EditorContext, begins: () => void): { refres
   button("paint-apply").onclick = () =>
     ctx.attempt(() => {
       const face = ctx.exact().faceIndex();
-      if (face === undefined) throw new Error("Nejprve vyber CAD plochu klepnutím nebo ze seznamu.");
+      if (face === undefined) throw new Refusal("Nejprve vyber CAD plochu klepnutím nebo ze seznamu.");
       paint(`c:${face}`);
     });
 

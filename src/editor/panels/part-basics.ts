@@ -1,4 +1,5 @@
 import { czechNumber } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -45,7 +46,7 @@ export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
     ctx.attempt(() => {
       const body = store.current();
       if (!body) return;
-      if (body.locked) throw new Error(LOCKED);
+      if (body.locked) throw new Refusal(LOCKED);
       ctx.edit((bodies) => without(bodies, [body]), { select: "last", frame: "fit" });
     });
 

@@ -2,6 +2,7 @@
 
 import { perAxis } from "../../core/model/axes.ts";
 import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -86,10 +87,10 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
   }
 
   function apply(body: Body): void {
-    if (ctx.exact().isBusy()) throw new Error(BUSY);
+    if (ctx.exact().isBusy()) throw new Refusal(BUSY);
     const old = editing === undefined ? undefined : ctx.store.find(editing);
-    if (editing !== undefined && !old) throw new Error("Upravovaný díl už v projektu není.");
-    if (!old && !ctx.attempt(() => checkRoom(ctx.store.bodies()))) throw new Error("Projekt je plný.");
+    if (editing !== undefined && !old) throw new Refusal("Upravovaný díl už v projektu není.");
+    if (!old && !ctx.attempt(() => checkRoom(ctx.store.bodies()))) throw new Refusal("Projekt je plný.");
     const next = old ? reshaped(old, body) : body;
     ctx.surfaceMode.end();
     ctx.edit((bodies) => withBody(bodies, next), { select: next, frame: "fit", openPanel: true });
@@ -103,7 +104,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
       box.close();
       ctx.toast(editing ? "Parametry tvaru upraveny." : "Tvar vložen do projektu.");
     } catch (error) {
-      byId("shape-error").textContent = (error as Error).message;
+      byId("shape-error").textContent = sentenceOf(error);
     }
   };
   button("shape-open").onclick = () => open();
@@ -129,7 +130,7 @@ const reshaped = ({ id, pos, rot, color, reference }: Body, body: Body): Body =>
   changed({ ...body, id, pos, rot, color }, { reference });
 
 function addShipParts(ctx: EditorContext, kind: string): void {
-  if (ctx.exact().isBusy()) throw new Error(BUSY);
+  if (ctx.exact().isBusy()) throw new Refusal(BUSY);
   const parts = shipKit(kind);
   const [first] = parts;
   if (!first) return;

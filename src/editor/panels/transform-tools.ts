@@ -1,5 +1,6 @@
 import { AXES, type Axis } from "../../core/model/axes.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
@@ -71,7 +72,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
       try {
         feedback.textContent = change(body) ?? feedback.textContent;
       } catch (error) {
-        feedback.textContent = error instanceof Error ? error.message : "";
+        feedback.textContent = sentenceOf(error);
         throw error;
       }
     });
@@ -120,7 +121,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     "ground",
     (body) => {
       const lowest = box(body).min[1];
-      if (!Number.isFinite(lowest)) throw new Error("Nelze určit spodní plochu dílu.");
+      if (!Number.isFinite(lowest)) throw new Refusal("Nelze určit spodní plochu dílu.");
       return put(body, 1, -lowest);
     },
     "Díl posazen na podložku (Y = 0).",
@@ -162,13 +163,13 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     if (!body || !other || ctx.exact().isBusy()) return;
     try {
       const chosen = AXES.filter((at) => alignAxes[at]?.checked);
-      if (!chosen.length) throw new Error("Vyber alespoň jednu osu.");
+      if (!chosen.length) throw new Refusal("Vyber alespoň jednu osu.");
       const [own, its] = [body, other].map(({ id }) => displayedBounds(ctx.meshOf(id)));
-      if (!own || !its) throw new Error("Počkej na načtení obou dílů.");
+      if (!own || !its) throw new Refusal("Počkej na načtení obou dílů.");
       commit(body, alignedBody(body, own, its, select("align-anchor").value as Anchor, chosen));
       feedback.textContent = "Díl je zarovnaný.";
     } catch (error) {
-      feedback.textContent = error instanceof Error ? error.message : "";
+      feedback.textContent = sentenceOf(error);
     }
   };
 

@@ -1,6 +1,7 @@
 /** Draws a curve in the vertical plane above the bed, which becomes a tube. */
 import { drawingPoint, startDrawing } from "../../core/look/drawing-canvas.ts";
 import { toStep } from "../../core/model/numbers.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -71,7 +72,7 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
 
   function insert(): void {
     const bodies = ctx.store.bodies();
-    if (!ctx.attempt(() => checkRoom(bodies))) throw new Error("Projekt je plný.");
+    if (!ctx.attempt(() => checkRoom(bodies))) throw new Refusal("Projekt je plný.");
     const tube = build(
       points.map(([x, y]) => ({ x, y, z: 0 })),
       {
@@ -106,7 +107,7 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
     try {
       insert();
     } catch (error) {
-      byId("tube-error").textContent = (error as Error).message;
+      byId("tube-error").textContent = sentenceOf(error);
     }
   };
 }

@@ -3,6 +3,7 @@ import { geometry } from "../../core/geometry/display-geometry.ts";
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 
@@ -11,7 +12,7 @@ export const TOO_LARGE = "Výsledná síť by byla příliš velká (nejvýš 20
 /** The part as a mesh that has the shape which its modifiers give it, at the same place. */
 export function bakedPart(body: Body): Body {
   const position = cornersOf(geometry(body), body.size);
-  if (position.length / 9 > MAX_MESH_TRIANGLES) throw new Error(TOO_LARGE);
+  if (position.length / 9 > MAX_MESH_TRIANGLES) throw new Refusal(TOO_LARGE);
   const index = Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
   const { sculpted, ...baked } = sculptMeshBody({ position, index }, body);
   return body.smooth ? { ...baked, smooth: true } : baked;

@@ -1,5 +1,6 @@
 import { Mesh } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { WorldBox } from "../state/transform-rules.ts";
 import { asWorldBox, preciseBox } from "./bounds.ts";
@@ -13,7 +14,7 @@ export const displayedBounds = (mesh: BodyMesh | undefined): WorldBox | undefine
 export function boundsOf(body: Body, mesh: BodyMesh | undefined): WorldBox {
   const displayed = displayedBounds(mesh);
   if (displayed) return displayed;
-  if (body.type === "cad") throw new Error("Počkej na načtení přesné geometrie dílu.");
+  if (body.type === "cad") throw new Refusal("Počkej na načtení přesné geometrie dílu.");
   const hidden = new Mesh(geometry(body));
   place(hidden, body, false);
   const box = asWorldBox(preciseBox(hidden));

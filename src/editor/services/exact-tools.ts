@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -29,7 +30,7 @@ export const historyHost = (ctx: EditorContext): HistoryHost => ({
   async rebuild(body, root) {
     await ctx.exact().whenReady();
     if (await ctx.exact().rebuildBody(body, root)) return;
-    throw new Error("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
+    throw new Refusal("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
   },
 });
 

@@ -9,6 +9,7 @@ import {
   Vector3,
   type WebGLRenderer,
 } from "three";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { SpriteMode } from "../editor-interface.ts";
 import { around, looseBox } from "../scene/bounds.ts";
@@ -35,7 +36,7 @@ export async function drawSprite(
   meshes: readonly BodyMesh[],
   mode: SpriteMode,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  if (!meshes.length) throw new Error("Model neobsahuje žádný díl pro export spritu.");
+  if (!meshes.length) throw new Refusal("Model neobsahuje žádný díl pro export spritu.");
   const { frame, columns, rows } = SHEETS[mode];
   const canvas = document.createElement("canvas");
   [canvas.width, canvas.height] = [frame * columns, frame * rows];
@@ -54,7 +55,7 @@ export async function drawSprite(
     snapshots.release();
   }
   const file = await new Promise<Blob | null>((done) => canvas.toBlob(done, "image/png"));
-  if (!file) throw new Error("Nepodařilo se vykreslit PNG.");
+  if (!file) throw new Refusal("Nepodařilo se vykreslit PNG.");
   return new Uint8Array(await file.arrayBuffer());
 }
 

@@ -1,6 +1,7 @@
 import { mapped } from "../../core/model/axes.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyPoses, ModelInserts } from "../editor-interface.ts";
@@ -14,13 +15,13 @@ const SHOWN = { frame: "fit", openPanel: true } as const;
 export function createInserts(ctx: EditorContext): ModelInserts {
   const { store } = ctx;
   function checkReady(more: number) {
-    if (ctx.exact().isBusy()) throw new Error("Počkej na dokončení CAD výpočtu.");
-    if (store.bodies().length + more > MAX_BODIES) throw new Error(`${TOO_MANY_BODIES}.`);
+    if (ctx.exact().isBusy()) throw new Refusal("Počkej na dokončení CAD výpočtu.");
+    if (store.bodies().length + more > MAX_BODIES) throw new Refusal(`${TOO_MANY_BODIES}.`);
   }
   return {
     insertParts(parts) {
       checkReady(0);
-      if (!parts.length) throw new Error("Položka je prázdná.");
+      if (!parts.length) throw new Refusal("Položka je prázdná.");
       const copies = parts.map((part) => ({ ...part, id: crypto.randomUUID() }));
       const invalid = "Sestava by překročila limity projektu.";
       ctx.edit((bodies) => [...bodies, ...copies], { ...SHOWN, select: "added", invalid });

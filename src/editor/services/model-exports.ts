@@ -1,6 +1,7 @@
 /** The displayed model as the data that leaves the editor: exactly what the 3D view shows, in its own triangles. */
 import type { WebGLRenderer } from "three";
 import { binaryStl } from "../../core/geometry/binary-stl.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { ColorMeshPart } from "../../exchange/exchange-interface.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { EditorOptions, ModelExports, Scope } from "../editor-interface.ts";
@@ -19,7 +20,7 @@ export function createModelExports(
   /** What is exported; refused while the exact kernel still works on it. */
   function output(scope?: Scope, refusal = NOT_READY): BodyMesh[] {
     const meshes = outputMeshes(ctx.meshes(), scope);
-    if (ctx.exact().isBusy() || meshes.some(({ userData }) => userData.pending)) throw new Error(refusal);
+    if (ctx.exact().isBusy() || meshes.some(({ userData }) => userData.pending)) throw new Refusal(refusal);
     return meshes;
   }
   function printTriangles(scope?: Scope): Float32Array<ArrayBuffer> {

@@ -1,5 +1,6 @@
 /** What the quick sketch and the hole dialog ask of the editor. */
 import { DoubleSide, Mesh, MeshBasicMaterial, Raycaster, Vector3 } from "three";
+import { Refusal } from "../../core/model/refusal.ts";
 import { holeError, holesOf, isProfiled } from "../../core/model/through-holes.ts";
 import type { Body, ProfiledBody } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -20,7 +21,7 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
     else if (body.type !== "mesh") {
       if (!(await ctx.exact().cutHole(body, hole, signal))) return false;
     } else {
-      if (!cutMeshHole) throw new Error("Nástroj pro díru v síti se nepodařilo načíst.");
+      if (!cutMeshHole) throw new Refusal("Nástroj pro díru v síti se nepodařilo načíst.");
       const drilled = await cutMeshHole(body, hole, signal);
       if (!ctx.store.stillCurrent(body)) return false;
       ctx.edit((bodies) => withBody(bodies, drilled), { invalid: "Díra by překročila limity projektu." });
@@ -41,7 +42,7 @@ function createFromSketch(ctx: EditorContext, sketch: QuickSketch): boolean {
 function addHole(ctx: EditorContext, body: ProfiledBody, { x, z, diameter }: HoleRequest): void {
   const holes = [...holesOf(body), { x, z, diameter }];
   const error = holeError(body, holes);
-  if (error) throw new Error(error);
+  if (error) throw new Refusal(error);
   // The numbers of the painted faces mean others now.
   ctx.edit((bodies) => withBody(bodies, changed(body, { holes, faceColors: undefined })));
 }

@@ -1,4 +1,5 @@
 import { SphereGeometry } from "three";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { around, looseBox } from "../scene/bounds.ts";
@@ -13,7 +14,7 @@ export function sculptHost(ctx: EditorContext): SculptHost {
     toast: ctx.toast,
     getSettings: ctx.settings,
     getPart(starter) {
-      if (ctx.exact().isBusy()) throw new Error(BUSY);
+      if (ctx.exact().isBusy()) throw new Refusal(BUSY);
       const body = ctx.store.current();
       if (body && !starter) return { ...surfaceOf(ctx, body), newPart: false };
       return ctx.attempt(() => checkRoom(ctx.store.bodies())) ? newHull(ctx) : undefined;
@@ -21,7 +22,7 @@ export function sculptHost(ctx: EditorContext): SculptHost {
     commit(sculpted, { newPart }) {
       const isStillSelected = newPart || ctx.store.current()?.id === sculpted.id;
       if (ctx.exact().isBusy() || !isStillSelected) {
-        throw new Error("Výběr dílu se změnil. Otevři tvarování znovu.");
+        throw new Refusal("Výběr dílu se změnil. Otevři tvarování znovu.");
       }
       const invalid = "Tvarovaný díl překročil limity projektu. Vrať poslední tah a zkus úpravu zmenšit.";
       ctx.edit((bodies) => withBody(bodies, sculpted), { ...RESULT, select: sculpted, invalid });
@@ -33,18 +34,18 @@ export function meshEditHost(ctx: EditorContext): MeshEditHost {
   return {
     toast: ctx.toast,
     getPart() {
-      if (ctx.exact().isBusy()) throw new Error(BUSY);
+      if (ctx.exact().isBusy()) throw new Refusal(BUSY);
       const body = ctx.store.current();
       if (!body) {
         ctx.toast("Nejdřív vyber díl.");
         return undefined;
       }
-      if (body.locked) throw new Error(LOCKED);
+      if (body.locked) throw new Refusal(LOCKED);
       return surfaceOf(ctx, body);
     },
     commit(edited) {
       if (ctx.exact().isBusy() || ctx.store.current()?.id !== edited.id) {
-        throw new Error("Výběr dílu se změnil. Otevři úpravu sítě znovu.");
+        throw new Refusal("Výběr dílu se změnil. Otevři úpravu sítě znovu.");
       }
       const invalid = "Upravený díl překročil limity projektu.";
       ctx.edit((bodies) => withBody(bodies, edited), { ...RESULT, select: edited, invalid });
@@ -56,7 +57,7 @@ export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
   current: ctx.store.current,
   sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? surfaceOf(ctx, body) : undefined),
   commit(cut, parts) {
-    if (ctx.exact().isBusy() || !ctx.store.stillCurrent(cut)) throw new Error("Výběr dílu se změnil.");
+    if (ctx.exact().isBusy() || !ctx.store.stillCurrent(cut)) throw new Refusal("Výběr dílu se změnil.");
     const invalid = "Rozříznutím by sestava překročila limity projektu.";
     const replaced = (bodies: Bodies) => bodies.flatMap((body) => (body.id === cut.id ? parts : body));
     ctx.edit(replaced, { ...(parts[0] && { select: parts[0] }), frame: "fit", invalid });
@@ -65,7 +66,7 @@ export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
 
 function surfaceOf(ctx: EditorContext, body: Body): SurfaceSource {
   const mesh = ctx.meshOf(body.id);
-  if (!mesh || mesh.userData.pending) throw new Error("Počkej na načtení povrchu dílu.");
+  if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení povrchu dílu.");
   return { body, source: mesh.userData.surface, scale: mesh.scale.toArray() };
 }
 

@@ -1,4 +1,5 @@
 import { valid } from "../../core/model/model.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
 import { fieldOf } from "./body-edits.ts";
 
@@ -112,7 +113,7 @@ export function createBodyStore(): BodyStore {
     edit(change, choice, invalid = INVALID) {
       const next = change(bodies);
       if (next === bodies) return false;
-      if (!valid(next)) throw new Error(invalid);
+      if (!valid(next)) throw new Refusal(invalid);
       past.push(bodies);
       trim(past);
       future.length = 0;

@@ -1,6 +1,7 @@
 /** Copies of parts: beside the original, or mirrored to the other side of the plane X = 0. */
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { projectTriangleCount } from "../../core/model/mesh-data.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { changed, withBody } from "./body-edits.ts";
 import { checkRoom } from "./new-bodies.ts";
@@ -11,7 +12,7 @@ const FARTHEST = 5000;
 export function checkCopies(bodies: Bodies, copied: Bodies): void {
   checkRoom(bodies, copied.length);
   if (projectTriangleCount(bodies) + projectTriangleCount(copied) > MAX_PROJECT_TRIANGLES) {
-    throw new Error("Projekt může obsahovat nejvýše 300 000 importovaných trojúhelníků.");
+    throw new Refusal("Projekt může obsahovat nejvýše 300 000 importovaných trojúhelníků.");
   }
 }
 

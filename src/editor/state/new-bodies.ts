@@ -2,6 +2,7 @@ import { mapped } from "../../core/model/axes.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { names } from "../../core/model/model.ts";
 import { PRESETS, presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, BodyType } from "../../core/model/types.ts";
 import type { QuickSketch } from "../tools-interface.ts";
 import { changed, withBody } from "./body-edits.ts";
@@ -18,7 +19,7 @@ export const TOO_MANY_BODIES = "Projekt může mít nejvýše 200 těles";
 
 /** Refuses when `more` bodies would not fit into the project. */
 export function checkRoom(bodies: Bodies, more = 1): void {
-  if (bodies.length + more > MAX_BODIES) throw new Error(TOO_MANY_BODIES);
+  if (bodies.length + more > MAX_BODIES) throw new Refusal(TOO_MANY_BODIES);
 }
 
 /** A primitive of 4 cm, standing on the bed. */
@@ -51,11 +52,11 @@ export function withPreset(bodies: Bodies, id: string): Bodies {
  */
 export function withEnvelopeBox(bodies: Bodies, body: Body, { min, max }: WorldBox, allowance: number): Bodies {
   checkRoom(bodies);
-  if (!(allowance >= 0 && allowance <= 100)) throw new Error("Přídavek musí být od 0 do 100 mm.");
+  if (!(allowance >= 0 && allowance <= 100)) throw new Refusal("Přídavek musí být od 0 do 100 mm.");
   const size = mapped(max, (end, axis) => end - min[axis] + 2 * allowance);
   const x = max[0] + 5 + size[0] / 2;
   if (size.some((length) => length < 1 || length > 1000) || x > 5000) {
-    throw new Error("Rozměry nového boxu musí být od 1 do 1 000 mm.");
+    throw new Refusal("Rozměry nového boxu musí být od 1 do 1 000 mm.");
   }
   const box: Body = {
     id: crypto.randomUUID(),

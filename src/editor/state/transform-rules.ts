@@ -3,6 +3,7 @@
 import { AXES, type Axis, mapped, perAxis, withAxis } from "../../core/model/axes.ts";
 import { valid } from "../../core/model/model.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { holeError } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { changed } from "./body-edits.ts";
@@ -57,15 +58,15 @@ export interface Change {
 export function transformedBody(body: Body | undefined, change: Change): Body {
   const { mode, axis, value } = change;
   const isKnown = ["pos", "rot", "size"].includes(mode) && AXES.includes(axis) && Number.isFinite(value);
-  if (!body || !isKnown) throw new Error("Zadej platnou hodnotu a vyber osu.");
-  if (mode === "size" && body.type === "preset") throw new Error("Rozměry tohoto tvaru změň v jeho parametrech.");
-  if (mode === "size" && body.type === "cad") throw new Error("Rozměry CAD dílu měň modelovací operací.");
+  if (!body || !isKnown) throw new Refusal("Zadej platnou hodnotu a vyber osu.");
+  if (mode === "size" && body.type === "preset") throw new Refusal("Rozměry tohoto tvaru změň v jeho parametrech.");
+  if (mode === "size" && body.type === "cad") throw new Refusal("Rozměry CAD dílu měň modelovací operací.");
 
   const vector = vectorAfter(body, change);
   const [min, max] = limits(body, mode);
-  if (vector.some((entry) => entry < min || entry > max)) throw new Error(outOfRange(mode, min));
+  if (vector.some((entry) => entry < min || entry > max)) throw new Refusal(outOfRange(mode, min));
   const next = withTransform(body, mode, vector);
-  if (!valid([next])) throw new Error("Tato změna by vytvořila neplatné těleso.");
+  if (!valid([next])) throw new Refusal("Tato změna by vytvořila neplatné těleso.");
   return next;
 }
 
@@ -82,11 +83,11 @@ export function enteredBody(body: Body, change: Change, factor: number): Body {
   const [min, max] = limits(body, change.mode);
   const value = exactly(change.value);
   if (!(value >= min - TOLERANCE && value <= max + TOLERANCE)) {
-    throw new Error(`Hodnota musí být v rozsahu ${min / factor} až ${max / factor}`);
+    throw new Refusal(`Hodnota musí být v rozsahu ${min / factor} až ${max / factor}`);
   }
   const vector = vectorAfter(body, { ...change, value: Math.min(max, Math.max(min, value)) });
   if (vector.some((entry) => entry < min || entry > max)) {
-    throw new Error("Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.");
+    throw new Refusal("Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.");
   }
   return withTransform(body, change.mode, vector);
 }
@@ -98,7 +99,7 @@ function outOfRange(mode: Transform, min: number): string {
 }
 
 function refuse(reason: string): void {
-  if (reason) throw new Error(reason);
+  if (reason) throw new Refusal(reason);
 }
 
 /** A box of the world, in millimetres. */
@@ -132,6 +133,6 @@ export const centredBody = (body: Body, own: WorldBox): Body =>
 function shifted(body: Body, shift: Vec3, refusal: string): Body {
   const pos = mapped(body.pos, (value, axis) => (shift[axis] ? exactly(value + shift[axis]) : value));
   const next = withTransform(body, "pos", pos);
-  if (!valid([next])) throw new Error(refusal);
+  if (!valid([next])) throw new Refusal(refusal);
   return next;
 }

@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { chains } from "../chains.ts";
 import { type ImportedOutline, largest } from "./outline.ts";
@@ -14,7 +15,7 @@ const CIRCLE_POINTS = 64;
 
 export function outlineFromDXF(text: string): ImportedOutline {
   const points = largest(shapesIn(entitiesOf(text)));
-  if (!points) throw new Error("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
+  if (!points) throw new Refusal("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
   return { points, mm: true };
 }
 

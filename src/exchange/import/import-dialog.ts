@@ -3,6 +3,7 @@ import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
@@ -55,7 +56,7 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
       model = read;
       say({});
     } catch (error) {
-      if (!signal.aborted) say({ error: (error as Error).message });
+      if (!signal.aborted) say({ error: sentenceOf(error) });
     }
   }
 
@@ -101,7 +102,7 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     try {
       await insert(bodies(options), select("stl-destination").value);
     } catch (refusal) {
-      error = (refusal as Error).message;
+      error = sentenceOf(refusal);
     }
     inserting = false;
     say({ error });

@@ -1,6 +1,7 @@
 import type { StepImportResult } from "../../cad/cad-interface.ts";
 import { encodePositions, FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 
 const COLORS = ["#63b5a0", "#deb979", "#8fa9c2", "#c78e80", "#38bdf8", "#a78bfa"];
@@ -19,7 +20,7 @@ export function prepareSTEPBodies(step: StepImportResult, options: Required<Impo
     const extents = vector((axis) => Math.max(max[axis] - min[axis], THINNEST / factor));
     const size = importedSize(extents, up, factor);
     if (size.some((length) => length > LONGEST)) {
-      throw new Error("Rozměry dílu přesahují 1 000 mm. Uprav jednotky nebo měřítko.");
+      throw new Refusal("Rozměry dílu přesahují 1 000 mm. Uprav jednotky nebo měřítko.");
     }
     const place = vector((axis) => (center[axis] - origin[axis]) * factor);
     return {

@@ -3,6 +3,7 @@
 import { perAxis } from "../../core/model/axes.ts";
 import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { encodePositions, type ImportedMesh } from "../../core/model/mesh-data.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 
 export interface ParsedStl extends ImportedMesh {
   readonly format: "binary" | "ascii";
@@ -19,21 +20,21 @@ const THINNEST = 1e-12;
 
 export function parseSTL(buffer: ArrayBuffer): ParsedStl {
   if (!(buffer instanceof ArrayBuffer) || buffer.byteLength < HEADER || buffer.byteLength > MAX_STL_BYTES) {
-    throw new Error("Vyber platné STL do 25 MB.");
+    throw new Refusal("Vyber platné STL do 25 MB.");
   }
   const count = new DataView(buffer).getUint32(HEADER - 4, true);
   // Only the length tells the two kinds apart: many binary files begin with "solid" too.
   const isBinary = buffer.byteLength === HEADER + RECORD * count;
   const corners = isBinary ? binaryCorners(buffer, count) : textCorners(buffer);
   if (!corners.every((value) => Math.abs(value) <= LARGEST_COORDINATE)) {
-    throw new Error("STL obsahuje neplatné souřadnice nebo neúplné trojúhelníky.");
+    throw new Refusal("STL obsahuje neplatné souřadnice nebo neúplné trojúhelníky.");
   }
   return { ...normalized(corners), format: isBinary ? "binary" : "ascii" };
 }
 
 /** Nine numbers for each triangle, like everything below. */
 function binaryCorners(buffer: ArrayBuffer, count: number): Float32Array {
-  if (count < 1 || count > MAX_MESH_TRIANGLES) throw new Error("STL může mít nejvýše 200 000 trojúhelníků.");
+  if (count < 1 || count > MAX_MESH_TRIANGLES) throw new Refusal("STL může mít nejvýše 200 000 trojúhelníků.");
   const view = new DataView(buffer);
   const corners = new Float32Array(count * 9);
   for (let triangle = 0, at = 0; triangle < count; triangle++) {
@@ -46,13 +47,13 @@ function binaryCorners(buffer: ArrayBuffer, count: number): Float32Array {
 function textCorners(buffer: ArrayBuffer): Float32Array {
   const text = decoded(buffer).trimStart();
   if (!/^solid\b/.test(text) || !text.includes("endsolid") || text.includes("\0")) {
-    throw new Error("Soubor není platné binární ani textové STL.");
+    throw new Refusal("Soubor není platné binární ani textové STL.");
   }
   const facets = countOf(text, /\bfacet\s+normal\b/g);
   const ends = countOf(text, /\bendfacet\b/g);
   const vertices = countOf(text, /\bvertex\b/g);
   if (facets < 1 || facets > MAX_MESH_TRIANGLES || ends !== facets || vertices !== 3 * facets) {
-    throw new Error("STL má neúplné trojúhelníky nebo překračuje limit 200 000 trojúhelníků.");
+    throw new Refusal("STL má neúplné trojúhelníky nebo překračuje limit 200 000 trojúhelníků.");
   }
   // A vertex that lacks a number leaves NaN, which is refused with the other coordinates.
   const corners = new Float32Array(facets * 9).fill(Number.NaN);
@@ -69,14 +70,14 @@ function decoded(buffer: ArrayBuffer): string {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(buffer);
   } catch {
-    throw new Error("STL je poškozené nebo má neplatnou délku.");
+    throw new Refusal("STL je poškozené nebo má neplatnou délku.");
   }
 }
 
 function countOf(text: string, word: RegExp): number {
   let count = 0;
   while (word.test(text)) {
-    if (++count > MAX_WORDS) throw new Error("STL je příliš podrobné. Zjednoduš síť před importem.");
+    if (++count > MAX_WORDS) throw new Refusal("STL je příliš podrobné. Zjednoduš síť před importem.");
   }
   return count;
 }
@@ -95,10 +96,10 @@ function normalized(corners: Float32Array): ImportedMesh & { discarded: number }
       max[i % 3] = Math.max(max[i % 3]!, value);
     }
   }
-  if (!end) throw new Error("STL neobsahuje žádný platný trojúhelník.");
+  if (!end) throw new Refusal("STL neobsahuje žádný platný trojúhelník.");
   const rawSize = perAxis((axis) => max[axis]! - min[axis]!);
   if (rawSize.some((extent) => extent <= THINNEST)) {
-    throw new Error("STL je rovinná síť bez prostorové výšky. Vlož prostorový díl.");
+    throw new Refusal("STL je rovinná síť bez prostorové výšky. Vlož prostorový díl.");
   }
   const center = max.map((value, axis) => (value + min[axis]!) / 2);
   const kept = corners.subarray(0, end);

@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { area, type ImportedOutline, largest } from "./outline.ts";
 import { pathPieces } from "./path-pieces.ts";
@@ -22,9 +23,9 @@ export function outlineFromSVG(text: string): ImportedOutline {
   const file = new DOMParser().parseFromString(text, "image/svg+xml");
   const root = file.querySelector("svg");
   // A browser may hand over the beginning of a damaged file; its largest shape would be the wrong one.
-  if (!root || file.querySelector("parsererror")) throw new Error("Soubor není platné SVG.");
+  if (!root || file.querySelector("parsererror")) throw new Refusal("Soubor není platné SVG.");
   const points = largest(shapesIn(root));
-  if (!points) throw new Error("V SVG jsem nenašel žádný uzavřený tvar.");
+  if (!points) throw new Refusal("V SVG jsem nenašel žádný uzavřený tvar.");
   const factor = millimetres(root);
   return factor ? { points: points.map(([x, y]): Vec2 => [x * factor, y * factor]), mm: true } : { points, mm: false };
 }

@@ -1,4 +1,5 @@
 /** Every photo that a project keeps passes through here, and leaves as a JPEG that fits the document. */
+import { Refusal } from "../../core/model/refusal.ts";
 
 const TYPES = ["image/jpeg", "image/png", "image/webp", "image/heic", "image/heif"];
 const MAX_BYTES = 20_000_000;
@@ -15,10 +16,10 @@ export interface PhotoImage {
 }
 
 export async function readPhotoImage(file: File): Promise<PhotoImage> {
-  if (!TYPES.includes(file.type)) throw new Error("Vyber JPG, PNG nebo WebP. HEIC závisí na podpoře telefonu.");
-  if (file.size > MAX_BYTES) throw new Error("Fotografie může mít nejvýše 20 MB.");
+  if (!TYPES.includes(file.type)) throw new Refusal("Vyber JPG, PNG nebo WebP. HEIC závisí na podpoře telefonu.");
+  if (file.size > MAX_BYTES) throw new Refusal("Fotografie může mít nejvýše 20 MB.");
   const image = await createImageBitmap(file).catch(() => {
-    throw new Error("Snímek nelze otevřít. Zkus JPG nebo PNG.");
+    throw new Refusal("Snímek nelze otevřít. Zkus JPG nebo PNG.");
   });
   const scale = Math.min(1, LONGEST_SIDE / Math.max(image.width, image.height));
   const { surface, pen } = emptySurface(image.width * scale, image.height * scale);
@@ -46,7 +47,7 @@ export function encodeJpeg(surface: HTMLCanvasElement): string {
     quality -= 0.12;
     data = surface.toDataURL("image/jpeg", quality);
   }
-  if (data.length > LONGEST) throw new Error("Fotografie je příliš složitá. Zkus menší snímek.");
+  if (data.length > LONGEST) throw new Refusal("Fotografie je příliš složitá. Zkus menší snímek.");
   return data;
 }
 
@@ -58,7 +59,7 @@ export async function openPhoto(data: string): Promise<Photo> {
   const image = new Image();
   image.src = data;
   await image.decode().catch(() => {
-    throw new Error("Fotografii se nepodařilo otevřít.");
+    throw new Refusal("Fotografii se nepodařilo otevřít.");
   });
   return image;
 }

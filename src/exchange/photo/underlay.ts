@@ -1,5 +1,6 @@
 /** A reference photo that lies under the model, so that a person can build over it in its true size. */
 import "./underlay.css";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { ProjectRecord, Underlay } from "../../core/model/types.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
@@ -58,7 +59,7 @@ export function setupUnderlay({ getProject, onChange }: UnderlayHost): void {
       show({ ...(draft ? typed(draft) : { ...PLACE, ...sizeOf(ratio) }), image: data });
       say(`Načteno: ${file.name}. Uprav rozměry podle skutečnosti a klikni Použít.`);
     } catch (error) {
-      if (isCurrent()) say((error as Error).message);
+      if (isCurrent()) say(sentenceOf(error));
     } finally {
       if (token === generation) submit.disabled = false;
     }

@@ -3,6 +3,7 @@ import { mapped, perAxis } from "../../core/model/axes.ts";
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { encodePositions } from "../../core/model/mesh-data.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 
 /** Nine coordinates a triangle, in millimetres; seen from outside, its corners run counter-clockwise. */
@@ -36,9 +37,9 @@ export interface MeshPartLook extends Partial<Pick<Body, "pos" | "rot" | "color"
 
 /** A new part from triangles, which stays where they are. */
 export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): MeshBody {
-  if (!triangles.length || triangles.length % 9) throw new Error("Nepodařilo se vytvořit platnou síť.");
+  if (!triangles.length || triangles.length % 9) throw new Refusal("Nepodařilo se vytvořit platnou síť.");
   const count = triangles.length / 9;
-  if (count > MAX_PROJECT_TRIANGLES) throw new Error("Výsledná síť překračuje limit trojúhelníků projektu.");
+  if (count > MAX_PROJECT_TRIANGLES) throw new Refusal("Výsledná síť překračuje limit trojúhelníků projektu.");
 
   const { center, size } = extentOf(triangles);
   const extents = mapped(size, (extent) => Math.max(0.001, extent));

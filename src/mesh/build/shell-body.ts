@@ -2,6 +2,7 @@ import type { BufferGeometry } from "three";
 import { distinctRows, snapToGrid } from "../../core/geometry/distinct-rows.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { type Extent, extentOf, finalizeMeshBody } from "./mesh-part.ts";
 
@@ -25,10 +26,10 @@ export function buildShellMeshBody(
   surface: BufferGeometry,
   { wall = 2, openTop = true }: ShellOptions = {},
 ): MeshBody {
-  if (!(wall >= 0.5 && wall <= 30)) throw new Error("Tloušťka stěny musí být od 0,5 do 30 mm.");
+  if (!(wall >= 0.5 && wall <= 30)) throw new Refusal("Tloušťka stěny musí být od 0,5 do 30 mm.");
   const corners = cornersOf(surface, body.size);
   const extent = extentOf(corners);
-  if (2 * wall >= Math.min(...extent.size) - 0.6) throw new Error("Stěna je příliš silná vůči rozměrům dílu.");
+  if (2 * wall >= Math.min(...extent.size) - 0.6) throw new Refusal("Stěna je příliš silná vůči rozměrům dílu.");
 
   const inner = cavityPoint(extent, wall, openTop);
   const isLid = (triangle: Triangle) =>

@@ -1,4 +1,5 @@
 import { add, cross, dot, length, scaled, subtract, unit } from "../../core/geometry/vectors.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { MeshBody, Vec3 } from "../../core/model/types.ts";
 import { finalizeMeshBody } from "./mesh-part.ts";
 import { type CurvePoint, smoothCurve } from "./smooth-curve.ts";
@@ -23,9 +24,9 @@ export function buildTubeMeshBody(
   const drawn = points.map(({ x, y = 0, z }): Vec3 => [x, y, z]);
   // A point pressed twice is one point.
   const path = drawn.filter((point, i) => (!i && !options.closed) || !isSame(point, drawn.at(i - 1)!));
-  if (path.length < 2) throw new Error("Nakresli alespoň 2 body křivky.");
-  if (!(radius >= 0.8 && radius <= 80)) throw new Error("Poloměr trubky musí být od 0,8 do 80 mm.");
-  if (wall < 0 || (wall > 0 && wall >= radius - 0.4)) throw new Error("Stěna musí být menší než poloměr trubky.");
+  if (path.length < 2) throw new Refusal("Nakresli alespoň 2 body křivky.");
+  if (!(radius >= 0.8 && radius <= 80)) throw new Refusal("Poloměr trubky musí být od 0,8 do 80 mm.");
+  if (wall < 0 || (wall > 0 && wall >= radius - 0.4)) throw new Refusal("Stěna musí být menší než poloměr trubky.");
 
   // A way there and back is no loop.
   const closed = options.closed === true && path.length > 2;

@@ -1,9 +1,13 @@
 import { solidLibrary } from "../../core/geometry/solid-library.ts";
+import { refusalOf } from "../../core/model/refusal.ts";
 import { answerRequests } from "../../core/platform/worker-answers.ts";
-import { withMessage } from "../refusals.ts";
 import { type PlaneCutRequest, splitBody } from "./split-body.ts";
 
 answerRequests(async (request: PlaneCutRequest) => {
   const lib = await solidLibrary();
-  return withMessage("Řez se nezdařil.", () => splitBody(lib, request));
+  try {
+    return splitBody(lib, request);
+  } catch (error) {
+    throw refusalOf(error, "Řez se nezdařil.");
+  }
 });

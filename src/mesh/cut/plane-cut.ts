@@ -4,6 +4,7 @@ import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { turned } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, dialog, showFill } from "../../core/platform/elements.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
@@ -80,7 +81,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
       commit(body, parts);
       box.close();
     } catch (error) {
-      say((error as Error).message);
+      say(sentenceOf(error));
     } finally {
       isCutting = submit.disabled = false;
     }
@@ -107,7 +108,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
     if (box.open) return;
     const body = current();
     const source = body && sourceMesh(body);
-    if (!body || !source) throw new Error("Nejdřív vyber načtený díl.");
+    if (!body || !source) throw new Refusal("Nejdřív vyber načtený díl.");
     form.reset();
     box.showModal();
     try {

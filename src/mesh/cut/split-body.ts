@@ -4,6 +4,7 @@ import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { add, cross, scaled, unit } from "../../core/geometry/vectors.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { pinPoints } from "./pin-points.ts";
 
@@ -42,7 +43,7 @@ export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): Mesh
 
     const halves = pinned.solid.splitByPlane(normal, offset).map(shop.keep);
     if (halves.some((half) => half.isEmpty() || half.volume() < LEAST_VOLUME)) {
-      throw new Error("Rovina musí protínat materiál a vytvořit dvě části.");
+      throw new Refusal("Rovina musí protínat materiál a vytvořit dvě části.");
     }
     let parts: MeshBody[] = [];
     for (const [side, half] of halves.entries()) {
@@ -62,7 +63,7 @@ function solidOf(shop: SolidShop, positions: Float32Array): Manifold {
   try {
     return solidInside(shop, positions);
   } catch {
-    throw new Error("Řez vyžaduje uzavřenou síť.");
+    throw new Refusal("Řez vyžaduje uzavřenou síť.");
   }
 }
 
@@ -72,7 +73,7 @@ function halfPart(
   { base, normal, layFlat }: PlaneCutRequest,
   { side, isFirst }: { side: number; isFirst: boolean },
 ): MeshBody {
-  if (half.numTri() > MAX_MESH_TRIANGLES) throw new Error("Výsledek překračuje limit trojúhelníků pro jeden díl.");
+  if (half.numTri() > MAX_MESH_TRIANGLES) throw new Refusal("Výsledek překračuje limit trojúhelníků pro jeden díl.");
   const up = side ? scaled(normal, -1) : normal;
   const id = isFirst ? base.id : crypto.randomUUID();
   const name = `${base.name.slice(0, 95)} · ${side ? "B" : "A"}`;
@@ -107,7 +108,7 @@ function withPins(
   const hidden = placesWithin([0, -depth, depth, -depth / 2, depth / 2]);
   // Parts thinner than the pins are long have no such place.
   const places = hidden.length ? hidden : placesWithin([0]);
-  if (!places.length) throw new Error("Průřez je na kolíky příliš malý. Zmenši průměr kolíku nebo kolíky vypni.");
+  if (!places.length) throw new Refusal("Průřez je na kolíky příliš malý. Zmenši průměr kolíku nebo kolíky vypni.");
 
   const drill = keep(lib.Manifold.cylinder(length + 1, radius, radius, SEGMENTS, true));
   const holes = places.map(([x, y]) => {

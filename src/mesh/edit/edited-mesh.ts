@@ -7,6 +7,7 @@ import {
   type SelectionMode,
   selectionVerts,
 } from "../../core/geometry/mesh-ops.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 
 /** A vertex or a face by its number, an edge by its key. */
 export type Item = number | EdgeKey;
@@ -87,7 +88,7 @@ export class EditedMesh {
     this.checkpoint();
     try {
       const selected = change(this.state);
-      if (this.mesh.faces.length > MAX_FACES) throw new Error(`Síť by měla víc než ${MAX_FACES} ploch.`);
+      if (this.mesh.faces.length > MAX_FACES) throw new Refusal(`Síť by měla víc než ${MAX_FACES} ploch.`);
       if (selected) this.select(selected);
     } catch (error) {
       this.takeBack();

@@ -2,6 +2,7 @@
 import "../workbench.css";
 import "./mesh-edit.css";
 import { fromTriangles, MAX_FACES, type PolyMesh, type SelectionMode } from "../../core/geometry/mesh-ops.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
 import { attempt } from "../../core/platform/refusals.ts";
@@ -73,7 +74,7 @@ function meshOf({ source, scale }: SurfaceSource): PolyMesh {
   });
   const mesh = fromTriangles(corners, 0.0001 * Math.max(...scale));
   if (mesh.faces.length > MAX_FACES) {
-    throw new Error(`Díl má příliš mnoho ploch (${mesh.faces.length}). Úprava sítě zvládne nejvýš ${MAX_FACES}.`);
+    throw new Refusal(`Díl má příliš mnoho ploch (${mesh.faces.length}). Úprava sítě zvládne nejvýš ${MAX_FACES}.`);
   }
   return mesh;
 }

@@ -1,6 +1,7 @@
 /** One opening of the mesh editor: the mesh, its view, and the way from a change to what is shown. */
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { isClosed, type PolyMesh, type SelectionMode, triangulate } from "../../core/geometry/mesh-ops.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { byId, input } from "../../core/platform/elements.ts";
 import { attempt } from "../../core/platform/refusals.ts";
@@ -115,7 +116,7 @@ export function createWorkspace({ part, mesh, mode, toast }: Opening): MeshWorks
 
   function result(): Body {
     const { indices: index } = triangulate(edited.mesh);
-    if (!index.length) throw new Error("Síť je prázdná.");
+    if (!index.length) throw new Refusal("Síť je prázdná.");
     // Without the mark of a sculpture the part keeps its edges.
     const { sculpted, ...body } = sculptMeshBody({ position: edited.mesh.verts.flat(), index }, part.body);
     return smooth.checked ? { ...body, smooth: true } : body;

@@ -10,6 +10,7 @@ import {
   type SelectionMode,
   subdivide,
 } from "../../core/geometry/mesh-ops.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Item, MeshState, Selected } from "./edited-mesh.ts";
 
 /** The number fields, in millimetres; an empty field is 0. */
@@ -55,7 +56,7 @@ export const OPERATIONS = {
     done: "Hrany zkoseny.",
     act(state, { bevelWidth }) {
       const edges = state.mode === "face" ? rimOf(state) : [...state.selection].map(String);
-      if (!edges.length) throw new Error("Vybraná oblast nemá okraj (vyber jen část dílu).");
+      if (!edges.length) throw new Refusal("Vybraná oblast nemá okraj (vyber jen část dílu).");
       bevelEdges(state.mesh, edges, bevelWidth);
       return NOTHING;
     },

@@ -1,9 +1,13 @@
 import { solidLibrary } from "../../core/geometry/solid-library.ts";
+import { refusalOf } from "../../core/model/refusal.ts";
 import { answerRequests } from "../../core/platform/worker-answers.ts";
-import { withMessage } from "../refusals.ts";
 import { cutMeshHole, type MeshHoleRequest } from "./mesh-hole.ts";
 
 answerRequests(async (request: MeshHoleRequest) => {
   const lib = await solidLibrary();
-  return withMessage("V síti se nepodařilo vytvořit díru.", () => cutMeshHole(lib, request));
+  try {
+    return cutMeshHole(lib, request);
+  } catch (error) {
+    throw refusalOf(error, "V síti se nepodařilo vytvořit díru.");
+  }
 });

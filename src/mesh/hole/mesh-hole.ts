@@ -4,6 +4,7 @@ import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
 import { decodePositions } from "../../core/model/mesh-data.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { MeshBody } from "../../core/model/types.ts";
 import type { HoleRequest } from "../../editor/tools-interface.ts";
 
@@ -19,14 +20,14 @@ export function cutMeshHole(lib: ManifoldToplevel, { body, hole }: MeshHoleReque
   return withSolids(lib, (shop) => {
     const solid = solidOfPart(shop, body);
     const volume = solid.volume();
-    if (solid.isEmpty() || !(volume > 0)) throw new Error("Síť netvoří uzavřené těleso.");
+    if (solid.isEmpty() || !(volume > 0)) throw new Refusal("Síť netvoří uzavřené těleso.");
     const drilled = shop.keep(solid.subtract(drill(shop, body, hole)));
-    if (drilled.isEmpty()) throw new Error("Díra by odstranila celé těleso. Zmenši průměr.");
+    if (drilled.isEmpty()) throw new Refusal("Díra by odstranila celé těleso. Zmenši průměr.");
     if (volume - drilled.volume() <= Math.max(1e-8, volume * 1e-8)) {
-      throw new Error("Díra nezasahuje do materiálu. Posuň střed nebo zvětši průměr.");
+      throw new Refusal("Díra nezasahuje do materiálu. Posuň střed nebo zvětši průměr.");
     }
     if (drilled.numTri() > MAX_MESH_TRIANGLES) {
-      throw new Error("Výsledek překračuje limit 200 000 trojúhelníků na díl.");
+      throw new Refusal("Výsledek překračuje limit 200 000 trojúhelníků na díl.");
     }
     const { sculpted, ...next } = sculptMeshBody(trianglesOf(drilled), body);
     return body.sculpted ? { ...next, sculpted: true } : next;
@@ -38,7 +39,7 @@ function solidOfPart(shop: SolidShop, { mesh, size }: MeshBody): Manifold {
   try {
     return solidInside(shop, corners);
   } catch {
-    throw new Error("Díra vyžaduje uzavřenou síť. Otevřenou nebo poškozenou síť nejdřív oprav.");
+    throw new Refusal("Díra vyžaduje uzavřenou síť. Otevřenou nebo poškozenou síť nejdřív oprav.");
   }
 }
 

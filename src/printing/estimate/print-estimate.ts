@@ -4,6 +4,7 @@
  */
 import type { ManifoldToplevel } from "manifold-3d";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { buildMesh, isUprightBetween, sliceMesh } from "../mesh-slicing.ts";
 import type { EstimateProfile, EstimateResult, Feature } from "../printing-interface.ts";
 import { linesOfLayer, type PrintedLines } from "./layer-lines.ts";
@@ -27,7 +28,7 @@ export async function estimatePrint(
   const mesh = buildMesh(triangles);
   const bottom = mesh.lowest[0] ?? 0;
   const height = mesh.highest.reduce((most, each) => Math.max(most, each), bottom) - bottom;
-  if (!(height > 0)) throw new Error("Model nemá výšku.");
+  if (!(height > 0)) throw new Refusal("Model nemá výšku.");
   const cuts = cutHeights(height, profile).map((cut) => bottom + cut);
   const layers = createLayers(library.CrossSection, profile, cuts.length, {
     at: (i) => sliceMesh(mesh, cuts[i]!),
@@ -55,7 +56,7 @@ const isPrintedAlike = (a: Layer, b: Layer): boolean =>
 
 /** Each layer is cut in its middle; the first one a little higher, where a rounded edge has its width. */
 function cutHeights(height: number, { firstLayerHeight, firstSliceAt, layerHeight }: EstimateProfile): number[] {
-  if (!(layerHeight > 0)) throw new Error("Výška vrstvy musí být větší než 0 mm.");
+  if (!(layerHeight > 0)) throw new Refusal("Výška vrstvy musí být větší než 0 mm.");
   const cuts = [firstLayerHeight * firstSliceAt];
   const middle = () => firstLayerHeight + (cuts.length - 0.5) * layerHeight;
   while (middle() < height - 1e-6) cuts.push(middle());

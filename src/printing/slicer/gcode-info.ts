@@ -1,6 +1,7 @@
 /** Time and filament of a print, as slicers write them into the comments of their G-code. */
 import { FILAMENT_AREA, MATERIALS, PLA } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { SlicerFileInfo, UsedFilament } from "../printing-interface.ts";
 
 /** In the order of trust. */
@@ -18,7 +19,7 @@ export function parseGcodeInfo(text: string): SlicerFileInfo {
   const seconds = printSeconds(comments);
   const filaments = usedFilaments(comments);
   if (seconds === undefined && !filaments.length) {
-    throw new Error("V souboru nejsou údaje ze sliceru (čas a spotřeba). Exportuj G-code přímo ze sliceru.");
+    throw new Refusal("V souboru nejsou údaje ze sliceru (čas a spotřeba). Exportuj G-code přímo ze sliceru.");
   }
   return { seconds, filaments, source: "gcode" };
 }

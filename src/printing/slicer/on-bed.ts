@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import type { SliceSettings } from "./slice-settings.ts";
 
 /** Triangles that are lower than this lie flat. */
@@ -5,7 +6,7 @@ const FLAT = 1e-6;
 
 /** Stands the model in the middle of the bed: Y stays up, X runs to the right and Z from the model's front to its back. */
 export function onBed(triangles: ArrayLike<number>, { bed }: SliceSettings) {
-  if (!triangles.length) throw new Error("Ve scéně nejsou žádné díly ke slicování.");
+  if (!triangles.length) throw new Refusal("Ve scéně nejsou žádné díly ke slicování.");
   const printable: number[] = [];
   for (let first = 0; first < triangles.length; first += 9) {
     const [a, b, c] = [triangles[first + 1]!, triangles[first + 4]!, triangles[first + 7]!];
@@ -14,7 +15,7 @@ export function onBed(triangles: ArrayLike<number>, { bed }: SliceSettings) {
       for (let i = first; i < first + 9; i++) printable.push(triangles[i]!);
   }
   const [x, y, z] = [0, 1, 2].map((axis) => range(printable, axis)) as [Range, Range, Range];
-  if (!Number.isFinite(x.size + y.size + z.size)) throw new Error("Model neobsahuje žádné tisknutelné plochy.");
+  if (!Number.isFinite(x.size + y.size + z.size)) throw new Refusal("Model neobsahuje žádné tisknutelné plochy.");
   const placed = new Float64Array(printable.length);
   for (let i = 0; i < placed.length; i += 3) {
     placed[i] = printable[i]! - x.middle + bed.x / 2;

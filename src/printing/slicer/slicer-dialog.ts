@@ -3,6 +3,7 @@ import "./slicer-dialog.css";
 import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
@@ -59,7 +60,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       toast(`Naslicováno: ${layerCount} vrstev · ${grams} g · ${timeText}`);
     } catch (error) {
       if (!own.signal.aborted) {
-        byId("slicer-error").textContent = (error as Error).message || "Slicování se nepodařilo.";
+        byId("slicer-error").textContent = sentenceOf(error, "Slicování se nepodařilo.");
       }
     } finally {
       if (running === own) hideWork();

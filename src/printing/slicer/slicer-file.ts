@@ -1,5 +1,6 @@
 /** Reads what a slicer made: G-code, or a 3MF package with the slicer's figures for each build plate. */
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { ReadSlicerFile, SlicerFileInfo, UsedFilament } from "../printing-interface.ts";
 import { parseGcodeInfo } from "./gcode-info.ts";
 
@@ -17,7 +18,7 @@ async function endsOf(file: Blob): Promise<string> {
   try {
     return (await Promise.all(pieces.map((piece) => piece.text()))).join("\n");
   } catch {
-    throw new Error("Soubor nelze načíst.");
+    throw new Refusal("Soubor nelze načíst.");
   }
 }
 
@@ -28,13 +29,13 @@ export async function parse3mfInfo(file: Blob): Promise<SlicerFileInfo> {
   if (info && (info.filaments.length || info.seconds)) return info;
   const gcode = await unpack(/\.gcode$/i).catch(refuseDamaged);
   if (gcode) return { ...parseGcodeInfo(await endsOf(gcode)), source: "3mf" };
-  throw new Error(
+  throw new Refusal(
     "Tenhle 3MF není naslicovaný. Ve sliceru dej „Slicovat“ a exportuj G-code (nebo „Export sliced file“).",
   );
 }
 
 function refuseDamaged(): never {
-  throw new Error("Soubor 3MF nejde otevřít (je poškozený?).");
+  throw new Refusal("Soubor 3MF nejde otevřít (je poškozený?).");
 }
 
 /** Gives the first file with such a name, or nothing. Checked: a damaged figure would become a wrong price. */

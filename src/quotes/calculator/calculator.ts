@@ -4,6 +4,7 @@ import { FILAMENT_DIAMETER, PLA } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
@@ -153,7 +154,7 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
       renderPrice();
       setNotice("Načtena spotřeba ze sliceru.");
     } catch (error) {
-      setNotice((error as Error).message);
+      setNotice(sentenceOf(error));
     }
   }
 

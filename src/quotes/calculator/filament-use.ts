@@ -1,4 +1,5 @@
 /** Finds in a sliced G-code how much filament one piece takes. */
+import { Refusal } from "../../core/model/refusal.ts";
 import type { QuoteJob } from "../../core/model/workshop-records.ts";
 
 export type FilamentUse = Required<Pick<QuoteJob, "unit" | "amount">>;
@@ -16,7 +17,7 @@ const ONE_VALUE = /^(\d+(?:\.\d+)?)\s*(mm|g|m)?$/i;
 export async function readFilamentUse(file: File): Promise<FilamentUse> {
   const parts = file.size <= READ_WHOLE ? [file] : [file.slice(0, READ_END), file.slice(-READ_END)];
   const use = filamentUse((await Promise.all(parts.map((part) => part.text()))).join("\n"));
-  if (!use) throw new Error("Spotřebu pro jednu cívku se nepodařilo přečíst. Zadej ji podle údajů sliceru.");
+  if (!use) throw new Refusal("Spotřebu pro jednu cívku se nepodařilo přečíst. Zadej ji podle údajů sliceru.");
   return use;
 }
 

@@ -1,5 +1,6 @@
 /** Asks how an order ended, and takes what it used off the stock. */
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
@@ -58,8 +59,8 @@ export function setupFinishDialog({
     };
     // After a failure the dialog stays open with what was typed.
     await run(async () => {
-      const done = await finish(id, end).catch((error: Error) => {
-        throw new Error(`Dokončení zakázky se nepovedlo: ${error.message}`);
+      const done = await finish(id, end).catch((error: unknown) => {
+        throw new Refusal(`Dokončení zakázky se nepovedlo: ${sentenceOf(error)}`);
       });
       box.close();
       setNotice(done);
@@ -71,9 +72,9 @@ export function setupFinishDialog({
   async function finish(id: number, end: OrderEnd): Promise<string> {
     const { quote, spools } = await workshop.change(STOCK_STORES, async (stores) => {
       const quote = await stores.quotes.get(id);
-      if (!quote) throw new Error("Tento záznam už v dílně není.");
+      if (!quote) throw new Refusal("Tento záznam už v dílně není.");
       // Another window may have been quicker; the stock must not pay twice.
-      if (quote.finished) throw new Error("Zakázka už je hotová.");
+      if (quote.finished) throw new Refusal("Zakázka už je hotová.");
       const stock = { spools: await stores.spools.getAll(), printers: await stores.printers.getAll() };
       const changes = finishedOrder(quote, stock, end);
       for (const spool of changes.spools) await stores.spools.put(spool);

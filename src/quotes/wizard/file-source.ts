@@ -2,6 +2,7 @@
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import type { ReadSlicerFile, UsedFilament } from "../../printing/printing-interface.ts";
@@ -32,7 +33,7 @@ export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () =
     /** Takes a file over and answers what to say about it; a refusal is an error. */
     async read(chosen: File): Promise<string> {
       const { seconds, filaments } = await readSlicerFile(chosen);
-      if (!filaments.length) throw new Error("V souboru není spotřeba filamentu.");
+      if (!filaments.length) throw new Refusal("V souboru není spotřeba filamentu.");
       const { spools } = materials();
       const read = {
         name: chosen.name,

@@ -1,5 +1,6 @@
 /** Estimates the parts of the model one after the other, in the background. */
 import { rounded } from "../../core/model/numbers.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { FullEditor } from "../../editor/editor-interface.ts";
 import type { EstimateInWorker, EstimateProfile } from "../../printing/printing-interface.ts";
 import type { PartEstimate } from "./quote-lines.ts";
@@ -40,7 +41,7 @@ export async function estimateParts(
       );
       if (!signal.aborted) onPart(id, { grams: rounded(grams, 1), hours: seconds / 3600 });
     } catch (error) {
-      if (!signal.aborted) onPart(id, { grams: 0, hours: 0, error: (error as Error).message });
+      if (!signal.aborted) onPart(id, { grams: 0, hours: 0, error: sentenceOf(error) });
     }
     if (signal.aborted) return;
   }

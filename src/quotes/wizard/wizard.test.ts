@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { computeQuote } from "../pricing.ts";
 import { genericChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
@@ -111,7 +112,7 @@ test("a part that cannot be estimated doesn't keep the others from it", async ()
   const editor = {
     whenReady: async () => {},
     printTriangles(id = "") {
-      if (id === "a") throw new Error("Model nemá výšku.");
+      if (id === "a") throw new Refusal("Model nemá výšku.");
       return new Float32Array();
     },
   };

@@ -1,6 +1,7 @@
 /** Prices the open project: its parts are estimated, or a slicer's file says what they take. */
 import "./wizard.css";
 import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
@@ -81,10 +82,10 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
 
   async function open() {
     const bodies = getProject()?.document.bodies.filter(({ reference, hidden }) => !reference && !hidden);
-    if (!bodies) throw new Error(NO_PROJECT);
-    if (!bodies.length) throw new Error("V projektu není žádný díl k tisku.");
+    if (!bodies) throw new Refusal(NO_PROJECT);
+    if (!bodies.length) throw new Refusal("V projektu není žádný díl k tisku.");
     await workshop.refresh().catch(() => {
-      throw new Error("Sklad se nepodařilo načíst.");
+      throw new Refusal("Sklad se nepodařilo načíst.");
     });
     spools = workshop.spools.filter(({ left, qty }) => left > 0 || Number(qty) > 0);
     rates.fill();
@@ -133,7 +134,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
       showSource();
       showPrice();
     } catch (error) {
-      toast((error as Error).message);
+      toast(sentenceOf(error));
     }
   }
 

@@ -1,5 +1,6 @@
 /** Saves the whole workshop into a file, and puts such a file in its place. */
 import { isRecord } from "../../core/model/checks.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
@@ -43,10 +44,10 @@ export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () =>
       const content: unknown = JSON.parse(await file.text());
       const backup = readWorkshopBackup(content);
       // The inbox also takes files of older versions, which had no printers.
-      if (!isRecord(content) || !content.printers) throw new Error("Soubor není platná záloha dílny Zelvorn.");
+      if (!isRecord(content) || !content.printers) throw new Refusal("Soubor není platná záloha dílny Zelvorn.");
       ask(backup);
     } catch (error) {
-      setNotice((error instanceof Error && error.message) || "Zálohu se nepodařilo načíst.");
+      setNotice(sentenceOf(error, "Zálohu se nepodařilo načíst."));
     }
   }
 
@@ -89,7 +90,7 @@ function replaceSettings({ profile, quoteDesign, customers, extras }: WorkshopBa
     (!quoteDesign || writeSetting(QUOTE_DESIGN, JSON.stringify(quoteDesign))) &&
     (!customers || saveCustomers(customers)) &&
     (!extras || saveExtras(extras));
-  if (!isKept) throw new Error("Sklad je obnovený, ale zařízení odmítlo uložit nastavení dílny. Uvolni místo.");
+  if (!isKept) throw new Refusal("Sklad je obnovený, ale zařízení odmítlo uložit nastavení dílny. Uvolni místo.");
   raise("trelmo-sync-applied", { keys: ["x:profile", "x:quoteDesign"] });
 }
 

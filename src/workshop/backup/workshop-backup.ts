@@ -1,5 +1,6 @@
 /** The whole workshop as one file: what it holds, and what of a file may be restored. */
 import { type Fields, isRecord } from "../../core/model/checks.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
@@ -81,4 +82,4 @@ function rows<Name extends StockStore>(name: Name, list: unknown): WorkshopRecor
   });
 }
 
-const notValid = () => new Error("Soubor není platná záloha dílny Zelvorn.");
+const notValid = () => new Refusal("Soubor není platná záloha dílny Zelvorn.");

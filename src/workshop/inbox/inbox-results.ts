@@ -1,6 +1,7 @@
 /** What the inbox shows of a recognised thing, and what can be done with it. */
 import { czechNumber } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { statusLabels } from "../../core/model/workshop-labels.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
@@ -100,7 +101,7 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
         await applyLocal(records);
       });
     } catch (error) {
-      say(`Obnova selhala: ${error instanceof Error ? error.message : error}`);
+      say(`Obnova selhala: ${sentenceOf(error)}`);
       return;
     }
     raise("trelmo-local-change");

@@ -1,4 +1,5 @@
 /** The screen where anything that concerns the workshop is dropped in, and leads to where it belongs. */
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { choice } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -49,7 +50,7 @@ export function createInboxScreen(host: InboxHost) {
       if (text.trim()) classify(text, file.name);
       else say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo jiný soubor.");
     } catch (error) {
-      say((error instanceof Error && error.message) || "Soubor se nepodařilo zpracovat.");
+      say(sentenceOf(error, "Soubor se nepodařilo zpracovat."));
     } finally {
       setReading(false);
     }

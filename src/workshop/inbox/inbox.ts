@@ -1,5 +1,6 @@
 /** Documents on their way into the workshop. What reads them is loaded for the first one, not at the start of the app. */
 import "./inbox.css";
+import { Refusal } from "../../core/model/refusal.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
@@ -27,7 +28,7 @@ function loadedOnce<Part>(load: () => Promise<Part>): (use: (part: Part) => unkn
   return async (use) => {
     loading ??= run(() =>
       load().catch((cause) => {
-        throw new Error("Čtení dokumentů se nepodařilo načíst. Zkontroluj připojení a zkus to znovu.", { cause });
+        throw new Refusal("Čtení dokumentů se nepodařilo načíst. Zkontroluj připojení a zkus to znovu.", { cause });
       }),
     );
     const part = await loading;

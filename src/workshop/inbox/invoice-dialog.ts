@@ -1,4 +1,5 @@
 /** Puts the spools of a supplier's invoice into the stock, after the person has looked at what was read. */
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import type { PrintStock } from "../print-stock.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
@@ -38,8 +39,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
         say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo zkopíruj text faktury ručně.");
       }
     } catch (error) {
-      const reason = error instanceof Error && error.message;
-      say(reason || "Soubor se nepodařilo přečíst. Zkus jiný soubor nebo vlož text ručně.");
+      say(sentenceOf(error, "Soubor se nepodařilo přečíst. Zkus jiný soubor nebo vlož text ručně."));
     } finally {
       setReading(false);
     }

@@ -1,6 +1,7 @@
 /** Fills the log's form from a slicer's file, or from a photo of what the printer shows. */
 import { czechNumber } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
@@ -29,7 +30,7 @@ export function setupLogImport(readSlicerFile: ReadSlicerFile, fill: (print: Pri
           : "Ze souboru se nepodařilo vyčíst čas ani spotřebu. Zkontroluj nebo doplň ručně.",
       );
     } catch (error) {
-      showImportStatus((error instanceof Error && error.message) || "Soubor se nepodařilo přečíst.");
+      showImportStatus(sentenceOf(error, "Soubor se nepodařilo přečíst."));
     } finally {
       button("log-import").disabled = false;
     }

@@ -1,3 +1,4 @@
+import { Refusal } from "../../../core/model/refusal.ts";
 import { createWorkerClient } from "../../../core/platform/worker-requests.ts";
 import type { ContourRequest, ContourResult } from "./contour-request.ts";
 
@@ -14,7 +15,7 @@ export function createContourClient({ status = (_: ContourStatus): void => {} } 
   let running = false;
 
   async function analyze(request: ContourRequest): Promise<ContourResult> {
-    if (running) throw new Error("Nejdřív dokonči nebo zastav běžící rozpoznávání.");
+    if (running) throw new Refusal("Nejdřív dokonči nebo zastav běžící rozpoznávání.");
     running = true;
     status("loading");
     try {

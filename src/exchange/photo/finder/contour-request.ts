@@ -1,5 +1,6 @@
 /** What is asked of the outline finder, and the checks and first guesses that need no image library. */
 import { isWholeWithin, isWithin } from "../../../core/model/checks.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
 import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 
 /** Places are shares of the photo's width and height. */
@@ -39,18 +40,18 @@ const MAX_MARKS = 1600;
 /** The searched region in whole pixels, with at least one pixel of photo around it. */
 export function pixelRegion({ pixels, width, height, roi }: ContourRequest): PhotoRegion {
   const isPhoto = isWholeWithin(width, 24, 768) && isWholeWithin(height, 24, 768);
-  if (!isPhoto || pixels?.length !== width * height * 4) throw new Error("Neplatná fotografie pro rozpoznávání.");
+  if (!isPhoto || pixels?.length !== width * height * 4) throw new Refusal("Neplatná fotografie pro rozpoznávání.");
   const isRegion =
     isWithin(roi?.x, 0, 1) &&
     isWithin(roi.y, 0, 1) &&
     isWithin(roi.w, 0.04, 1 - roi.x) &&
     isWithin(roi.h, 0.04, 1 - roi.y);
-  if (!isRegion) throw new Error("Vyber větší oblast kolem celého dílu.");
+  if (!isRegion) throw new Refusal("Vyber větší oblast kolem celého dílu.");
   const x = Math.max(1, Math.floor(roi.x * width));
   const y = Math.max(1, Math.floor(roi.y * height));
   const w = Math.min(width - x - 1, Math.floor(roi.w * width));
   const h = Math.min(height - y - 1, Math.floor(roi.h * height));
-  if (w < 12 || h < 12) throw new Error("Oblast je příliš malá.");
+  if (w < 12 || h < 12) throw new Refusal("Oblast je příliš malá.");
   return { x, y, w, h };
 }
 
@@ -71,7 +72,7 @@ export function refuseFlat({ pixels, width }: ContourRequest, { x, y, w, h }: Ph
     }
   }
   if (Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)) < LEAST_CONTRAST) {
-    throw new Error("V oblasti není dost kontrastu. Zkus jednobarevné pozadí nebo ruční obkreslení.");
+    throw new Refusal("V oblasti není dost kontrastu. Zkus jednobarevné pozadí nebo ruční obkreslení.");
   }
 }
 
@@ -96,7 +97,7 @@ export function firstGuess(request: ContourRequest, region: PhotoRegion): Uint8A
   for (const marks of onPart) {
     for (const [column, row] of stamp(guess, request, marks, PART)) {
       const isInside = column > x && row > y && column < x + w - 1 && row < y + h - 1;
-      if (!isInside) throw new Error("Zelené označení musí být uvnitř vybrané oblasti.");
+      if (!isInside) throw new Refusal("Zelené označení musí být uvnitř vybrané oblasti.");
     }
   }
   return guess;
@@ -115,10 +116,10 @@ function colorAround({ pixels, width }: ContourRequest, { x, y, w, h }: PhotoReg
 /** Fills a disc around each mark and answers the pixels of their centres. */
 function stamp(guess: Uint8Array, photo: ContourRequest, marks: readonly Mark[], value: number): [number, number][] {
   const { width, height } = photo;
-  if (!Array.isArray(marks) || marks.length > MAX_MARKS) throw new Error("Příliš mnoho opravných bodů.");
+  if (!Array.isArray(marks) || marks.length > MAX_MARKS) throw new Refusal("Příliš mnoho opravných bodů.");
   const radius = Math.max(2, Math.round(Math.max(width, height) / 128));
   return marks.map((mark: Mark | null) => {
-    if (!isWithin(mark?.x, 0, 1) || !isWithin(mark?.y, 0, 1)) throw new Error("Neplatný opravný bod.");
+    if (!isWithin(mark?.x, 0, 1) || !isWithin(mark?.y, 0, 1)) throw new Refusal("Neplatný opravný bod.");
     const column = Math.round(mark!.x * (width - 1));
     const row = Math.round(mark!.y * (height - 1));
     for (let dy = -radius; dy <= radius; dy++) {

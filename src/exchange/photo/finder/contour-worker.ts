@@ -1,13 +1,12 @@
 import { loadOpenCV } from "@opencvjs/web";
+import { Refusal, refusalOf } from "../../../core/model/refusal.ts";
 import { answerRequests } from "../../../core/platform/worker-answers.ts";
 import { findOutline } from "./contour.ts";
 import type { ContourRequest } from "./contour-request.ts";
 
 const library = loadOpenCV().catch(() => {
-  throw new Error("Rozpoznávání obrazu OpenCV není dostupné.");
+  throw new Refusal("Rozpoznávání obrazu OpenCV není dostupné.");
 });
-
-const CZECH = /[áčďéěíňóřšťúůýž]/i;
 
 answerRequests(async (request: ContourRequest, progress) => {
   const cv = await library;
@@ -15,8 +14,6 @@ answerRequests(async (request: ContourRequest, progress) => {
   try {
     return findOutline(cv, request);
   } catch (error) {
-    // The library's own failures are numbers, or sentences that nobody here can use.
-    if (error instanceof Error && CZECH.test(error.message)) throw error;
-    throw new Error("Obrys se nepodařilo vypočítat. Oprav označení dílu a pozadí.");
+    throw refusalOf(error, "Obrys se nepodařilo vypočítat. Oprav označení dílu a pozadí.");
   }
 });

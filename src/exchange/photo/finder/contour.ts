@@ -1,6 +1,7 @@
 /** Finds the outer outline of one part on a photo. */
 import type { OpenCV } from "@opencvjs/web";
 import { outlineError, signedArea } from "../../../core/model/photo-outline.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
 import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import {
   type ContourRequest,
@@ -78,7 +79,7 @@ function separatePart(cv: ImageLibrary, photo: ContourRequest, region: PhotoRegi
   const count = found.reduce((sum: number, value: number) => sum + (value & 1), 0);
   const share = count / (w * h);
   if (count < 64 || share < 0.005 || share > 0.94) {
-    throw new Error("Díl se nepodařilo oddělit od pozadí. Označ díl zeleně a pozadí červeně.");
+    throw new Refusal("Díl se nepodařilo oddělit od pozadí. Označ díl zeleně a pozadí červeně.");
   }
   return { mask, pixels: count };
 }
@@ -93,9 +94,9 @@ function largestPart(cv: ImageLibrary, mask: Mat, keep: Keep) {
     return { part, area: cv.contourArea(part), isHole: hierarchy.data32S[4 * index + 3]! >= 0 };
   });
   const [first, second] = all.filter(({ area, isHole }) => !isHole && area > 32).sort((a, b) => b.area - a.area);
-  if (!first) throw new Error("Nebyl nalezen uzavřený obrys.");
+  if (!first) throw new Refusal("Nebyl nalezen uzavřený obrys.");
   if (second && second.area > 0.08 * first.area) {
-    throw new Error("V oblasti je více výrazných předmětů. Zmenši oblast nebo označ pozadí.");
+    throw new Refusal("V oblasti je více výrazných předmětů. Zmenši oblast nebo označ pozadí.");
   }
   return { ...first, holes: all.filter(({ area, isHole }) => isHole && area > 12).length };
 }
@@ -105,7 +106,7 @@ function refuseTouching(
   { x, y, w, h }: PhotoRegion,
 ): void {
   const touches = box.x <= x + 1 || box.y <= y + 1 || box.x + box.width >= x + w - 1 || box.y + box.height >= y + h - 1;
-  if (touches) throw new Error("Díl se dotýká okraje oblasti. Zvětši oblast, aby byl celý uvnitř.");
+  if (touches) throw new Refusal("Díl se dotýká okraje oblasti. Zvětši oblast, aby byl celý uvnitř.");
 }
 
 /** The closest outline with few enough points. One that crosses itself is of use only when there is no other. */
@@ -118,9 +119,9 @@ function simplified(cv: ImageLibrary, part: Mat, area: number, keep: Keep): read
     return { points: pointsOf(outline), area: cv.contourArea(outline) };
   }).filter(({ points }) => points.length >= 3 && points.length <= MAX_POINTS);
   const best = found.find(({ points }) => !outlineError(points)) ?? found[0];
-  if (!best) throw new Error("Obrys má příliš jemné detaily. Přibliž díl nebo ho obkresli ručně.");
+  if (!best) throw new Refusal("Obrys má příliš jemné detaily. Přibliž díl nebo ho obkresli ručně.");
   if (Math.abs(best.area - area) > LARGEST_CHANGE * area) {
-    throw new Error("Zjednodušení by změnilo tvar dílu. Použij ruční obkreslení.");
+    throw new Refusal("Zjednodušení by změnilo tvar dílu. Použij ruční obkreslení.");
   }
   return best.points;
 }

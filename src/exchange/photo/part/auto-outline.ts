@@ -1,5 +1,6 @@
 /** Lets the outline be found: the person frames the part, corrects the proposal with two brushes, and takes it over. */
 import { outlineError, shapeOutline } from "../../../core/model/photo-outline.ts";
+import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
 import type { Vec2 } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
 import { createContourClient } from "../finder/contour-client.ts";
@@ -126,13 +127,13 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, tracing: Pick
       });
       if (token !== generation) return;
       const fault = outlineError(found.points);
-      if (fault) throw new Error(fault);
+      if (fault) throw new Refusal(fault);
       proposal = found;
       mode = "review";
       say(`Návrh zkontroluj po celém obvodu. ${found.warnings.join(" ")}`);
     } catch (error) {
       if (token !== generation) return;
-      say(`${(error as Error).message} Označ díl a pozadí, uprav oblast nebo přejdi na ruční obkreslení.`);
+      say(`${sentenceOf(error)} Označ díl a pozadí, uprav oblast nebo přejdi na ruční obkreslení.`);
     }
     busy = false;
     desk.refresh();

@@ -1,4 +1,5 @@
 /** The first step: a photo is taken or chosen, turned, or taken away. */
+import { sentenceOf } from "../../../core/model/refusal.ts";
 import { filePicker } from "../../../core/platform/controls.ts";
 import { button } from "../../../core/platform/elements.ts";
 import { attempt } from "../../../core/platform/refusals.ts";
@@ -38,7 +39,7 @@ export function setupIntake({
       desk.replacePhoto(photo, photographed(data, getClearance(), desk.draft.notes));
       toast("Fotka je připravená. Pokračuj výběrem obrysu.");
     } catch (error) {
-      if (isCurrent()) toast((error as Error).message);
+      if (isCurrent()) toast(sentenceOf(error));
     }
   }
 

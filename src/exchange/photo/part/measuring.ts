@@ -1,5 +1,6 @@
 /** The scale of the photo, from two points whose distance the person knows. */
 import { calibrationSize } from "../../../core/model/photo-outline.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
 import { button, byId, input, showText } from "../../../core/platform/elements.ts";
 import { attempt } from "../../../core/platform/refusals.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
@@ -35,7 +36,7 @@ export function setupMeasuring(desk: PhotoDesk, stage: PhotoStage, toast: (text:
     const distance = known.valueAsNumber;
     if (!photo) return;
     const size = calibrationSize(draft.outline ?? [], points, distance, photo.width, photo.height);
-    if (!isPartSize(size)) throw new Error("Vypočtené rozměry musí být 1 až 1 000 mm.");
+    if (!isPartSize(size)) throw new Refusal("Vypočtené rozměry musí být 1 až 1 000 mm.");
     active = false;
     desk.edit({ ...size, calibration: { points, known: distance, applied: true } });
     // On a small phone the result is scrolled away.

@@ -2,6 +2,7 @@
 import type { CadClient, CreateCadClient } from "../../../cad/cad-interface.ts";
 import { cadBody } from "../../../core/model/cad-schema.ts";
 import { photoRecipe } from "../../../core/model/photo-outline.ts";
+import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
 import type { Body, CadResult } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
 import type { PartPreview } from "./part-preview.ts";
@@ -59,7 +60,7 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
       result = { solid, project };
       byId("photo-model-summary").textContent = summaryOf(solid);
     } catch (error) {
-      if (isCurrent()) fail((error as Error).message);
+      if (isCurrent()) fail(sentenceOf(error));
     } finally {
       if (token === generation) {
         busy = false;
@@ -76,7 +77,7 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
       view.setVisible(shown);
       return view;
     } catch {
-      throw new Error("3D zobrazení není dostupné. Aktualizuj Android System WebView.");
+      throw new Refusal("3D zobrazení není dostupné. Aktualizuj Android System WebView.");
     }
   }
 
@@ -96,7 +97,7 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
           : "Díl vložený do editoru. Můžeš upravovat a exportovat.",
       );
     } catch (error) {
-      host.toast((error as Error).message);
+      host.toast(sentenceOf(error));
     }
     creating = false;
     // It may be in the model although it could not be saved yet; another try must not make a second one.

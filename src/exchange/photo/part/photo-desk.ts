@@ -1,6 +1,7 @@
 /** What the parts of the photo screen share: the draft and the photo that they work on, and the one way to change them. */
 import type { Preferences } from "../../../core/model/preferences.ts";
 import { validPhoto } from "../../../core/model/project-document.ts";
+import { sentenceOf } from "../../../core/model/refusal.ts";
 import type { Body, PhotoDraft } from "../../../core/model/types.ts";
 import { openPhoto, type Photo } from "../photo-image.ts";
 import { freshDraft, openedDraft, openedStep, type Step, settled, type WorkingDraft } from "./photo-draft.ts";
@@ -114,7 +115,7 @@ export function createPhotoDesk(host: PhotoHost, { refresh, outdated }: DeskEven
         photo = opened;
         refresh();
       } catch (error) {
-        if (isCurrent()) host.toast((error as Error).message);
+        if (isCurrent()) host.toast(sentenceOf(error));
       }
     },
   };

@@ -1,5 +1,6 @@
 /** What the screen knows of a traced part, and how that changes when its photo does. */
 import { bounds, calibrationSize, photoRecipe, shapeOutline } from "../../../core/model/photo-outline.ts";
+import { sentenceOf } from "../../../core/model/refusal.ts";
 import type { PhotoDraft, Vec2 } from "../../../core/model/types.ts";
 
 export type Step = 1 | 2 | 3 | 4;
@@ -113,6 +114,6 @@ export function recipeError(draft: WorkingDraft): string {
     photoRecipe(draft);
     return "";
   } catch (error) {
-    return (error as Error).message;
+    return sentenceOf(error);
   }
 }

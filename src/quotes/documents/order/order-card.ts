@@ -3,6 +3,7 @@ import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { piecesOf } from "../../../core/model/orders.ts";
 import { joined, projectText } from "../../../core/model/phrases.ts";
+import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
 import { labelOf, quoteStatusLabels } from "../../../core/model/workshop-labels.ts";
@@ -191,7 +192,7 @@ export function setupOrderCard({
       try {
         say(await act());
       } catch (error) {
-        say((error instanceof Error && error.message) || refusal);
+        say(sentenceOf(error, refusal));
       }
     });
   }

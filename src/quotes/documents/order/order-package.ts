@@ -3,6 +3,7 @@ import { strToU8, type Zippable } from "fflate";
 import type { CreateCadClient } from "../../../cad/cad-interface.ts";
 import { binaryStl } from "../../../core/geometry/binary-stl.ts";
 import { decodeBase64 } from "../../../core/model/base64.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
 import type { FileWriters } from "../../../exchange/exchange-interface.ts";
 import { buildCareGuideText } from "../pages/care-card.ts";
@@ -53,7 +54,7 @@ export async function buildCustomerOrderZip(
     files[names.care] = strToU8(buildCareGuideText(quote, { ...options, isCustomerModel, includedFiles }));
   }
   const fileList = Object.keys(files);
-  if (!fileList.length) throw new Error("Vyber alespoň jednu položku, která se má zabalit do ZIPu.");
+  if (!fileList.length) throw new Refusal("Vyber alespoň jednu položku, která se má zabalit do ZIPu.");
   return { bytes: await options.zip(files), zipName: `${names.folder}.zip`, fileList };
 }
 

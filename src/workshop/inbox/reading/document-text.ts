@@ -23,16 +23,10 @@ const READERS: Readonly<Record<DocumentKind, Reader>> = {
   text: readableText,
 };
 
-/** Everything happens on the device. A refusal is an error with the message to show. */
+/** Everything happens on the device. */
 export async function extractInvoiceFileText(file: File, onProgress: OnProgress = () => {}): Promise<string> {
-  try {
-    const start = await bytesOf(file.slice(0, 12));
-    return await READERS[detectMagicType(start, file)](file, onProgress);
-  } catch (error) {
-    if (error instanceof Error && error.constructor === Error) throw error;
-    // The words of an engine that could not be loaded are of no use to a person; who asked says that it failed.
-    throw new Error("", { cause: error });
-  }
+  const start = await bytesOf(file.slice(0, 12));
+  return READERS[detectMagicType(start, file)](file, onProgress);
 }
 
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());

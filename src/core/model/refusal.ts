@@ -1,0 +1,44 @@
+/** The one kind of error whose words are written for the person. Whatever else fails is a fault, ours or a library's. */
+
+/** For those who decide by it what happens next. */
+export type RefusalReason = "impossible-shape" | "stopped";
+
+export interface RefusalOptions extends ErrorOptions {
+  readonly reason?: RefusalReason | undefined;
+}
+
+export class Refusal extends Error {
+  override readonly name = "Refusal";
+  readonly reason: RefusalReason | undefined;
+
+  constructor(message: string, { reason, ...options }: RefusalOptions = {}) {
+    super(message, options);
+    this.reason = reason;
+  }
+}
+
+/** A refusal as it is; for any other error one in the given words. */
+export const refusalOf = (error: unknown, otherwise: string, options?: RefusalOptions): Refusal =>
+  error instanceof Refusal ? error : new Refusal(otherwise, { ...options, cause: error });
+
+/** What the person reads about a failure. What a foreign error says is kept for the problem report. */
+export function sentenceOf(error: unknown, otherwise = "Operace se nezdařila."): string {
+  if (error instanceof Refusal && error.message) return error.message;
+  console.error(error);
+  return otherwise;
+}
+
+/** An error on its way between a worker and the page, which would lose its class. */
+export interface SentError {
+  readonly message: string;
+  readonly isRefusal: boolean;
+  readonly reason?: RefusalReason | undefined;
+}
+
+export const sentError = (error: unknown): SentError =>
+  error instanceof Refusal
+    ? { message: error.message, isRefusal: true, reason: error.reason }
+    : { message: String(error), isRefusal: false };
+
+export const receivedError = ({ message, isRefusal, reason }: SentError): Error =>
+  isRefusal ? new Refusal(message, { reason }) : new Error(message);
