@@ -3,41 +3,58 @@ import { expect, makeProject, test } from "./app.ts";
 
 const LONG_NAME = "Organizér do šuplíku na šroubováky";
 
-test.for([360, 390, 768, 1000, 1440])("every screen and dialog fits a window of %i px", async (width, { page }) => {
+test("every screen and dialog fits every window", async ({ page }) => {
   await makeProject(page, LONG_NAME);
   await makeProject(page, "Box");
   await page.evaluate(() => location.assign("#projects"));
   await page.getByLabel(`Akce projektu ${LONG_NAME}`).click();
   await page.getByRole("button", { name: "Uložit do knihovny" }).click();
-  await page.setViewportSize({ width, height: 800 });
+  const screens = await screenNames(page);
 
   const found: string[] = [];
-  const look = async (place: string) => {
-    // What the page fits to its window by script has its size in the next frame but one.
-    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
-    for (const fault of await page.evaluate(faults)) found.push(`${place}: ${fault}`);
-  };
-  for (const screen of await screenNames(page)) {
-    await page.evaluate((name) => location.assign(`#${name}`), screen);
-    await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
-    await look(screen);
-    for (const tab of await page.locator(":is([data-settings-tab], [data-print-tab]):visible").all()) {
-      await tab.click();
-      await look(`${screen}, ${await tab.textContent()}`);
+  for (const width of [360, 390, 768, 1000, 1440]) {
+    await page.setViewportSize({ width, height: 800 });
+    for (const screen of screens) {
+      await page.evaluate((name) => location.assign(`#${name}`), screen);
+      await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
+      found.push(...(await page.evaluate<string[]>(`(${faultsOfScreen})("${width} px, ${screen}", ${faults})`)));
     }
-  }
-  for (const id of await page.locator("dialog").evaluateAll((dialogs) => dialogs.map((dialog) => dialog.id))) {
-    await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).showModal(), id);
-    await look(id);
-    await page.evaluate((name) => (document.getElementById(name) as HTMLDialogElement).close(), id);
+    found.push(...(await page.evaluate<string[]>(`(${faultsOfDialogs})("${width} px", ${faults})`)));
   }
   expect(found).toEqual([]);
-});
+}, 120_000);
 
 const screenNames = (page: Page) =>
   page
     .locator("[data-screen]:not([data-screen=login])")
     .evaluateAll((elements) => elements.map((element) => (element as HTMLElement).dataset.screen ?? ""));
+
+/** Runs in the page: looks at the shown screen, and at each of its tabs. */
+async function faultsOfScreen(place: string, look: () => string[]): Promise<string[]> {
+  // What the page fits to its window by script has its size in the next frame but one.
+  const settled = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+  await settled();
+  const found = look().map((fault) => `${place}: ${fault}`);
+  for (const tab of document.querySelectorAll<HTMLElement>("[data-settings-tab], [data-print-tab]")) {
+    if (!tab.checkVisibility()) continue;
+    tab.click();
+    await settled();
+    found.push(...look().map((fault) => `${place}, ${tab.textContent}: ${fault}`));
+  }
+  return found;
+}
+
+/** Runs in the page: opens one dialog after the other. */
+async function faultsOfDialogs(place: string, look: () => string[]): Promise<string[]> {
+  const found: string[] = [];
+  for (const dialog of document.querySelectorAll("dialog")) {
+    dialog.showModal();
+    await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+    found.push(...look().map((fault) => `${place}, ${dialog.id}: ${fault}`));
+    dialog.close();
+  }
+  return found;
+}
 
 /** Runs in the page: sideways scrolling, cut texts, fields without a name, and targets too small for a finger. */
 function faults(): string[] {
