@@ -78,6 +78,8 @@ export default defineConfig({
           include: ["{src,server,tools}/**/*.test.ts"],
           exclude: ["**/*.app.test.ts"],
           benchmark: { include: ["bench/**/*.bench.ts"] },
+          // Loading every module anew for each file cost more than the tests themselves.
+          isolate: false,
           // A busy machine is no fault of the code.
           testTimeout: 60_000,
         },
