@@ -1,7 +1,7 @@
 import { bench } from "vitest";
 import { openBuiltApp } from "./built-app.ts";
 
-/** A workshop of 300 lines of spools, 200 quotes and 2,000 logged prints. */
+/** A workshop of 300 lines of spools, 1,001 quotes and 2,000 logged prints. */
 const page = await openBuiltApp(fillWorkshop);
 await page.locator("#app-nav [data-nav=stock]").click();
 await page.locator("[data-print-tab=spools]").click();
@@ -22,6 +22,14 @@ bench(
     await page.evaluate(openTab, ["quotes", "spools"][typed++ % 2] ?? "");
   },
   { iterations: 30, time: 0 },
+);
+
+bench(
+  "the status of a quote changes (under 100 ms)",
+  async () => {
+    await page.evaluate(changeStatus, ["sent", "approved"][typed++ % 2] ?? "");
+  },
+  { iterations: 10, time: 0, setup: () => page.evaluate(openTab, "quotes").then(() => {}) },
 );
 
 async function fillWorkshop() {
@@ -55,7 +63,7 @@ async function fillWorkshop() {
       status: "ok",
       reason: "",
     });
-    if (id > 200) continue;
+    if (id > 1001) continue;
     put("quotes", {
       id,
       createdAt,
@@ -74,6 +82,16 @@ function typeInto(text: string) {
   field.value = text;
   field.dispatchEvent(new Event("input"));
   // Asking for a size makes the browser lay the page out now.
+  return document.body.offsetHeight;
+}
+
+/** Done when the card shows it and the page is laid out. */
+async function changeStatus(status: string) {
+  const picker = () => document.querySelector<HTMLSelectElement>("#quotes-list .quote-status");
+  const shown = picker();
+  if (shown) shown.value = status;
+  shown?.dispatchEvent(new Event("change"));
+  while (picker()?.dataset.status !== status) await new Promise(requestAnimationFrame);
   return document.body.offsetHeight;
 }
 

@@ -16,6 +16,7 @@ import { setupLogDialog } from "./print-log/log-dialog.ts";
 import { setupPrinters } from "./printers/printers.ts";
 import { setupProfileForm } from "./profile-form.ts";
 import { setupQuoteLists } from "./quote-lists.ts";
+import { changesOf } from "./record-lists.ts";
 import { setupShoppingList } from "./shopping/shopping-list.ts";
 import { setupAddSpool } from "./spools/add-spool.ts";
 import { setupSpoolDetail } from "./spools/spool-detail.ts";
@@ -118,6 +119,7 @@ async function followSync(workshop: Workshop, hydrateProfileForm: () => void, ke
     workshop.reloadProfile();
     hydrateProfileForm();
   }
+  const changes = changesOf(keys);
   // What cannot be read now is read when the stock is shown.
-  if (keys.some((key) => key.startsWith("s:"))) await workshop.refresh().catch(() => {});
+  if (changes.size) await workshop.refresh(changes).catch(() => {});
 }

@@ -4,19 +4,18 @@ import { currencyOf } from "../core/model/orders.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
-import { changeStores, loadAll, type StoreView } from "../core/store/workshop-changes.ts";
+import { changeStores, type StoreView } from "../core/store/workshop-changes.ts";
 import { openStock, type StockStore, type WorkshopDb } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile, withPatch } from "./profile.ts";
+import { EVERYTHING, NO_RECORDS, readChanged } from "./record-lists.ts";
 import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
-
-type Lists = { readonly [Name in StockStore]: readonly WorkshopRecords[Name][] };
 
 export type Workshop = ReturnType<typeof createWorkshop>;
 
 export function createWorkshop() {
   let connection: Promise<WorkshopDb> | undefined;
   let reading: Promise<unknown> = Promise.resolve();
-  let lists: Lists = { spools: [], quotes: [], prints: [], printers: [] };
+  let lists = NO_RECORDS;
   let profile = loadProfile();
   let isProfileOwn = true;
   let filters = NO_FILTERS;
@@ -24,6 +23,8 @@ export function createWorkshop() {
   let selectedId: number | undefined;
   let printerId: number | undefined;
   let isLoaded = false;
+  /** Not before the first reading, and not after one that has failed. */
+  let isCurrent = false;
   const renderers: (() => void)[] = [];
 
   function database(): Promise<WorkshopDb> {
@@ -43,22 +44,17 @@ export function createWorkshop() {
     return connection;
   }
 
-  /** Reads all records anew and shows them. One reading follows the other, so the last one shows the latest state. */
-  function refresh(): Promise<void> {
+  /** Reads what has changed, or everything, and shows it. One reading follows the other: the last one shows the latest state. */
+  function refresh(changes = EVERYTHING): Promise<void> {
     const turn = reading.then(async () => {
-      const db = await database();
-      const [spools, quotes, prints, printers] = await Promise.all([
-        loadAll(db, "spools"),
-        loadAll(db, "quotes"),
-        loadAll(db, "prints"),
-        loadAll(db, "printers"),
-      ]);
-      lists = { spools, quotes, prints, printers };
-      saveActivePrinter(defaultPrinter(printers));
-      isLoaded = true;
-      showFiltered(stillOffered(filters, spools));
+      lists = await readChanged(await database(), lists, isCurrent ? changes : EVERYTHING);
+      isLoaded = isCurrent = true;
+      saveActivePrinter(defaultPrinter(lists.printers));
+      showFiltered(stillOffered(filters, lists.spools));
     });
-    reading = turn.catch(() => {});
+    reading = turn.catch(() => {
+      isCurrent = false;
+    });
     return turn;
   }
 
@@ -73,9 +69,13 @@ export function createWorkshop() {
     names: readonly Name[],
     act: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
   ): Promise<Result> {
-    const result = await changeStores(await database(), names, act);
+    const changed = new Map<StockStore, Set<number> | undefined>();
+    const result = await changeStores(await database(), names, act, (name, id) => {
+      const ids = changed.has(name) ? changed.get(name) : new Set<number>();
+      changed.set(name, id === undefined ? undefined : ids?.add(id));
+    });
     // It is written, whether or not the lists can be read again just now.
-    await refresh().catch(() => {});
+    await refresh(changed).catch(() => {});
     return result;
   }
 

@@ -31,17 +31,24 @@ export function changeStore<Name extends StockStore, Result>(
   return changeStores(db, [name], (stores) => change(stores[name]));
 }
 
+/** Is told of every record that is written or deleted; without an id of a whole store. */
+export type OnWritten = (name: StockStore, id?: number) => void;
+
 /** The same for several stores, which change together or not at all. */
 export async function changeStores<Name extends StockStore, Result>(
   db: WorkshopDb,
   names: readonly Name[],
   change: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
+  onWritten: OnWritten = () => {},
 ): Promise<Result> {
   const transaction = db.transaction(names, "readwrite", ON_DISK);
   // Its failure is answered below, maybe only after a while.
   transaction.done.catch(() => {});
   const views = Object.fromEntries(
-    names.map((name) => [name, stamping(transaction.objectStore(name) as unknown as AnyStore)]),
+    names.map((name) => {
+      const store = transaction.objectStore(name) as unknown as AnyStore;
+      return [name, stamping(store, (id) => onWritten(name, id))];
+    }),
   );
   try {
     const result = await change(views as { [Each in Name]: StoreView<Each> });
@@ -68,14 +75,27 @@ export function newRecordId(): number {
 
 type AnyStore = IDBPObjectStore<WorkshopSchema, StockStore[], StockStore, "readwrite">;
 
-const stamping = (store: AnyStore): StoreView<StockStore> => ({
-  put: (record) => store.put(stamped(record)),
-  add: (record) => store.add(stamped(record)),
-  delete: (id) => store.delete(id),
-  clear: () => store.clear(),
-  get: (id) => store.get(id),
-  getAll: () => store.getAll(),
-});
+function stamping(store: AnyStore, onWritten: (id?: number) => void): StoreView<StockStore> {
+  const write = (act: "put" | "add") => (record: Written<StockStore>) => {
+    const written = stamped(record);
+    onWritten(written.id);
+    return store[act](written);
+  };
+  return {
+    put: write("put"),
+    add: write("add"),
+    delete(id) {
+      onWritten(id);
+      return store.delete(id);
+    },
+    clear() {
+      onWritten();
+      return store.clear();
+    },
+    get: (id) => store.get(id),
+    getAll: () => store.getAll(),
+  };
+}
 
 function stamped(record: Written<StockStore>): WorkshopRecords[StockStore] {
   const id = "id" in record ? record.id : undefined;
