@@ -1,9 +1,9 @@
 /** The text file that goes with a print: what was made, how to look after it, and what else lies in the package. */
 import { currency } from "../../../core/model/money.ts";
 import { piecesOf } from "../../../core/model/orders.ts";
-import { orderPrice } from "../../order-price.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
+import { orderPrice } from "./order-price.ts";
 import { grams } from "./quote-page.ts";
 
 export interface CareCardOptions {

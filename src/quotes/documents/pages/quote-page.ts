@@ -4,9 +4,9 @@ import { currency, partOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
-import { orderPrice } from "../../order-price.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
+import { orderPrice } from "./order-price.ts";
 import { contactLine, letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "./paper.ts";
 import { paymentQr } from "./payment-qr.ts";
 

@@ -3,7 +3,13 @@ import { czechNumber } from "../../../core/model/numbers.ts";
 import { hoursText, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
-import { boughtPieces, materialOf, type OrderPrice, orderPrice, pricedPieces } from "../../order-price.ts";
+import {
+  boughtPieces,
+  materialOf,
+  type OrderPrice,
+  orderPrice,
+  pricedPieces,
+} from "../../documents/pages/order-price.ts";
 import { symbolOf } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
 

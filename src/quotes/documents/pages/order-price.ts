@@ -1,8 +1,8 @@
 /** What an order comes to: every paper takes its lines, its tax and its total from here. */
-import { partOf, withoutTax } from "../core/model/money.ts";
-import { czechNumber, rounded } from "../core/model/numbers.ts";
-import { piecesOf } from "../core/model/orders.ts";
-import type { QuoteExtra, QuoteRecord } from "../core/model/workshop-records.ts";
+import { partOf, withoutTax } from "../../../core/model/money.ts";
+import { czechNumber, rounded } from "../../../core/model/numbers.ts";
+import { piecesOf } from "../../../core/model/orders.ts";
+import type { QuoteExtra, QuoteRecord } from "../../../core/model/workshop-records.ts";
 
 export interface PriceLine {
   readonly name: string;
