@@ -1,7 +1,7 @@
-import { type BufferGeometry, Plane, Vector3, type Vector3Like } from "three";
+import { type BufferGeometry, Vector3, type Vector3Like } from "three";
 import { applySafeDisplacement, blendWithNeighbours } from "./safe-displacement.ts";
 import type { SculptBrushState } from "./sculpt-brush-state.ts";
-import { refreshSculptGeometry, type SculptArrays, sculptArrays } from "./sculpt-geometry.ts";
+import { type SculptArrays, sculptArrays } from "./sculpt-geometry.ts";
 
 export type SurfaceBrush = "raise" | "lower" | "smooth" | "flatten" | "crease" | "inflate";
 export type SculptSymmetry = "none" | "x" | "y" | "z" | "r4" | "r6" | "r8";
@@ -143,31 +143,6 @@ export function applyGrabBrush(
     radius,
   });
   return applySafeDisplacement(geometry, state, affected, { relaxPasses: 1, relaxFactor: 0.14 });
-}
-
-/**
- * Flattens all that lies on the side the normal points to onto the plane. Refuses, changing nothing, when nothing lies
- * there or too little would remain.
- */
-export function applyTrimPlane(geometry: BufferGeometry, planePoint: Vector3Like, planeNormal: Vector3Like): boolean {
-  const { position } = sculptArrays(geometry);
-  const point = new Vector3();
-  const plane = new Plane(new Vector3().copy(planeNormal).normalize());
-  plane.constant = -plane.normal.dot(point.copy(planePoint));
-  let lowest = Number.POSITIVE_INFINITY;
-  let highest = Number.NEGATIVE_INFINITY;
-  for (let i = 0; i < position.length; i += 3) {
-    const height = plane.distanceToPoint(point.fromArray(position, i));
-    lowest = Math.min(lowest, height);
-    highest = Math.max(highest, height);
-  }
-  if (highest <= 0 || -lowest < Math.max(0.5, 0.08 * (highest - lowest))) return false;
-  for (let i = 0; i < position.length; i += 3) {
-    const height = plane.distanceToPoint(point.fromArray(position, i));
-    if (height > 0) point.addScaledVector(plane.normal, -height).toArray(position, i);
-  }
-  refreshSculptGeometry(geometry);
-  return true;
 }
 
 const UP = new Vector3(0, 1, 0);

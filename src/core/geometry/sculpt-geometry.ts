@@ -99,7 +99,8 @@ function splitTriangles({ position, index }: IndexedArrays): IndexedArrays {
   return { position: points, index: split };
 }
 
-function indexedGeometry({ position, index }: IndexedArrays): BufferGeometry {
+/** A geometry of these triangles with everything that brushes and the renderer need. */
+export function indexedGeometry({ position, index }: IndexedArrays): BufferGeometry {
   const geometry = new BufferGeometry();
   geometry.setAttribute("position", new BufferAttribute(new Float32Array(position), 3));
   geometry.setAttribute("normal", new BufferAttribute(new Float32Array(position.length), 3));

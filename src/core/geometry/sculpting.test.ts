@@ -4,19 +4,14 @@ import type { Vec3 } from "../model/types.ts";
 import { isClosed, PolyMesh, volume } from "./mesh-ops.ts";
 import { box, dice, displayed, pick, sphere } from "./mesh-samples.ts";
 import { createSculptBrushState } from "./sculpt-brush-state.ts";
-import {
-  applyGrabBrush,
-  applySculptBrush,
-  applyTrimPlane,
-  type SculptSymmetry,
-  type SurfaceBrush,
-} from "./sculpt-brushes.ts";
+import { applyGrabBrush, applySculptBrush, type SculptSymmetry, type SurfaceBrush } from "./sculpt-brushes.ts";
 import {
   createSculptGeometry,
   refreshSculptGeometry,
   sculptArrays,
   subdivideSculptGeometry,
 } from "./sculpt-geometry.ts";
+import { trimmedGeometry } from "./trim.ts";
 import { turned } from "./vectors.ts";
 
 const KINDS: SurfaceBrush[] = ["raise", "lower", "smooth", "flatten", "crease", "inflate"];
@@ -202,19 +197,38 @@ test("copies that meet on the mirror plane do not add up", () => {
   expect(mirrored).toEqual(alone);
 });
 
-test("a trim flattens what lies beyond the plane, unless too little would remain", () => {
-  const { geometry, position } = sculpture(box(40, 40, 40));
-  const trim = (y: number) => applyTrimPlane(geometry, { x: 0, y, z: 0 }, { x: 0, y: 7, z: 0 });
-  expect([trim(20), trim(-17)]).toEqual([false, false]);
-  expect(reach(position, [0, 1, 0])).toBe(20);
-  expect(trim(10)).toBe(true);
-  expect(reach(position, [0, 1, 0])).toBe(10);
-  expect(volume(asMesh(geometry))).toBeCloseTo(48_000, 0);
+test("a trim leaves a flat face and nothing beside it, unless too little would remain", () => {
+  const { geometry } = sculpture(box(40, 40, 40));
+  const trim = (y: number, normal: Vec3) =>
+    trimmedGeometry(geometry, { x: 0, y, z: 0 }, new Vector3(...normal)) as BufferGeometry;
+  expect([trim(20, [0, 7, 0]), trim(-17, [0, 7, 0])]).toEqual([undefined, undefined]);
+  const flat = trim(10, [0, 7, 0]);
+  expect(isClosed(asMesh(flat))).toBe(true);
+  expect(volume(asMesh(flat))).toBeCloseTo(48_000, 0);
+  // A slanted cut through the middle takes half, and stays within the cube.
+  const slanted = trim(0, [1, 2, 0.5]);
+  expect(isClosed(asMesh(slanted))).toBe(true);
+  expect(volume(asMesh(slanted))).toBeCloseTo(32_000, 0);
+  expect(slanted.boundingBox?.getSize(new Vector3()).toArray()).toEqual(
+    [40, 35, 40].map((side) => expect.closeTo(side, 3)),
+  );
 });
 
-test.each(KINDS)("%s still works beside a cut", (kind) => {
-  const { geometry, state } = sculpture(box(40, 40, 40));
-  applyTrimPlane(geometry, { x: 0, y: 10, z: 0 }, UP);
+test("a trim through two arms closes each of them", () => {
+  const u = [box(10, 40, 10), box(10, 40, 10), box(30, 10, 10)];
+  const shift = [-20, 20, 0];
+  const verts = u.flatMap(({ verts }, i) => verts.map(([x, y, z]): Vec3 => [x + shift[i]!, y, z]));
+  const faces = u.flatMap(({ faces }, i) => faces.map((face) => face.map((corner) => corner + 8 * i)));
+  const { geometry } = sculpture(new PolyMesh(verts, faces));
+  const rest = asMesh(trimmedGeometry(geometry, { x: 0, y: 10, z: 0 }, new Vector3(0.2, 1, 0.1))!);
+  expect(isClosed(rest)).toBe(true);
+  expect(volume(rest)).toBeCloseTo(2 * 3000 + 3000, -1);
+});
+
+test.each(KINDS)("%s works on a cut and beside it", (kind) => {
+  const whole = sculpture(box(40, 40, 40));
+  const geometry = trimmedGeometry(whole.geometry, { x: 0, y: 10, z: 0 }, new Vector3(0, 1, 0))!;
+  const state = createSculptBrushState(geometry);
   const options = { kind, radius: 6, strength: 0.5 };
   const right = { x: 1, y: 0, z: 0 };
   // A little under the surface, so that flattening has something to do.
@@ -227,7 +241,8 @@ test("after an undo the wall is measured anew", () => {
   const before = position.slice();
   const limit = () => state.inwardLimit({ x: 0, y: -20, z: 0 }, { x: 0, y: -1, z: 0 });
   const whole = limit();
-  applyTrimPlane(geometry, { x: 0, y: 10, z: 0 }, UP);
+  for (let i = 1; i < position.length; i += 3) position[i] = Math.min(position[i]!, 10);
+  refreshSculptGeometry(geometry);
   expect(limit()).toBeLessThan(whole - 1);
   position.set(before);
   refreshSculptGeometry(geometry);

@@ -1,5 +1,5 @@
 /** One opening of the sculpting dialog: the surface, its strokes, and the way back. */
-import { Vector3 } from "three";
+import { type BufferGeometry, Vector3 } from "three";
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { createSculptBrushState } from "../../core/geometry/sculpt-brush-state.ts";
 import type { GrabOptions } from "../../core/geometry/sculpt-brushes.ts";
@@ -51,17 +51,23 @@ export interface SculptWorkspace {
   dispose(): void;
 }
 
+/** A surface as it was at some moment: strokes move its vertices, and a cut gives it others. */
+interface Shape {
+  readonly geometry: BufferGeometry;
+  readonly positions: Float32Array;
+}
+
 export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): SculptWorkspace {
   let geometry = createSculptGeometry(part.source, part.scale);
   let brush = createSculptBrushState(geometry);
   const size = geometry.boundingBox!.getSize(new Vector3());
   const view = createSculptView(byId("sculpt-viewport"), geometry, part.body.color);
   const marks = createStrokeMarks(view.canvas);
-  const history = createStrokeHistory();
+  const history = createStrokeHistory<Shape>();
   const ending = new AbortController();
   let tool: HandTool = "raise";
   /** The surface as the running stroke found it, and whether it is another one now. */
-  let before = new Float32Array();
+  let before = shapeNow();
   let isChanged = false;
 
   const hand = setupSculptHand(
@@ -72,10 +78,16 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
       refresh: host.refresh,
       begin(sample) {
         if (tool === "view") return undefined;
-        before = positions().slice();
+        before = shapeNow();
         isChanged = false;
         const options = host.options();
-        return startStroke(tool, sample, { geometry, brush, view, options, changed, showCut: marks.showCut });
+        return startStroke(tool, sample, {
+          ...{ geometry, brush, view, options, changed, showCut: marks.showCut },
+          replace(next) {
+            show(next);
+            changed();
+          },
+        });
       },
       end(finished) {
         marks.hideCut();
@@ -91,18 +103,28 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
     ending.signal,
   );
 
-  const positions = () => sculptArrays(geometry).position;
+  function shapeNow(): Shape {
+    return { geometry, positions: sculptArrays(geometry).position.slice() };
+  }
+  /** The old surface only leaves the graphics card: an undo may show it again. */
+  function show(next: BufferGeometry) {
+    geometry.dispose();
+    geometry = next;
+    brush = createSculptBrushState(geometry);
+    view.showSurface(geometry);
+  }
   function changed() {
     isChanged = true;
     view.redraw();
   }
-  function restore(earlier: Float32Array) {
-    positions().set(earlier);
+  function restore(earlier: Shape) {
+    if (earlier.geometry !== geometry) show(earlier.geometry);
+    sculptArrays(geometry).position.set(earlier.positions);
     refreshSculptGeometry(geometry);
     view.redraw();
   }
   function travel(step: "undo" | "redo") {
-    const next = history[step](positions().slice());
+    const next = history[step](shapeNow());
     if (next) restore(next);
   }
 
@@ -130,14 +152,10 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
     undo: () => travel("undo"),
     redo: () => travel("redo"),
     refine() {
-      const finer = subdivideSculptGeometry(geometry);
-      geometry.dispose();
-      geometry = finer;
-      brush = createSculptBrushState(geometry);
+      show(subdivideSculptGeometry(geometry));
       history.restart();
-      view.showSurface(geometry);
     },
-    result: () => sculptMeshBody({ position: positions(), index: sculptArrays(geometry).index }, part.body),
+    result: () => sculptMeshBody(sculptArrays(geometry), part.body),
     dispose() {
       cancelAnimationFrame(frame);
       ending.abort();

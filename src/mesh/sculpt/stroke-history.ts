@@ -1,29 +1,26 @@
-/** All vertex positions of a surface. */
-type Positions = Float32Array;
-
 /** The way back, one stroke at a time. */
-export interface StrokeHistory {
+export interface StrokeHistory<Shape> {
   canUndo(): boolean;
   canRedo(): boolean;
   /** Whether the surface differs from the one that was opened. */
   hasEdits(): boolean;
   /** A stroke has ended; `before` is how it found the surface. */
-  add(before: Positions): void;
-  /** Takes the present positions and answers those to show, if there are any. */
-  undo(present: Positions): Positions | undefined;
-  redo(present: Positions): Positions | undefined;
-  /** The surface has got other vertices: there is no way back behind that. */
+  add(before: Shape): void;
+  /** Takes the present shape and returns the one to show, if there is any. */
+  undo(present: Shape): Shape | undefined;
+  redo(present: Shape): Shape | undefined;
+  /** There is no way back behind what was done now. */
   restart(): void;
 }
 
 const MAX_STROKES = 16;
 
-export function createStrokeHistory(): StrokeHistory {
-  const past: Positions[] = [];
-  const future: Positions[] = [];
+export function createStrokeHistory<Shape>(): StrokeHistory<Shape> {
+  const past: Shape[] = [];
+  const future: Shape[] = [];
   let hasOlderEdits = false;
 
-  function step(from: Positions[], to: Positions[], present: Positions) {
+  function step(from: Shape[], to: Shape[], present: Shape) {
     const next = from.pop();
     if (next) to.push(present);
     return next;

@@ -4,10 +4,10 @@ import type { SculptBrushState } from "../../core/geometry/sculpt-brush-state.ts
 import {
   applyGrabBrush,
   applySculptBrush,
-  applyTrimPlane,
   type GrabOptions,
   type SurfaceBrush,
 } from "../../core/geometry/sculpt-brushes.ts";
+import { trimmedGeometry } from "../../core/geometry/trim.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import type { SculptView } from "./sculpt-view.ts";
 import { dabsBetween, pixelsBetween, type Sample } from "./stroke-rules.ts";
@@ -32,6 +32,8 @@ export interface StrokeSurface {
   readonly options: GrabOptions;
   /** Tells that the surface has changed. */
   changed(): void;
+  /** Shows another surface in its place. */
+  replace(geometry: BufferGeometry): void;
   /** Shows the line of a cut. */
   showCut(from: Vec2, to: Vec2): void;
 }
@@ -102,7 +104,7 @@ function grabStroke(first: Sample, surface: StrokeSurface): Stroke | undefined {
 /** In pixels; a shorter line was no cut. */
 const LEAST_CUT = 12;
 
-/** Flattens what lies to the left of a line, seen in the direction in which it was drawn. */
+/** Cuts off what lies to the left of a line, seen in the direction in which it was drawn. */
 function trimStroke({ at: from }: Sample, surface: StrokeSurface): Stroke {
   const { geometry, view } = surface;
   let to = from;
@@ -118,7 +120,8 @@ function trimStroke({ at: from }: Sample, surface: StrokeSurface): Stroke {
       const end = view.onPlane(view.controls.target, to);
       if (!start || !end) return;
       const normal = new Vector3().subVectors(end, start).cross(view.direction()).normalize();
-      if (applyTrimPlane(geometry, start, normal)) surface.changed();
+      const rest = trimmedGeometry(geometry, start, normal);
+      if (rest) surface.replace(rest);
     },
   };
 }
