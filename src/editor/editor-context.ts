@@ -18,6 +18,10 @@ export interface After {
   readonly openPanel?: boolean;
   /** The refusal when the changed list would not be a valid project. */
   readonly invalid?: string;
+  /** Takes new meshes as they are, also open ones: they come from outside, or the person wants them so. */
+  readonly asGiven?: boolean;
+  /** Which part the new meshes replace, and how far (mm) its outside may draw back by that. */
+  readonly keeps?: { readonly id: string; readonly within: number };
 }
 
 export interface EditorContext {

@@ -59,6 +59,7 @@ import { reducedEditor } from "./services/reduced-editor.ts";
 import { sketchHost } from "./services/sketch-tools.ts";
 import { meshEditHost, planeCutHost, sculptHost } from "./services/surface-tools.ts";
 import { createBodyStore } from "./state/body-store.ts";
+import { refuseBroken, refuseLoss } from "./state/sound-parts.ts";
 import { createSurfaceMode } from "./state/surface-mode.ts";
 import { createViewSettings } from "./state/view-options.ts";
 import { withoutExactGeometry } from "./state/without-exact-geometry.ts";
@@ -117,8 +118,15 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     meshOf: bodyMeshes.of,
     camera: cameras.active,
     settings: getSettings,
-    edit(change, { select, frame, openPanel, invalid } = {}) {
-      if (!store.edit(change, select, invalid)) return false;
+    edit(change, { select, frame, openPanel, invalid, asGiven, keeps } = {}) {
+      const checked = (bodies: Bodies) => {
+        const next = change(bodies);
+        const replaced = keeps && bodyMeshes.of(keeps.id);
+        if (!asGiven) refuseBroken(next, bodies);
+        if (replaced) refuseLoss(next, bodies, replaced, keeps.within);
+        return next;
+      };
+      if (!store.edit(checked, select, invalid)) return false;
       afterEdit();
       if (frame) frameModel(frame === "keep-direction");
       if (openPanel) showPanel();
@@ -356,7 +364,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     },
     takeOver(bodies) {
       const isSelectedThere = bodies.some(({ id }) => id === store.current()?.id);
-      ctx.edit(() => bodies, isSelectedThere ? {} : { select: "last" });
+      ctx.edit(() => bodies, { asGiven: true, ...(!isSelectedThere && { select: "last" }) });
     },
     setVisible(visible) {
       frames.setVisible(visible);

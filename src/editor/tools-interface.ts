@@ -5,7 +5,7 @@
  */
 import type { BufferGeometry } from "three";
 import type { Preferences } from "../core/model/preferences.ts";
-import type { Bodies, Body, CadResult, FlatProfile, MeshBody, RecipeNode, Vec3 } from "../core/model/types.ts";
+import type { Bodies, Body, CadResult, FlatProfile, RecipeNode, Vec3 } from "../core/model/types.ts";
 
 export type PickMode = "body" | "face" | "edge";
 
@@ -103,6 +103,14 @@ export interface HoleSection {
   readonly thickness: number;
 }
 
+/** A part as it is shown, with its live modifiers: nine numbers a triangle, in its own millimetres. */
+export interface DrilledPart {
+  readonly body: Body;
+  readonly positions: Float32Array;
+  /** How many times the part stands there in a row, one after the other in `positions`. */
+  readonly copies: number;
+}
+
 export interface SketchHost extends ToolHost {
   getSettings(): Preferences;
   /** False when the sketch was refused; the person has been told why. */
@@ -149,10 +157,12 @@ export type MeshPickMode = "vert" | "edge" | "face";
 export interface MeshEditHost {
   toast(text: string): void;
   getPart(): SurfaceSource | undefined;
-  commit(edited: Body): void;
+  /** With `asGiven` the person wants the part although its surface is open. */
+  commit(edited: Body, how: { asGiven: boolean }): void;
 }
 
 export interface PlaneCutHost {
+  toast(text: string): void;
   current(): Body | undefined;
   /** Nothing while the body is hidden or its surface is still being computed. */
   sourceMesh(body: Body): SurfaceSource | undefined;
@@ -166,8 +176,8 @@ export interface ModellingTools {
   setupHistory?(host: HistoryHost): { render(): void };
   setupPatternTools?(host: PatternHost): { close(): void };
   setupSketch?(host: SketchHost): void;
-  /** The mesh part with the hole cut into it. */
-  cutMeshHole?(body: MeshBody, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
+  /** The part with the hole cut into it, as a mesh. */
+  cutMeshHole?(part: DrilledPart, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
   /** Answers what opens the dialog, and refuses without a displayed part. */
   setupPlaneCut?(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */

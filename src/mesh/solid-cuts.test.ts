@@ -2,8 +2,10 @@ import openLibrary from "manifold-3d";
 import { expect, test } from "vitest";
 import { geometry } from "../core/geometry/display-geometry.ts";
 import { solidInside, withSolids } from "../core/geometry/solids.ts";
+import { cornersOf as cornersOfSurface } from "../core/geometry/three-surface.ts";
 import { sampleBody } from "../core/model/body-samples.ts";
 import { decodePositions } from "../core/model/mesh-data.ts";
+import { copiesShown } from "../core/model/mods-schema.ts";
 import type { Body, MeshBody, Vec3 } from "../core/model/types.ts";
 import { finalizeMeshBody } from "./build/mesh-part.ts";
 import { type PlaneCutRequest, splitBody } from "./cut/split-body.ts";
@@ -22,15 +24,22 @@ const volumeOf = (body: MeshBody) => withSolids(library, (shop) => solidInside(s
 const rod = (radius: number, length: number, sides: number) =>
   (sides / 2) * radius ** 2 * Math.sin((2 * Math.PI) / sides) * length;
 
+/** A part as the editor shows it. */
+const shown = (body: Body) => ({
+  body,
+  positions: Float32Array.from(cornersOfSurface(geometry(body), body.size)),
+  copies: copiesShown(body),
+});
+
 const block = finalizeMeshBody(looseBox([20, 10, 20]), { name: "Blok", pos: [5, 5, 5], rot: [90, 0, 0] });
 
 test("a hole is drilled through a mesh, or to a depth below its top", () => {
-  const through = cutMeshHole(library, { body: block, hole: { x: 3, z: 0, diameter: 5 } });
+  const through = cutMeshHole(library, { part: shown(block), hole: { x: 3, z: 0, diameter: 5 } });
   expect(volumeOf(through)).toBeCloseTo(4000 - rod(2.5, 10, 64), 1);
   expect(through).toMatchObject({ id: block.id, pos: block.pos, rot: block.rot, size: block.size });
   expect(through.sculpted).toBeUndefined();
   const blind = cutMeshHole(library, {
-    body: { ...block, sculpted: true },
+    part: shown({ ...block, sculpted: true }),
     hole: { x: 0, z: 0, diameter: 5, depth: 3, top: 5 },
   });
   expect(volumeOf(blind)).toBeCloseTo(4000 - rod(2.5, 3, 64), 1);
@@ -41,13 +50,27 @@ test.each([
   [{ x: 30, z: 0, diameter: 5 }, "Díra nezasahuje do materiálu. Posuň střed nebo zvětši průměr."],
   [{ x: 0, z: 0, diameter: 60 }, "Díra by odstranila celé těleso. Zmenši průměr."],
 ])("a hole that makes no sense is refused", (hole, message) => {
-  expect(() => cutMeshHole(library, { body: block, hole })).toThrow(message);
+  expect(() => cutMeshHole(library, { part: shown(block), hole })).toThrow(message);
+});
+
+test("a part is drilled as it is shown, with its copies", () => {
+  const row = { ...block, mods: { array: { count: 3, dx: 15 } } };
+  const drilled = cutMeshHole(library, { part: shown(row), hole: { x: 35, z: 0, diameter: 5 } });
+  expect(drilled.size[0]).toBeCloseTo(50);
+  expect(volumeOf(drilled)).toBeCloseTo(50 * 10 * 20 - rod(2.5, 10, 64), 1);
+  expect(drilled.mods).toBeUndefined();
+});
+
+test("a small hole counts in a large part too", () => {
+  const part = shown(finalizeMeshBody(looseBox([1000, 1000, 1000]), { name: "Metr" }));
+  const hole = { x: 0, z: 0, diameter: 1, depth: 10, top: 500 };
+  expect(cutMeshHole(library, { part, hole }).mesh.triangles).toBeGreaterThan(12);
 });
 
 test("an open surface has no inside to drill or cut", () => {
   const open = looseBox([20, 10, 20]).slice(9);
   const body = finalizeMeshBody(open, { name: "Otevřený" });
-  expect(() => cutMeshHole(library, { body, hole: { x: 0, z: 0, diameter: 5 } })).toThrow(
+  expect(() => cutMeshHole(library, { part: shown(body), hole: { x: 0, z: 0, diameter: 5 } })).toThrow(
     "Díra vyžaduje uzavřenou síť.",
   );
   expect(() => splitBody(library, { ...request, positions: open })).toThrow("Řez vyžaduje uzavřenou síť.");
@@ -55,6 +78,7 @@ test("an open surface has no inside to drill or cut", () => {
 
 const request: PlaneCutRequest = {
   positions: looseBox([20, 20, 20]),
+  copies: 1,
   base: { id: "a", name: "Kostka", color: "#63b5a0", pos: [100, 10, 0] },
   normal: [0, 1, 0],
   offset: 2,
@@ -99,6 +123,16 @@ test("pins join the parts: holes across the cut, and a loose pin for each", () =
   expect(() => splitBody(library, { ...request, pins: { ...pins, diameter: 18 } })).toThrow(
     "Průřez je na kolíky příliš",
   );
+});
+
+test("pins that a thin part cannot hide are shorter, or refused", () => {
+  const plate = { ...request, positions: looseBox([60, 10, 40]), offset: 0 };
+  const pins = { count: 2, diameter: 5, length: 12, clearance: 0.2 };
+  const [a, , pin] = splitBody(library, { ...plate, pins });
+  expect(pin?.size[1]).toBe(6.5);
+  // The holes end inside, so no half is pierced.
+  expect(volumeOf(a!)).toBeCloseTo(60 * 5 * 40 - 2 * rod(2.7, 3.75, 32), 0);
+  expect(() => splitBody(library, { ...plate, positions: looseBox([60, 5, 40]), pins })).toThrow("příliš tenký");
 });
 
 test("holes for pins end inside the parts, also where a slanted cut leaves them thin", () => {

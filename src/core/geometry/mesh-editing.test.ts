@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Vec3 } from "../model/types.ts";
 import {
   bevelEdges,
   deleteFaces,
@@ -12,6 +13,7 @@ import {
   PolyMesh,
   subdivide,
   transformVerts,
+  turnMirrored,
   volume,
 } from "./mesh-ops.ts";
 import { box, type Dice, dice, looseTriangles, pick, sphere, trapezohedron } from "./mesh-samples.ts";
@@ -30,7 +32,15 @@ const edgesAround = (mesh: PolyMesh, face: number): EdgeKey[] =>
 
 /** Whole steps, so that faces often come to lie on one another. */
 const EDITS: [name: string, edit: (mesh: PolyMesh, roll: Dice) => unknown][] = [
-  ["extrude", (mesh, roll) => extrudeFaces(mesh, [roll(mesh.faces.length)], roll(7) - 3)],
+  [
+    "extrude",
+    (mesh, roll) =>
+      extrudeFaces(
+        mesh,
+        [0, 1, 2].slice(roll(3)).map(() => roll(mesh.faces.length)),
+        roll(7) - 3,
+      ),
+  ],
   ["inset", (mesh, roll) => insetFaces(mesh, [roll(mesh.faces.length)], roll(10) / 10)],
   ["loop cut", (mesh, roll) => loopCut(mesh, pick(roll, [...edgeMap(mesh).keys()]))],
   ["bevel an edge", (mesh, roll) => bevelEdges(mesh, [pick(roll, [...edgeMap(mesh).keys()])], (roll(8) + 1) / 8)],
@@ -80,6 +90,38 @@ test.each<[name: string, edit: (mesh: PolyMesh) => unknown, verts: number, faces
   expect([mesh.verts.length, mesh.faces.length]).toEqual([verts, faces]);
   expect(isClosed(mesh)).toBe(true);
   expect(volume(mesh)).toBeCloseTo(expected, 9);
+});
+
+test("faces that touch in one corner are lifted each for itself", () => {
+  const mesh = subdivide(box(10, 10, 10));
+  // Around the middle of the top lie four quads; two of them face each other.
+  const center = mesh.verts.findIndex(([x, y, z]) => Math.abs(x) + Math.abs(z) < 1e-9 && y > 0);
+  const [first, ...others] = [...mesh.faces.keys()].filter((face) => mesh.faces[face]!.includes(center));
+  const opposite = others.find(
+    (face) => mesh.faces[face]!.filter((v) => mesh.faces[first!]!.includes(v)).length === 1,
+  )!;
+  const before = volume(mesh);
+  extrudeFaces(mesh, [first!, opposite], 3);
+  expect(isClosed(mesh)).toBe(true);
+  expect(volume(mesh)).toBeGreaterThan(before + 10);
+});
+
+test("a solid that is mirrored as a whole keeps its outside", () => {
+  const mesh = box(2, 3, 4);
+  const all = new Set(mesh.verts.keys());
+  const mirror = ([x, y, z]: Vec3): Vec3 => [-x, y, z];
+  transformVerts(mesh, all, mirror);
+  expect(volume(mesh)).toBeCloseTo(-24);
+  turnMirrored(mesh, all, mirror);
+  expect([isClosed(mesh), volume(mesh)]).toEqual([true, expect.closeTo(24)]);
+});
+
+test("with symmetry, a whole solid turns as one body", () => {
+  const ball = sphere(16, 9, 10);
+  const before = volume(ball);
+  const turn = ([x, y, z]: Vec3): Vec3 => [0.8 * x + 0.6 * z, y, 0.8 * z - 0.6 * x];
+  transformVerts(ball, ball.verts.keys(), turn, true);
+  expect(volume(ball)).toBeCloseTo(before);
 });
 
 const openBox = () => deleteFaces(box(), [0]);

@@ -116,29 +116,51 @@ export function deleteFaces(mesh: PolyMesh, faces: Iterable<number>): PolyMesh {
   return compact(mesh);
 }
 
-/** Whether the faces enclose a solid: every directed edge occurs once, and so does its reverse. */
-export function isClosed(mesh: PolyMesh): boolean {
-  const count = mesh.verts.length;
-  const directed = new Set<number>();
-  for (const face of mesh.faces) {
-    for (const [from, to] of sides(face)) {
-      const edge = from * count + to;
-      if (directed.has(edge)) return false;
-      directed.add(edge);
+/** The net of edges for those who only draw or count it: many times as quick as `edgeMap`. */
+export interface Wire {
+  /** The two vertices of every edge in turn. */
+  readonly ends: Uint32Array;
+  /** Whether the faces enclose a solid: along every edge two of them meet, and they run along it in opposite ways. */
+  readonly isClosed: boolean;
+}
+
+export function wireOf({ faces }: PolyMesh): Wire {
+  const count = faces.reduce((sum, face) => sum + face.length, 0);
+  const table = new Float64Array(2 * count);
+  const ways = new Int8Array(count);
+  let side = 0;
+  for (const face of faces) {
+    let from = face[face.length - 1]!;
+    for (const to of face) {
+      table[2 * side] = Math.min(from, to);
+      table[2 * side + 1] = Math.max(from, to);
+      ways[side++] = from < to ? 1 : -1;
+      from = to;
     }
   }
-  for (const edge of directed) {
-    if (!directed.has((edge % count) * count + Math.floor(edge / count))) return false;
-  }
-  return true;
+  const { numberOf, firstRow } = distinctRows(table, 2);
+  const uses = new Uint8Array(firstRow.length);
+  const balance = new Int8Array(firstRow.length);
+  numberOf.forEach((edge, row) => {
+    uses[edge] = Math.min(3, uses[edge]! + 1);
+    balance[edge]! += ways[row]!;
+  });
+  const ends = Uint32Array.from({ length: 2 * firstRow.length }, (_, i) => table[2 * firstRow[i >> 1]! + (i & 1)]!);
+  return { ends, isClosed: uses.every((times, edge) => times === 2 && !balance[edge]) };
 }
+
+export const isClosed = (mesh: PolyMesh): boolean => wireOf(mesh).isClosed;
 
 /** For every vertex its mirror image across X = 0, or −1. */
 export function mirrorPartners(mesh: PolyMesh, tolerance = 0.0001): number[] {
   const count = mesh.verts.length;
-  const mirrored = mesh.verts.map(([x, y, z]): Vec3 => [-x, y, z]);
-  const { numberOf } = distinctRows(snapToGrid([...mesh.verts, ...mirrored].flat(), tolerance), 3);
-  const vertexAt = new Map<number, number>();
-  for (let vertex = 0; vertex < count; vertex++) vertexAt.set(numberOf[vertex]!, vertex);
-  return mirrored.map((_, vertex) => vertexAt.get(numberOf[count + vertex]!) ?? -1);
+  const places = new Float64Array(6 * count);
+  mesh.verts.forEach(([x, y, z], vertex) => {
+    places.set([x, y, z], 3 * vertex);
+    places.set([-x, y, z], 3 * (count + vertex));
+  });
+  const { numberOf, firstRow } = distinctRows(snapToGrid(places, tolerance), 3);
+  const vertexAt = new Int32Array(firstRow.length).fill(-1);
+  for (let vertex = 0; vertex < count; vertex++) vertexAt[numberOf[vertex]!] = vertex;
+  return Array.from({ length: count }, (_, vertex) => vertexAt[numberOf[count + vertex]!]!);
 }

@@ -30,6 +30,15 @@ export function solidInside({ lib, keep }: SolidShop, positions: Float32Array): 
   return keep(new lib.Manifold(mesh));
 }
 
+/** The same for a part that stands several times in a row: copies that overlap are one solid. */
+export function solidOfCopies(shop: SolidShop, positions: Float32Array, copies: number): Manifold {
+  const length = positions.length / copies;
+  const solids = Array.from({ length: copies }, (_, i) =>
+    solidInside(shop, positions.slice(i * length, (i + 1) * length)),
+  );
+  return copies === 1 ? solids[0]! : shop.keep(shop.lib.Manifold.union(solids));
+}
+
 export function trianglesOf(solid: Manifold): { position: Float32Array<ArrayBuffer>; index: Uint32Array<ArrayBuffer> } {
   const { numProp, vertProperties, triVerts } = solid.getMesh();
   const position = new Float32Array((vertProperties.length / numProp) * 3);

@@ -1,5 +1,5 @@
 import { isAbsentOr, isRecord, isWholeWithin, isWithin } from "./checks.ts";
-import type { LiveMods } from "./types.ts";
+import type { Body, LiveMods } from "./types.ts";
 
 /** The largest value either way; `twist` and `bend` in degrees, `noise` and `arrayOffset` in millimetres. */
 export const MOD_LIMITS = { twist: 720, bend: 180, arrayCount: 20, arrayOffset: 1000, subdiv: 2, noise: 20 } as const;
@@ -29,3 +29,6 @@ export function hasLiveMods(mods: LiveMods | null | undefined): mods is LiveMods
   if (!mods) return false;
   return Boolean(mods.twist || mods.bend || mods.noise || (mods.subdiv ?? 0) > 0 || (mods.array?.count ?? 1) > 1);
 }
+
+/** How many times a part is shown in a row. */
+export const copiesShown = ({ type, mods }: Body): number => (type === "cad" ? 1 : (mods?.array?.count ?? 1));

@@ -1,6 +1,11 @@
+/** What a key types, but for the row of digits: there its place counts, or a Czech keyboard would have none. */
+export const typedKey = ({ key, code }: Pick<KeyboardEvent, "key" | "code">): string =>
+  /^Digit(\d)$/.exec(code)?.[1] ?? key;
+
 /** The pressed keys as one word, such as "mod+shift+z"; `mod` is Ctrl or Command. With Alt it names nothing. */
-export function keysOf({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): string {
-  const pressed = key.toLowerCase();
+export function keysOf(event: KeyboardEvent): string {
+  const { ctrlKey, metaKey, shiftKey, altKey } = event;
+  const pressed = typedKey(event).toLowerCase();
   if (altKey) return "";
   return ctrlKey || metaKey ? `mod+${shiftKey ? "shift+" : ""}${pressed}` : pressed;
 }

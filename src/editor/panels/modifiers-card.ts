@@ -86,7 +86,12 @@ export function setupModifiersCard(
       const wall = Number(input("mod-shell-wall").value || 2);
       const shell = buildShell(body, unitSurface(mesh), { wall, openTop: input("mod-shell-open").checked });
       const invalid = "Výsledný plášť přesahuje limity projektu.";
-      ctx.edit((bodies) => bodies.map((each) => (each === body ? shell : each)), { select: shell, invalid });
+      ctx.edit((bodies) => bodies.map((each) => (each === body ? shell : each)), {
+        select: shell,
+        invalid,
+        // An opening at the very top takes a little of the height.
+        keeps: { id: body.id, within: 0.02 * body.size[1] + 0.1 },
+      });
       ctx.toast(`Vytvořen dutý plášť (stěna ${wall} mm)`);
     });
 

@@ -9,7 +9,7 @@ import { pose } from "../scene/displayed-part.ts";
 import { withBody } from "../state/body-edits.ts";
 import { TOO_MANY_BODIES } from "../state/new-bodies.ts";
 
-const SHOWN = { frame: "fit", openPanel: true } as const;
+const SHOWN = { frame: "fit", openPanel: true, asGiven: true } as const;
 
 /** Puts finished bodies into the model, one undo step each. */
 export function createInserts(ctx: EditorContext): ModelInserts {

@@ -1,12 +1,22 @@
 /** What the quick sketch and the hole dialog ask of the editor. */
-import { DoubleSide, Mesh, MeshBasicMaterial, Raycaster, Vector3 } from "three";
+import { Box3, DoubleSide, Mesh, MeshBasicMaterial, Raycaster, Vector3 } from "three";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
+import { isReshaped } from "../../core/model/exact-surface.ts";
+import { copiesShown } from "../../core/model/mods-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { holeError, holesOf, isProfiled } from "../../core/model/through-holes.ts";
 import type { Body, ProfiledBody } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 import { withSketch } from "../state/new-bodies.ts";
-import type { HoleRequest, HoleSection, ModellingTools, QuickSketch, SketchHost } from "../tools-interface.ts";
+import type {
+  DrilledPart,
+  HoleRequest,
+  HoleSection,
+  ModellingTools,
+  QuickSketch,
+  SketchHost,
+} from "../tools-interface.ts";
 
 export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutMeshHole"]): SketchHost => ({
   current: ctx.store.current,
@@ -18,13 +28,14 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
   async cut(hole, body, signal) {
     if (ctx.store.current() !== body || ctx.exact().isBusy()) return false;
     if (isProfiled(body) && hole.depth === undefined) addHole(ctx, body, hole);
-    else if (body.type !== "mesh") {
+    else if (body.type !== "mesh" && !isReshaped(body)) {
       if (!(await ctx.exact().cutHole(body, hole, signal))) return false;
     } else {
       if (!cutMeshHole) throw new Refusal("Nástroj pro díru v síti se nepodařilo načíst.");
-      const drilled = await cutMeshHole(body, hole, signal);
+      const drilled = await cutMeshHole(shownPart(ctx, body), hole, signal);
       if (!ctx.store.stillCurrent(body)) return false;
-      ctx.edit((bodies) => withBody(bodies, drilled), { invalid: "Díra by překročila limity projektu." });
+      const keeps = { id: body.id, within: hole.diameter };
+      ctx.edit((bodies) => withBody(bodies, drilled), { invalid: "Díra by překročila limity projektu.", keeps });
     }
     ctx.toast(hole.depth === undefined ? "Průchozí díra vytvořena" : "Díra do hloubky vytvořena");
     return true;
@@ -47,6 +58,14 @@ function addHole(ctx: EditorContext, body: ProfiledBody, { x, z, diameter }: Hol
   ctx.edit((bodies) => withBody(bodies, changed(body, { holes, faceColors: undefined })));
 }
 
+/** The exact solid of a part knows neither its taper nor its live modifiers, so these parts are drilled as they are shown. */
+function shownPart(ctx: EditorContext, body: Body): DrilledPart {
+  const surface = surfaceOf(ctx, body);
+  if (!surface) throw new Refusal("Počkej na načtení povrchu dílu.");
+  const positions = Float32Array.from(cornersOf(surface.geometry, surface.scale.toArray()));
+  return { body, positions, copies: copiesShown(body) };
+}
+
 /** The body's surface in its own millimetres, neither turned nor moved. */
 function surfaceOf(ctx: EditorContext, body: Body): Mesh | undefined {
   const shown = ctx.meshOf(body.id);
@@ -61,23 +80,18 @@ function surfaceOf(ctx: EditorContext, body: Body): Mesh | undefined {
 function footprint(ctx: EditorContext, body: Body): Path2D | undefined {
   const surface = surfaceOf(ctx, body);
   if (!surface) return undefined;
-  const { position } = surface.geometry.attributes;
-  const { index } = surface.geometry;
-  if (!position) return undefined;
   const path = new Path2D();
-  const corners = [new Vector3(), new Vector3(), new Vector3()] as const;
-  const [a, b, c] = corners;
-  for (let first = 0; first < (index?.count ?? position.count); first += 3) {
-    corners.forEach((corner, k) => {
-      const i = first + k;
-      corner.fromBufferAttribute(position, index ? index.getX(i) : i).multiply(surface.scale);
-    });
-    const looksUp = (b.z - a.z) * (c.x - a.x) - (b.x - a.x) * (c.z - a.z) > 0;
+  const corners = cornersOf(surface.geometry, surface.scale.toArray());
+  for (let i = 0; i < corners.length; i += 9) {
+    const [ax, az] = [corners[i]!, corners[i + 2]!];
+    const [bx, bz] = [corners[i + 3]!, corners[i + 5]!];
+    const [cx, cz] = [corners[i + 6]!, corners[i + 8]!];
+    const looksUp = (bz - az) * (cx - ax) - (bx - ax) * (cz - az) > 0;
     if (!looksUp) continue;
-    path.moveTo(a.x, a.z);
-    path.lineTo(b.x, b.z);
-    path.lineTo(c.x, c.z);
-    path.closePath();
+    // Filling closes every triangle by itself. Closing a path of a hundred thousand takes half a minute.
+    path.moveTo(ax, az);
+    path.lineTo(bx, bz);
+    path.lineTo(cx, cz);
   }
   return path;
 }
@@ -88,7 +102,8 @@ const DOWN = new Vector3(0, -1, 0);
 function sectionAt(ctx: EditorContext, body: Body, x: number, z: number): HoleSection | undefined {
   const surface = surfaceOf(ctx, body);
   if (!surface) return undefined;
-  const ray = new Raycaster(new Vector3(x, body.size[1] + 1, z), DOWN);
+  const highest = new Box3().setFromObject(surface).max.y;
+  const ray = new Raycaster(new Vector3(x, highest + 1, z), DOWN);
   const heights = ray.intersectObject(surface, false).map(({ point }) => point.y);
   const [top] = heights;
   // Two triangles that share an edge are both hit there.

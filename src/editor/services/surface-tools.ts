@@ -43,17 +43,18 @@ export function meshEditHost(ctx: EditorContext): MeshEditHost {
       if (body.locked) throw new Refusal(LOCKED);
       return surfaceOf(ctx, body);
     },
-    commit(edited) {
+    commit(edited, { asGiven }) {
       if (ctx.exact().isBusy() || ctx.store.current()?.id !== edited.id) {
         throw new Refusal("Výběr dílu se změnil. Otevři úpravu sítě znovu.");
       }
       const invalid = "Upravený díl překročil limity projektu.";
-      ctx.edit((bodies) => withBody(bodies, edited), { ...RESULT, select: edited, invalid });
+      ctx.edit((bodies) => withBody(bodies, edited), { ...RESULT, select: edited, invalid, asGiven });
     },
   };
 }
 
 export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
+  toast: ctx.toast,
   current: ctx.store.current,
   sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? surfaceOf(ctx, body) : undefined),
   commit(cut, parts) {

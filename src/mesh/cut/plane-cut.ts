@@ -4,6 +4,8 @@ import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { turned } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
+import { copiesShown } from "../../core/model/mods-schema.ts";
+import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, dialog, showFill } from "../../core/platform/elements.ts";
@@ -18,7 +20,7 @@ const worker = createWorkerClient<PlaneCutRequest, Body[]>(
   { rest: 0 },
 );
 
-export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ current, sourceMesh, commit }) => {
+export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ current, sourceMesh, commit, toast }) => {
   const box = dialog("cut-dialog");
   const form = byId("cut-form", HTMLFormElement);
   const submit = button("cut-submit");
@@ -67,6 +69,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
       const parts = await worker.ask({
         ...cut(),
         positions,
+        copies: copiesShown(body),
         base: { id, name, color, pos, ...(reference !== undefined && { reference }) },
         layFlat: (field("flat") as HTMLInputElement).checked,
         pins: isPinned
@@ -80,6 +83,10 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
       });
       commit(body, parts);
       box.close();
+      const pin = parts.at(-1);
+      if (isPinned && pin && pin.size[1] < number("pinLength") - 0.01) {
+        toast(`Kolíky jsou zkrácené na ${czechNumber(pin.size[1], 1)} mm, aby zůstaly uvnitř dílu.`);
+      }
     } catch (error) {
       say(sentenceOf(error));
     } finally {

@@ -1,7 +1,7 @@
 /** Cutting a solid into two printable parts, with pins that join them again. */
 import type { Manifold, ManifoldToplevel, Mat4 } from "manifold-3d";
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
-import { type SolidShop, solidInside, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
+import { type SolidShop, solidOfCopies, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { add, cross, scaled, unit } from "../../core/geometry/vectors.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -10,8 +10,9 @@ import { pinPoints } from "./pin-points.ts";
 
 /** Millimetres as the world has them, measured from the part's position. */
 export interface PlaneCutRequest {
-  /** Nine numbers a triangle. */
+  /** Nine numbers a triangle; where the part stands there several times in a row, one copy after the other. */
   readonly positions: Float32Array;
+  readonly copies: number;
   readonly base: Pick<Body, "id" | "name" | "color" | "reference" | "pos">;
   /** Points to part A. */
   readonly normal: Vec3;
@@ -33,12 +34,13 @@ const LEAST_VOLUME = 1e-6;
 const SEGMENTS = 32;
 /** Material between the end of a hole and the outside. */
 const COVER = 1;
+const SHORTEST_PIN = 4;
 const [BESIDE_HALVES, BETWEEN] = [4, 3];
 
 export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): MeshBody[] {
   return withSolids(lib, (shop) => {
     const { normal, offset, keep, layFlat, pins } = request;
-    const whole = solidOf(shop, request.positions);
+    const whole = solidOf(shop, request);
     const pinned = pins?.count ? withPins(shop, whole, request, pins) : { solid: whole, parts: [] };
 
     const halves = pinned.solid.splitByPlane(normal, offset).map(shop.keep);
@@ -59,9 +61,9 @@ export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): Mesh
   });
 }
 
-function solidOf(shop: SolidShop, positions: Float32Array): Manifold {
+function solidOf(shop: SolidShop, { positions, copies }: PlaneCutRequest): Manifold {
   try {
-    return solidInside(shop, positions);
+    return solidOfCopies(shop, positions, copies);
   } catch {
     throw new Refusal("Řez vyžaduje uzavřenou síť.");
   }
@@ -91,7 +93,7 @@ function withPins(
   shop: SolidShop,
   whole: Manifold,
   { base, normal, offset }: PlaneCutRequest,
-  { count, diameter, length, clearance }: Pins,
+  { count, diameter, length: wanted, clearance }: Pins,
 ) {
   const { lib, keep } = shop;
   const radius = diameter / 2 + clearance;
@@ -104,11 +106,24 @@ function withPins(
     const room = keep(keep(lib.CrossSection.intersection(sections)).offset(-(radius + margin), "Round"));
     return pinPoints(room.toPolygons(), count, 2.5 * diameter);
   };
-  const depth = (length + 1) / 2 + COVER;
-  const hidden = placesWithin([0, -depth, depth, -depth / 2, depth / 2]);
-  // Parts thinner than the pins are long have no such place.
-  const places = hidden.length ? hidden : placesWithin([0]);
-  if (!places.length) throw new Refusal("Průřez je na kolíky příliš malý. Zmenši průměr kolíku nebo kolíky vypni.");
+  const hiddenPlaces = (length: number) => {
+    const depth = (length + 1) / 2 + COVER;
+    return placesWithin([0, -depth, depth, -depth / 2, depth / 2]);
+  };
+  // In a thin part shorter pins hold as well; longer ones would stick out.
+  let length = wanted;
+  let places = hiddenPlaces(length);
+  while (!places.length && length > SHORTEST_PIN) {
+    length = Math.max(SHORTEST_PIN, length - 0.5);
+    places = hiddenPlaces(length);
+  }
+  if (!places.length) {
+    throw new Refusal(
+      placesWithin([0]).length
+        ? "Díl je na kolíky příliš tenký. Řízni ho jinudy nebo kolíky vypni."
+        : "Průřez je na kolíky příliš malý. Zmenši průměr kolíku nebo kolíky vypni.",
+    );
+  }
 
   const drill = keep(lib.Manifold.cylinder(length + 1, radius, radius, SEGMENTS, true));
   const holes = places.map(([x, y]) => {

@@ -7,7 +7,7 @@ import { OPERATIONS } from "./operations.ts";
 const cube = (mode: "vert" | "edge" | "face" = "face") => new EditedMesh(box(10, 10, 10), mode);
 const AMOUNTS = { amount: 5, bevelWidth: 1 };
 
-test("steps are undone and redone with their selection; a refused one leaves nothing behind", () => {
+test("steps are undone and redone with their selection; a refused one changes nothing, not even what can be redone", () => {
   const edited = cube();
   edited.select({ selection: [0] });
   edited.run((state) => OPERATIONS.extrude.act(state, AMOUNTS));
@@ -32,7 +32,7 @@ test("steps are undone and redone with their selection; a refused one leaves not
     1000,
     6,
     false,
-    false,
+    true,
   ]);
 });
 

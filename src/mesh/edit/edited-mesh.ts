@@ -28,8 +28,10 @@ export const MAX_STEPS = 30;
 
 export class EditedMesh {
   private state: MeshState;
-  private readonly past: MeshState[] = [];
-  private readonly future: MeshState[] = [];
+  private past: MeshState[] = [];
+  private future: MeshState[] = [];
+  /** Both ways as they were before the newest step. */
+  private ways: readonly [past: MeshState[], future: MeshState[]] = [[], []];
 
   constructor(mesh: PolyMesh, mode: SelectionMode) {
     this.state = { mesh, mode, selection: new Set() };
@@ -78,9 +80,9 @@ export class EditedMesh {
 
   /** Begins a step: everything up to the next one is undone together. */
   checkpoint(): void {
-    this.past.push(this.copy());
-    if (this.past.length > MAX_STEPS) this.past.shift();
-    this.future.length = 0;
+    this.ways = [this.past, this.future];
+    this.past = [...this.past, this.copy()].slice(-MAX_STEPS);
+    this.future = [];
   }
 
   /** Changes the mesh as one step. A refusal is passed on and leaves mesh and selection as they were. */
@@ -96,9 +98,10 @@ export class EditedMesh {
     }
   }
 
-  /** Forgets the step that was begun last, as if it had never been. */
+  /** Forgets the step that was begun last, as if it had never been: what was undone before can still be redone. */
   takeBack(): void {
-    this.state = this.past.pop() ?? this.state;
+    this.state = this.past.at(-1) ?? this.state;
+    [this.past, this.future] = this.ways;
   }
 
   undo(): void {

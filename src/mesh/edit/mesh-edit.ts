@@ -36,8 +36,9 @@ export function setupMeshEdit({ getPart, commit, toast }: MeshEditHost): { open(
     const edited = workspace;
     if (!edited) return;
     edited.settle();
+    const isClosed = edited.isClosed();
     const isSure =
-      edited.isClosed() ||
+      isClosed ||
       (await trelmoAsk(
         "Síť má díry",
         "Síť není uzavřená, takže nepůjde správně vytisknout. Přesto použít?",
@@ -46,7 +47,7 @@ export function setupMeshEdit({ getPart, commit, toast }: MeshEditHost): { open(
     // The answer may come when the editor has long been left.
     if (!isSure || edited !== workspace) return;
     edited.tryTo(() => {
-      commit(edited.result());
+      commit(edited.result(), { asGiven: !isClosed });
       toast("Úprava sítě použita.");
       close();
     });

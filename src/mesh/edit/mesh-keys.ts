@@ -1,6 +1,6 @@
 /** The keys of the mesh editor. Outside a transform each presses a button, so that the button's own conditions apply. */
 import { byId } from "../../core/platform/elements.ts";
-import { isTyping, keysOf } from "../../core/platform/keys.ts";
+import { isTyping, keysOf, typedKey } from "../../core/platform/keys.ts";
 import type { EditedMesh } from "./edited-mesh.ts";
 import type { ModalTransform } from "./modal-transform.ts";
 import { AXES, type AxisName } from "./transform-rules.ts";
@@ -36,7 +36,7 @@ export function setupMeshKeys({ edited, modal, hand }: KeysHost, signal: AbortSi
     if (event.key === "Escape") modal.cancel();
     else if (event.key === "Enter" || event.key === " ") modal.confirm();
     else if (event.key === "Control") modal.snap(true);
-    else modal.press(event.key);
+    else modal.press(typedKey(event));
   }
 
   function press(event: KeyboardEvent) {

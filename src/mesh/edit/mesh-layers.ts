@@ -12,7 +12,8 @@ import {
   Points,
   PointsMaterial,
 } from "three";
-import { type EdgeKey, edgeMap, endsOfKey, type Face, sides, triangulate } from "../../core/geometry/mesh-ops.ts";
+import { volumeInside } from "../../core/geometry/enclosure.ts";
+import { type EdgeKey, endsOfKey, type Face, sides, triangulate, wireOf } from "../../core/geometry/mesh-ops.ts";
 import { creasedNormals } from "../../core/geometry/normals.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { EditedMesh } from "./edited-mesh.ts";
@@ -24,6 +25,8 @@ export interface MeshLayers {
   /** For picking. */
   readonly surface: Mesh;
   faceOfTriangle(triangle: number): number;
+  /** Whether the mesh that is shown encloses a solid, and whether that would be inside out. */
+  closedness(): "closed" | "open" | "inside out";
   /** After a change of the faces. */
   rebuild(): void;
   /** After vertices have moved. */
@@ -72,9 +75,9 @@ export function createMeshLayers(edited: EditedMesh, color: string, smooth: bool
 
   let corners: readonly number[] = [];
   let faceOfTriangle: readonly number[] = [];
-  let edges: readonly number[] = [];
+  let wire = wireOf(edited.mesh);
 
-  function place(layer: Mesh | LineSegments | Points, verts: readonly number[]) {
+  function place(layer: Mesh | LineSegments | Points, verts: ArrayLike<number>) {
     write(layer.geometry, "position", coordinatesOf(edited.mesh.verts, verts));
   }
 
@@ -88,24 +91,30 @@ export function createMeshLayers(edited: EditedMesh, color: string, smooth: bool
   }
 
   function follow() {
-    const { surface, wire } = layers;
+    const { surface } = layers;
     place(surface, corners);
     shade();
     surface.geometry.boundingBox = null;
     surface.geometry.computeBoundingSphere();
-    place(wire, edges);
+    place(layers.wire, wire.ends);
     showSelection();
   }
 
   function showSelection() {
     const { mode, selection, mesh } = edited;
-    const facesOn = mode === "face" ? [...selection].map((face) => mesh.faces[Number(face)]!) : [];
-    const edgesOn = mode === "edge" ? [...selection].flatMap((key) => endsOfKey(key as EdgeKey)) : [];
-    place(
-      layers.selectedFaces,
-      mode === "face" ? corners.filter((_, i) => selection.has(faceOfTriangle[Math.floor(i / 3)]!)) : [],
-    );
-    place(layers.selectedEdges, [...edgesOn, ...facesOn.flatMap(outlineOf)]);
+    const trianglesOn: number[] = [];
+    const edgesOn: number[] = [];
+    if (mode === "face") {
+      faceOfTriangle.forEach((face, i) => {
+        if (selection.has(face)) trianglesOn.push(corners[3 * i]!, corners[3 * i + 1]!, corners[3 * i + 2]!);
+      });
+      // With everything selected, every edge is an outline.
+      if (selection.size < mesh.faces.length) for (const face of selection) outline(mesh.faces[Number(face)]!, edgesOn);
+    }
+    if (mode === "edge") for (const key of selection) edgesOn.push(...endsOfKey(key as EdgeKey));
+    const isAllOn = mode === "face" && selection.size === mesh.faces.length;
+    place(layers.selectedFaces, trianglesOn);
+    place(layers.selectedEdges, isAllOn ? wire.ends : edgesOn);
     place(layers.points, mode === "vert" ? [...mesh.verts.keys()] : []);
     place(layers.selectedPoints, mode === "vert" ? [...selection].map(Number) : []);
   }
@@ -114,9 +123,13 @@ export function createMeshLayers(edited: EditedMesh, color: string, smooth: bool
     group: new Group().add(...all),
     surface: layers.surface,
     faceOfTriangle: (triangle) => faceOfTriangle[triangle]!,
+    closedness() {
+      if (!wire.isClosed) return "open";
+      return volumeInside(layers.surface.geometry.getAttribute("position").array) < 0 ? "inside out" : "closed";
+    },
     rebuild() {
       ({ indices: corners, faceOfTriangle } = triangulate(edited.mesh));
-      edges = [...edgeMap(edited.mesh).values()].flatMap(({ a, b }) => [a, b]);
+      wire = wireOf(edited.mesh);
       follow();
     },
     follow,
@@ -140,16 +153,18 @@ const pushedBack = (steps: number) => ({
   polygonOffsetUnits: steps,
 });
 
-const outlineOf = (face: Face): number[] => [...sides(face)].flat();
+function outline(face: Face, edges: number[]): void {
+  for (const [from, to] of sides(face)) edges.push(from, to);
+}
 
-function coordinatesOf(points: readonly Vec3[], verts: readonly number[]): Float32Array {
+function coordinatesOf(points: readonly Vec3[], verts: ArrayLike<number>): Float32Array {
   const coordinates = new Float32Array(verts.length * 3);
-  verts.forEach((vertex, i) => {
-    const point = points[vertex]!;
+  for (let i = 0; i < verts.length; i++) {
+    const point = points[verts[i]!]!;
     coordinates[3 * i] = point[0];
     coordinates[3 * i + 1] = point[1];
     coordinates[3 * i + 2] = point[2];
-  });
+  }
   return coordinates;
 }
 

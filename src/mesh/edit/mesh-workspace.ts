@@ -78,9 +78,11 @@ export function createWorkspace({ part, mesh, mode, toast }: Opening): MeshWorks
     buttons.refresh();
     view.redraw();
     const { faces, verts } = edited.mesh;
-    byId("mesh-edit-info").textContent = isClosed(edited.mesh)
-      ? `${faces.length} ploch · ${verts.length} bodů · uzavřené těleso`
-      : `${faces.length} ploch · ${verts.length} bodů · ⚠ otevřená síť (k tisku ji uzavři)`;
+    byId("mesh-edit-info").textContent = {
+      closed: `${faces.length} ploch · ${verts.length} bodů · uzavřené těleso`,
+      open: `${faces.length} ploch · ${verts.length} bodů · ⚠ otevřená síť (k tisku ji uzavři)`,
+      "inside out": `${faces.length} ploch · ${verts.length} bodů · ⚠ těleso obrácené naruby`,
+    }[layers.closedness()];
   }
 
   function showSelection() {

@@ -125,6 +125,7 @@ export function createModalTransform({ edited, view, isSymmetric, follow, rebuil
     confirm() {
       if (!running) return;
       update();
+      running.held.settle();
       end();
       rebuild();
     },

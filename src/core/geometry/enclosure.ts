@@ -1,0 +1,81 @@
+/** Whether a surface of triangles encloses a solid: what every part has to be that a printer shall print. */
+import type { Vec3 } from "../model/types.ts";
+import { edgesOfTriangles, nextSide, weldTriangles } from "./distinct-rows.ts";
+
+export interface Enclosure {
+  readonly isClosed: boolean;
+  /** What it encloses, less than zero when the surface faces inwards. */
+  readonly volume: number;
+}
+
+/** Corners this near to one another (of the surface's largest extent) are one corner that was rounded twice. */
+const ROUNDING = 1e-5;
+
+/** Nine numbers a triangle. */
+export function enclosureOf(corners: ArrayLike<number>): Enclosure {
+  const reach = ROUNDING * largestExtent(corners);
+  const { index, firstCorner } = weldTriangles(corners, reach || 1);
+  const loose = looseVertices(index);
+  const isClosed = !loose.length || !looseVertices(joined(index, loose, firstCorner, corners, reach)).length;
+  return { isClosed: isClosed && index.length > 0, volume: volumeInside(corners) };
+}
+
+/** The vertices along edges that the surface doesn't pass as often one way as the other. */
+function looseVertices(index: Uint32Array): number[] {
+  const { numberOf, firstRow } = edgesOfTriangles(index);
+  const balance = new Int32Array(firstRow.length);
+  for (let side = 0; side < index.length; side++) {
+    balance[numberOf[side]!]! += Math.sign(index[nextSide(side)]! - index[side]!);
+  }
+  const loose = new Set<number>();
+  balance.forEach((sum, edge) => {
+    if (!sum) return;
+    const side = firstRow[edge]!;
+    loose.add(index[side]!).add(index[nextSide(side)]!);
+  });
+  return [...loose];
+}
+
+/** The triangles with the loose vertices joined that a border of the grid had kept apart. */
+function joined(
+  index: Uint32Array,
+  loose: readonly number[],
+  firstCorner: Uint32Array,
+  corners: ArrayLike<number>,
+  reach: number,
+): Uint32Array {
+  const at = (vertex: number, axis: number) => corners[3 * firstCorner[vertex]! + axis]!;
+  const inRow = [...loose].sort((a, b) => at(a, 0) - at(b, 0));
+  const standsFor = Uint32Array.from(firstCorner, (_, vertex) => vertex);
+  inRow.forEach((vertex, i) => {
+    for (let j = i + 1; j < inRow.length && at(inRow[j]!, 0) - at(vertex, 0) <= reach; j++) {
+      const other = inRow[j]!;
+      const isNear = [1, 2].every((axis) => Math.abs(at(other, axis) - at(vertex, axis)) <= reach);
+      if (isNear) standsFor[other] = standsFor[vertex]!;
+    }
+  });
+  return index.map((vertex) => standsFor[vertex]!);
+}
+
+function largestExtent(corners: ArrayLike<number>): number {
+  const min = [Infinity, Infinity, Infinity];
+  const max = [-Infinity, -Infinity, -Infinity];
+  for (let i = 0; i < corners.length; i++) {
+    min[i % 3] = Math.min(min[i % 3]!, corners[i]!);
+    max[i % 3] = Math.max(max[i % 3]!, corners[i]!);
+  }
+  return Math.max(...max.map((end, axis) => end - min[axis]!));
+}
+
+/** Measured from a corner of the surface itself, so that a small part far away loses no digits. */
+export function volumeInside(corners: ArrayLike<number>): number {
+  const [x, y, z]: Vec3 = [corners[0] ?? 0, corners[1] ?? 0, corners[2] ?? 0];
+  let sixfold = 0;
+  for (let i = 0; i < corners.length; i += 9) {
+    const [ax, ay, az] = [corners[i]! - x, corners[i + 1]! - y, corners[i + 2]! - z];
+    const [bx, by, bz] = [corners[i + 3]! - x, corners[i + 4]! - y, corners[i + 5]! - z];
+    const [cx, cy, cz] = [corners[i + 6]! - x, corners[i + 7]! - y, corners[i + 8]! - z];
+    sixfold += ax * (by * cz - bz * cy) + ay * (bz * cx - bx * cz) + az * (bx * cy - by * cx);
+  }
+  return sixfold / 6;
+}

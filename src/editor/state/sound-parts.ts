@@ -1,0 +1,53 @@
+/**
+ * The last check of every shape tool: a mesh that enters the model is a solid that can be printed. It stands where the
+ * model changes, so that no tool can report success over a broken part.
+ */
+import { Box3, BufferAttribute, Euler, MathUtils, Matrix4, type Mesh } from "three";
+import { geometry } from "../../core/geometry/display-geometry.ts";
+import { enclosureOf } from "../../core/geometry/enclosure.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
+import { mapped } from "../../core/model/axes.ts";
+import { decodePositions, validMesh } from "../../core/model/mesh-data.ts";
+import { Refusal } from "../../core/model/refusal.ts";
+import type { Bodies, Body, MeshBody } from "../../core/model/types.ts";
+
+/** Refuses a list with a new mesh that is open or inside out. What was open before may stay so. */
+export function refuseBroken(next: Bodies, before: Bodies): void {
+  for (const part of newMeshes(next, before)) {
+    const { isClosed, volume } = enclosureOf(cornersOfMesh(part));
+    if (isClosed && volume > 0) continue;
+    const source = before.find(({ id }) => id === part.id);
+    if (source && !isSolid(source)) continue;
+    throw new Refusal(
+      isClosed
+        ? "Výsledek by byl obrácený naruby a nešel by vytisknout. Díl zůstal, jak byl."
+        : "Výsledek by nebyl uzavřené těleso a nešel by vytisknout. Díl zůstal, jak byl.",
+    );
+  }
+}
+
+/** Refuses new meshes that together reach less far than what they replace, by more than so many millimetres. */
+export function refuseLoss(next: Bodies, before: Bodies, replaced: Mesh, most: number): void {
+  const old = new Box3().setFromObject(replaced, true);
+  const box = new Box3();
+  for (const part of newMeshes(next, before)) {
+    const corners = new BufferAttribute(cornersOfMesh(part), 3);
+    const turn = new Matrix4().makeRotationFromEuler(new Euler(...mapped(part.rot, MathUtils.degToRad)));
+    box.union(new Box3().setFromBufferAttribute(corners.applyMatrix4(turn.setPosition(...part.pos))));
+  }
+  if (!box.expandByScalar(most).containsBox(old)) throw new Refusal("Výsledku by kus chyběl. Díl zůstal, jak byl.");
+}
+
+/** An invalid one is refused by the model itself. */
+function newMeshes(next: Bodies, before: Bodies): MeshBody[] {
+  const known = new Set(before.map((body) => body.type === "mesh" && body.mesh));
+  return next.filter((body) => body.type === "mesh").filter(({ mesh }) => !known.has(mesh) && validMesh(mesh));
+}
+
+const cornersOfMesh = ({ mesh, size }: MeshBody) => decodePositions(mesh).map((value, i) => value * size[i % 3]!);
+
+function isSolid(body: Body): boolean {
+  if (body.type === "cad") return true;
+  const { isClosed, volume } = enclosureOf(cornersOf(geometry(body), body.size));
+  return isClosed && volume > 0;
+}
