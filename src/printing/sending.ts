@@ -108,5 +108,5 @@ async function askCompanion(
   const content: unknown = await answer.json().catch(() => ({}));
   const fields = (typeof content === "object" && content) || {};
   if (answer.ok) return { ...fields };
-  throw new Error("error" in fields && fields.error ? String(fields.error) : `HTTP ${answer.status}`);
+  throw new Refusal("error" in fields && fields.error ? String(fields.error) : `HTTP ${answer.status}`);
 }

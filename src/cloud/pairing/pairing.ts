@@ -76,7 +76,7 @@ async function sharedKey(own: CryptoKey, peer: Uint8Array<ArrayBuffer>, id: stri
   return crypto.subtle.deriveKey(derivation, material, { name: "AES-GCM", length: 256 }, false, ["encrypt", "decrypt"]);
 }
 
-export class PairingExpired extends Error {}
+export class PairingExpired extends Refusal {}
 const expired = (message = "QR kód vypršel. Vytvoř nový.") => new PairingExpired(message);
 
 export interface PairingAttempt {
