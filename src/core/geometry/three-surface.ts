@@ -32,13 +32,15 @@ export function surfaceOf({ attributes, index }: BufferGeometry): Surface {
 
 /** The scaled corners of every triangle, nine numbers each, whether the geometry has an index or not. */
 export function cornersOf({ attributes, index }: BufferGeometry, scale: Vec3 = [1, 1, 1]): Float64Array {
-  const position = attributes.position!;
-  const corners = new Float64Array((index ?? position).count * 3);
-  for (let corner = 0; corner < corners.length / 3; corner++) {
-    const vertex = index ? index.getX(corner) : corner;
-    corners[3 * corner] = position.getX(vertex) * scale[0];
-    corners[3 * corner + 1] = position.getY(vertex) * scale[1];
-    corners[3 * corner + 2] = position.getZ(vertex) * scale[2];
+  // Read from the lists themselves: asking the attribute for each number takes several times as long.
+  const positions = attributes.position!.array;
+  const vertices = index?.array;
+  const corners = new Float64Array((index ?? attributes.position!).count * 3);
+  for (let corner = 0; corner < corners.length; corner += 3) {
+    const vertex = vertices ? 3 * vertices[corner / 3]! : corner;
+    corners[corner] = positions[vertex]! * scale[0];
+    corners[corner + 1] = positions[vertex + 1]! * scale[1];
+    corners[corner + 2] = positions[vertex + 2]! * scale[2];
   }
   return corners;
 }

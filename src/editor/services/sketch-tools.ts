@@ -17,6 +17,7 @@ import type {
   QuickSketch,
   SketchHost,
 } from "../tools-interface.ts";
+import { footprintStrips } from "./footprint.ts";
 
 export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutMeshHole"]): SketchHost => ({
   current: ctx.store.current,
@@ -80,18 +81,11 @@ function surfaceOf(ctx: EditorContext, body: Body): Mesh | undefined {
 function footprint(ctx: EditorContext, body: Body): Path2D | undefined {
   const surface = surfaceOf(ctx, body);
   if (!surface) return undefined;
+  const { geometry, scale } = surface;
+  const positions = geometry.getAttribute("position").array;
   const path = new Path2D();
-  const corners = cornersOf(surface.geometry, surface.scale.toArray());
-  for (let i = 0; i < corners.length; i += 9) {
-    const [ax, az] = [corners[i]!, corners[i + 2]!];
-    const [bx, bz] = [corners[i + 3]!, corners[i + 5]!];
-    const [cx, cz] = [corners[i + 6]!, corners[i + 8]!];
-    const looksUp = (bz - az) * (cx - ax) - (bx - ax) * (cz - az) > 0;
-    if (!looksUp) continue;
-    // Filling closes every triangle by itself. Closing a path of a hundred thousand takes half a minute.
-    path.moveTo(ax, az);
-    path.lineTo(bx, bz);
-    path.lineTo(cx, cz);
+  for (const [x, z, width, height] of footprintStrips({ positions, index: geometry.index?.array })) {
+    path.rect(x * scale.x, z * scale.z, width * scale.x, height * scale.z);
   }
   return path;
 }
