@@ -60,6 +60,7 @@ export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE
   const controls = new OrbitControls(camera, canvas);
   const draw = () => renderer.render(scene, camera);
   controls.addEventListener("change", draw);
+  canvas.addEventListener("webglcontextrestored", draw);
 
   function fitCanvas() {
     const { clientWidth, clientHeight } = canvas;

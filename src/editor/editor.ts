@@ -17,7 +17,7 @@ import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
 import type { Axis } from "../core/model/axes.ts";
 import type { Bodies, Vec3 } from "../core/model/types.ts";
-import { button, byId, onPress } from "../core/platform/elements.ts";
+import { button, byId, dialog, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import { attempt } from "../core/platform/refusals.ts";
 import type { EditorContext } from "./editor-context.ts";
@@ -184,6 +184,10 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   const patterns = tools.setupPatternTools?.(patternHost(ctx));
   tools.setupSketch?.(sketchHost(ctx, tools.cutMeshHole));
   const sculpting = tools.setupSculpt?.(sculptHost(ctx));
+  onPress("shape-sculpt", () => {
+    dialog("shape-dialog").close();
+    sculpting?.open(true);
+  });
   const meshEditing = tools.setupMeshEdit?.(meshEditHost(ctx));
   if (meshEditing) {
     onPress("mesh-edit-open", () => meshEditing.open());

@@ -35,6 +35,11 @@ test("a catalogue shape is inserted, then turned into another one without losing
   await page.getByRole("button", { name: "Motory L+P" }).click();
   await expect(page.locator("#toast")).toHaveText("Přidáno: Pravý motor (+symetrický pár)");
   await expect(names).toHaveCount(5);
+
+  await add(page, "✦ Další tvary a parametry…");
+  await page.getByRole("button", { name: "Trup ke tvarování" }).click();
+  await page.locator("#sculpt-apply").click();
+  await expect(names.last()).toHaveText("Trup lodi");
 });
 
 test("a curve drawn in the air becomes a tube", async ({ page }) => {

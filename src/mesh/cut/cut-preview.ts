@@ -61,6 +61,7 @@ export function createCutPreview(place: HTMLElement, positions: Float32Array): C
   controls.update();
   const draw = () => renderer.render(scene, camera);
   controls.addEventListener("change", draw);
+  renderer.domElement.addEventListener("webglcontextrestored", draw);
   const sized = new ResizeObserver(() => {
     const { clientWidth, clientHeight } = place;
     if (!clientWidth) return;
