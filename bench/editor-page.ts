@@ -13,7 +13,6 @@ import { exportMeshesToGLB } from "../src/exchange/glb.ts";
 import { sliceInWorker } from "../src/printing/slicer/slicer-client.ts";
 import { setupDesktopShell } from "../src/shells/desktop-shell.ts";
 import { setupMobileEditor } from "../src/shells/mobile-editor.ts";
-import { createWorkspace } from "../src/shells/workspace.ts";
 
 // Visible only for the frames: drawing without a graphics card would cost more than everything that is measured.
 const editor = setupEditor({
@@ -128,9 +127,8 @@ const exported = {
 /** What the workspace of a PC adds to the editor's own work, with the layout that follows. */
 const workspace = {
   start() {
-    const shared = createWorkspace(editor);
-    setupMobileEditor(shared);
-    setupDesktopShell(shared);
+    setupMobileEditor(editor);
+    setupDesktopShell(editor);
   },
   async select(times: number) {
     const part = { busy: false, mesh: false, params: false, parametric: false, exact: false, resizable: true };

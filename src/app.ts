@@ -32,6 +32,7 @@ import { setupShare } from "./cloud/sharing/share.ts";
 import { type Sync, setupSync } from "./cloud/sync/sync.ts";
 import { sentenceOf } from "./core/model/refusal.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
+import { followCommandButtons } from "./core/platform/commands.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId, input, select } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
@@ -47,7 +48,6 @@ import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recover
 import { setupUpdater } from "./core/platform/updater.ts";
 import { setupCardMenus } from "./core/screens/card-menu.ts";
 import { createCardPictures } from "./core/screens/card-pictures.ts";
-import { setupEditorShortcuts } from "./core/screens/editor-shortcuts.ts";
 import { setupLibraryScreen } from "./core/screens/library-screen.ts";
 import { setupNameDialog } from "./core/screens/name-dialog.ts";
 import { openSection, setupNavigation } from "./core/screens/navigation.ts";
@@ -102,12 +102,13 @@ import { loadQuoteDesign } from "./quotes/documents/quote-design.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
 import { initQuoteStudio } from "./quotes/studio/studio.ts";
 import { setupDesktopShell } from "./shells/desktop-shell.ts";
+import { setupEditorKeys } from "./shells/editor-keys.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
-import { createWorkspace } from "./shells/workspace.ts";
 import { setupInbox } from "./workshop/inbox/inbox.ts";
 import { setupPrintStock } from "./workshop/print-stock.ts";
 
 followPcLayout();
+followCommandButtons();
 rememberCameraField();
 followNativeTransfers();
 button("boot-retry").onclick = () => location.reload();
@@ -173,9 +174,8 @@ async function start() {
     writers: { export3MF, exportMeshesToGLB, slice: sliceInWorker },
   });
   editor.setSettings();
-  const workspace = createWorkspace(editor);
-  setupMobileEditor(workspace);
-  if (editor.available) setupDesktopShell(workspace);
+  setupMobileEditor(editor);
+  if (editor.available) setupDesktopShell(editor);
   setupFileDrop({
     toast,
     isEditing: () => session.screen() === "editor" && Boolean(session.getProject()),
@@ -293,7 +293,7 @@ async function start() {
   setupProjectFiles({ ...session, editor, openSlicer });
   setupGallery({ ...session, thumbnail: editor.thumbnail });
   setupSTLImport({ ...session, insert, importStep });
-  setupEditorShortcuts(session);
+  setupEditorKeys();
 }
 
 /** For backups only, so it is loaded with the first one. */

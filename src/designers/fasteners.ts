@@ -1,7 +1,8 @@
 /** Bolts and nuts for the open project. */
 import { sentenceOf } from "../core/model/refusal.ts";
 import type { Bodies } from "../core/model/types.ts";
-import { byId, dialog, onPress } from "../core/platform/elements.ts";
+import { define } from "../core/platform/commands.ts";
+import { byId, dialog } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
 import { showTemplateFields } from "./design-form.ts";
 import { type FieldValues, isChoice } from "./design-template.ts";
@@ -42,7 +43,7 @@ export function setupFasteners({ insert, toast }: FastenersHost): void {
     }
   };
   const open = () => box.showModal();
-  onPress("fasteners-open", open);
+  define("fasteners", { run: open });
   on("trelmo:fasteners", open);
 }
 

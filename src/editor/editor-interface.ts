@@ -42,12 +42,10 @@ export type GizmoTool = "select" | "translate" | "rotate" | "scale";
 
 export interface GizmoState {
   readonly tool: GizmoTool;
-  /** The step that the gizmo keeps to, as its switch names it; it may be off. */
-  readonly snap: string;
-  readonly isSnapping: boolean;
-  /** Whose axes the gizmo follows, as its switch names them. */
-  readonly axes: string;
-  readonly hasOwnAxes: boolean;
+  /** The step that it keeps to, in millimetres or degrees; 0 is off. */
+  readonly snap: number;
+  /** Whose axes it follows: those of the room or the part's own. */
+  readonly axes: Preferences["gizmoSpace"];
 }
 
 /** What is true in the editor now. Whoever shows it or decides by it asks here, and reads nothing off the page. */
@@ -193,6 +191,9 @@ export interface ViewState extends ViewOptions {
   readonly solo: boolean;
 }
 
+/** A part's position, rotation or size. */
+export type TransformMode = "pos" | "rot" | "size";
+
 export type SheetPanel = "create" | "select" | "objects" | "edit" | "tools";
 
 declare module "../core/platform/page-events.ts" {
@@ -201,6 +202,8 @@ declare module "../core/platform/page-events.ts" {
     "trelmo:mobile-panel": { panel?: SheetPanel; open?: boolean };
     /** The size along this axis of the selected body should be edited. */
     "trelmo:edit-dimension": 0 | 1 | 2;
+    /** The panel for exact values should change this of the selected part. */
+    "trelmo:transform-mode": TransformMode;
     /** Selects the part that is seen at this place of the window, or picks its face while faces are picked. */
     "trelmo:pick-front": { readonly clientX: number; readonly clientY: number };
     /** Changes the view; everything absent stays. Answered by "trelmo:view-state". */

@@ -17,7 +17,8 @@ import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
 import type { Axis } from "../core/model/axes.ts";
 import type { Bodies, Vec3 } from "../core/model/types.ts";
-import { button, byId, dialog, onPress } from "../core/platform/elements.ts";
+import { define, runCommand } from "../core/platform/commands.ts";
+import { byId, dialog, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import { attempt } from "../core/platform/refusals.ts";
 import type { EditorContext } from "./editor-context.ts";
@@ -25,7 +26,7 @@ import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
 import { setupAddButtons } from "./panels/add-buttons.ts";
 import { setupBodyCommands } from "./panels/body-commands.ts";
 import { setupBodyList } from "./panels/body-list.ts";
-import { setupHistoryButtons } from "./panels/history-buttons.ts";
+import { defineHistory } from "./panels/history-commands.ts";
 import { setupHoleList } from "./panels/hole-list.ts";
 import { setupMaterialCard } from "./panels/material-card.ts";
 import { setupModelDimensions } from "./panels/model-dimensions.ts";
@@ -149,7 +150,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   };
 
   // Panels
-  const history = setupHistoryButtons(ctx, afterEdit);
+  defineHistory(ctx, afterEdit);
   const bodyList = setupBodyList(ctx, () => viewMenu.announce());
   const selectionChip = setupSelectionChip(ctx);
   const properties = [
@@ -168,8 +169,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   setupAddButtons(ctx);
   setupBodyCommands(ctx);
   if (tools.buildTubeMeshBody) setupTubeDialog(ctx, tools.buildTubeMeshBody);
-  const dimensions = setupModelDimensions(ctx, editDimension);
-  button("model-dimensions-toggle").addEventListener("click", () => dimensions.isEnabled() && show3D());
+  const dimensions = setupModelDimensions(ctx, editDimension, () => show3D());
   const viewCube = setupViewCube(lookFrom);
   const viewMenu = setupViewMenu(ctx, { view, cameras, stage, lookFrom, fit: fitView, resize });
 
@@ -180,7 +180,10 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   }
   const editHistory = tools.setupHistory?.(historyHost(ctx));
   const cutPart = tools.setupPlaneCut?.(planeCutHost(ctx));
-  if (cutPart) on("trelmo:cut-plane", () => ctx.attempt(cutPart));
+  if (cutPart) {
+    define("cut", { run: () => ctx.attempt(cutPart) });
+    on("trelmo:cut-plane", () => ctx.attempt(cutPart));
+  }
   const patterns = tools.setupPatternTools?.(patternHost(ctx));
   tools.setupSketch?.(sketchHost(ctx, tools.cutMeshHole));
   const sculpting = tools.setupSculpt?.(sculptHost(ctx));
@@ -188,9 +191,11 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     dialog("shape-dialog").close();
     sculpting?.open(true);
   });
+  if (sculpting) define("sculpt", { run: () => sculpting.open(false, "raise") });
   const meshEditing = tools.setupMeshEdit?.(meshEditHost(ctx));
   if (meshEditing) {
-    onPress("mesh-edit-open", () => meshEditing.open());
+    define("editMesh", { run: () => meshEditing.open() });
+    define("pickVertex", { run: () => meshEditing.open("vert") });
     on("trelmo:mesh-edit", (detail) => store.current() && meshEditing.open(detail?.mode));
   }
 
@@ -242,10 +247,8 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     bodyMeshes.update();
     showOverhangLegend(bodyMeshes.overhangs());
     bodyList.render();
-    history.refresh();
     selectionChip.refresh();
     for (const panel of properties) panel.refresh();
-    dimensions.refresh();
     editHistory?.render();
     exact.refresh();
     pointer.refresh();
@@ -279,7 +282,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   /** Leads to where the selected part's size along an axis is changed. */
   function editDimension(axis: Axis) {
     if (exact.isBusy()) return;
-    if (store.current()?.type === "preset") button("shape-edit").click();
+    if (store.current()?.type === "preset") runCommand("editShape");
     else raise("trelmo:edit-dimension", axis);
   }
 

@@ -64,6 +64,7 @@ declare module "../core/platform/page-events.ts" {
     /** What is selected and picked; raised on every refresh of the editor. */
     "trelmo:selection": SelectionState;
     "trelmo:mesh-edit": { mode?: MeshPickMode } | undefined;
+    "trelmo:cut-plane": undefined;
   }
 }
 

@@ -1,4 +1,5 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
+import { define } from "../core/platform/commands.ts";
 import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
@@ -129,7 +130,11 @@ export function setupExportDialog({ editor, getProject, openSlicer, run, toast }
     if (done) toast(done());
   }
 
-  button("header-export").onclick = open;
+  define("exportModel", { run: open });
+  // What leads elsewhere from here takes the place of this dialog.
+  box.addEventListener("click", ({ target }) => {
+    if ((target as Element).closest("[data-command]")) box.close();
+  });
   scope.onchange = check;
   button("export-slice").onclick = () => {
     const project = getProject();

@@ -1,7 +1,8 @@
 /** The open project as files: the backup that comes back as a new project, and what the export dialog makes of the model. */
 import { MAX_PROJECT_BYTES } from "../core/model/limits.ts";
 import { parseProject, serializeProject } from "../core/model/project-document.ts";
-import { filePicker } from "../core/platform/controls.ts";
+import { define } from "../core/platform/commands.ts";
+import { fileChoice } from "../core/platform/controls.ts";
 import { onPress } from "../core/platform/elements.ts";
 import { download, filename, readProjectFile } from "../core/platform/files.ts";
 import { on } from "../core/platform/page-events.ts";
@@ -16,7 +17,7 @@ export interface ProjectFilesHost extends Pick<Session, "getProject" | "importPr
 }
 
 export function setupProjectFiles(host: ProjectFilesHost): void {
-  onPress("save", () => downloadBackup(host));
+  define("downloadBackup", { isPossible: () => Boolean(host.getProject()), run: () => downloadBackup(host) });
   onPress("error-backup", () => downloadBackup(host));
   setupBackupImport(host);
   if (host.editor.available) setupExportDialog({ ...host, editor: host.editor });
@@ -37,6 +38,6 @@ function downloadBackup({ getProject, toast }: ProjectFilesHost): void {
 
 function setupBackupImport({ run, importProject }: ProjectFilesHost): void {
   const importFile = (file: File) => void run(() => importProject(() => readProjectFile(file, parseProject)));
-  filePicker("import-project", "file", importFile);
+  define("openBackup", { run: fileChoice("file", importFile) });
   on("trelmo:import-backup", ({ file }) => importFile(file));
 }

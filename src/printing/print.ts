@@ -1,4 +1,5 @@
 /** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
+import { define, runCommand } from "../core/platform/commands.ts";
 import "./print.css";
 import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
@@ -107,11 +108,7 @@ export function setupPrint(host: PrintHost): void {
 
   button("print-open").textContent = isPcCompanion() ? "🖨 Otevřít ve sliceru" : "📤 Poslat do aplikace tiskárny";
   material.onchange = check;
-  button("header-print").onclick = open;
-  button("export-print-btn").onclick = () => {
-    dialog("export-dialog").close();
-    open();
-  };
+  define("print", { run: open });
   on("trelmo:print", open);
   button("print-quote-btn").onclick = () => {
     close();
@@ -120,7 +117,8 @@ export function setupPrint(host: PrintHost): void {
   button("print-slice").onclick = () => {
     close();
     select("slicer-material").value = material.value;
-    for (const id of ["header-export", "export-slice"]) document.getElementById(id)?.click();
+    runCommand("exportModel");
+    button("export-slice").click();
   };
   onPress("print-open", () => run(() => sendToSlicer(host, close)));
   setupNetworkPrinter(host, material, close);

@@ -1,6 +1,7 @@
 /** Prices for customers: the calculator, the price of a model, and the saved quotes with their orders. */
+import { define } from "../core/platform/commands.ts";
 import "./quotes.css";
-import { button, dialog } from "../core/platform/elements.ts";
+import { button } from "../core/platform/elements.ts";
 import { raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
 import type { PrintStock } from "../workshop/workshop-interface.ts";
@@ -25,11 +26,7 @@ export function setupQuotes(options: QuotesOptions) {
   stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));
   setupQuoteWizard(options);
 
-  button("header-quote").addEventListener("click", () => raise("trelmo:quote"));
-  button("export-quote-btn").addEventListener("click", () => {
-    dialog("export-dialog").close();
-    raise("trelmo:quote");
-  });
+  define("quote", { run: () => raise("trelmo:quote") });
   button("quote-from-model").addEventListener("click", () => void run(() => priceOpenProject(session)));
 
   return {

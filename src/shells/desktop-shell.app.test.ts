@@ -18,7 +18,7 @@ test("the menus offer what is possible now, and nothing of them reaches a part t
     await expect(page.locator("#pc-dropdown")).toHaveAccessibleName(name);
     for (const item of await entries(page).all()) offered.add((await item.getAttribute("data-command")) ?? "");
   }
-  const missing = MENUS.flatMap(([, groups]) => groups.flat()).filter(([, , command]) => !offered.has(command));
+  const missing = MENUS.flatMap(([, groups]) => groups.flat()).filter((command) => !offered.has(command));
   expect(missing, "commands without their tool").toEqual([]);
 
   await title(page, "Úpravy").hover();
@@ -32,6 +32,13 @@ test("the menus offer what is possible now, and nothing of them reaches a part t
   await expect(page.locator('#pc-dropdown [data-command^="shade"][aria-checked="true"]')).toHaveText(/Hlína/);
   await title(page, "Úpravy").hover();
   await expect(entry(page, "remove")).toBeEnabled();
+  const greyInPlaces = await page.locator("button[data-command]").evaluateAll((buttons) => {
+    const states = new Set(
+      buttons.map((button) => `${button.dataset.command} ${(button as HTMLButtonElement).disabled}`),
+    );
+    return [...states].filter((state) => state.endsWith("true") && states.has(state.replace("true", "false")));
+  });
+  expect(greyInPlaces, "a command is possible everywhere or nowhere").toEqual([]);
 
   await page.getByRole("button", { name: "← Projekty" }).click();
   await title(page, "Úpravy").click();

@@ -3,10 +3,11 @@
  * control: the editor's own blocks move into its docks, and back when the window is no PC's any more.
  */
 import "./desktop-shell.css";
+import { define } from "../core/platform/commands.ts";
 import { byId, dialog } from "../core/platform/elements.ts";
-import { on, raise } from "../core/platform/page-events.ts";
+import { raise } from "../core/platform/page-events.ts";
 import { hasMouse, isPcShell } from "../core/platform/pc-layout.ts";
-import type { EditorState } from "../editor/editor-interface.ts";
+import type { Editor, EditorState } from "../editor/editor-interface.ts";
 import { arrangeBlocks, arrangePaint } from "./blocks.ts";
 import { setupContextMenu } from "./pc/context-menu.ts";
 import { setupCursorTip } from "./pc/cursor-tip.ts";
@@ -17,29 +18,21 @@ import { setupKeyboard } from "./pc/keyboard.ts";
 import { setupMenus } from "./pc/menus.ts";
 import { setupMouseWording } from "./pc/mouse-wording.ts";
 import { setupOutliner } from "./pc/outliner.ts";
-import { setupPickBar } from "./pc/pick-bar.ts";
+import { fillPickBar } from "./pc/pick-bar.ts";
 import { setupPropertiesPane } from "./pc/properties-pane.ts";
 import { setupStatusLine } from "./pc/status-line.ts";
-import { setupToolRail } from "./pc/tool-rail.ts";
+import { fillToolRail } from "./pc/tool-rail.ts";
 import { setupViewBar } from "./pc/view-bar.ts";
-import type { Workspace } from "./workspace.ts";
 
-export function setupDesktopShell(workspace: Workspace): void {
-  const { editor } = workspace;
-  const surfaces = [
-    setupToolRail(workspace),
-    setupOutliner(),
-    setupPickBar(workspace),
-    setupViewBar(workspace),
-    setupPropertiesPane(workspace),
-    setupStatusLine(),
-  ];
-  setupMenus(workspace);
+export function setupDesktopShell(editor: Editor): void {
+  const surfaces = [setupOutliner(), setupViewBar(), setupPropertiesPane(editor), setupStatusLine()];
+  fillToolRail();
+  fillPickBar();
+  setupMenus();
   followPressesBeside();
-  setupKeyboard(workspace);
-  setupContextMenu(workspace);
-  setupFacePick(workspace);
-  setupCursorTip(workspace);
+  setupKeyboard(editor);
+  setupContextMenu(editor);
+  setupFacePick(editor, setupCursorTip(editor));
   const rewordPage = setupMouseWording();
 
   function draw(facts: EditorState): void {
@@ -68,7 +61,13 @@ export function setupDesktopShell(workspace: Workspace): void {
     }
   }
 
-  on("trelmo:pc-pane", (side) => document.body.classList.toggle(`pc-${side}-closed`));
+  for (const side of ["left", "right"] as const) {
+    const { classList } = document.body;
+    define(`${side}Pane`, {
+      isOn: () => !classList.contains(`pc-${side}-closed`),
+      run: () => classList.toggle(`pc-${side}-closed`),
+    });
+  }
   editor.follow(draw);
   new MutationObserver(followLayout).observe(document.documentElement, { attributeFilter: ["class"] });
   followLayout();

@@ -5,29 +5,30 @@
 import "./mobile-editor.css";
 import { button, byId } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
+import type { Editor } from "../editor/editor-interface.ts";
 import { guardEdgeTask } from "./edge-task.ts";
+import { followNeeds } from "./needs.ts";
 import { setupContextBar } from "./phone/context-bar.ts";
 import { isPanel, setupPanels } from "./phone/panels.ts";
 import { setupPartRail } from "./phone/part-rail.ts";
 import { setupProjectMenu } from "./phone/project-menu.ts";
 import { setupPropertyTasks } from "./phone/property-tasks.ts";
 import { setupQuickTools } from "./quick-tools.ts";
-import type { Workspace } from "./workspace.ts";
 
 /** Windows that are small in a hand; the rail opens there by itself at the first selection. */
 const COMPACT = "(max-width: 650px), (pointer: coarse) and (max-height: 500px)";
 
-export function setupMobileEditor(workspace: Workspace): void {
-  const { editor } = workspace;
+export function setupMobileEditor(editor: Editor): void {
+  followNeeds(editor);
   guardEdgeTask();
   const compact = matchMedia(COMPACT);
   const viewMenu = byId("view-menu", HTMLDetailsElement);
   const panels = setupPanels(draw);
-  const tasks = setupPropertyTasks(panels);
-  const drawContext = setupContextBar(panels, tasks);
-  const drawRail = setupPartRail(panels, tasks);
+  setupPropertyTasks(editor, panels);
+  const drawContext = setupContextBar(panels);
+  const drawRail = setupPartRail(panels);
   setupProjectMenu(panels);
-  setupQuickTools(workspace);
+  setupQuickTools(editor);
   editor.follow(draw);
 
   let isActive = false;

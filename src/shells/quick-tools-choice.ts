@@ -1,51 +1,43 @@
 /** Which tools stand on the quick-tool shelf: the person's own choice and order, kept on this device. */
+import type { CommandName } from "../core/platform/command-table.ts";
 import { readSetting, writeSetting } from "../core/platform/key-value.ts";
-import type { CommandName } from "./commands.ts";
 
-export interface QuickTool {
-  readonly icon: string;
-  readonly label: string;
-  readonly command: CommandName;
-}
-
-const tool = (icon: string, label: string, command: CommandName): QuickTool => ({ icon, label, command });
-
-/** By its stored name, in the order in which tools are offered that are not on the shelf yet. */
-export const QUICK_TOOLS: ReadonlyMap<string, QuickTool> = new Map([
-  ["measure", tool("⌁", "Měření", "measureTask")],
-  ["mirror", tool("⇄", "Zrcadlit X", "mirrorX")],
-  ["ground", tool("⤓", "Na podložku", "toBed")],
-  ["pattern", tool("▦", "Rozmnožit díl", "pattern")],
-  ["meshEdit", tool("◇", "Upravit síť", "editMesh")],
-  ["centerX", tool("⌖", "Na osu X", "toAxisX")],
-  ["centerXZ", tool("⊞", "Na střed X/Z", "toCentre")],
-  ["rot90", tool("↻", "Otočit +90°", "turn90")],
-  ["boolean", tool("⊕", "Spojit / odečíst", "combine")],
-  ["fillet", tool("◜", "Zaoblit hrany", "fillet")],
-  ["chamfer", tool("◩", "Srazit hrany", "chamfer")],
-  ["copy", tool("⧉", "Kopie dílu", "duplicate")],
-  ["color", tool("◐", "Barvy", "colourTask")],
-  ["underlay", tool("▧", "Podklad", "underlay")],
-  ["fit", tool("⊡", "Vycentrovat", "fit")],
-  ["sketch", tool("✎", "Skica", "sketch")],
-  ["stl", tool("⇧", "Import STL", "importModel")],
-  ["photo", tool("◎", "Díl z fotky", "photoPart")],
-  ["box", tool("▱", "Kvádr", "addBox")],
-  ["cylinder", tool("▥", "Válec", "addCylinder")],
-  ["export", tool("⇩", "Export", "exportModel")],
-  ["print", tool("🖨", "Tisk (kontrola)", "exportAndPrint")],
-  ["quote", tool("💰", "Cenová nabídka", "quote")],
-  ["poly", tool("✏️", "Tvar s kótami", "dimensionedShape")],
-  ["revolve", tool("🏺", "Rotační díl", "revolve")],
-  ["loft", tool("🔺", "Přechod (loft)", "loft")],
-  ["params", tool("🔢", "Parametry", "parameters")],
-  ["drawing", tool("📐", "Výkres", "drawing")],
-  ["comments", tool("💬", "Komentáře", "comments")],
-  ["fasteners", tool("🔩", "Šroub a matice", "fasteners")],
-  ["collisions", tool("⚠", "Kontrola kolizí", "collisions")],
-  ["motion", tool("↻", "Vyzkoušet pohyb", "motion")],
-  ["share", tool("🔗", "Sdílet odkazem", "share")],
-  ["report", tool("🐞", "Nahlásit problém", "reportProblem")],
+/** The commands by their stored names, in the order in which those are offered that are not on the shelf yet. */
+export const QUICK_TOOLS: ReadonlyMap<string, CommandName> = new Map([
+  ["measure", "measureTask"],
+  ["mirror", "mirrorX"],
+  ["ground", "toBed"],
+  ["pattern", "pattern"],
+  ["meshEdit", "editMesh"],
+  ["centerX", "toAxisX"],
+  ["centerXZ", "toCentre"],
+  ["rot90", "turn90"],
+  ["boolean", "combine"],
+  ["fillet", "fillet"],
+  ["chamfer", "chamfer"],
+  ["copy", "duplicate"],
+  ["color", "colourTask"],
+  ["underlay", "underlay"],
+  ["fit", "fit"],
+  ["sketch", "sketch"],
+  ["stl", "importModel"],
+  ["photo", "photoPart"],
+  ["box", "addBox"],
+  ["cylinder", "addCylinder"],
+  ["export", "exportModel"],
+  ["print", "print"],
+  ["quote", "quote"],
+  ["poly", "dimensionedShape"],
+  ["revolve", "revolve"],
+  ["loft", "loft"],
+  ["params", "parameters"],
+  ["drawing", "drawing"],
+  ["comments", "comments"],
+  ["fasteners", "fasteners"],
+  ["collisions", "collisions"],
+  ["motion", "motion"],
+  ["share", "share"],
+  ["report", "reportProblem"],
 ]);
 
 export const MAXIMUM = 16;

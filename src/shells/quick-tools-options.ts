@@ -1,4 +1,5 @@
 /** The list in which the person chooses what stands on the shelf, in which order, and what the fan shows. */
+import { wordsIn } from "../core/platform/command-table.ts";
 import { make } from "../core/platform/elements.ts";
 import {
   MAXIMUM,
@@ -35,7 +36,7 @@ export function createShelfOptions(list: HTMLElement, change: (choice: ShelfChoi
     }
 
     function row(id: string): HTMLElement {
-      const name = QUICK_TOOLS.get(id)?.label ?? "";
+      const name = wordsIn("shelf", QUICK_TOOLS.get(id)!);
       const isPinned = pinned.includes(id);
       const box = make("input");
       box.type = "checkbox";

@@ -3,16 +3,19 @@
  * What it shows is worked out whenever it opens.
  */
 import "./quick-tools.css";
+import { COMMANDS, wordsIn } from "../core/platform/command-table.ts";
+import { isDefined, showButton } from "../core/platform/commands.ts";
 import { button, byId, make } from "../core/platform/elements.ts";
+import type { Editor } from "../editor/editor-interface.ts";
 import type { SculptTool } from "../editor/tools-interface.ts";
 import { loadChoice, MAXIMUM, QUICK_TOOLS, storeChoice } from "./quick-tools-choice.ts";
 import { createShelfOptions } from "./quick-tools-options.ts";
-import type { Workspace } from "./workspace.ts";
 
 /** `all` and `edit` are the drawer: the pinned tools, and the choice of them. */
 type View = "closed" | "fan" | "sculpt" | "all" | "edit";
 
-export function setupQuickTools({ editor, commands, openSculpt }: Workspace): void {
+export function setupQuickTools(editor: Editor): void {
+  const openSculpt = editor.available && editor.openSculpt;
   if (!openSculpt) return;
   const shelf = byId("quick-tools");
   const toggle = button("quick-tools-toggle");
@@ -21,7 +24,6 @@ export function setupQuickTools({ editor, commands, openSculpt }: Workspace): vo
   const brushes = [...brushMenu.querySelectorAll("button")];
   const fan = byId("quick-tools-fan");
   const hole = button("quick-hole");
-  const cut = button("quick-cut");
   const favoriteList = fan.querySelector(".quick-tools-favorites")!;
   const all = fan.querySelector<HTMLElement>(".quick-tools-all")!;
   const drawer = byId("quick-tools-drawer");
@@ -49,23 +51,15 @@ export function setupQuickTools({ editor, commands, openSculpt }: Workspace): vo
     ({ closed: toggle, fan: hole, sculpt: brushes[0], all: customize, edit: box })[view]?.focus();
   }
 
-  /** The shelf is out of the way before its tool begins. */
-  function opens(control: HTMLButtonElement, tool: () => void): HTMLButtonElement {
-    control.onclick = () => {
-      show("closed", true);
-      tool();
-    };
-    return control;
-  }
-
   function shortcut(id: string): HTMLButtonElement {
-    const { icon, label, command } = QUICK_TOOLS.get(id)!;
+    const command = QUICK_TOOLS.get(id)!;
     const control = make("button", "quick-tools-action");
-    const sign = make("span", "quick-tools-icon", icon);
+    const sign = make("span", "quick-tools-icon", COMMANDS[command].sign);
     sign.ariaHidden = "true";
-    control.dataset.quickTool = id;
-    control.append(sign, label);
-    return opens(control, commands[command].run);
+    Object.assign(control.dataset, { quickTool: id, command });
+    control.append(sign, wordsIn("shelf", command));
+    showButton(control);
+    return control;
   }
 
   const drawOptions = createShelfOptions(options, (next) => {
@@ -76,7 +70,7 @@ export function setupQuickTools({ editor, commands, openSculpt }: Workspace): vo
 
   function render(): void {
     // A tool that isn't there yet keeps its place in the choice and is not shown.
-    const available = [...QUICK_TOOLS.keys()].filter((id) => commands[QUICK_TOOLS.get(id)!.command].exists());
+    const available = [...QUICK_TOOLS.keys()].filter((id) => isDefined(QUICK_TOOLS.get(id)!));
     const pinned = choice.pinned.filter((id) => available.includes(id));
     favoriteList.replaceChildren(...pinned.filter((id) => choice.favorites.includes(id)).map(shortcut));
     pinnedList.replaceChildren(...pinned.map(shortcut));
@@ -87,21 +81,20 @@ export function setupQuickTools({ editor, commands, openSculpt }: Workspace): vo
 
   function lock({ body, busy } = editor.state()): void {
     brushToggle.disabled = busy;
-    if (view === "closed") return;
-    hole.disabled = cut.disabled = !commands.hole.isPossible();
     for (const brush of brushes) brush.disabled = busy || !body;
-    for (const control of shelf.querySelectorAll<HTMLButtonElement>("[data-quick-tool]")) {
-      control.disabled = !commands[QUICK_TOOLS.get(control.dataset.quickTool!)!.command].isPossible();
-    }
   }
 
   toggle.onclick = () => show(view === "closed" ? "fan" : "closed");
   brushToggle.onclick = () => show(view === "sculpt" ? "closed" : "sculpt");
   all.onclick = () => show("all", true);
   customize.onclick = () => show(view === "edit" ? "all" : "edit", true);
-  opens(hole, commands.hole.run);
-  opens(cut, commands.cut.run);
-  for (const brush of brushes) opens(brush, () => openSculpt(brush.dataset.brush as SculptTool));
+  // The shelf is out of the way before its tool begins.
+  shelf.addEventListener("click", ({ target }) => {
+    const tool = (target as Element).closest<HTMLElement>("[data-command], [data-brush]");
+    if (!tool) return;
+    show("closed", true);
+    if (tool.dataset.brush) openSculpt(tool.dataset.brush as SculptTool);
+  });
 
   document.addEventListener("pointerdown", ({ target }) => {
     if (view !== "closed" && !shelf.contains(target as Node)) show("closed");

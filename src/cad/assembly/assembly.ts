@@ -1,4 +1,5 @@
 /** Two trials for an assembly: which parts overlap, and whether the selected one can turn on a hinge without hitting the others. */
+import { define } from "../../core/platform/commands.ts";
 import "./assembly.css";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
@@ -30,7 +31,7 @@ export function setupAssembly({ editor, toast }: AssemblyHost): void {
   const checkCollisions = setupCollisions(volumeOf);
   const checkAll = () => void checkCollisions(editor.bodiesSnapshot());
   on("trelmo:collisions", checkAll);
-  button("collision-check").onclick = checkAll;
+  define("collisions", { run: checkAll });
   setupMotion({ editor, toast }, volumeOf, checkCollisions);
 }
 
@@ -181,5 +182,5 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
     moving = undefined;
   };
   on("trelmo:motion", open);
-  button("motion-open").onclick = open;
+  define("motion", { run: open });
 }

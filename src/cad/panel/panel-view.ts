@@ -1,8 +1,10 @@
 /** Draws the exact-CAD panel: what is picked, what can be picked, and what can be done with it. */
 import { isMeshLike } from "../../core/model/cad-schema.ts";
 import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
-import { button, byId, make, select } from "../../core/platform/elements.ts";
+import { define } from "../../core/platform/commands.ts";
+import { byId, make, select } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
+import { toast } from "../../core/platform/toast.ts";
 import type { PickMode } from "../../editor/tools-interface.ts";
 import type { FeatureKind } from "./feature-dialog.ts";
 import type { PickedPart } from "./panel-context.ts";
@@ -29,29 +31,54 @@ export interface PanelActions {
 const LISTED_EDGES = 150;
 
 export function setupPanelView(actions: PanelActions): { show(state: PanelState): void } {
-  const modes = [...byId("cad-panel").querySelectorAll<HTMLButtonElement>("[data-pick-mode]")];
   const faces = select("cad-faces");
   const edgeList = byId("cad-edge-list");
   /** What the lists show; they are filled anew for another result only, so that a keyboard can walk through them. */
   let listed: CadResult | undefined | null = null;
+  let shown: PanelState | undefined;
 
-  for (const each of modes) {
-    each.onclick = () => {
-      const mode = each.dataset.pickMode as PickMode;
-      actions.chooseMode(mode);
-      // Faces and edges are picked on the model, which the phone's sheet must not cover then.
-      if (mode !== "body") raise("trelmo:mobile-panel", { panel: "tools", open: false });
-    };
+  /** Only an exact part's own faces and edges are picked in the view; everything else is picked in the mesh editor. */
+  function pick(mode: "face" | "edge"): void {
+    if (isMeshLike(shown?.body)) {
+      raise("trelmo:mesh-edit", { mode });
+      return;
+    }
+    actions.chooseMode(mode);
+    // They are picked on the model, which the phone's sheet must not cover then.
+    raise("trelmo:mobile-panel", { panel: "tools", open: false });
   }
+  const isPicking = (mode: PickMode) => () => Boolean(shown?.body) && shown?.mode === mode;
+  define("pickBody", { isOn: isPicking("body"), run: () => actions.chooseMode("body") });
+  define("pickFace", { isOn: isPicking("face"), run: () => pick("face") });
+  define("pickEdge", { isOn: isPicking("edge"), run: () => pick("edge") });
   faces.onchange = () => actions.chooseFace(faces.value ? Number(faces.value) : undefined);
   edgeList.onchange = ({ target }) => actions.toggleEdge(Number((target as HTMLInputElement).value));
-  button("cad-fillet").onclick = () => actions.openEdges("fillet");
-  button("cad-chamfer").onclick = () => actions.openEdges("chamfer");
-  button("cad-sketch-face").onclick = () => actions.openFeature("add");
-  button("cad-pocket").onclick = () => actions.openFeature("cut");
-  button("cad-hole-face").onclick = () => actions.openFeature("hole");
-  button("cad-text-face").onclick = () => actions.openFeature("text");
-  button("cad-boolean").onclick = actions.openBoolean;
+
+  const hasEdges = () => Boolean(shown?.edges.size);
+  define("fillet", { isPossible: hasEdges, run: () => actions.openEdges("fillet") });
+  define("chamfer", { isPossible: hasEdges, run: () => actions.openEdges("chamfer") });
+  const hasFlatFace = () => Boolean(shown?.picked?.face?.normal);
+  define("sketchOnFace", { isPossible: hasFlatFace, run: () => actions.openFeature("add") });
+  define("pocket", { isPossible: hasFlatFace, run: () => actions.openFeature("cut") });
+  define("holeInFace", { isPossible: hasFlatFace, run: () => actions.openFeature("hole") });
+  define("textOnFace", { run: writeOnFace });
+  define("combine", {
+    isPossible: () => (shown?.bodies.filter((each) => !isMeshLike(each)).length ?? 0) > 1,
+    run: actions.openBoolean,
+  });
+
+  function writeOnFace(): void {
+    if (isMeshLike(shown?.body)) {
+      toast("Text jde na přesné CAD díly. U sítě použij Úpravu sítě.");
+      return;
+    }
+    if (shown?.picked?.face) {
+      actions.openFeature("text");
+      return;
+    }
+    if (shown?.mode !== "face") pick("face");
+    toast("Klikni na plochu, na kterou chceš text, a pak na „Text na plochu“.");
+  }
 
   function fillLists(result: CadResult | undefined) {
     const empty = result ? "Vyber plochu v modelu nebo v seznamu" : "Nejdřív zvol režim Plocha";
@@ -70,13 +97,11 @@ export function setupPanelView(actions: PanelActions): { show(state: PanelState)
     );
   }
 
-  function show({ body, bodies, mode, edges, picked, isBusy }: PanelState) {
+  function show(state: PanelState) {
+    shown = state;
+    const { body, mode, edges, picked, isBusy } = state;
     const isMesh = isMeshLike(body);
     byId("cad-panel").hidden = !body || isMesh;
-    for (const each of modes) {
-      each.ariaPressed = String(each.dataset.pickMode === mode);
-      each.disabled = isBusy || !body;
-    }
     const result = picked?.result;
     if (result !== listed) fillLists(result);
     listed = result;
@@ -88,9 +113,6 @@ export function setupPanelView(actions: PanelActions): { show(state: PanelState)
       box.disabled = isBusy;
     }
 
-    button("cad-boolean").disabled = isBusy || bodies.filter((each) => !isMeshLike(each)).length < 2;
-    for (const id of ["cad-sketch-face", "cad-pocket", "cad-hole-face"]) button(id).disabled = isBusy || !face?.normal;
-    for (const id of ["cad-fillet", "cad-chamfer"]) button(id).disabled = isBusy || !edges.size;
     byId("cad-edge-count").textContent = String(edges.size);
     byId("cad-selection").textContent = selectionText(picked);
     byId("cad-metrics").textContent = result

@@ -1,8 +1,9 @@
 /** The dialog for the numbers that recur in a project. Expressions in the history of exact parts refer to them by name. */
+import { define } from "../../core/platform/commands.ts";
 import "./parameters.css";
 import { validParameters } from "../../core/model/project-document.ts";
 import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts";
-import { button, byId, dialog, onPress } from "../../core/platform/elements.ts";
+import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { setParams } from "./expressions.ts";
 import { type RebuildingEditor, recompute } from "./recompute.ts";
@@ -87,7 +88,7 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
   // Before the button itself, which ends the part that is being computed.
   box.addEventListener("click", stopAll, { capture: true });
   on("trelmo:params", open);
-  onPress("params-open", open);
+  define("parameters", { run: open });
 }
 
 const fieldsOf = (row: HTMLElement) => [...row.querySelectorAll("input")] as [HTMLInputElement, HTMLInputElement];

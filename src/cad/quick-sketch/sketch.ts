@@ -2,13 +2,14 @@
  * One dialog for two quick tools: a rectangle or circle that is drawn on the bed and pulled up, and a round hole that is
  * placed on a part. It collects and checks the numbers; the editor acts.
  */
+import { define } from "../../core/platform/commands.ts";
 import "./sketch.css";
 import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { holeError, holesOf, profileOf } from "../../core/model/through-holes.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
-import { button, byId, dialog, input, onPress, select, showFields, showText } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, select, showFields, showText } from "../../core/platform/elements.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
@@ -265,12 +266,8 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   };
   button("sketch-close").onclick = () => box.close();
   new ResizeObserver(() => box.open && draw()).observe(canvas);
-  onPress("sketch-new", () => open());
-  onPress("hole-add", () => {
-    const body = current();
-    if (body) open(body);
-    else toast("Nejdřív vyber těleso");
-  });
+  define("sketch", { run: () => open() });
+  define("hole", { run: () => open(current()) });
 }
 
 function write(field: HTMLInputElement, value: number) {

@@ -2,7 +2,9 @@
 import "./shape-tools.css";
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts";
-import { button, byId, dialog, input, onPress, select } from "../../core/platform/elements.ts";
+import type { CommandName } from "../../core/platform/command-table.ts";
+import { define } from "../../core/platform/commands.ts";
+import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Run } from "../../core/platform/work-queue.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
@@ -31,6 +33,7 @@ export function setupShapeTools(host: ShapeToolsHost): void {
   setupLoft(host);
   setupFaceTool(host, {
     name: "shell",
+    command: "hollowFromFace",
     size: input("shell-thickness"),
     wrongSize: "Tloušťka musí být 0,1 až 100 mm.",
     noFace: "Nejdřív vyber rovnou plochu, která má zůstat otevřená (dvojklik na díl nebo „Plocha“).",
@@ -39,6 +42,7 @@ export function setupShapeTools(host: ShapeToolsHost): void {
   });
   setupFaceTool(host, {
     name: "draft",
+    command: "draft",
     size: input("draft-angle"),
     wrongSize: "Úhel musí být 0,1 až 45°.",
     noFace: "Nejdřív vyber rovnou plochu, od které se úkos měří – třeba spodek dílu (dvojklik na díl nebo „Plocha“).",
@@ -73,7 +77,7 @@ function setupLoft({ editor, toast, run }: ShapeToolsHost) {
   });
   const open = () => box.showModal();
   on("trelmo:loft", open);
-  onPress("loft-open", open);
+  define("loft", { run: open });
 }
 
 /** Fills the fields of one outline; the answer reads them. */
@@ -100,6 +104,7 @@ function sectionFields(id: string, start: Required<LoftSection>): () => LoftSect
 
 interface FaceTool {
   readonly name: "shell" | "draft";
+  readonly command: CommandName;
   readonly size: HTMLInputElement;
   readonly wrongSize: string;
   readonly noFace: string;
@@ -123,10 +128,9 @@ function setupFaceTool({ editor, toast, run }: ShapeToolsHost, tool: FaceTool) {
       toast(tool.done);
     });
   });
-  on(`trelmo:${tool.name}`, () => {
-    if (editor.cadFaceIndex() === undefined) toast(tool.noFace);
-    else box.showModal();
-  });
+  const open = () => (editor.cadFaceIndex() === undefined ? toast(tool.noFace) : box.showModal());
+  on(`trelmo:${tool.name}`, open);
+  define(tool.command, { run: open });
 }
 
 /** While the work lasts that a form has started, it cannot be started again. */

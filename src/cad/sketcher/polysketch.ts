@@ -1,10 +1,11 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
+import { define } from "../../core/platform/commands.ts";
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { filePicker } from "../../core/platform/controls.ts";
-import { button, byId, dialog, input, onPress, select, showText } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { attempt } from "../../core/platform/refusals.ts";
 import { failureText } from "../work-note/kernel-texts.ts";
@@ -214,8 +215,8 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     paint();
   };
   button("poly-create").onclick = create;
-  onPress("poly-sketch-open", () => open());
-  onPress("revolve-open", () => open({ mode: "revolve" }));
+  define("dimensionedShape", { run: () => open() });
+  define("revolve", { run: () => open({ mode: "revolve" }) });
   on("trelmo:poly-sketch", (start) => open(start ?? {}));
 
   if (outlines) {

@@ -1,4 +1,5 @@
 /** Tells the makers of the app what went wrong. Nothing is sent before the person presses the button. */
+import { define } from "../../core/platform/commands.ts";
 import "./error-feeds.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
@@ -9,6 +10,12 @@ import { toast } from "../../core/platform/toast.ts";
 import { ask } from "../server-request.ts";
 import { type ErrorEntry, rememberedErrors } from "./error-ring.ts";
 import { onUncaught } from "./uncaught.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    "trelmo:report-problem": undefined;
+  }
+}
 
 interface ProblemReport {
   text: string;
@@ -71,7 +78,7 @@ export function setupFeedback(): { open(): void } {
 
   onSubmit("feedback-form", send);
   on("trelmo:report-problem", open);
-  button("report-problem-btn").onclick = open;
+  define("reportProblem", { run: open });
   suggestReporting();
   return { open };
 }

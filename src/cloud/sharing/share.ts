@@ -1,13 +1,22 @@
 /** Hands the open project to anybody by a link, and opens such links as projects of one's own. */
 import { Refusal } from "../../core/model/refusal.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
-import { on, raise } from "../../core/platform/page-events.ts";
+import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import { getSyncKey } from "../account/account-store.ts";
 import { authToken } from "../account/key-material.ts";
 import { copyText } from "../account/rescue-key.ts";
 import { ask, type ServerRequest, TRANSFER_MS } from "../server-request.ts";
 import { decryptProject, encryptProject, parseShareLink, type ShareLink, shareAddress } from "./shared-project.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    "trelmo:share": undefined;
+    /** Asks for the link of a shared project. */
+    "trelmo:share-open": undefined;
+  }
+}
 
 /** The app shows itself first, then what was sent. */
 const OPEN_AFTER_MS = 600;
@@ -61,11 +70,14 @@ export function setupShare({
     setTimeout(() => void openShared(link), OPEN_AFTER_MS);
   }
 
-  on("trelmo:share", () => void shareCurrent());
-  on("trelmo:share-open", () => {
+  const askForLink = () => {
     input("share-open-link").value = "";
     dialog("share-open-dialog").showModal();
-  });
+  };
+  define("share", { isPossible: () => Boolean(getProject()?.document.bodies.length), run: shareCurrent });
+  define("openShared", { run: askForLink });
+  on("trelmo:share", () => void shareCurrent());
+  on("trelmo:share-open", askForLink);
   onSubmit("share-open-form", () => {
     const link = parseShareLink(input("share-open-link").value);
     if (!link) return toast("Tohle není odkaz na sdílený projekt Zelvorn.");
@@ -75,11 +87,6 @@ export function setupShare({
   button("share-copy").onclick = () => {
     input("share-link").select();
     void copyText(input("share-link").value, "Odkaz zkopírován.", "Zkopíruj odkaz ručně (Ctrl+C).");
-  };
-  button("share-open-btn").onclick = () => raise("trelmo:share-open");
-  button("share-link-btn").onclick = () => {
-    dialog("export-dialog").close();
-    void shareCurrent();
   };
 
   openAddress();

@@ -84,15 +84,20 @@ export function pctSlider(id: string, changed?: (pct: number) => void): Control<
   };
 }
 
-/** A button that asks for a file. The same file can be chosen again. */
-export function filePicker(buttonId: string, inputId: string, chosen: (file: File) => void): void {
+/** Answers what asks for a file. The same file can be chosen again. */
+export function fileChoice(inputId: string, chosen: (file: File) => void): () => void {
   const picker = input(inputId);
-  button(buttonId).addEventListener("click", () => picker.click());
   picker.addEventListener("change", () => {
     const [file] = picker.files ?? [];
     picker.value = "";
     if (file) chosen(file);
   });
+  return () => picker.click();
+}
+
+/** A button that asks for a file. */
+export function filePicker(buttonId: string, inputId: string, chosen: (file: File) => void): void {
+  button(buttonId).addEventListener("click", fileChoice(inputId, chosen));
 }
 
 /** An entry of a select whose text the user has written. */

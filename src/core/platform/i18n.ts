@@ -2,6 +2,7 @@
  * Shows the page in English. Every text is written in Czech; an entry `"Smazat": "Delete"` in any dictionary under
  * `src/`, best `editor/editor.en.json` beside the feature that shows it, translates it (`*.wiki-en.json` only inside the
  * wiki). `{}` stands for a value put into the text, `{t}` for a part that is translated by itself; `npm test` names what is missing.
+ * Of a text with two meanings, one is told apart by its element: `"Další|next": "Next"` translates it where `data-meaning` is "next".
  */
 import { select } from "./elements.ts";
 import { createLookup, type Lookup, type TranslationDictionary } from "./i18n-lookup.ts";
@@ -25,7 +26,8 @@ let lookup: Lookup | undefined;
 let loading: Promise<void> | undefined;
 const english = createTextLayer((czech, place) => {
   const text = czech.trim();
-  const found = lookup?.(text, place.closest(WIKI_ZONE) !== null);
+  const { meaning } = (place as HTMLElement).dataset;
+  const found = (meaning && lookup?.(`${text}|${meaning}`, false)) || lookup?.(text, place.closest(WIKI_ZONE) !== null);
   return found && czech.replace(text, () => found);
 });
 

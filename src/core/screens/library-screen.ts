@@ -2,6 +2,7 @@
 import { Refusal } from "../model/refusal.ts";
 import { matchesQuery } from "../model/text-search.ts";
 import type { Bodies, LibraryItem, ListedItem } from "../model/types.ts";
+import { define } from "../platform/commands.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
 import { byId, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
@@ -119,7 +120,7 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
   }
 
   input("library-query").addEventListener("input", filter);
-  byId("library-save-parts").addEventListener("click", dialog.saveParts);
-  byId("library-insert").addEventListener("click", () => session.run(() => session.show("library")));
+  define("saveToLibrary", { run: dialog.saveParts });
+  define("insertFromLibrary", { run: () => session.run(() => session.show("library")) });
   session.onShow("library", refreshLibrary);
 }

@@ -1,5 +1,5 @@
 /** The controls that lead from screen to screen. */
-import { button } from "../platform/elements.ts";
+import { define } from "../platform/commands.ts";
 import { on } from "../platform/page-events.ts";
 import type { Session } from "../session/session.ts";
 import type { NameDialog } from "./name-dialog.ts";
@@ -21,10 +21,17 @@ export function setupNavigation(session: Session, names: NameDialog): void {
   onPressAll("[data-nav]", ({ dataset }) => show(dataset.nav ?? ""));
   onPressAll("[data-back-projects]", () => show("projects"));
   onPressAll("[data-new-project]", names.newProject);
-  button("project-rename").addEventListener("click", () => {
-    const project = session.getProject();
-    if (project) names.rename(project);
+  define("newProject", { run: names.newProject });
+  define("renameProject", {
+    isPossible: () => Boolean(session.getProject()),
+    run() {
+      const project = session.getProject();
+      if (project) names.rename(project);
+    },
   });
+  for (const name of ["projects", "wiki", "settings"] as const) define(name, { run: () => show(name) });
+  define("photoPart", { run: () => show("photo") });
+  define("account", { run: () => openSection(session, "settings", "sync") });
   // An action of the project menu closes it.
   onPressAll("#workspace-project-actions button", ({ parentElement }) => parentElement?.hidePopover());
 

@@ -1,4 +1,5 @@
 /** What the header and the panel of a refused save say about the open project. */
+import { commandsChanged } from "../platform/commands.ts";
 import { byId } from "../platform/elements.ts";
 import type { SaveLoop } from "./save-loop.ts";
 import type { ScreenName } from "./screens.ts";
@@ -10,11 +11,8 @@ export function showSaveStatus({ project, state, refusal }: SaveLoop, screen: Sc
     place.textContent = project ? STATES[state] : withoutProject();
     place.classList.toggle("invalid", state === "refused");
   }
-  // The buttons of the project menu and of the editor's tools are there once their modules are.
-  for (const control of controls(OF_PROJECT)) control.disabled = !project;
-  for (const control of controls("#header-export, #header-print, #header-quote")) {
-    control.hidden = !project || screen !== "editor";
-  }
+  for (const id of ["header-export", "header-print", "header-quote"]) byId(id).hidden = !project || screen !== "editor";
+  commandsChanged();
   byId("save-error").hidden = refusal === undefined;
   byId("save-error-message").textContent = refusal ?? "";
 }
@@ -25,12 +23,7 @@ const STATES = {
   refused: "Neuloženo · stáhni zálohu",
 };
 
-/** What the project menu offers for the open project itself. */
-const OF_PROJECT = "#project-rename, #save-now, #save, #recovery-open";
-
 const withoutProject = () =>
   document.documentElement.classList.contains("pc")
     ? "Projekty se ukládají v počítači"
     : "Projekty se ukládají v telefonu";
-
-const controls = (selector: string) => document.querySelectorAll<HTMLButtonElement>(selector);

@@ -1,3 +1,4 @@
+import { define } from "../platform/commands.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
 import { onPress } from "../platform/elements.ts";
 import { openSavedVersions } from "./saved-versions.ts";
@@ -6,12 +7,16 @@ import type { Session } from "./session.ts";
 /** What the project menu offers for saving, and the ways out of a refused save. */
 export function setupSavingButtons(session: Session): void {
   const { run, flush, toast } = session;
-  onPress("save-now", () =>
-    run(async () => {
-      await flush();
-      toast("Projekt je uložen v zařízení");
-    }),
-  );
+  const isOpen = () => Boolean(session.getProject());
+  define("save", {
+    isPossible: isOpen,
+    run: () =>
+      run(async () => {
+        await flush();
+        toast("Projekt je uložen v zařízení");
+      }),
+  });
+  define("savedVersions", { isPossible: isOpen, run: () => run(() => openSavedVersions(session)) });
   onPress("save-retry", () => run(flush));
   onPress("save-reload", () =>
     confirmDialog(
@@ -21,5 +26,4 @@ export function setupSavingButtons(session: Session): void {
       "Načíst uložený stav",
     ),
   );
-  onPress("recovery-open", () => run(() => openSavedVersions(session)));
 }

@@ -1,6 +1,7 @@
 /** The clearance test: a print that shows which clearance this printer needs. */
 import { binaryStl } from "../../core/geometry/binary-stl.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { buildToleranceTest, type LoadLettering, type ToleranceTest } from "./build-tolerance-test.ts";
@@ -58,6 +59,6 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
       save.disabled = isBuilding = false;
     }
   };
-  button("tolerance-open").onclick = () => box.showModal();
+  define("clearanceTest", { run: () => box.showModal() });
   showSteps();
 }

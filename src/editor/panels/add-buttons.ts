@@ -1,17 +1,23 @@
 import type { Bodies } from "../../core/model/types.ts";
+import type { CommandName } from "../../core/platform/command-table.ts";
+import { define } from "../../core/platform/commands.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { type PrimitiveType, withPreset, withPrimitive } from "../state/new-bodies.ts";
 
 const ADDED = { select: "added", frame: "fit", openPanel: true } as const;
 
-/** The buttons that add a basic shape or one of the catalogue: `data-add` and `data-add-preset` name it. */
+const PRIMITIVES: readonly (readonly [CommandName, PrimitiveType])[] = [
+  ["addBox", "box"],
+  ["addCylinder", "cylinder"],
+  ["addSphere", "sphere"],
+  ["addCone", "cone"],
+];
+
+/** What adds a basic shape, or one of the catalogue that a button names in `data-add-preset`. */
 export function setupAddButtons(ctx: EditorContext): void {
-  function follow(name: "add" | "add-preset", withShape: (bodies: Bodies, shape: string) => Bodies): void {
-    for (const button of document.querySelectorAll<HTMLButtonElement>(`#editor-screen [data-${name}]`)) {
-      const shape = button.getAttribute(`data-${name}`) ?? "";
-      button.onclick = () => ctx.attempt(() => void ctx.edit((bodies) => withShape(bodies, shape), ADDED));
-    }
+  const add = (withShape: (bodies: Bodies) => Bodies) => () => ctx.attempt(() => void ctx.edit(withShape, ADDED));
+  for (const [name, type] of PRIMITIVES) define(name, { run: add((bodies) => withPrimitive(bodies, type)) });
+  for (const button of document.querySelectorAll<HTMLButtonElement>("#editor-screen [data-add-preset]")) {
+    button.onclick = add((bodies) => withPreset(bodies, button.dataset.addPreset ?? ""));
   }
-  follow("add", (bodies, type) => withPrimitive(bodies, type as PrimitiveType));
-  follow("add-preset", withPreset);
 }

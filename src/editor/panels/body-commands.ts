@@ -1,14 +1,15 @@
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, input } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { asWorldBox, looseBox } from "../scene/bounds.ts";
-import { BUSY } from "../state/body-edits.ts";
+import { BUSY, LOCKED, without } from "../state/body-edits.ts";
 import { checkCopies, copyBeside, copyInGroup, mirroredCopy, nameOfMirrored } from "../state/copies.ts";
 import { withEnvelopeBox } from "../state/new-bodies.ts";
 
-/** Buttons that make new parts from selected ones. */
+/** What copies, mirrors and removes parts. While several are ticked, copying and removing mean all of them. */
 export function setupBodyCommands(ctx: EditorContext): void {
   const { store } = ctx;
 
@@ -38,22 +39,41 @@ export function setupBodyCommands(ctx: EditorContext): void {
     return copied.length;
   }
 
-  button("duplicate").onclick = () => ctx.attempt(() => copy(copyBeside, "fit"));
-  button("mirror-x").onclick = () =>
-    ctx.attempt(() => {
-      if (!store.current()) return;
-      copy((body) => mirroredCopy(body, nameOfMirrored(body)), "keep-direction");
-      ctx.toast("Vytvořena zrcadlová kopie podle osy X");
-    });
+  function duplicateSeveral(): void {
+    const count = copySeveral(copyInGroup);
+    if (count) ctx.toast(`Duplikováno dílů: ${count}`);
+  }
+  function remove(): void {
+    const body = store.current();
+    if (!body) return;
+    if (body.locked) throw new Refusal(LOCKED);
+    ctx.edit((bodies) => without(bodies, [body]), { select: "last", frame: "fit" });
+  }
+  function removeSeveral(): void {
+    const removed = store.selectedBodies().filter((body) => !body.locked);
+    if (!removed.length) return;
+    store.clearTicks();
+    ctx.edit((bodies) => without(bodies, removed), { select: "last", frame: "fit" });
+    ctx.toast(`Smazáno dílů: ${removed.length}`);
+  }
+
+  const areTicked = () => store.tickedCount() > 1;
+  const duplicate = () => copy(copyBeside, "fit");
+  define("duplicateOne", { run: () => ctx.attempt(duplicate) });
+  define("duplicate", { run: () => ctx.attempt(areTicked() ? duplicateSeveral : duplicate) });
+  define("removeOne", { run: () => ctx.attempt(remove) });
+  define("remove", { run: () => ctx.attempt(areTicked() ? removeSeveral : remove) });
+  define("mirrorX", {
+    run: () =>
+      ctx.attempt(() => {
+        copy((body) => mirroredCopy(body, nameOfMirrored(body)), "keep-direction");
+        ctx.toast("Vytvořena zrcadlová kopie podle osy X");
+      }),
+  });
   button("multi-mirror").onclick = () =>
     ctx.attempt(() => {
       const count = copySeveral((body) => mirroredCopy(body), { frame: "keep-direction" });
       if (count) ctx.toast(`Zrcadleno dílů: ${count}`);
-    });
-  button("multi-duplicate").onclick = () =>
-    ctx.attempt(() => {
-      const count = copySeveral(copyInGroup);
-      if (count) ctx.toast(`Duplikováno dílů: ${count}`);
     });
 
   button("reference-create").onclick = () =>

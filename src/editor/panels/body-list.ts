@@ -1,16 +1,14 @@
 import type { Body } from "../../core/model/types.ts";
-import { button, byId, make } from "../../core/platform/elements.ts";
+import { define } from "../../core/platform/commands.ts";
+import { byId, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { changed, withBody, without } from "../state/body-edits.ts";
+import { changed, withBody } from "../state/body-edits.ts";
 
 /** The list "TĚLESA" with its tools: several at once, one alone, all again. Others show whether one stands alone, too. */
 export function setupBodyList(ctx: EditorContext, soloChanged: () => void): { render(): void } {
   const { store } = ctx;
   const list = byId("objects");
   const rows = new Map<string, Row>();
-  const multi = button("outliner-multi");
-  const solo = button("outliner-solo");
-  const showAll = button("outliner-show-all");
 
   function toggle(id: string, flag: "hidden" | "locked") {
     const body = store.find(id);
@@ -29,34 +27,36 @@ export function setupBodyList(ctx: EditorContext, soloChanged: () => void): { re
     return row;
   }
 
-  multi.onclick = () => {
-    store.setMultiMode(!store.multiMode());
-    ctx.refresh();
-  };
-  solo.onclick = () => {
-    store.setSoloMode(!store.soloMode());
-    ctx.refresh();
+  const areSomeHidden = () => store.bodies().some((body) => body.hidden);
+  function showAll(): void {
+    store.setSoloMode(false);
+    if (areSomeHidden()) {
+      ctx.edit((bodies) => bodies.map((body) => (body.hidden ? changed(body, { hidden: undefined }) : body)));
+    } else ctx.refresh();
     soloChanged();
-    ctx.toast(store.soloMode() ? "Režim Solo: zobrazen jen vybraný díl" : "Zobrazena celá scéna");
-  };
-  showAll.onclick = () =>
-    ctx.attempt(() => {
-      store.setSoloMode(false);
-      const someHidden = store.bodies().some((body) => body.hidden);
-      if (someHidden) {
-        ctx.edit((bodies) => bodies.map((body) => (body.hidden ? changed(body, { hidden: undefined }) : body)));
-      } else ctx.refresh();
+    ctx.toast("Všechny díly zobrazeny");
+  }
+  define("tickSeveral", {
+    isOn: store.multiMode,
+    run() {
+      store.setMultiMode(!store.multiMode());
+      ctx.refresh();
+    },
+  });
+  define("solo", {
+    isPossible: () => Boolean(store.current()),
+    isOn: store.soloMode,
+    run() {
+      store.setSoloMode(!store.soloMode());
+      ctx.refresh();
       soloChanged();
-      ctx.toast("Všechny díly zobrazeny");
-    });
-  button("multi-delete").onclick = () =>
-    ctx.attempt(() => {
-      const removed = store.selectedBodies().filter((body) => !body.locked);
-      if (!removed.length) return;
-      store.clearTicks();
-      ctx.edit((bodies) => without(bodies, removed), { select: "last", frame: "fit" });
-      ctx.toast(`Smazáno dílů: ${removed.length}`);
-    });
+      ctx.toast(store.soloMode() ? "Režim Solo: zobrazen jen vybraný díl" : "Zobrazena celá scéna");
+    },
+  });
+  define("showAll", {
+    isPossible: () => store.soloMode() || areSomeHidden(),
+    run: () => ctx.attempt(showAll),
+  });
 
   return {
     render() {
@@ -75,10 +75,6 @@ export function setupBodyList(ctx: EditorContext, soloChanged: () => void): { re
       }
       byId("count").textContent = String(bodies.length);
       byId("model-empty").hidden = byId("viewport-empty").hidden = bodies.length > 0;
-      multi.ariaPressed = String(store.multiMode());
-      solo.ariaPressed = String(store.soloMode());
-      solo.disabled = !selected;
-      showAll.disabled = !store.soloMode() && !bodies.some((body) => body.hidden);
       byId("multi-actions-bar").hidden = store.tickedCount() < 2;
       byId("multi-count").textContent = `Vybráno: ${store.tickedCount()}`;
     },

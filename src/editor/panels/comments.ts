@@ -2,9 +2,17 @@
 import "./comments.css";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { ModelComment, ProjectRecord, Vec3 } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Editor } from "../editor-interface.ts";
+
+declare module "../../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** Shows the comments beside the model, or puts them away. */
+    "trelmo:comments": undefined;
+  }
+}
 
 export interface CommentsHost {
   readonly editor: Editor;
@@ -105,7 +113,7 @@ export function setupComments({ editor, getProject, saveComments, getUser, toast
     else setPlacing(!placing);
   };
   button("comment-close").onclick = () => toggle(false);
-  button("comments-open").onclick = () => raise("trelmo:comments");
+  define("comments", { run: () => toggle() });
   on("trelmo:comments", () => toggle());
 
   // Before anything else on the page: this press selects nothing and turns nothing.

@@ -1,6 +1,6 @@
 import { holesOf, isProfiled } from "../../core/model/through-holes.ts";
 import type { Body, Hole } from "../../core/model/types.ts";
-import { button, byId, make } from "../../core/platform/elements.ts";
+import { byId, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 
@@ -29,7 +29,6 @@ export function setupHoleList(ctx: EditorContext): { refresh(): void } {
       const body = ctx.store.current();
       if (!body) return;
       byId("legacy-holes").hidden = body.type === "mesh" || body.type === "cad";
-      button("hole-add").disabled = ctx.exact().isBusy();
       byId("hole-help").textContent = isProfiled(body)
         ? "Novou díru přidáš přes pravé + → Díra (místní osa Y, střed X/Z vůči dílu)."
         : "Novou díru přidáš přes pravé + → Díra.";

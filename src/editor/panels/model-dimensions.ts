@@ -1,6 +1,7 @@
 import { AXES, type Axis } from "../../core/model/axes.ts";
 import "./model-dimensions.css";
-import { button, byId } from "../../core/platform/elements.ts";
+import { define } from "../../core/platform/commands.ts";
+import { byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { dimensionLine } from "../scene/dimension-lines.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
@@ -9,8 +10,6 @@ import { lengthText } from "../state/display-units.ts";
 export interface ModelDimensions {
   isEnabled(): boolean;
   setEnabled(enabled: boolean): void;
-  /** Follows the selection; called whenever the scene has changed. */
-  refresh(): void;
   /** Lays the lines out for the camera. `suspended` while something else is written over the model. */
   redraw(suspended: boolean): void;
 }
@@ -27,12 +26,15 @@ const TAG = { width: 46, height: 24 };
 const APART = { x: 66, y: 32 };
 
 /** Three lines along the selected part that say its size; a press on one leads to changing it. */
-export function setupModelDimensions(ctx: EditorContext, edit: (axis: Axis) => void): ModelDimensions {
+export function setupModelDimensions(
+  ctx: EditorContext,
+  edit: (axis: Axis) => void,
+  show3D: () => void,
+): ModelDimensions {
   const viewport = byId("viewport");
   const layer = byId("model-dimensions");
   /** Lies over the left edge of the view while it is open. */
   const rail = byId("workshop-left-tools");
-  const toggle = button("model-dimensions-toggle");
   const paths = [...layer.querySelectorAll("path")];
   const tags = [...layer.querySelectorAll("button")];
   const written: string[] = [];
@@ -40,10 +42,17 @@ export function setupModelDimensions(ctx: EditorContext, edit: (axis: Axis) => v
 
   function setEnabled(next: boolean): void {
     enabled = next;
-    toggle.ariaPressed = String(enabled);
+    ctx.tell();
     ctx.redraw();
   }
-  toggle.onclick = () => setEnabled(!enabled);
+  define("dimensions", {
+    isPossible: () => Boolean(ctx.store.current()),
+    isOn: () => enabled,
+    run() {
+      setEnabled(!enabled);
+      if (enabled) show3D();
+    },
+  });
   for (const axis of AXES) tags[axis]!.onclick = () => edit(axis);
 
   function write(axis: Axis, text: string): void {
@@ -81,9 +90,6 @@ export function setupModelDimensions(ctx: EditorContext, edit: (axis: Axis) => v
   return {
     isEnabled: () => enabled,
     setEnabled,
-    refresh() {
-      toggle.disabled = !ctx.store.current();
-    },
     redraw(suspended) {
       const mesh = enabled && !suspended ? ctx.meshOf(ctx.store.current()?.id ?? "") : undefined;
       if (mesh && !mesh.userData.pending) layOut(mesh);

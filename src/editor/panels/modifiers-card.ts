@@ -3,6 +3,7 @@ import { hasLiveMods } from "../../core/model/mods-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Body, LiveMods } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { bakedPart, TOO_LARGE, unitSurface } from "../scene/baked-part.ts";
@@ -77,23 +78,23 @@ export function setupModifiersCard(
       ctx.toast("Zrcadlo rozděleno na 2 samostatné díly");
     });
 
-  button("mod-shell-apply").onclick = () =>
-    ctx.attempt(() => {
-      const body = store.current();
-      if (!buildShell || !body || body.locked || ctx.exact().isBusy()) return;
-      const mesh = ctx.meshOf(body.id);
-      if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
-      const wall = Number(input("mod-shell-wall").value || 2);
-      const shell = buildShell(body, unitSurface(mesh), { wall, openTop: input("mod-shell-open").checked });
-      const invalid = "Výsledný plášť přesahuje limity projektu.";
-      ctx.edit((bodies) => bodies.map((each) => (each === body ? shell : each)), {
-        select: shell,
-        invalid,
-        // An opening at the very top takes a little of the height.
-        keeps: { id: body.id, within: 0.02 * body.size[1] + 0.1 },
-      });
-      ctx.toast(`Vytvořen dutý plášť (stěna ${wall} mm)`);
+  function hollow(): void {
+    const body = store.current();
+    if (!buildShell || !body) return;
+    const mesh = ctx.meshOf(body.id);
+    if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
+    const wall = Number(input("mod-shell-wall").value || 2);
+    const shell = buildShell(body, unitSurface(mesh), { wall, openTop: input("mod-shell-open").checked });
+    const invalid = "Výsledný plášť přesahuje limity projektu.";
+    ctx.edit((bodies) => bodies.map((each) => (each === body ? shell : each)), {
+      select: shell,
+      invalid,
+      // An opening at the very top takes a little of the height.
+      keeps: { id: body.id, within: 0.02 * body.size[1] + 0.1 },
     });
+    ctx.toast(`Vytvořen dutý plášť (stěna ${wall} mm)`);
+  }
+  define("hollow", { isPossible: () => !store.current()?.locked, run: () => ctx.attempt(hollow) });
 
   function refresh(anyway = false): void {
     const body = store.current();
@@ -115,7 +116,6 @@ export function setupModifiersCard(
     live.disabled = isExact || locked;
     input("mod-taper").disabled = live.disabled || busy;
     button("mod-live-reset").disabled = button("mod-live-apply").disabled = !isLive;
-    button("mod-shell-apply").disabled = locked || busy;
     byId("mod-live-note").textContent = note(isExact, isLive);
   }
   return { refresh };

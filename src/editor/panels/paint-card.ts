@@ -1,5 +1,6 @@
 import { isReshaped } from "../../core/model/exact-surface.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, input } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -31,9 +32,9 @@ export function setupPaintCard(ctx: EditorContext, begins: () => void): { refres
   };
   const isOn = () => surfaceMode.active() === brush;
 
-  toggle.onclick = async () => {
+  async function paintOrStop(): Promise<void> {
     const body = store.current();
-    if (ctx.exact().isBusy() || !body) return;
+    if (!body) return;
     const starts = !isOn();
     begins();
     ctx.exact().bodySelected();
@@ -44,7 +45,13 @@ export function setupPaintCard(ctx: EditorContext, begins: () => void): { refres
     ctx.refresh();
     // A twisted part is not drawn from its exact solid, so there are no faces of that to paint.
     if (starts && !isReshaped(body)) await ctx.exact().ensureFaces();
-  };
+    if (isOn() || ctx.exact().mode() !== "face") return;
+    // Whoever has stopped while the faces were computed wants whole parts again.
+    ctx.exact().bodySelected();
+    ctx.refresh();
+  }
+  // Nobody waits for the kernel to be able to stop.
+  define("paint", { isMode: true, isOn, run: () => void paintOrStop() });
   button("paint-apply").onclick = () =>
     ctx.attempt(() => {
       const face = ctx.exact().faceIndex();
@@ -55,7 +62,6 @@ export function setupPaintCard(ctx: EditorContext, begins: () => void): { refres
   return {
     refresh() {
       toggle.textContent = isOn() ? "Ukončit malování" : "Zapnout malování ploch";
-      toggle.ariaPressed = String(isOn());
     },
   };
 }

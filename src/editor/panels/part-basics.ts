@@ -1,12 +1,11 @@
 import { czechNumber } from "../../core/model/numbers.ts";
-import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { changed, LOCKED, withBody, without } from "../state/body-edits.ts";
+import { changed, withBody } from "../state/body-edits.ts";
 import { showValue } from "./show-value.ts";
 
-/** The selected part's name, colour and simple switches, and removing it. */
+/** The selected part's name, colour and simple switches. */
 export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
   const { store } = ctx;
   const name = input("body-name");
@@ -42,13 +41,6 @@ export function setupPartBasics(ctx: EditorContext): { refresh(): void } {
       liveMirror.checked ? "Živé zrcadlení X zapnuto — pravá i levá strana se mění společně" : "Živé zrcadlení vypnuto",
     );
   };
-  button("remove").onclick = () =>
-    ctx.attempt(() => {
-      const body = store.current();
-      if (!body) return;
-      if (body.locked) throw new Refusal(LOCKED);
-      ctx.edit((bodies) => without(bodies, [body]), { select: "last", frame: "fit" });
-    });
 
   function refresh() {
     const body = store.current();

@@ -1,9 +1,9 @@
 /** The catalogue of preset shapes: inserts one, or changes the shape, size and parameters of a part that came from it. */
-
 import { perAxis } from "../../core/model/axes.ts";
 import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { BUSY, changed, withBody } from "../state/body-edits.ts";
@@ -107,11 +107,12 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
       byId("shape-error").textContent = sentenceOf(error);
     }
   };
-  button("shape-open").onclick = () => open();
-  button("shape-edit").onclick = () => {
+  const chosen = () => {
     const part = ctx.store.current();
-    if (part?.type === "preset") open(part);
+    return part?.type === "preset" ? part : undefined;
   };
+  define("moreShapes", { run: () => open() });
+  define("editShape", { isPossible: () => Boolean(chosen()), run: () => open(chosen()) });
   for (const kit of box.querySelectorAll<HTMLButtonElement>("[data-ship-part]")) {
     kit.onclick = () => {
       box.close();
@@ -120,7 +121,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
   }
   return {
     refresh() {
-      button("shape-edit").hidden = ctx.store.current()?.type !== "preset";
+      button("shape-edit").hidden = !chosen();
     },
   };
 }

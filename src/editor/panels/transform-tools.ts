@@ -2,6 +2,8 @@ import { AXES, type Axis } from "../../core/model/axes.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
+import type { CommandName } from "../../core/platform/command-table.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -30,7 +32,6 @@ const DONE: Record<Transform, (axis: string, value: string) => string> = {
 };
 const DIRECTIONS = ["do strany", "nahoru a dolů", "dopředu a dozadu"] as const;
 const LENGTHS = ["Šířka", "Výška", "Hloubka"] as const;
-const FIXTURES = ["ground", "center-x", "center-xz", "rot90", "reset-rotation"] as const;
 
 /** The panel "PŘESNÉ ÚPRAVY": what the gizmo drags, it types; and fixtures that put a part in its place. */
 export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
@@ -110,15 +111,15 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   }
 
   /** Moves the part so that its box stands somewhere else, and says whether it stood there already. */
-  function fixture(id: (typeof FIXTURES)[number], move: (body: Body) => Body, done: string, already: string): void {
-    button(`transform-${id}`).onclick = () => act((body) => (commit(body, move(body)) ? done : already));
+  function fixture(name: CommandName, move: (body: Body) => Body, done: string, already: string): void {
+    define(name, { run: () => act((body) => (commit(body, move(body)) ? done : already)) });
   }
   const box = (body: Body) => boundsOf(body, ctx.meshOf(body.id));
   const put = (body: Body, along: Axis, shift: number) =>
     transformedBody(body, { mode: "pos", axis: along, value: body.pos[along] + shift });
 
   fixture(
-    "ground",
+    "toBed",
     (body) => {
       const lowest = box(body).min[1];
       if (!Number.isFinite(lowest)) throw new Refusal("Nelze určit spodní plochu dílu.");
@@ -128,7 +129,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     "Díl už leží na podložce (Y = 0).",
   );
   fixture(
-    "center-x",
+    "toAxisX",
     (body) => {
       const { min, max } = box(body);
       return put(body, 0, -(min[0] + max[0]) / 2);
@@ -137,25 +138,25 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     "Díl už leží na ose symetrie X = 0.",
   );
   fixture(
-    "center-xz",
+    "toCentre",
     (body) => centredBody(body, box(body)),
     "Díl vystředěn na střed podložky (X = 0, Z = 0).",
     "Díl už je uprostřed podložky (X = 0, Z = 0).",
   );
   fixture(
-    "reset-rotation",
+    "resetTurn",
     (body) => withTransform(body, "rot", [0, 0, 0]),
     "Otočení je vynulované.",
     "Otočení už je nulové.",
   );
-  button("transform-rot90").onclick = () =>
-    act((body) => {
-      const angle = withinTurn(exactly(body.rot[axis] + 90));
-      if (!commit(body, transformedBody(body, { mode: "rot", axis, value: angle }))) return undefined;
-      return `Otočeno o +90° kolem osy ${AXIS_NAMES[axis]} (${angle}°).`;
-    });
-
-  button("transform-mirror-x").onclick = () => button("mirror-x").click();
+  define("turn90", {
+    run: () =>
+      act((body) => {
+        const angle = withinTurn(exactly(body.rot[axis] + 90));
+        if (!commit(body, transformedBody(body, { mode: "rot", axis, value: angle }))) return undefined;
+        return `Otočeno o +90° kolem osy ${AXIS_NAMES[axis]} (${angle}°).`;
+      }),
+  });
 
   button("align-apply").onclick = () => {
     const body = store.current();
@@ -186,6 +187,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     value.focus();
     value.select();
   });
+  on("trelmo:transform-mode", (next) => turnTo(next, axis));
   for (const choice of modes) choice.onclick = () => turnTo(choice.dataset.transformMode as Transform, axis);
   for (const choice of axes) choice.onclick = () => turnTo(mode, Number(choice.dataset.transformAxis) as Axis);
   button("transform-apply").onclick = applyTyped;
@@ -257,8 +259,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
 
     const entry = ["apply", "minus", "plus"].map((id) => button(`transform-${id}`));
     for (const control of [value, step, ...entry, ...presets]) control.disabled = busy || isFixed;
-    const fixtures = [...FIXTURES, "mirror-x"].map((id) => button(`transform-${id}`));
-    for (const control of [...modes, ...axes, ...fixtures, button("align-apply")]) control.disabled = busy;
+    for (const control of [...modes, ...axes, button("align-apply")]) control.disabled = busy;
   }
   return { refresh };
 }

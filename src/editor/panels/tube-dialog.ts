@@ -3,6 +3,7 @@ import { drawingPoint, startDrawing } from "../../core/look/drawing-canvas.ts";
 import { toStep } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { checkRoom } from "../state/new-bodies.ts";
@@ -97,11 +98,13 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
   button("tube-undo").onclick = () => change(points.slice(0, -1));
   button("tube-clear").onclick = () => change([]);
   button("tube-preset-arch").onclick = () => change(ARCH);
-  button("tube-open").onclick = () => {
-    byId("tube-error").textContent = "";
-    box.showModal();
-    draw();
-  };
+  define("tube", {
+    run() {
+      byId("tube-error").textContent = "";
+      box.showModal();
+      draw();
+    },
+  });
   byId("tube-form", HTMLFormElement).onsubmit = (event) => {
     event.preventDefault();
     try {

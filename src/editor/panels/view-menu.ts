@@ -1,5 +1,7 @@
-import { TEXTURES } from "../../core/look/view-choices.ts";
+import { SHADINGS, TEXTURES } from "../../core/look/view-choices.ts";
 import type { Vec3 } from "../../core/model/types.ts";
+import type { CommandName } from "../../core/platform/command-table.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -27,7 +29,7 @@ export interface ViewMenu {
   state(): ViewState;
 }
 
-const DIRECTIONS: readonly (readonly [button: string, from: Vec3])[] = [
+const DIRECTIONS: readonly (readonly [CommandName, from: Vec3])[] = [
   ["iso", [1, 0.85, 1]],
   ["top", [0, 1, 0.001]],
   ["front", [0, 0, 1]],
@@ -40,8 +42,15 @@ const SURFACES = new Map<Surface, string>([
   ["metal", "Povrch MatCap: Kov"],
 ]);
 
+const SHADES: readonly (readonly [CommandName, shading: string])[] = [
+  ["shadeWire", "wire"],
+  ["shadeSolid", "solid"],
+  ["shadeMaterial", "material"],
+  ["shadeClay", "clay"],
+  ["shadeMetal", "metal"],
+];
+
 interface Switch {
-  readonly button: string;
   isOn(): boolean;
   set(on: boolean): void;
   /** What is said when it goes on and off. */
@@ -55,28 +64,22 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
   const textures = select("view-texture");
   textures.replaceChildren(...TEXTURES.map(([key, label]) => new Option(label, key)));
 
-  const flag = (id: string, field: "wireframe" | "overhang" | "grid" | "symmetry", says?: Switch["says"]): Switch => ({
-    button: id,
+  const flag = (field: "wireframe" | "overhang" | "grid" | "symmetry", says?: Switch["says"]): Switch => ({
     isOn: () => view[field],
     set: (on) => {
       view[field] = on;
     },
     ...(says && { says }),
   });
-  const wireframe = flag("view-wireframe", "wireframe", ["Drátový pohled zapnutý", "Plný pohled"]);
-  const overhang = flag("view-overhang", "overhang", [
-    "Analýza převisů (>45°) a tenkých stěn zapnuta",
-    "Analýza tisku vypnuta",
-  ]);
-  const grid = flag("view-grid", "grid");
-  const symmetry = flag("view-symmetry-axis", "symmetry", ["Osa symetrie X = 0 zapnuta", "Osa symetrie skryta"]);
+  const wireframe = flag("wireframe", ["Drátový pohled zapnutý", "Plný pohled"]);
+  const overhang = flag("overhang", ["Analýza převisů (>45°) a tenkých stěn zapnuta", "Analýza tisku vypnuta"]);
+  const grid = flag("grid");
+  const symmetry = flag("symmetry", ["Osa symetrie X = 0 zapnuta", "Osa symetrie skryta"]);
   const ortho: Switch = {
-    button: "view-ortho",
     isOn: cameras.isOrtho,
     set: cameras.setOrtho,
     says: ["Ortografický pohled (Ortho — bez zkreslení)", "Perspektivní pohled"],
   };
-  const switches = [wireframe, overhang, grid, symmetry, ortho];
 
   /** Only a real change is said. */
   function turn(item: Switch, on: boolean | undefined): void {
@@ -92,10 +95,9 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
     stage.bed.grid.visible = view.grid;
     byId("grid-note").hidden = !view.grid;
     stage.bed.symmetryGuide.visible = view.symmetry;
-    for (const item of switches) button(item.button).ariaPressed = String(item.isOn());
+    button("view-wireframe").ariaPressed = String(wireframe.isOn());
     for (const choice of surfaces) choice.ariaPressed = String(choice.dataset.shading === view.surface);
     button("view-material").ariaPressed = String(current.shading === "material");
-    button("view-xray").ariaPressed = String(current.xray);
     textures.value = TEXTURES.some(([key]) => key === current.texture) ? current.texture : "none";
     ctx.refresh();
   }
@@ -122,15 +124,20 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
   }
 
   for (const [id, from] of DIRECTIONS) {
-    button(id).onclick = () => host.lookFrom(from);
+    define(id, { run: () => host.lookFrom(from) });
   }
-  button("fit").onclick = host.fit;
-  for (const item of switches) {
-    button(item.button).onclick = () => {
-      turn(item, !item.isOn());
-      apply();
-    };
+  define("fit", { run: host.fit });
+  for (const [name, shading] of SHADES) {
+    define(name, { isOn: () => view.current().shading === shading, run: () => set({ shading }) });
   }
+  define("nextShading", { run: () => set({ shading: shadingAfter(view.current().shading) }) });
+  for (const name of ["xray", "edges", "shadows", "overhang", "grid", "symmetry", "ortho"] as const) {
+    define(name, { isOn: () => state()[name], run: () => set({ [name]: !state()[name] }) });
+  }
+  button("view-wireframe").onclick = () => {
+    turn(wireframe, !wireframe.isOn());
+    apply();
+  };
   for (const choice of surfaces) {
     choice.onclick = () => {
       view.surface = choice.dataset.shading as Surface;
@@ -140,10 +147,15 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
   }
   button("view-material").onclick = () =>
     set({ shading: view.current().shading === "material" ? "solid" : "material" });
-  button("view-xray").onclick = () => set({ xray: !view.current().xray });
   textures.onchange = () => set({ texture: textures.value });
   on("trelmo:view-set", set);
   on("trelmo:view-request", announce);
 
   return { apply, announce, state };
+}
+
+/** The shadings in turn; from an unknown one the first. */
+function shadingAfter(shading: string): string {
+  const next = SHADINGS.findIndex(([key]) => key === shading) + 1;
+  return (SHADINGS[next] ?? SHADINGS[0])?.[0] ?? "solid";
 }

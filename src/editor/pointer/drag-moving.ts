@@ -2,6 +2,7 @@ import { MathUtils, Plane, Vector3 } from "three";
 import { mapped } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { Vec3 } from "../../core/model/types.ts";
+import { runCommand } from "../../core/platform/commands.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
@@ -129,7 +130,7 @@ export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragM
     setMove(!isOn);
     if (!isOn) return;
     // Only whole parts can be dragged.
-    document.querySelector<HTMLButtonElement>('[data-pick-mode="body"]')?.click();
+    runCommand("pickBody");
     raise("trelmo:mobile-panel", { panel: "edit", open: false });
   };
   on("trelmo:selection", ({ body, busy, mode }) => {

@@ -2,13 +2,14 @@ import { type Camera, type Object3D, OrthographicCamera, Quaternion, type Ray, t
 import type { Axis } from "../../core/model/axes.ts";
 import type { Preferences } from "../../core/model/preferences.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
-import { button, byId } from "../../core/platform/elements.ts";
+import { define } from "../../core/platform/commands.ts";
+import { byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
-import type { GizmoState } from "../editor-interface.ts";
+import type { GizmoState, GizmoTool } from "../editor-interface.ts";
 import { type BodyMesh, pose } from "../scene/displayed-part.ts";
 import { rayThrough } from "../scene/rays.ts";
 import { type Transform, withTransforms } from "../state/transform-rules.ts";
-import { setupGizmoBar } from "./gizmo-bar.ts";
+import { createGizmoChoices } from "./gizmo-choices.ts";
 import { amountText, axisParameter, continued, pulled, READOUTS, ringAngle, snapped } from "./gizmo-math.ts";
 import { createGizmoShapes } from "./gizmo-shapes.ts";
 import type { Gesture } from "./press-order.ts";
@@ -21,6 +22,8 @@ export interface GizmoHost {
   readonly canvas: HTMLElement;
   /** Another tool has the model, and the handles would be in its way. */
   isBlocked(): boolean;
+  /** Ends what else uses the taps. */
+  begins(): void;
 }
 
 /** Handles at the selected parts: arrows move them, rings turn them, grips resize one. */
@@ -46,17 +49,17 @@ interface Anchor {
   readonly turn: Quaternion;
 }
 
-export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: GizmoHost): Gizmo {
+export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked, begins }: GizmoHost): Gizmo {
   const shapes = createGizmoShapes();
   const { group } = shapes;
   const hud = byId("gizmo-hud");
-  const toggle = button("view-gizmo");
+  const bar = byId("gizmo-bar");
   let isOn = true;
   let isHeld = false;
   group.visible = false;
   scene.add(group);
-  const bar = setupGizmoBar(ctx.toast, () => {
-    shapes.show(bar.what());
+  const choices = createGizmoChoices(ctx.toast, () => {
+    shapes.show(choices.what());
     sync();
     ctx.tell();
   });
@@ -68,7 +71,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
     const centre = new Vector3();
     for (const mesh of meshes) centre.addScaledVector(mesh.position, 1 / meshes.length);
     // A part grows along its own axes only.
-    const isOwn = bodies.length === 1 && (bar.space() === "local" || bar.what() === "size");
+    const isOwn = bodies.length === 1 && (choices.state().axes === "local" || choices.what() === "size");
     return { bodies, centre, turn: isOwn ? meshes[0]!.quaternion : new Quaternion() };
   }
 
@@ -76,7 +79,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
     if (isHeld) return;
     const at = isOn && !isBlocked() ? anchor() : undefined;
     group.visible = !!at;
-    bar.show(!!at);
+    bar.hidden = !at;
     ctx.redraw();
     if (!at) return;
     group.position.copy(at.centre);
@@ -108,7 +111,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
 
   /** Why these parts cannot be resized by hand. */
   function refusal(bodies: readonly Body[]): string | undefined {
-    if (bar.what() !== "size") return undefined;
+    if (choices.what() !== "size") return undefined;
     if (bodies.length > 1) return "Změna rozměru po osách funguje pro 1 vybraný díl.";
     const isBuilt = bodies.some(({ type }) => type === "cad" || type === "preset");
     return isBuilt ? "Rozměr tohoto dílu změň v jeho parametrech." : undefined;
@@ -124,7 +127,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
       ctx.toast(reason);
       return undefined;
     }
-    return drag(event, bar.what(), axis, at);
+    return drag(event, choices.what(), axis, at);
   }
 
   function drag(event: PointerEvent, what: Transform, axis: Axis, { bodies, centre, turn }: Anchor): Gesture {
@@ -156,7 +159,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
         const distance = distanceOf(rayThrough(canvas, pointer, ctx.camera()).ray);
         if (distance === undefined) return;
         last = what === "rot" ? continued(distance, last) : distance;
-        show(snapped(what, last - start, bar.step()));
+        show(snapped(what, last - start, choices.state().snap));
       },
       end(finished) {
         isHeld = false;
@@ -172,23 +175,33 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked }: Giz
 
   function turnOn(on: boolean): void {
     isOn = on;
-    toggle.ariaPressed = String(on);
     sync();
     ctx.tell();
   }
-  toggle.onclick = () => turnOn(!isOn);
-  shapes.show(bar.what());
+  const tool = (): GizmoTool => (isOn ? choices.tool() : "select");
+  define("gizmo", { isOn: () => isOn, run: () => turnOn(!isOn) });
+  for (const name of ["select", "translate", "rotate", "scale"] as const) {
+    define(name, {
+      isOn: () => tool() === name && !ctx.surfaceMode.active(),
+      run() {
+        begins();
+        if (name !== "select") choices.choose(name);
+        turnOn(name !== "select");
+      },
+    });
+  }
+  shapes.show(choices.what());
 
   return {
     handles: group,
     press,
     sync,
     keepSize,
-    isMoving: () => isOn && bar.what() === "pos",
-    positionStep: bar.positionStep,
-    state: () => ({ ...bar.state(), ...(!isOn && { tool: "select" }) }),
+    isMoving: () => isOn && choices.what() === "pos",
+    positionStep: choices.positionStep,
+    state: () => ({ ...choices.state(), tool: tool() }),
     applyPreferences(preferences) {
-      bar.setDefaults(preferences);
+      choices.setDefaults(preferences);
       turnOn(preferences.gizmo);
     },
   };

@@ -10,6 +10,7 @@ import {
   Vector3,
 } from "three";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -93,7 +94,7 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
 
   const tool = { name: "measure" as const, tap };
 
-  toggle.onclick = () => {
+  function measureOrStop(): void {
     if (isOn()) surfaceMode.end();
     else {
       host.begins();
@@ -103,7 +104,8 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
     clear();
     ctx.refresh();
     if (isOn()) raise("trelmo:mobile-panel", { panel: "edit", open: false });
-  };
+  }
+  define("measure", { isMode: true, isOn, run: measureOrStop });
   button("measure-clear").onclick = clear;
 
   return {
@@ -111,7 +113,6 @@ export function setupMeasuring(ctx: EditorContext, host: MeasuringHost): Measuri
     clear,
     refresh() {
       toggle.textContent = isOn() ? "Ukončit měření" : "Změřit dva body";
-      toggle.ariaPressed = String(isOn());
     },
     follow() {
       const [first, second] = points;

@@ -1,7 +1,7 @@
 import type { Camera } from "three";
 import { AXES, type Axis } from "../../core/model/axes.ts";
 import type { Body, CadEdge, CadResult } from "../../core/model/types.ts";
-import { button } from "../../core/platform/elements.ts";
+import { runCommand } from "../../core/platform/commands.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -53,10 +53,10 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
   function quickGesture(fingers: number): void {
     const { gestureUndo, gestureRedo } = ctx.settings();
     if (fingers === 2 && gestureUndo && store.canUndo()) {
-      button("undo").click();
+      runCommand("undo");
       ctx.toast("↶ Zpět (2 prsty)");
     } else if (fingers > 2 && gestureRedo && store.canRedo()) {
-      button("redo").click();
+      runCommand("redo");
       ctx.toast("↷ Vpřed (3 prsty)");
     }
   }

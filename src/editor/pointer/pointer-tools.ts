@@ -49,6 +49,7 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
   const gizmo = setupGizmo(ctx, {
     scene,
     canvas,
+    begins: endMode,
     isBlocked: () => dragMoving.isOn() || !!surfaceMode.active() || ctx.exact().isBusy() || !host.isModelShown(),
   });
   const dragMoving = setupDragMoving(ctx, {

@@ -1,5 +1,6 @@
 /** Tells the rest of the app what is true in the editor, once for everything that changed in a turn. */
 import { sameDocument } from "../../core/model/same-document.ts";
+import { commandsChanged } from "../../core/platform/commands.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { EditorState, GizmoState, ViewState } from "../editor-interface.ts";
@@ -45,6 +46,7 @@ export function createStateTeller(ctx: EditorContext, gizmo: () => GizmoState, v
     for (const draw of followers) draw(next);
   }
   function changed(): void {
+    commandsChanged();
     if (!isWaiting) queueMicrotask(tell);
     isWaiting = true;
   }

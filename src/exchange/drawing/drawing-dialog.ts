@@ -1,4 +1,5 @@
 /** The model, or one part of it, as a drawing on a sheet of A4: to look at, to save, to print. */
+import { define } from "../../core/platform/commands.ts";
 import "./drawing.css";
 import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
@@ -91,10 +92,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
   button("drawing-print").onclick = () => {
     if (drawing && !print(drawing)) toast("Prohlížeč zablokoval okno tisku. Stáhni SVG a vytiskni ho.");
   };
-  button("drawing-open").onclick = () => {
-    dialog("export-dialog").close();
-    open();
-  };
+  define("drawing", { run: open });
   on("trelmo:drawing", open);
   return { open };
 }

@@ -1,4 +1,6 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
+import { define } from "../../core/platform/commands.ts";
+import { fileChoice } from "../../core/platform/controls.ts";
 import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
@@ -138,20 +140,16 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
 
 /** The buttons, one file picker for all of them, and files dropped on the window. */
 function setupOpeners(open: (file: File, preferNew: boolean) => Promise<void>): void {
-  const picker = input("stl-file");
   let preferNew = true;
-  for (const opener of document.querySelectorAll<HTMLElement>("[data-import-stl]")) {
-    opener.addEventListener("click", () => {
-      preferNew = opener.dataset.importStl === "new";
-      picker.click();
-    });
-  }
-  picker.onchange = () => {
-    const file = picker.files?.[0];
-    // The same file can be chosen again.
-    picker.value = "";
-    if (file) void open(file, preferNew);
+  const choose = fileChoice("stl-file", (file) => void open(file, preferNew));
+  const importInto = (newProject: boolean) => () => {
+    preferNew = newProject;
+    choose();
   };
+  define("importModel", { run: importInto(false) });
+  for (const opener of document.querySelectorAll("[data-import-stl=new]")) {
+    opener.addEventListener("click", importInto(true));
+  }
   on("trelmo:import-file", ({ file, preferNew }) => void open(file, preferNew));
 }
 

@@ -1,4 +1,5 @@
 /** A reference photo that lies under the model, so that a person can build over it in its true size. */
+import { define } from "../../core/platform/commands.ts";
 import "./underlay.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { ProjectRecord, Underlay } from "../../core/model/types.ts";
@@ -77,7 +78,7 @@ export function setupUnderlay({ getProject, onChange }: UnderlayHost): void {
     byId("underlay-status").textContent = text;
   };
 
-  for (const id of ["add-underlay", "editor-underlay"]) button(id).addEventListener("click", open);
+  define("underlay", { run: open });
   filePicker("underlay-choose", "underlay-file", (file) => void loadFile(file));
   on("trelmo:underlay-file", ({ file }) => {
     open();

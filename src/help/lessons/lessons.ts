@@ -1,8 +1,9 @@
 /** Short lessons that teach a first model by making it: the app is watched, and every step ticks itself off. */
+import { define } from "../../core/platform/commands.ts";
 import "./lessons.css";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
-import { on, raise } from "../../core/platform/page-events.ts";
+import { on } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
 import { LESSONS, type Lesson, type LessonState, stepReached } from "./lesson-list.ts";
@@ -66,8 +67,9 @@ export function setupLessons(options: Options): void {
     step += 1;
     render();
   };
-  button("lessons-open").onclick = () => raise("trelmo:lessons");
-  on("trelmo:lessons", () => picker.showModal());
+  const choose = () => picker.showModal();
+  define("lessons", { run: choose });
+  on("trelmo:lessons", choose);
 }
 
 function lessonCard({ title, time, steps }: Lesson, start: () => void): HTMLButtonElement {

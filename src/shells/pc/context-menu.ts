@@ -2,42 +2,15 @@
 import { byId } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
-import type { Workspace } from "../workspace.ts";
+import type { Editor } from "../../editor/editor-interface.ts";
 import { openFloating } from "./floating-panels.ts";
-import type { MenuEntry } from "./menu-entries.ts";
+import { FOR_PART, WITHOUT_PART } from "./menu-entries.ts";
 import { fillMenu } from "./menus.ts";
-
-type Groups = readonly (readonly MenuEntry[])[];
-
-const FOR_PART: Groups = [
-  [
-    ["Duplikovat", "Ctrl+D", "duplicate"],
-    ["Zrcadlit podle X", "", "mirrorX"],
-    ["Na podložku", "End", "toBed"],
-    ["Upravit síť", "Tab", "editMesh"],
-    ["Tvarovat štětcem", "B", "sculpt"],
-    ["Jen tento díl", "Num /", "solo"],
-  ],
-  [
-    ["Uložit do Knihovny", "", "saveToLibrary"],
-    ["Smazat", "Del", "remove"],
-  ],
-];
-const WITHOUT_PART: Groups = [
-  [
-    ["Přidat: Kvádr", "", "addBox"],
-    ["Přidat: Válec", "", "addCylinder"],
-    ["Přidat: Koule", "", "addSphere"],
-    ["Přidat: Kužel", "", "addCone"],
-    ["Další tvary…", "Shift+A", "addPart"],
-    ["Import STL / STEP", "Ctrl+I", "importModel"],
-  ],
-];
 
 /** A press that moves further than this turns the view. */
 const WANDERS = 5;
 
-export function setupContextMenu({ editor, commands }: Workspace): void {
+export function setupContextMenu(editor: Editor): void {
   const viewport = byId("viewport");
   const menu = byId("pc-context");
   let press: MouseEvent | undefined;
@@ -61,7 +34,7 @@ export function setupContextMenu({ editor, commands }: Workspace): void {
     if (!press || Math.hypot(at.clientX - press.clientX, at.clientY - press.clientY) > WANDERS) return;
     // Another part would end what is being measured or painted.
     if (press.target instanceof HTMLCanvasElement && !editor.state().surfaceTool) raise("trelmo:pick-front", at);
-    fillMenu(menu, editor.state().body ? FOR_PART : WITHOUT_PART, commands);
+    fillMenu(menu, editor.state().body ? FOR_PART : WITHOUT_PART, "context");
     openFloating(menu);
     menu.style.left = `${Math.min(at.clientX, innerWidth - 230)}px`;
     menu.style.top = `${Math.min(at.clientY, innerHeight - 40 - 32 * menu.childElementCount)}px`;

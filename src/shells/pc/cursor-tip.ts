@@ -1,50 +1,85 @@
-/** A mouse that rests on the model is told what it can do there. */
+/** A mouse that rests on the model is told what it can do there, and one that has to wait for the model, why. */
 import "./cursor-tip.css";
+import { define } from "../../core/platform/commands.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
-import { on } from "../../core/platform/page-events.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import { toast } from "../../core/platform/toast.ts";
-import type { EditorState } from "../../editor/editor-interface.ts";
-import type { Workspace } from "../workspace.ts";
+import type { Editor, EditorState } from "../../editor/editor-interface.ts";
 import { isFloatingOpen } from "./floating-panels.ts";
 
 const TIPS = "trelmo-pc-tips";
 const REST_MS = 900;
 
-export function setupCursorTip({ editor }: Workspace): void {
+type Place = Pick<MouseEvent, "clientX" | "clientY">;
+
+export interface CursorTip {
+  /** Keeps a text at this place of the window until it is told to take it away. */
+  hold(text: string, at: Place): void;
+  release(): void;
+}
+
+export function setupCursorTip(editor: Editor): CursorTip {
   const view = byId("viewport");
   const tip = byId("pc-cursor-tip");
   let isOn = readSetting(TIPS) !== "0";
+  let isHeld = false;
   let waiting: ReturnType<typeof setTimeout> | undefined;
 
   function hide(): void {
     clearTimeout(waiting);
-    tip.hidden = true;
+    if (!isHeld) tip.hidden = true;
   }
 
-  function show({ clientX, clientY }: PointerEvent): void {
-    if (!isPcEditor() || isFloatingOpen() || document.querySelector("dialog[open]")) return;
-    tip.replaceChildren(...tipText(editor.state()).map((text, i) => (i % 2 ? make("b", "", text) : text)));
+  function write(texts: readonly string[]): void {
+    tip.replaceChildren(...texts.map((text, i) => (i % 2 ? make("b", "", text) : text)));
+  }
+
+  function show(texts: readonly string[], { clientX, clientY }: Place): void {
+    write(texts);
     const { left, top, width, height } = view.getBoundingClientRect();
     tip.style.left = `${Math.min(clientX - left + 18, width - 270)}px`;
     tip.style.top = `${Math.min(clientY - top + 20, height - 60)}px`;
     tip.hidden = false;
   }
 
+  function advise(at: Place): void {
+    if (isHeld || !isPcEditor() || isFloatingOpen() || document.querySelector("dialog[open]")) return;
+    show(tipText(editor.state()), at);
+  }
+
   view.addEventListener("pointermove", (event) => {
     hide();
     if (isOn && isPcEditor() && !event.buttons && event.target instanceof HTMLCanvasElement) {
-      waiting = setTimeout(show, REST_MS, event);
+      waiting = setTimeout(advise, REST_MS, event);
     }
   });
   view.addEventListener("pointerleave", hide);
   view.addEventListener("pointerdown", hide, { capture: true });
-  on("trelmo:pc-tips", () => {
-    isOn = !isOn;
-    writeSetting(TIPS, isOn ? "1" : "0");
-    toast(isOn ? "Bubliny s nápovědou zapnuty." : "Bubliny s nápovědou vypnuty.");
+  // A key may change what the resting mouse can do.
+  editor.follow((state) => {
+    if (!tip.hidden && !isHeld) write(tipText(state));
   });
+  define("tips", {
+    isOn: () => isOn,
+    run() {
+      isOn = !isOn;
+      writeSetting(TIPS, isOn ? "1" : "0");
+      toast(isOn ? "Bubliny s nápovědou zapnuty." : "Bubliny s nápovědou vypnuty.");
+    },
+  });
+
+  return {
+    hold(text, at) {
+      isHeld = true;
+      show([text], at);
+    },
+    release() {
+      if (!isHeld) return;
+      isHeld = false;
+      hide();
+    },
+  };
 }
 
 /** Plain and bold pieces in turn, a plain one first. */

@@ -1,8 +1,8 @@
 /** Shows what stands where, once, when a project is first opened in a PC's window. */
 import "./first-tour.css";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
-import { on } from "../../core/platform/page-events.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import { closeFloating } from "./floating-panels.ts";
 import { placeBeside } from "./tour-place.ts";
@@ -85,9 +85,11 @@ export function setupFirstTour(): void {
   }
 
   button("pc-tour-skip").onclick = finish;
-  on("trelmo:pc-tour", () => {
-    closeFloating();
-    show(0);
+  define("tour", {
+    run() {
+      closeFloating();
+      show(0);
+    },
   });
   new MutationObserver(follow).observe(document.body, { attributeFilter: ["class"] });
   follow();

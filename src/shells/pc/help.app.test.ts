@@ -1,4 +1,4 @@
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a first visit is shown around once, and a resting mouse is told what it can do", async ({ page }) => {
   await page.evaluate(() => localStorage.removeItem("trelmo-pc-tour"));
@@ -20,6 +20,10 @@ test("a first visit is shown around once, and a resting mouse is told what it ca
   await page.locator("#viewport > canvas").hover();
   await expect(tip).toHaveText("Klikni na díl, nebo přidej nový: Shift+A");
   await expect(tour, "it would be here by now").toBeHidden();
+  await page.locator("[data-add=box]").evaluate((add: HTMLElement) => add.click());
+  await expect(tip).toHaveText("Chyť díl a táhni po podložce · dvojklik = vybrat plochu");
+  await page.keyboard.press("r");
+  await expect(tip, "a key changes what the resting mouse can do").toHaveText(/^Táhni kroužek/);
 
   await page.getByRole("button", { name: "Nápověda" }).click();
   await page.getByRole("menuitemcheckbox", { name: "Bubliny s nápovědou u kurzoru" }).click();
@@ -46,6 +50,10 @@ test("the page speaks of clicks to a mouse and of taps to a finger, but never ch
   await page.locator("[data-settings-tab=about]").click();
   await language.selectOption("en");
   await expect(note).toContainText("First tap a part");
+  await page.evaluate(() => location.assign("#editor"));
+  await chooseInMenu(page, "Help", "Tour for beginners");
+  await expect(page.locator("#pc-tour-next"), "on a phone the same word means More").toHaveText("Next");
+  await page.evaluate(() => location.assign("#settings"));
   await language.selectOption("cs");
   await expect(note).toContainText("Nejprve klikni na díl");
 });

@@ -1,6 +1,6 @@
 /** The keys that are in force on this device. */
+import { isDefined } from "../../core/platform/commands.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
-import type { Commands } from "../commands.ts";
 import { BINDINGS, type CommandBinding } from "./key-bindings.ts";
 import { type KeyMap, readKeyMap, writeKeyMap } from "./key-map.ts";
 
@@ -14,7 +14,7 @@ export interface KeyChoice {
   offered(): readonly CommandBinding[];
 }
 
-export function loadKeyChoice(commands: Commands): KeyChoice {
+export function loadKeyChoice(): KeyChoice {
   let map = readKeyMap(BINDINGS, readSetting(KEYS_STORAGE));
   return {
     current: () => map,
@@ -22,6 +22,6 @@ export function loadKeyChoice(commands: Commands): KeyChoice {
       map = next;
       writeSetting(KEYS_STORAGE, writeKeyMap(map));
     },
-    offered: () => BINDINGS.filter(({ command }) => commands[command].exists()),
+    offered: () => BINDINGS.filter(({ command }) => isDefined(command)),
   };
 }

@@ -1,7 +1,8 @@
 /** The card in the settings where a person chooses the keys. */
 import "./key-settings.css";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, make, showText } from "../../core/platform/elements.ts";
-import { on, raise } from "../../core/platform/page-events.ts";
+import { raise } from "../../core/platform/page-events.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { BINDINGS } from "./key-bindings.ts";
 import type { KeyChoice } from "./key-choice.ts";
@@ -77,10 +78,12 @@ export function setupKeySettings(keys: KeyChoice): void {
     wait("");
     note("Zkratky vráceny na výchozí.");
   };
-  on("trelmo:pc-key-settings", () => {
-    raise("trelmo:show-settings", "cad");
-    // The settings are shown by a task of the queue.
-    void run(() => byId("pc-keys-settings").scrollIntoView({ behavior: "smooth", block: "start" }));
+  define("keySettings", {
+    run() {
+      raise("trelmo:show-settings", "cad");
+      // The settings are shown by a task of the queue.
+      void run(() => byId("pc-keys-settings").scrollIntoView({ behavior: "smooth", block: "start" }));
+    },
   });
   // Which tools are there is known when the start-up is through.
   new MutationObserver(() => document.body.dataset.activeScreen === "settings" && render()).observe(document.body, {

@@ -1,8 +1,9 @@
 /** The keys of the PC workspace. They come before the editor's own, which stay in force for what no command has. */
+import type { CommandName } from "../../core/platform/command-table.ts";
+import { runCommand } from "../../core/platform/commands.ts";
 import { isTyping } from "../../core/platform/keys.ts";
 import { isPcEditor, isPcShell } from "../../core/platform/pc-layout.ts";
-import type { CommandName } from "../commands.ts";
-import type { Workspace } from "../workspace.ts";
+import type { Editor } from "../../editor/editor-interface.ts";
 import { closeFloating, isFloatingOpen } from "./floating-panels.ts";
 import { setupFreeKeys } from "./free-keys.ts";
 import { BINDINGS } from "./key-bindings.ts";
@@ -30,8 +31,8 @@ const KEYPAD = new Map<string, CommandName>([
  */
 const IDLE_KEYS = ["G", "R", "S", "F", "Ctrl+A"];
 
-export function setupKeyboard({ editor, commands }: Workspace): void {
-  const keys = loadKeyChoice(commands);
+export function setupKeyboard(editor: Editor): void {
+  const keys = loadKeyChoice();
   // Its listener comes first: a key that is being chosen runs nothing.
   setupKeySettings(keys);
   setupShortcutsDialog(keys);
@@ -62,7 +63,7 @@ export function setupKeyboard({ editor, commands }: Workspace): void {
       if (!command) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (command !== "none") commands[command].run();
+      if (command !== "none") runCommand(command);
     },
     { capture: true },
   );

@@ -1,11 +1,16 @@
+import { COMMANDS, type CommandName, wordsIn } from "../../core/platform/command-table.ts";
+import { showButton } from "../../core/platform/commands.ts";
 import { make } from "../../core/platform/elements.ts";
 
-/** A button with a symbol of the app's own (its name in `icons.css`), a label, and the key that does the same. */
-export function keyedButton(icon: string, label: string, key: string): HTMLButtonElement {
+/** A command on one of the rails: its icon, its short name, and the key that does the same. */
+export function keyedButton(command: CommandName): HTMLButtonElement {
+  const { icon, key = "" } = COMMANDS[command];
+  const label = wordsIn("rail", command);
   const button = make("button");
   button.append(make("span", "", label), make("kbd", "", key));
   button.title = `${label} (${key})`;
-  button.dataset.icon = "";
+  Object.assign(button.dataset, { icon: "", command });
   button.style.setProperty("--i", `var(--i-${icon})`);
+  showButton(button);
   return button;
 }

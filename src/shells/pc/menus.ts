@@ -1,29 +1,29 @@
 /** The menus in the header. What they hold is worked out anew whenever one opens. */
+import { COMMANDS, type CommandName, type Place, wordsIn } from "../../core/platform/command-table.ts";
+import { isDefined, isOn, showButton } from "../../core/platform/commands.ts";
 import { byId, make } from "../../core/platform/elements.ts";
-import type { Commands } from "../commands.ts";
-import type { Workspace } from "../workspace.ts";
 import { closeFloating, openFloating } from "./floating-panels.ts";
-import { MENUS, type MenuEntry } from "./menu-entries.ts";
+import { MENUS, type MenuGroups } from "./menu-entries.ts";
 
 /** Room for the widest entry at the right edge of the window. */
 const MENU_ROOM = 300;
 
-export function setupMenus({ commands }: Workspace): void {
+export function setupMenus(): void {
   const dropdown = byId("pc-dropdown");
-  const titles = MENUS.map(([title, groups]) => {
+  const titles = MENUS.map(([title, groups, place]) => {
     const button = make("button", "pc-menu", title);
     button.ariaHasPopup = "menu";
     button.ariaExpanded = "false";
-    button.onclick = () => (isOpen(button) ? closeFloating() : open(button, groups));
+    button.onclick = () => (isOpen(button) ? closeFloating() : open(button, groups, place));
     button.onpointerenter = () => {
-      if (titles.some(isOpen) && !isOpen(button)) open(button, groups);
+      if (titles.some(isOpen) && !isOpen(button)) open(button, groups, place);
     };
     return button;
   });
   byId("pc-menubar").replaceChildren(...titles);
 
-  function open(title: HTMLElement, groups: readonly (readonly MenuEntry[])[]): void {
-    fillMenu(dropdown, groups, commands);
+  function open(title: HTMLElement, groups: MenuGroups, place?: Place): void {
+    fillMenu(dropdown, groups, place);
     dropdown.ariaLabel = title.textContent;
     openFloating(dropdown, title);
     const { left, bottom } = title.getBoundingClientRect();
@@ -46,27 +46,23 @@ export function setupMenus({ commands }: Workspace): void {
 }
 
 /** Puts the commands that are there into a menu, as they are now; lines separate the groups. */
-export function fillMenu(menu: HTMLElement, groups: readonly (readonly MenuEntry[])[], commands: Commands): void {
-  const shown = groups.map((group) => group.filter(([, , command]) => commands[command].exists()));
+export function fillMenu(menu: HTMLElement, groups: MenuGroups, place?: Place): void {
+  const shown = groups.map((group) => group.filter(isDefined));
   const items = shown
     .filter((group) => group.length)
-    .flatMap((group) => [make("hr"), ...group.map((entry) => itemOf(entry, commands))]);
+    .flatMap((group) => [make("hr"), ...group.map((name) => itemOf(name, place))]);
   menu.replaceChildren(...items.slice(1));
 }
 
-function itemOf([label, keys, name]: MenuEntry, commands: Commands): HTMLElement {
-  const command = commands[name];
+function itemOf(name: CommandName, place: Place | undefined): HTMLElement {
+  const { label, key = "" } = COMMANDS[name];
   const item = make("button", name === "remove" ? "danger" : "");
-  item.append(make("span", "", label), make("kbd", "", keys));
+  item.append(make("span", "", place ? wordsIn(place, name) : label), make("kbd", "", key));
   item.dataset.command = name;
-  item.disabled = !command.isPossible();
-  item.role = command.isOn ? "menuitemcheckbox" : "menuitem";
-  if (command.isOn) item.ariaChecked = String(command.isOn());
-  item.onclick = () => {
-    // First, since the command may open something else.
-    closeFloating();
-    command.run();
-  };
+  item.role = isOn(name) === undefined ? "menuitem" : "menuitemcheckbox";
+  // First, since the command may open something else.
+  item.onclick = closeFloating;
+  showButton(item);
   return item;
 }
 

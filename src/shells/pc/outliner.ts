@@ -1,4 +1,5 @@
 /** The list of parts with its search, and the popover that adds new ones. */
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
 import type { EditorState } from "../../editor/editor-interface.ts";
 import { closeFloating, toggleFloating } from "./floating-panels.ts";
@@ -6,7 +7,7 @@ import { closeFloating, toggleFloating } from "./floating-panels.ts";
 export function setupOutliner(): (facts: EditorState) => void {
   const toggle = button("pc-add-toggle");
   const panel = byId("pc-add");
-  toggle.onclick = () => toggleFloating(panel, toggle);
+  define("addPart", { run: () => toggleFloating(panel, toggle) });
   panel.addEventListener("click", ({ target }) => {
     // After the button itself has acted.
     if (target instanceof Element && target.closest("button") && !target.closest("summary")) setTimeout(closeFloating);

@@ -1,18 +1,15 @@
 /** The pane at the right: it always shows what can be done with what is selected. */
 import { partName } from "../../core/model/model.ts";
+import { runCommand } from "../../core/platform/commands.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, showText } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import { toast } from "../../core/platform/toast.ts";
-import type { EditorState } from "../../editor/editor-interface.ts";
+import type { Editor, EditorState } from "../../editor/editor-interface.ts";
 import { arrangePaint } from "../blocks.ts";
-import type { Workspace } from "../workspace.ts";
 
-export function setupPropertiesPane({ editor, commands }: Workspace): (facts: EditorState) => void {
-  button("pc-empty-add").onclick = commands.addPart.run;
-  button("pc-face-shell").onclick = () => raise("trelmo:shell");
-  button("pc-face-draft").onclick = () => raise("trelmo:draft");
+export function setupPropertiesPane(editor: Editor): (facts: EditorState) => void {
   button("pc-face-scale").onclick = () => void scaleFace();
   const titles = [...byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")];
   for (const title of titles) title.onclick = () => fold(title, title.ariaExpanded === "true");
@@ -24,7 +21,7 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
     const size = byId("dimensions").querySelectorAll("input")[axis];
     if (!isPcShell() || !size) return;
     document.body.classList.remove("pc-right-closed");
-    if (editor.state().mode !== "body") commands.pickBody.run();
+    if (editor.state().mode !== "body") runCommand("pickBody");
     unfoldAround(size);
     // Only the comments still stand in the place of the properties.
     if (!size.checkVisibility()) raise("trelmo:comments");
@@ -41,7 +38,7 @@ export function setupPropertiesPane({ editor, commands }: Workspace): (facts: Ed
         "Převést a pokračovat",
       ));
     if (!isSure) return;
-    commands.editMesh.run();
+    runCommand("editMesh");
     toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
   }
 

@@ -1,5 +1,5 @@
+import { define, runCommand } from "../../core/platform/commands.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
-import { on, raise } from "../../core/platform/page-events.ts";
 import { FIXED, MESH_KEYS } from "./key-bindings.ts";
 import type { KeyChoice } from "./key-choice.ts";
 
@@ -7,7 +7,7 @@ import type { KeyChoice } from "./key-choice.ts";
 export function setupShortcutsDialog(keys: KeyChoice): void {
   const box = dialog("pc-shortcuts");
 
-  on("trelmo:pc-shortcuts", () => {
+  function open(): void {
     if (box.open) return;
     const chosen = keys.offered().map(({ id, label }) => [keys.current().get(id) || "—", label] as const);
     byId("pc-shortcuts-grid").replaceChildren(
@@ -16,10 +16,11 @@ export function setupShortcutsDialog(keys: KeyChoice): void {
       section("Úprava sítě", MESH_KEYS),
     );
     box.showModal();
-  });
+  }
+  define("shortcuts", { run: open });
   button("pc-shortcuts-change").onclick = () => {
     box.close();
-    raise("trelmo:pc-key-settings");
+    runCommand("keySettings");
   };
 }
 

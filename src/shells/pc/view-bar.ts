@@ -3,7 +3,6 @@ import { COLOR_MODES, type Labels, SHADINGS, TEXTURES } from "../../core/look/vi
 import { button, byId, input, make } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import type { EditorState, ViewState } from "../../editor/editor-interface.ts";
-import type { Workspace } from "../workspace.ts";
 import { toggleFloating } from "./floating-panels.ts";
 
 const CHOICES = { shading: SHADINGS, colorBy: COLOR_MODES, texture: TEXTURES } satisfies Partial<
@@ -11,12 +10,10 @@ const CHOICES = { shading: SHADINGS, colorBy: COLOR_MODES, texture: TEXTURES } s
 >;
 const DEFAULT_LAYER = 0.2;
 
-export function setupViewBar({ commands }: Workspace): (facts: EditorState) => void {
+export function setupViewBar(): (state: EditorState) => void {
   const panel = byId("pc-view-pop");
   const toggle = button("pc-view-toggle");
   toggle.onclick = () => toggleFloating(panel, toggle);
-  button("pc-solo").onclick = commands.solo.run;
-  button("pc-fit").onclick = commands.fit.run;
 
   for (const [field, labels] of Object.entries(CHOICES)) {
     const choices = labels.map(([value, label]) => {
@@ -44,7 +41,6 @@ export function setupViewBar({ commands }: Workspace): (facts: EditorState) => v
       choice.ariaPressed = String(fields.get(choice.dataset.viewKey) === choice.dataset.viewValue);
     }
     for (const check of checks) check.checked = Boolean(fields.get(check.dataset.viewCheck));
-    button("pc-solo").ariaPressed = String(Boolean(view.solo));
     byId("pc-layer-field").hidden = view.texture !== "layers";
     if (document.activeElement !== layer) layer.value = String(view.layer ?? DEFAULT_LAYER);
   };

@@ -1,28 +1,19 @@
 /** The bar above the toolbar: what is picked, and what can be done with a picked face or edge. */
 import { button, byId, showText } from "../../core/platform/elements.ts";
-import { raise } from "../../core/platform/page-events.ts";
 import type { EditorState } from "../../editor/editor-interface.ts";
-import { press } from "../commands.ts";
 import type { Panels } from "./panels.ts";
-import type { PropertyTasks } from "./property-tasks.ts";
 
-const MADE = ["context-face-shell", "context-face-draft", "context-face-color", "context-edge-select"];
-
-export function setupContextBar(panels: Panels, tasks: PropertyTasks): (facts: EditorState) => void {
+export function setupContextBar(panels: Panels): (facts: EditorState) => void {
   const rows = [...byId("context-actions").querySelectorAll<HTMLElement>("[data-context-mode]")];
 
   button("add-first-part").onclick = () => panels.show("create");
-  button("context-face-shell").onclick = () => raise("trelmo:shell");
-  button("context-face-draft").onclick = () => raise("trelmo:draft");
-  button("context-face-color").onclick = () => tasks.edit("color");
   button("context-edge-select").onclick = () => panels.show("select");
-  button("mesh-selection-body").onclick = () => press("[data-pick-mode=body]");
 
   return (facts) => {
     const mode = facts.body ? facts.mode : "none";
     document.body.dataset.selectionMode = mode;
     for (const row of rows) row.hidden = row.dataset.contextMode !== mode;
-    for (const id of MADE) button(id).disabled = facts.busy || !facts.body;
+    button("context-edge-select").disabled = facts.busy || !facts.body;
 
     const status = statusText(facts);
     byId("selection-strip").hidden = !facts.busy && (mode === "none" || !status);

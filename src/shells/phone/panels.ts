@@ -1,4 +1,5 @@
 /** What is open around the model: the sheet with one group of controls, the bars below, the rail at the left. */
+import { commandsChanged } from "../../core/platform/commands.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import { isEdgeTaskOpen } from "../edge-task.ts";
@@ -73,6 +74,7 @@ export function setupPanels(changed: () => void): Panels {
     }
     for (const group of groups) group.classList.toggle("mobile-panel-hidden", group.dataset.mobileGroup !== panel);
     changed();
+    commandsChanged();
   }
 
   for (const choice of choices) {

@@ -1,8 +1,9 @@
 /** The properties of the selected part, one task at a time; a PC shows all of them below one another. */
+import { define, runCommand } from "../../core/platform/commands.ts";
 import { button, byId } from "../../core/platform/elements.ts";
-import { on } from "../../core/platform/page-events.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
-import { press } from "../commands.ts";
+import type { Editor, TransformMode } from "../../editor/editor-interface.ts";
 import type { Panels } from "./panels.ts";
 
 const TASKS = {
@@ -15,12 +16,11 @@ const TASKS = {
 export type Task = keyof typeof TASKS;
 
 export interface PropertyTasks {
-  current(): Task;
   /** Opens the sheet on one task; `mode` is what the panel for exact values then changes. */
-  edit(task: Task, mode?: "pos" | "rot" | "size"): void;
+  edit(task: Task, mode?: TransformMode): void;
 }
 
-export function setupPropertyTasks(panels: Panels): PropertyTasks {
+export function setupPropertyTasks(editor: Editor, panels: Panels): PropertyTasks {
   const sections = [...byId("properties").querySelectorAll<HTMLElement>("[data-property-task]")];
   let current: Task = "transform";
 
@@ -30,26 +30,38 @@ export function setupPropertyTasks(panels: Panels): PropertyTasks {
     byId("edit-task-title").textContent = TASKS[task];
     button("edit-task-back").hidden = task !== "shape" && task !== "color";
   }
-  function edit(task: Task, mode?: string): void {
+  function edit(task: Task, mode?: TransformMode): void {
     // Its taps would go on painting the part that is to be moved or resized.
-    if (task !== "color") press('#paint-mode[aria-pressed="true"]');
+    if (task !== "color" && editor.state().surfaceTool === "paint") runCommand("paint");
     turnTo(task);
     panels.nameEdit(TASKS[task]);
-    if (mode) press(`#transform-tools [data-transform-mode="${mode}"]`);
+    if (mode) raise("trelmo:transform-mode", mode);
     panels.show("edit");
   }
 
   button("edit-task-back").onclick = () => edit("more");
-  for (const tab of document.querySelectorAll<HTMLElement>("[data-property-tab]")) {
+  for (const tab of byId("property-tabs").querySelectorAll<HTMLElement>("[data-property-tab]")) {
     tab.onclick = () => edit(tab.dataset.propertyTab as Task);
   }
   button("selection-chip").addEventListener("click", () => edit("more"));
-  on("trelmo:edit-dimension", (axis) => {
+  on("trelmo:edit-dimension", () => {
     // A PC has a field for each size in view, see the properties pane.
-    if (isPcShell()) return;
-    edit("transform", "size");
-    press(`#transform-tools [data-transform-axis="${axis}"]`);
+    if (!isPcShell()) edit("transform");
+  });
+
+  define("sizeTask", {
+    isPossible: () => editor.state().resizable || editor.state().parametric,
+    run: () => (editor.state().parametric ? runCommand("editShape") : edit("transform", "size")),
+  });
+  define("moveTask", { run: () => edit("transform", "pos") });
+  define("turnTask", { run: () => edit("transform", "rot") });
+  define("colourTask", { run: () => edit("color") });
+  define("shapeTask", { run: () => (editor.state().exact ? panels.show("select") : edit("shape")) });
+  define("moreTask", { run: () => edit("more") });
+  define("measureTask", {
+    isOn: () => current === "measure" && panels.isOpen("sheet") && panels.current() === "edit",
+    run: () => edit("measure"),
   });
   turnTo("transform");
-  return { current: () => current, edit };
+  return { edit };
 }

@@ -1,0 +1,28 @@
+/** Keys of the editor that nobody can change; a PC's workspace has more, which come first. */
+import type { CommandName } from "../core/platform/command-table.ts";
+import { isPossible, runCommand } from "../core/platform/commands.ts";
+import { isTyping, keysOf } from "../core/platform/keys.ts";
+
+/** `mod` is Ctrl or Command. */
+const KEYS = new Map<string, CommandName>([
+  ["mod+z", "undo"],
+  ["mod+shift+z", "redo"],
+  ["mod+y", "redo"],
+  ["mod+d", "duplicate"],
+  ["delete", "remove"],
+  ["backspace", "remove"],
+  ["f", "fit"],
+  ["g", "translate"],
+  ["r", "rotate"],
+  ["s", "scale"],
+]);
+
+export function setupEditorKeys(): void {
+  document.addEventListener("keydown", (event) => {
+    const command = KEYS.get(keysOf(event));
+    const isHere = document.body.classList.contains("workspace-editor") && !document.querySelector("dialog[open]");
+    if (!command || !isHere || isTyping(event) || !isPossible(command)) return;
+    event.preventDefault();
+    runCommand(command);
+  });
+}
