@@ -16,6 +16,8 @@ const BELOW_BED = -0.01;
 const MAX_OVERLAP = 0.1;
 // biome-ignore lint/suspicious/noApproximativeNumericConstant: rounded, so that a face of exactly 45° counts.
 const OVERHANGING = -0.7071;
+/** What faces down this close above the lowest point rests on the bed. */
+const ON_BED = 0.3;
 
 export interface ReadingsSource {
   readonly store: BodyStore;
@@ -86,11 +88,12 @@ const anyOverlap = (boxes: readonly Box3[]) =>
   boxes.some((box, i) => boxes.slice(0, i).some((other) => overlap(box, other, MAX_OVERLAP)));
 
 function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
-  const bed = around(meshes.map(looseBox)).min.y;
+  const surfaces = meshes.map(worldCorners);
+  let bed = Infinity;
+  for (const corners of surfaces) for (let i = 1; i < corners.length; i += 3) bed = Math.min(bed, corners[i]!);
   let total = 0;
   let over = 0;
-  for (const mesh of meshes) {
-    const c = worldCorners(mesh);
+  for (const c of surfaces) {
     for (let i = 0; i < c.length; i += 9) {
       const [ax, ay, az] = [c[i + 3]! - c[i]!, c[i + 4]! - c[i + 1]!, c[i + 5]! - c[i + 2]!];
       const [bx, by, bz] = [c[i + 6]! - c[i]!, c[i + 7]! - c[i + 1]!, c[i + 8]! - c[i + 2]!];
@@ -98,8 +101,9 @@ function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
       const length = Math.sqrt(x * x + y * y + z * z);
       if (!length) continue;
       total += length / 2;
-      const lowest = Math.min(c[i + 1]!, c[i + 4]!, c[i + 7]!);
-      if (y / length < OVERHANGING && lowest > bed + 0.3) over += length / 2;
+      // A face that only touches the bed with a corner hangs all the same.
+      const highest = Math.max(c[i + 1]!, c[i + 4]!, c[i + 7]!);
+      if (y / length < OVERHANGING && highest > bed + ON_BED) over += length / 2;
     }
   }
   return { total, over, ratio: total && over / total };

@@ -58,10 +58,10 @@ function usedFilaments(comments: Comments): UsedFilament[] {
   const types = list("filament_type").map((type) => type.toUpperCase());
   const colors = list("filament_colour", "filament_color", "extruder_colour");
   const typeOf = (index: number) => types[index] ?? types[0] ?? "";
-  let meters = numbers(list("filament used [mm]")).map((mm) => mm / 1000);
+  let meters = numbers(list("filament used [mm]", "total filament length [mm]")).map((mm) => mm / 1000);
   if (!meters.length) meters = list("filament used").map(Number.parseFloat).filter(Number.isFinite);
-  let grams = numbers(list("filament used [g]"));
-  if (!grams.length) grams = numbers(list("filament weight").map((piece) => piece.replaceAll("g", "")));
+  const weights = list("filament used [g]", "total filament weight [g]", "filament weight");
+  let grams = numbers(weights.map((piece) => piece.replaceAll("g", "")));
   if (!grams.length) {
     const density = (index: number) => (MATERIALS.get(typeOf(index)) ?? PLA).density;
     grams = meters.map((length, i) => rounded(length * FILAMENT_AREA * density(i), 1));
@@ -82,7 +82,8 @@ const LONGEST_DURATION = 100;
 /** Seconds of a text such as "1d 2h 3m 4s"; nothing when it names no unit. */
 export function parseDuration(text: string): number | undefined {
   const parts = UNITS.flatMap(([names, seconds]) => {
-    const found = new RegExp(`(\\d+(?:\\.\\d+)?)\\s*(?:${names})\\b`, "i").exec(text.slice(0, LONGEST_DURATION));
+    const part = new RegExp(`(\\d+(?:\\.\\d+)?)\\s*(?:${names})(?!\\p{L})`, "iu");
+    const found = part.exec(text.slice(0, LONGEST_DURATION));
     return found ? [Number(found[1]) * seconds] : [];
   });
   return parts.length ? Math.round(parts.reduce((sum, part) => sum + part, 0)) : undefined;

@@ -30,6 +30,11 @@ describe("G-code", () => {
       ";TIME:5400\n;Filament used: 1.2m",
       { seconds: 5400, filaments: [filament(3.6, { meters: 1.2 })] },
     ],
+    [
+      "a total weight",
+      "; total filament length [mm] : 27546.21\n; total filament weight [g] : 82.16\n; total estimated time: 1h5m",
+      { seconds: 3900, filaments: [filament(82.16)] },
+    ],
     ["a weight with its unit", "; filament weight = 12.5g\n; build time: 1 hours 2 minutes", { seconds: 3720 }],
     [
       "two times in one line",
@@ -53,6 +58,7 @@ describe("G-code", () => {
 
 test.each([
   ["2h 03m", 7380],
+  ["1d1h5m7s", 90_307],
   ["2 hod 5 min", 7500],
   ["12.5h", 45_000],
   ["1 hour 1 second", 3601],

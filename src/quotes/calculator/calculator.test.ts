@@ -29,6 +29,7 @@ test("metres of filament are weighed", () => {
 
 test.each([
   ["; filament used [mm] = 1523.4\n; filament used [g] = 4.52", { unit: "g", amount: 4.52 }],
+  ["; total filament weight [g] : 82.16", { unit: "g", amount: 82.16 }],
   [";Filament used: 1.5234m", { unit: "m", amount: 1.5234 }],
   ["G1 X5\r\n; total filament used [mm] = 1523.4\r\nG1 X6", { unit: "m", amount: 1.5234 }],
   ["; filament used [g] = 4.52, 1.10", undefined],

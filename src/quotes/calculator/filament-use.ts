@@ -9,7 +9,7 @@ const KIB = 1024;
 const READ_WHOLE = 512 * KIB;
 const READ_END = 256 * KIB;
 
-const USE_LINE = /^;[ \t]*(?:total[ \t]+)?filament used[ \t]*(?:\[(g|mm|m)\])?[ \t]*[:=](.*)$/gim;
+const USE_LINE = /^;[ \t]*(?:total[ \t]+)?filament (?:used|weight)[ \t]*(?:\[(g|mm|m)\])?[ \t]*[:=](.*)$/gim;
 /** One number; printers with several extruders give a list, which no single spool can answer for. */
 const ONE_VALUE = /^(\d+(?:\.\d+)?)\s*(mm|g|m)?$/i;
 

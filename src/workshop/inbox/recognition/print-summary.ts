@@ -53,7 +53,7 @@ const found = (term: RegExp, text: string): number | undefined => {
 function gramsIn(text: string): number {
   const kilograms = found(/\b(\d+(?:[.,]\d{1,3})?)\s*kg\b/i, text);
   const grams =
-    found(/^;\s*(?:total\s+)?filament used\s*\[g\]\s*[:=]\s*(\d+(?:[.,]\d+)?)/im, text) ??
+    found(/^;\s*(?:total\s+)?filament (?:used|weight)\s*\[g\]\s*[:=]\s*(\d+(?:[.,]\d+)?)/im, text) ??
     found(/\b(\d{1,5}(?:[.,]\d{1,2})?)\s*g\b/i, text) ??
     (kilograms ?? 0) * 1000;
   return grams > MOST_GRAMS ? 0 : rounded(grams, 1);

@@ -70,6 +70,7 @@ test("surface and colour are told apart", () => {
 test.each([
   ["; filament used [g] = 12.34\n; estimated printing time (normal mode) = 1h 23m 45s", { grams: 12.3, hours: 1.4 }],
   ["; generated on 2026-01-12 at 10:15:30\n; estimated printing time (normal mode) = 45m 12s", { hours: 0.8 }],
+  ["; total filament weight [g] : 82.16\n; estimated printing time: 1h5m", { grams: 82.2, hours: 1.1 }],
   [";TIME:5405", { hours: 1.5 }],
   [";TIME:900", { hours: 0.3 }],
   ["2 hod 30 min", { hours: 2.5 }],
