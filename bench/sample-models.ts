@@ -1,4 +1,4 @@
-import type { ManifoldToplevel } from "manifold-3d";
+import type { Manifold, ManifoldToplevel } from "manifold-3d";
 import { SphereGeometry } from "three";
 
 /** Models as the editor gives them for printing: nine numbers for each triangle, with Y up. */
@@ -13,9 +13,11 @@ export function drilledPlate({ Manifold }: ManifoldToplevel, height: number): Fl
   const holes = Array.from({ length: 300 }, (_, i) =>
     drill.translate([(i % 20) * 10 - 95, Math.floor(i / 20) * 10 - 70, 0]),
   );
-  const { triVerts, vertProperties } = Manifold.difference([Manifold.cube([210, 160, height], true), ...holes])
-    .rotate([90, 0, 0])
-    .getMesh();
+  return trianglesOf(Manifold.difference([Manifold.cube([210, 160, height], true), ...holes]));
+}
+
+export function trianglesOf(solid: Manifold): Float32Array {
+  const { triVerts, vertProperties } = solid.rotate([-90, 0, 0]).getMesh();
   return Float32Array.from({ length: triVerts.length * 3 }, (_, i) => {
     return vertProperties[triVerts[Math.floor(i / 3)]! * 3 + (i % 3)]!;
   });

@@ -23,33 +23,34 @@ const EXACT_SCALE = 2 ** 20;
 
 /** Takes nine numbers for each triangle, in millimetres with Y up. Only corners in the very same place are joined. */
 export function buildMesh(triangles: ArrayLike<number>): IndexedMesh {
-  const { numberOf, firstRow } = distinctRows(
-    Float64Array.from(triangles, (value) => value * EXACT_SCALE),
-    3,
-  );
+  const scaled = new Float64Array(triangles.length);
+  for (let i = 0; i < scaled.length; i++) scaled[i] = triangles[i]! * EXACT_SCALE;
+  const { numberOf, firstRow } = distinctRows(scaled, 3);
   const vertices = new Float64Array(firstRow.length * 3);
   for (const [vertex, corner] of firstRow.entries()) {
     for (let axis = 0; axis < 3; axis++) vertices[vertex * 3 + axis] = triangles[corner * 3 + axis]!;
   }
-  const height = (corner: number) => vertices[numberOf[corner]! * 3 + 1]!;
-  const faces: { first: number; low: number }[] = [];
-  for (let first = 0; first < numberOf.length; first += 3) {
-    const [a, b, c] = [numberOf[first], numberOf[first + 1], numberOf[first + 2]];
-    if (a === b || b === c || c === a) continue;
-    faces.push({ first, low: Math.min(height(first), height(first + 1), height(first + 2)) });
-  }
-  faces.sort((a, b) => a.low - b.low);
+  const count = numberOf.length / 3;
+  const height = (triangle: number, corner: number) => triangles[9 * triangle + 3 * corner + 1]!;
+  const low = new Float64Array(count);
+  for (let i = 0; i < count; i++) low[i] = Math.min(height(i, 0), height(i, 1), height(i, 2));
+  const faces = new Uint32Array(count)
+    .map((_, i) => i)
+    .filter((i) => {
+      const [a, b, c] = [numberOf[3 * i], numberOf[3 * i + 1], numberOf[3 * i + 2]];
+      return a !== b && b !== c && c !== a;
+    })
+    .sort((a, b) => low[a]! - low[b]!);
   const corners = new Uint32Array(faces.length * 3);
-  for (const [face, { first }] of faces.entries()) corners.set(numberOf.subarray(first, first + 3), face * 3);
+  const lowest = new Float64Array(faces.length);
+  const highest = new Float64Array(faces.length);
+  for (const [face, triangle] of faces.entries()) {
+    for (let corner = 0; corner < 3; corner++) corners[3 * face + corner] = numberOf[3 * triangle + corner]!;
+    lowest[face] = low[triangle]!;
+    highest[face] = Math.max(height(triangle, 0), height(triangle, 1), height(triangle, 2));
+  }
   const edges = edgesOfTriangles(corners);
-  return {
-    vertices,
-    corners,
-    edges: edges.numberOf,
-    edgeCount: edges.firstRow.length,
-    lowest: Float64Array.from(faces, ({ low }) => low),
-    highest: Float64Array.from(faces, ({ first }) => Math.max(height(first), height(first + 1), height(first + 2))),
-  };
+  return { vertices, corners, edges: edges.numberOf, edgeCount: edges.firstRow.length, lowest, highest };
 }
 
 /**

@@ -36,10 +36,13 @@ export function segmentDistance(point: Vec2, a: Vec2, b: Vec2): number {
 }
 
 export function inside([x, y]: Vec2, outline: Outline): boolean {
-  const crossed = sides(outline).filter(
-    ([a, b]) => a[1] > y !== b[1] > y && x < ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]) + a[0],
-  );
-  return crossed.length % 2 === 1;
+  let isInside = false;
+  let [x1, y1] = outline.at(-1) ?? [0, 0];
+  for (const [x2, y2] of outline) {
+    if (y1 > y !== y2 > y && x < ((x2 - x1) * (y - y1)) / (y2 - y1) + x1) isInside = !isInside;
+    [x1, y1] = [x2, y2];
+  }
+  return isInside;
 }
 
 /** Positive when c lies to one side of the line from a to b, negative on the other. */

@@ -31,12 +31,24 @@ export function junctionV2(ax: number, ay: number, bx: number, by: number, acc: 
 
 /** Kept between calls: there are hundreds of thousands of them for a large part. */
 let lengths = new Float64Array(1024);
+let speeds = new Float64Array(1024);
 let limits = new Float64Array(1025);
 
-/** A whole path from rest to rest; `pts` holds x and y of each point in turn. */
-export function polylineTime(pts: ArrayLike<number>, v: number, acc: number, decel: number, scv: number): number {
+/**
+ * A whole path from rest to rest. `pts` holds x and y of each point in turn; `v` is one speed, or one for the segment to each
+ * point but the first. `times` gets the seconds of every segment that has a length.
+ */
+export function polylineTime(
+  pts: ArrayLike<number>,
+  v: number | ArrayLike<number>,
+  acc: number,
+  decel: number,
+  scv: number,
+  times?: number[],
+): number {
   if (pts.length / 2 > lengths.length) {
     lengths = new Float64Array(pts.length);
+    speeds = new Float64Array(pts.length);
     limits = new Float64Array(pts.length + 1);
   }
   let segments = 0;
@@ -44,21 +56,26 @@ export function polylineTime(pts: ArrayLike<number>, v: number, acc: number, dec
   for (let i = 2; i < pts.length; i += 2) {
     const x = pts[i]! - pts[i - 2]!;
     const y = pts[i + 1]! - pts[i - 1]!;
-    const length = Math.hypot(x, y);
+    const length = Math.sqrt(x * x + y * y);
     // Equal points have no direction, and take no time.
     if (!length) continue;
-    limits[segments] = segments ? Math.min(v ** 2, junctionV2(dx, dy, x / length, y / length, acc, scv)) : 0;
+    const speed = typeof v === "number" ? v : v[i / 2 - 1]!;
+    const slower = segments ? Math.min(speed, speeds[segments - 1]!) : 0;
+    limits[segments] = slower && Math.min(slower ** 2, junctionV2(dx, dy, x / length, y / length, acc, scv));
+    speeds[segments] = speed;
     lengths[segments++] = length;
     [dx, dy] = [x / length, y / length];
   }
   limits[segments] = 0;
   for (let i = segments - 1; i > 0; i--) limits[i] = Math.min(limits[i]!, limits[i + 1]! + 2 * decel * lengths[i]!);
-  let time = 0;
+  let total = 0;
   for (let i = 0; i < segments; i++) {
     limits[i + 1] = Math.min(limits[i + 1]!, limits[i]! + 2 * acc * lengths[i]!);
-    time += segTime(lengths[i]!, v, acc, decel, Math.sqrt(limits[i]!), Math.sqrt(limits[i + 1]!));
+    const time = segTime(lengths[i]!, speeds[i]!, acc, decel, Math.sqrt(limits[i]!), Math.sqrt(limits[i + 1]!));
+    times?.push(time);
+    total += time;
   }
-  return time;
+  return total;
 }
 
 /** One straight move between two stops. */

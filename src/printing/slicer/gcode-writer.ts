@@ -1,55 +1,39 @@
 /** Moves as the text that a printer reads, with the time and the filament that they take. */
 import { FILAMENT_AREA } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
-import type { BedPath, SliceResult } from "../printing-interface.ts";
-import { LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
+import { KOBRA3V2_PROFILE } from "../estimate/profile.ts";
+import type { SliceResult } from "../printing-interface.ts";
+import { createMoves } from "./layer-moves.ts";
+import type { Pen } from "./route.ts";
+import type { SliceSettings } from "./slice-settings.ts";
+import type { Point } from "./ways.ts";
 
 export interface GcodeWriter {
-  /** Everything after this is printed up to the height `z`. */
-  beginLayer(index: number, z: number): void;
-  printLoop(path: BedPath, speed: number, width?: number): void;
-  /** Two points for each line. */
-  printLines(path: BedPath, speed: number): void;
+  /** Prints everything that lies between the layer below and the height `z`. */
+  printLayer(index: number, z: number, draw: (pen: Pen) => void): void;
   finish(): Pick<SliceResult, "gcode"> & {
     stats: Pick<SliceResult["stats"], "grams" | "meters" | "minutes" | "timeText" | "totalLines">;
   };
 }
 
-/** Heating and homing, and the change to another layer, in seconds. */
-const START_SECONDS = 110;
-const LAYER_SECONDS = 0.6;
-/** Speed at which corners are passed, in mm/s. */
-const CORNER_SPEED = 8;
-/** In mm: nobody moves less. */
-const NO_WAY = 0.01;
 const LINES_TO_JOIN = 500;
 
-export function createGcodeWriter(settings: SliceSettings): GcodeWriter {
-  const { material, layerHeight, speeds, accel } = settings;
+/** Where the nozzle stands when nothing has moved it yet. */
+export const HOME: Point = [0, 0];
+
+/** `cleaning` is the line that fills the nozzle, if there is room for one. */
+export function createGcodeWriter(settings: SliceSettings, cleaning?: readonly [Point, Point]): GcodeWriter {
+  const { material } = settings;
   /** Joined lines, and the last ones: millions of short texts would keep the memory busy. */
   const body: string[] = [];
   let lines: string[] = [];
   let totalLines = 0;
-  /** mm of filament for each mm of a line as wide as this. */
-  const filamentFor = (width: number) => (width * layerHeight * material.flow) / FILAMENT_AREA;
-  let [x, y] = [0, 0];
+  const layerMoves = createMoves(cleaning?.[1] ?? HOME, settings);
   let filament = 0;
-  let seconds = START_SECONDS;
+  let seconds = KOBRA3V2_PROFILE.startSeconds;
 
-  function move(toX: number, toY: number, speed: number, perMm?: number): void {
-    if (lines.length > LINES_TO_JOIN) joinLines();
-    const way = Math.hypot(toX - x, toY - y);
-    if (perMm === undefined ? way <= NO_WAY : way < NO_WAY) return;
-    const place = `X${toX.toFixed(2)} Y${toY.toFixed(2)}`;
-    const feed = `F${Math.round(speed * 60)}`;
-    if (perMm === undefined) {
-      lines.push(`G0 ${place} ${feed}`);
-    } else {
-      filament += way * perMm;
-      lines.push(`G1 ${place} E${filament.toFixed(4)} ${feed}`);
-    }
-    seconds += moveSeconds(way, speed, accel);
-    [x, y] = [toX, toY];
+  function write(line: string): void {
+    if (lines.push(line) > LINES_TO_JOIN) joinLines();
   }
 
   function joinLines(): void {
@@ -59,22 +43,22 @@ export function createGcodeWriter(settings: SliceSettings): GcodeWriter {
   }
 
   return {
-    beginLayer(index, z) {
-      lines.push(`;LAYER:${index}`, `G0 Z${z.toFixed(2)} F1200`);
-      if (index === 1) lines.push("M106 S255 ; zapnout chlazeni tisku");
-      seconds += LAYER_SECONDS;
-    },
-    printLoop(path, speed, width = LINE_WIDTH) {
-      const perMm = filamentFor(width);
-      move(path[0]!, path[1]!, speeds.travel);
-      for (let i = 2; i < path.length; i += 2) move(path[i]!, path[i + 1]!, speed, perMm);
-      move(path[0]!, path[1]!, speed, perMm);
-    },
-    printLines(path, speed) {
-      const perMm = filamentFor(LINE_WIDTH);
-      for (let i = 0; i < path.length; i += 4) {
-        move(path[i]!, path[i + 1]!, speeds.travel);
-        move(path[i + 2]!, path[i + 3]!, speed, perMm);
+    printLayer(index, z, draw) {
+      write(`;LAYER:${index}`);
+      write(`G0 Z${z.toFixed(2)} F1200`);
+      if (index === 1 && material.fan) write(`M106 S${Math.round(255 * material.fan)} ; zapnout chlazeni tisku`);
+      const { points, speeds, volumes, ...moves } = layerMoves(draw);
+      seconds += moves.seconds + KOBRA3V2_PROFILE.layerChangeSeconds;
+      for (let i = 0; i < speeds.length; i++) {
+        const [x, y] = [points[2 * i + 2]!, points[2 * i + 3]!];
+        const place = `X${x.toFixed(2)} Y${y.toFixed(2)}`;
+        const feed = `F${Math.round(speeds[i]! * 60)}`;
+        if (!volumes[i]) {
+          write(`G0 ${place} ${feed}`);
+          continue;
+        }
+        filament += volumes[i]! / FILAMENT_AREA;
+        write(`G1 ${place} E${filament.toFixed(4)} ${feed}`);
       }
     },
     finish() {
@@ -83,21 +67,13 @@ export function createGcodeWriter(settings: SliceSettings): GcodeWriter {
       const minutes = Math.max(1, Math.round(seconds / 60));
       const timeText = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
       joinLines();
-      const start = [...header(settings, { filament, meters, grams, timeText }), ...startCode(settings)];
+      const start = [...header(settings, { filament, meters, grams, timeText }), ...startCode(settings, cleaning)];
       const end = endCode(settings);
       totalLines += start.length + end.length;
       const gcode = [...start, ...body, ...end].join("\n");
       return { gcode, stats: { grams, meters, minutes, timeText, totalLines } };
     },
   };
-}
-
-/** A move speeds up from the corner before it, and slows down for the one after it. */
-function moveSeconds(way: number, speed: number, accel: number): number {
-  const ramps = (speed ** 2 - CORNER_SPEED ** 2) / accel;
-  return way < ramps
-    ? (2 * (Math.sqrt(CORNER_SPEED ** 2 + accel * way) - CORNER_SPEED)) / accel
-    : (way - ramps) / speed + (2 * (speed - CORNER_SPEED)) / accel;
 }
 
 interface Totals {
@@ -124,7 +100,7 @@ const header = (settings: SliceSettings, { filament, meters, grams, timeText }: 
   `; estimated printing time (normal mode) = ${timeText}`,
 ];
 
-const startCode = ({ material: { bed, nozzle } }: SliceSettings): string[] => [
+const startCode = ({ material: { bed, nozzle } }: SliceSettings, cleaning?: readonly [Point, Point]): string[] => [
   "G90 ; absolutni souradnice",
   "M82 ; absolutni extruze",
   `M140 S${bed} ; nahrati podlozky`,
@@ -134,10 +110,12 @@ const startCode = ({ material: { bed, nozzle } }: SliceSettings): string[] => [
   `M109 S${nozzle} ; cekat na trysku`,
   "G92 E0",
   "G1 Z2.0 F1200",
-  "G1 X10 Y10 Z0.3 F3000",
-  "G1 X90 Y10 E12 F1200 ; cistici cara",
-  "G92 E0",
+  ...(cleaning
+    ? [`G1 ${placeOf(cleaning[0])} Z0.3 F3000`, `G1 ${placeOf(cleaning[1])} E12 F1200 ; cistici cara`, "G92 E0"]
+    : []),
 ];
+
+const placeOf = ([x, y]: Point): string => `X${x} Y${y}`;
 
 const endCode = ({ material, bed }: SliceSettings): string[] => [
   "; konec tisku",

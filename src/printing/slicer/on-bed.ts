@@ -7,27 +7,28 @@ const FLAT = 1e-6;
 /** Stands the model in the middle of the bed: Y stays up, X runs to the right and Z from the model's front to its back. */
 export function onBed(triangles: ArrayLike<number>, { bed }: SliceSettings) {
   if (!triangles.length) throw new Refusal("Ve scéně nejsou žádné díly ke slicování.");
-  const printable: number[] = [];
+  const printable = new Float64Array(triangles.length);
+  let end = 0;
   for (let first = 0; first < triangles.length; first += 9) {
     const [a, b, c] = [triangles[first + 1]!, triangles[first + 4]!, triangles[first + 7]!];
     // The cuts are horizontal, too, and never meet a flat triangle. One with a missing number isn't higher either.
     if (Math.max(a, b, c) - Math.min(a, b, c) > FLAT)
-      for (let i = first; i < first + 9; i++) printable.push(triangles[i]!);
+      for (let i = first; i < first + 9; i++) printable[end++] = triangles[i]!;
   }
-  const [x, y, z] = [0, 1, 2].map((axis) => range(printable, axis)) as [Range, Range, Range];
+  const placed = printable.subarray(0, end);
+  const [x, y, z] = [0, 1, 2].map((axis) => range(placed, axis)) as [Range, Range, Range];
   if (!Number.isFinite(x.size + y.size + z.size)) throw new Refusal("Model neobsahuje žádné tisknutelné plochy.");
-  const placed = new Float64Array(printable.length);
   for (let i = 0; i < placed.length; i += 3) {
-    placed[i] = printable[i]! - x.middle + bed.x / 2;
-    placed[i + 1] = printable[i + 1]! - y.least;
-    placed[i + 2] = z.middle - printable[i + 2]! + bed.z / 2;
+    placed[i] = placed[i]! - x.middle + bed.x / 2;
+    placed[i + 1] = placed[i + 1]! - y.least;
+    placed[i + 2] = z.middle - placed[i + 2]! + bed.z / 2;
   }
   return { placed, size: [x.size, y.size, z.size] as const };
 }
 
 type Range = ReturnType<typeof range>;
 
-function range(positions: readonly number[], axis: number) {
+function range(positions: Float64Array, axis: number) {
   let [least, most] = [Infinity, -Infinity];
   for (let i = axis; i < positions.length; i += 3) {
     least = Math.min(least, positions[i]!);

@@ -3,7 +3,9 @@ import type { CrossSection, ManifoldToplevel } from "manifold-3d";
 import { createKeeper, NO_AREA, opened, type ShellOutline, shrunk } from "../layer-shells.ts";
 import { type Loop, polyArea, polyLen } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
+import { type Islands, islandsOf } from "./islands.ts";
 import { LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
+import { createWays, type FindWay } from "./ways.ts";
 
 export interface PrintedLoop {
   readonly path: BedPath;
@@ -14,12 +16,18 @@ export interface PrintedLoop {
 export interface PrintedOutline extends ShellOutline {
   readonly outerWall: readonly PrintedLoop[];
   readonly innerWalls: readonly PrintedLoop[];
+  readonly islands: Islands;
+  readonly findWay: FindWay;
 }
 
 /** How far a simplified outline may leave the real one. */
 const RESOLUTION = 0.0125;
-/** As a share of their widths. In less room two lines are as wide as the wall asks for: 0.5 mm each in one of 1 mm. */
-const LEAST_ROOM = 1.2;
+/**
+ * Half the room that two lines want. In less they are as wide as the wall asks for: 0.5 mm each in one of 1 mm. The last ones
+ * become wider still before they leave a slot that nothing fits into.
+ */
+const ROOM = 1.2 * LINE_WIDTH;
+const LAST_ROOM = 1.55 * LINE_WIDTH;
 /** Half the width of the narrowest strip that is printed. */
 const NARROWEST = 0.04;
 const SLIVER = 0.005;
@@ -38,13 +46,18 @@ export function printedOutline(
   const printed: PrintedLoop[][] = [];
   let left = region;
   while (printed.length < walls && !left.isEmpty()) {
-    const roomy = opened(left, LEAST_ROOM * LINE_WIDTH, keep);
+    const roomy = opened(left, printed.length + 1 < walls ? ROOM : LAST_ROOM, keep);
     const loops = keep(shrunk(roomy, LINE_WIDTH / 2)).toPolygons();
     printed.push([...loops.map((loop) => ({ path: bedPath(loop), width: LINE_WIDTH })), ...strips(left, roomy, keep)]);
     left = keep(shrunk(roomy, LINE_WIDTH));
   }
-  const [outerWall = [], ...innerWalls] = printed;
-  return { region, outerWall, innerWalls: innerWalls.flat(), inner: left, release };
+  // Infill would cross a narrow room in short pieces that hold nothing together.
+  const inner = opened(left, ROOM, keep);
+  const [outerWall = [], ...others] = printed;
+  const innerWalls = [...others.flat(), ...strips(left, inner, keep)];
+  const outline = region.toPolygons();
+  const islands = islandsOf(outline, outerWall, innerWalls);
+  return { region, outerWall, innerWalls, islands, findWay: createWays(region, outline), inner, release };
 }
 
 /** Where two lines find no room: one lap around each strip, with just as much material as the strip holds. */
@@ -95,4 +108,9 @@ export function brimAround(
   }
 }
 
-const bedPath = (points: Loop): BedPath => Float32Array.from(points.flat());
+/** Starts at the backmost corner, where the seams of all layers make one line. */
+function bedPath(points: Loop): BedPath {
+  const backness = ([x, y]: Loop[number]) => y + x / 8;
+  const start = points.reduce((best, point, i) => (backness(point) > backness(points[best]!) ? i : best), 0);
+  return Float32Array.from([...points.slice(start), ...points.slice(0, start)].flat());
+}

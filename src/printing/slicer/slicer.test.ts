@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { FILAMENT_AREA } from "../../core/model/materials.ts";
 import type { BedPath, SliceOptions } from "../printing-interface.ts";
 import { missingTop } from "./missing-top.ts";
+import { type PrintedMove, printedMoves, travelsOf } from "./printed-moves.ts";
 import { sliceSettings } from "./slice-settings.ts";
 import { sliceMeshesToGcode } from "./slicer.ts";
 
@@ -41,11 +42,73 @@ test.each([
   expect((filament * FILAMENT_AREA) / solid.volume()).toBeCloseTo(1, 2);
 });
 
+const openBox = box(100, 60, 4).subtract(box(96, 56, 4).translate([2, 2, 1]));
+const pins = Manifold.union(
+  [0, 1, 2, 3, 4, 5, 6, 7, 8].map((i) => cylinder(5, 4).translate([25 * (i % 3), 25 * Math.floor(i / 3), 0])),
+);
+const horseshoe = ring.subtract(box(4, 20, 4).translate([-2, 0, 0]));
+
+test.each([
+  ["an open box", openBox, 0],
+  ["a plate with holes", box(70, 70, 4).subtract(pins.translate([10, 10, 0])), 0],
+  ["a horseshoe", horseshoe, 0],
+  ["nine pins", pins, 8],
+])("the way from line to line leaves %s only for another piece", (_, solid, crossings) => {
+  const { gcode, stats } = slice(solid);
+  const { min, max } = solid.boundingBox();
+  const section = solid
+    .slice(2)
+    .toPolygons()
+    .map((loop) =>
+      loop.map(([x, y]): [number, number] => [x + 127.5 - (min[0] + max[0]) / 2, y + 127.5 - (min[1] + max[1]) / 2]),
+    );
+  const middle = printedMoves(gcode).filter(({ layer }) => layer > 5 && layer < stats.layerCount);
+  expect(travelsOf(middle, () => section).crossings).toBe(crossings * (stats.layerCount - 6));
+});
+
+test.each([
+  ["PLA", 12, 8],
+  ["TPU", 3.5, 10],
+])("%s is melted no faster than it can be, and each layer has its time", (material, mostFlow, seconds) => {
+  const moves = printedMoves(slice(openBox.add(box(5, 5, 8)), { speed: 300, material }).gcode).filter(
+    ({ filament }) => filament,
+  );
+  const lengthOf = ({ from, to }: PrintedMove) => Math.hypot(to[0] - from[0], to[1] - from[1]);
+  const flows = moves
+    .filter((move) => lengthOf(move) > 1)
+    .map((move) => (move.filament * FILAMENT_AREA * move.speed) / lengthOf(move));
+  expect(Math.max(...flows)).toBeCloseTo(mostFlow, 0);
+  for (const layer of [18, 39]) {
+    const own = moves.filter((move) => move.layer === layer);
+    const length = own.reduce((sum, move) => sum + lengthOf(move), 0);
+    const time = own.reduce((sum, move) => sum + lengthOf(move) / move.speed, 0);
+    expect(time / Math.min(seconds, length / 20)).toBeGreaterThan(0.9);
+  }
+});
+
 /** Where lines begin and end, seen from the middle of the bed. */
 const pointsOf = (...paths: BedPath[]) =>
   paths.flatMap((path) =>
     Array.from({ length: path.length / 2 }, (_, i) => [path[2 * i]! - 127.5, path[2 * i + 1]! - 127.5] as const),
   );
+
+test("a wall is filled also where only a slot is left between its lines", () => {
+  for (const thickness of [1.8, 2, 2.2, 2.5]) {
+    const wall = box(60, thickness, 4);
+    const filament = Number(/filament used \[mm\] = (.+)/.exec(slice(wall).gcode)?.[1]);
+    expect((filament * FILAMENT_AREA) / wall.volume()).toBeCloseTo(1, 1);
+  }
+});
+
+test.each<[width: number, depth: number, line: string | undefined]>([
+  [100, 60, "G1 X90 Y10 E12"],
+  [240, 190, "G1 X90 Y3 E12"],
+  [220, 208, "G1 X10 Y90 E12"],
+  [248, 208, undefined],
+])("the cleaning line keeps away from a model of %i × %i mm", (width, depth, line) => {
+  const { gcode } = slice(box(width, depth, 0.2), { bedX: 250, bedZ: 210 });
+  expect(/G1 .* E12(?= .*cistici)/.exec(gcode)?.[0]).toBe(line);
+});
 
 test("every line keeps within the model, which stands in the middle of the bed", () => {
   for (const { outer, inner, infill } of slice(ring).layers) {
@@ -98,7 +161,7 @@ test("the G-code: heating, two layers, and the way out", () => {
     ; filament used [mm] = 1.4
     ; filament used [m] = 0.00
     ; filament used [g] = 0.1
-    ; estimated printing time (normal mode) = 2m
+    ; estimated printing time (normal mode) = 1m
     G90 ; absolutni souradnice
     M82 ; absolutni extruze
     M140 S75 ; nahrati podlozky
@@ -113,18 +176,18 @@ test("the G-code: heating, two layers, and the way out", () => {
     G92 E0
     ;LAYER:0
     G0 Z0.20 F1200
-    G0 X132.29 Y14.79 F9000
-    G1 X132.29 Y15.21 E0.0144 F1620
-    G1 X122.71 Y15.21 E0.3422 F1620
-    G1 X122.71 Y14.79 E0.3566 F1620
-    G1 X132.29 Y14.79 E0.6845 F1620
+    G0 X132.29 Y15.21 F9000
+    G1 X122.71 Y15.21 E0.3279 F1225
+    G1 X122.71 Y14.79 E0.3422 F1225
+    G1 X132.29 Y14.79 E0.6701 F1225
+    G1 X132.29 Y15.21 E0.6845 F1225
     ;LAYER:1
     G0 Z0.40 F1200
-    M106 S255 ; zapnout chlazeni tisku
-    G1 X132.29 Y15.21 E0.6989 F2160
-    G1 X122.71 Y15.21 E1.0267 F2160
-    G1 X122.71 Y14.79 E1.0411 F2160
-    G1 X132.29 Y14.79 E1.3690 F2160
+    M106 S128 ; zapnout chlazeni tisku
+    G1 X122.71 Y15.21 E1.0124 F1229
+    G1 X122.71 Y14.79 E1.0267 F1229
+    G1 X132.29 Y14.79 E1.3546 F1229
+    G1 X132.29 Y15.21 E1.3690 F1229
     ; konec tisku
     G91
     G1 E-1 F1800

@@ -5,11 +5,13 @@ import { mapped } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { createShells } from "../layer-shells.ts";
 import { buildMesh, isUprightBetween, sliceMesh } from "../mesh-slicing.ts";
-import type { SlicedLayer, SliceOptions, SliceResult } from "../printing-interface.ts";
-import { createGcodeWriter } from "./gcode-writer.ts";
+import type { BedPath, SlicedLayer, SliceOptions, SliceResult } from "../printing-interface.ts";
+import { cleaningLine } from "./cleaning-line.ts";
+import { createGcodeWriter, HOME } from "./gcode-writer.ts";
 import { createInfill } from "./infill.ts";
 import { onBed } from "./on-bed.ts";
-import { brimAround, type PrintedLoop, type PrintedOutline, printedOutline } from "./printed-outline.ts";
+import { brimAround, type PrintedOutline, printedOutline } from "./printed-outline.ts";
+import { createRoute } from "./route.ts";
 import { LINE_WIDTH, sliceSettings } from "./slice-settings.ts";
 
 /** The length of the text has a limit. */
@@ -26,7 +28,7 @@ export function sliceMeshesToGcode(
   onProgress?: (share: number) => void,
 ): SliceResult {
   const settings = sliceSettings(options);
-  const { layerHeight, speeds, bed } = settings;
+  const { layerHeight, bed } = settings;
   const { placed, size } = onBed(triangles, settings);
   const mesh = buildMesh(placed);
   const count = layerCount(size[1], layerHeight);
@@ -39,30 +41,25 @@ export function sliceMeshesToGcode(
         : printedOutline(Region, sliceMesh(mesh, cutAt(index)), settings.walls),
   );
   const infill = createInfill(settings);
-  const writer = createGcodeWriter(settings);
+  const cleaning = cleaningLine(size, settings);
+  const route = createRoute(cleaning?.[1] ?? HOME);
+  const writer = createGcodeWriter(settings, cleaning);
   const layers: SlicedLayer[] = [];
   try {
     for (let index = 0; index < count; index++) {
       if (index % LAYERS_BETWEEN_REPORTS === 0) onProgress?.(index / count);
       const { outline, solid, sparse } = shells.at(index);
       const isFirst = index === 0;
+      const zigzags = infill(index, solid, sparse);
       const layer: SlicedLayer = {
         z: (index + 1) * layerHeight,
         outer: outline.outerWall.map(({ path }) => path),
         inner: outline.innerWalls.map(({ path }) => path),
         brim: isFirst && settings.brim ? brimAround(Region, outline.region, settings) : [],
-        infill: infill(index, solid, sparse),
+        infill: joinedPaths(zigzags),
       };
       layers.push(layer);
-      const speed = isFirst ? speeds.firstLayer : speeds.print;
-      const printWalls = (loops: readonly PrintedLoop[], wallSpeed: number) => {
-        for (const { path, width } of loops) writer.printLoop(path, wallSpeed, width);
-      };
-      writer.beginLayer(index, layer.z);
-      for (const path of layer.brim) writer.printLoop(path, speed);
-      printWalls(outline.outerWall, isFirst ? speed : speeds.outerWall);
-      printWalls(outline.innerWalls, speed);
-      writer.printLines(layer.infill, speed);
+      writer.printLayer(index, layer.z, (pen) => route(pen, { ...outline, brim: layer.brim, infill: zigzags }));
     }
   } finally {
     shells.release();
@@ -75,3 +72,13 @@ export function sliceMeshesToGcode(
 /** A hair of the model's top isn't worth a layer: sizes come with rounding errors. */
 const layerCount = (height: number, layerHeight: number): number =>
   Math.min(MOST_LAYERS, Math.max(1, Math.ceil((height - 0.001) / layerHeight)));
+
+function joinedPaths(paths: readonly BedPath[]): BedPath {
+  const joined = new Float32Array(paths.reduce((length, path) => length + path.length, 0));
+  let end = 0;
+  for (const path of paths) {
+    joined.set(path, end);
+    end += path.length;
+  }
+  return joined;
+}
