@@ -46,7 +46,7 @@ test("fifty steps lead back, and each selects the last part", () => {
   expect(store.bodies()[0]?.color).toBe("#000019");
 });
 
-test("heavy projects keep fewer steps, but always one", () => {
+test("heavy projects keep fewer steps back, but always one, and each of them leads forward again", () => {
   const corners = Float32Array.from({ length: 200_000 * 9 }, (_, i) =>
     Math.floor((i % 9) / 3) === i % 3 ? 0.5 : -0.5,
   );
@@ -58,6 +58,8 @@ test("heavy projects keep fewer steps, but always one", () => {
   let steps = 0;
   while (store.undo()) steps++;
   expect(steps).toBe(3);
+  while (store.redo());
+  expect(store.bodies()[0]?.color).toBe("#000008");
 });
 
 test("the multi-selection counts from two parts on, and forgets parts of another project", () => {

@@ -82,7 +82,6 @@ export function createBodyStore(): BodyStore {
     const next = from.pop();
     if (!next) return false;
     to.push(bodies);
-    trim(to);
     bodies = next;
     select(bodies.at(-1)?.id);
     return true;
