@@ -6,6 +6,11 @@ export function czechDate(time: string | undefined): string {
   return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString("cs-CZ");
 }
 
+/** The day on the person's own calendar, as file names have it. */
+export function dayOf(date: Date): string {
+  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 10);
+}
+
 /** The facts of one line; missing ones are left out. */
 export const joined = (...parts: readonly (string | undefined | false)[]): string => parts.filter(Boolean).join(" · ");
 

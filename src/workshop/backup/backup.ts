@@ -1,5 +1,6 @@
 /** Saves the whole workshop into a file, and puts such a file in its place. */
 import { isRecord } from "../../core/model/checks.ts";
+import { dayOf } from "../../core/model/phrases.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { filePicker } from "../../core/platform/controls.ts";
@@ -32,7 +33,7 @@ export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () =>
       const { profile, spools, printers, quotes, prints } = workshop;
       const lists = { spools, printers, quotes, prints, customers: loadCustomers(), extras: loadExtras() };
       const text = backupText({ profile, quoteDesign: storedDesign(), ...lists });
-      download(text, `Zelvorn-dilna-zaloha-${new Date().toISOString().slice(0, 10)}.json`, "application/json");
+      download(text, `Zelvorn-dilna-zaloha-${dayOf(new Date())}.json`, "application/json");
       setNotice("Záloha celé dílny stažena.");
     } catch {
       setNotice("Zálohu dílny se nepodařilo vytvořit.");

@@ -1,5 +1,5 @@
 import { strFromU8, unzipSync, zipSync } from "fflate";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { CadClient } from "../../../cad/cad-interface.ts";
 import type { Body } from "../../../core/model/types.ts";
 import { write3MF } from "../../../exchange/color-3mf.ts";
@@ -100,10 +100,15 @@ test("a model that isn't the customer's stays in the workshop, whatever else is 
   await expect(pack({ isCustomerModel: false, wanted })).rejects.toThrow("Vyber alespoň jednu položku");
 });
 
-test("the folder is named by its pattern, and never leads out of the archive", async () => {
-  const today = new Date().toISOString().slice(0, 10);
+test("the folder is named by its pattern and the local day, and never leads out of the archive", async () => {
+  vi.stubEnv("TZ", "Europe/Prague");
+  vi.useFakeTimers({ now: Date.parse("2026-07-01T22:30:00Z"), toFake: ["Date"] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllEnvs();
+  });
   expect((await pack({ zipFolder: "{NAZEV}_{Zakaznik}_{datum}" })).zipName).toBe(
-    `Drzak-kamery_Dilna-Sever_${today}.zip`,
+    "Drzak-kamery_Dilna-Sever_2026-07-02.zip",
   );
   expect((await pack({ zipFolder: "../../{x}" })).fileList[0]).toMatch(/^[\w-]+\/[\w-]+\.html$/);
 });

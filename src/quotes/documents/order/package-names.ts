@@ -1,4 +1,5 @@
 /** What the files of the handover package are called. */
+import { dayOf } from "../../../core/model/phrases.ts";
 import { filename } from "../../../core/platform/files.ts";
 import type { QuoteToShow } from "../../quote-documents.ts";
 import type { QuoteDesign } from "../quote-design.ts";
@@ -27,7 +28,7 @@ export function packageNames(
   const tokens = new Map([
     ["{nazev}", order],
     ["{zakaznik}", safeZipName(job.client, "Zakaznik")],
-    ["{datum}", new Date().toISOString().slice(0, 10)],
+    ["{datum}", dayOf(new Date())],
   ]);
   const folder = safeZipName(
     zipFolder.replace(/\{\w+\}/g, (token) => tokens.get(token.toLowerCase()) ?? token),
