@@ -1,6 +1,7 @@
 /** The login screen, the only one that is shown until an account is linked to this device. */
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
+import { appHost } from "../../core/platform/native-host.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { mountPairLogin } from "../pairing/pair-login.ts";
@@ -34,6 +35,12 @@ const TEXTS = {
 /** Browsers encrypt only for pages that came over an encrypted connection, or from the same machine. */
 const INSECURE =
   "Tahle adresa není zabezpečená, a prohlížeč na ní proto neumí šifrovat. Otevři Zelvorn přes adresu, která začíná https.";
+
+/** Only where the app's files lie on the device can it be opened without a connection. */
+const OFFLINE = {
+  installed: "Po přihlášení funguje aplikace i bez internetu.",
+  browser: "Otevřená aplikace funguje i bez připojení, všechno se sesynchronizuje později.",
+};
 
 export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">) {
   let mode: Mode = "login";
@@ -141,6 +148,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     if (linked) setTab("password");
   });
   setTab("password");
+  byId("login-offline").textContent = appHost() === "browser" ? OFFLINE.browser : OFFLINE.installed;
   if (isSecureContext) render();
   else refuseAll();
   return { render, stop };
