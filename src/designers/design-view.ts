@@ -12,10 +12,10 @@ import {
   PerspectiveCamera,
   Scene,
   Vector3,
-  WebGLRenderer,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { creasedNormals } from "../core/geometry/normals.ts";
+import { createRenderer } from "../core/look/renderer.ts";
 import type { Vec3 } from "../core/model/types.ts";
 import type { ShownPart } from "./shown-part.ts";
 
@@ -52,7 +52,7 @@ export function lightFrom(side: Vec3, color: string, intensity: number): Light {
 
 /** The rotatable picture of a design. It is drawn only when something moves; throws when the browser offers no WebGL. */
 export function createDesignView(canvas: HTMLCanvasElement, stage = DESIGN_STAGE): DesignView {
-  const renderer = new WebGLRenderer({ canvas, antialias: true, alpha: true });
+  const renderer = createRenderer({ canvas, alpha: true });
   renderer.setPixelRatio(Math.min(devicePixelRatio, 2));
   const camera = new PerspectiveCamera(stage.fieldOfView, 1, 0.1, 10_000);
   const group = new Group();

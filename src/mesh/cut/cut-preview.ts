@@ -12,9 +12,9 @@ import {
   PlaneGeometry,
   Scene,
   Vector3,
-  WebGLRenderer,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
+import { createRenderer } from "../../core/look/renderer.ts";
 import type { PlaneCutRequest } from "./split-body.ts";
 
 export interface CutPreview {
@@ -47,7 +47,7 @@ export function createCutPreview(place: HTMLElement, positions: Float32Array): C
   const meshes = [...halves.map(({ mesh }) => mesh), plane];
   const scene = new Scene().add(...meshes, sun, new HemisphereLight("#ffffff", "#8888aa", 2));
 
-  const renderer = new WebGLRenderer({ antialias: true, alpha: true });
+  const renderer = createRenderer({ alpha: true });
   renderer.localClippingEnabled = true;
   renderer.setPixelRatio(Math.min(devicePixelRatio, 2));
   place.replaceChildren(renderer.domElement);

@@ -12,10 +12,11 @@ import {
   Scene,
   Vector2,
   Vector3,
-  WebGLRenderer,
+  type WebGLRenderer,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { edgeKey, type SelectionMode, sides } from "../../core/geometry/mesh-ops.ts";
+import { createRenderer } from "../../core/look/renderer.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import type { EditedMesh, Item } from "./edited-mesh.ts";
@@ -42,7 +43,7 @@ export interface MeshView {
 let shared: WebGLRenderer | undefined;
 
 function sharedRenderer(): WebGLRenderer {
-  shared ??= new WebGLRenderer({ antialias: true });
+  shared ??= createRenderer({});
   shared.setPixelRatio(Math.min(1.5, devicePixelRatio || 1));
   return shared;
 }

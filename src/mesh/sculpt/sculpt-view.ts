@@ -17,10 +17,10 @@ import {
   TOUCH,
   Vector2,
   Vector3,
-  WebGLRenderer,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { createMatCapTexture } from "../../core/look/mat-cap.ts";
+import { createRenderer } from "../../core/look/renderer.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 
 const FIELD_OF_VIEW = 38;
@@ -51,7 +51,7 @@ export interface SculptView {
 }
 
 export function createSculptView(place: HTMLElement, geometry: BufferGeometry, color: string): SculptView {
-  const renderer = new WebGLRenderer({ antialias: true });
+  const renderer = createRenderer({});
   renderer.setPixelRatio(Math.min(1.5, devicePixelRatio || 1));
   const canvas = renderer.domElement;
   canvas.ariaLabel = "Tvaruj povrch tahem prstu nebo myši";
