@@ -187,7 +187,7 @@ async function start() {
     setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
     setupFasteners({ insert: editor.insertParts, toast });
     attachHolePresets(input("cad-feature-width"), select("cad-feature-profile"));
-    setupShapeTools({ ...session, editor });
+    setupShapeTools({ toast, editor, startInsert });
     const saveParams = (parameters: readonly ProjectParameter[]) => session.edit({ parameters });
     setupParams({ ...session, editor, saveParams });
     setupDrawing({ ...session, editor });

@@ -55,12 +55,19 @@ export function createServices(settings: CompanionSettings): ReadonlyMap<string,
     if (!name) return refusal(400, "Neplatný název souboru.");
     if (!isPrinterKind(kind) || !url) return refusal(400, "Neplatný typ nebo adresa tiskárny.");
     const gcode = await buffer(request);
+    // Whoever stops the sending in the app must not find the printer running.
+    const stopping = new AbortController();
+    const stop = () => stopping.abort();
+    request.socket.once("close", stop);
     try {
-      const answer = await sendToPrinter({ kind, url, key: String(key ?? ""), start: start === "1" }, gcode, name);
+      const printer = { kind, url, key: String(key ?? ""), start: start === "1" };
+      const answer = await sendToPrinter(printer, gcode, name, stopping.signal);
       const refused = refusalOf(answer);
       return refused ? refusal(502, refused) : { status: 204 };
     } catch {
       return refusal(504, "Tiskárna neodpovídá. Zkontroluj, že je zapnutá a že její adresa platí.");
+    } finally {
+      request.socket.off("close", stop);
     }
   }
 

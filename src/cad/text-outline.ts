@@ -3,17 +3,10 @@ import type { Font, PathCommand } from "fontkitten";
 import { distance, inside } from "../core/model/photo-outline.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { Vec2 } from "../core/model/types.ts";
+import { loadedOnce } from "../core/platform/loaded-once.ts";
 import type { TextOutline } from "./cad-interface.ts";
 
-let font: Promise<Font> | undefined;
-
-export function loadFont(): Promise<Font> {
-  font ??= readFont().catch((error: unknown) => {
-    font = undefined;
-    throw new Refusal("Písmo se nepodařilo načíst. Zkus to znovu.", { cause: error });
-  });
-  return font;
-}
+export const loadFont = loadedOnce(readFont, { failure: "Písmo se nepodařilo načíst. Zkus to znovu." });
 
 async function readFont(): Promise<Font> {
   const { default: file } = await import("@expo-google-fonts/open-sans/700Bold/OpenSans_700Bold.ttf?url");

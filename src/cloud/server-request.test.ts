@@ -24,8 +24,12 @@ afterAll(() => {
   server.close();
 });
 
-test("a reply that never ends, one that breaks off and one that isn't JSON", async () => {
+test("a reply that never ends, one that breaks off, a stranger's page and a request that was stopped", async () => {
   await expect(api("/silent", { timeout: 100 })).rejects.toThrow("Server neodpověděl včas.");
   await expect(api("/broken")).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
-  expect(await api("/text")).toEqual({ status: 200, data: {} });
+  await expect(api("/text")).rejects.toThrow("Místo serveru odpověděla jiná stránka");
+  const stopping = new AbortController();
+  const stopped = api("/silent", { signal: stopping.signal });
+  stopping.abort(new Error("stopped"));
+  await expect(stopped).rejects.toThrow("stopped");
 });

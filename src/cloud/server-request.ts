@@ -1,4 +1,5 @@
 /** One JSON request to the cloud server. */
+import { isRecord } from "../core/model/checks.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import { SITE_URL } from "../core/platform/site.ts";
 
@@ -13,11 +14,13 @@ export interface ServerRequest {
   timeout?: number;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
+  /** Ends the request, which then fails with the signal's reason. */
+  signal?: AbortSignal;
 }
 
 export interface ServerAnswer {
   status: number;
-  /** The body; empty when it was no JSON object. */
+  /** The body; empty when a failure brought no JSON object. */
   data: Readonly<Record<string, unknown>>;
 }
 
@@ -27,23 +30,33 @@ export const TRANSFER_MS = 180_000;
 export const OUTDATED_SERVER = "Synchronizační server je potřeba aktualizovat na šifrovanou verzi.";
 export const OFFLINE = "Bez připojení k internetu nebo k serveru.";
 
-/** Fails only when no answer arrives; `unreachable` is then what the user reads. */
+/** The login page of a public network answers everything in the server's place, and says that all is well. */
+const STRANGER = "Místo serveru odpověděla jiná stránka, nejspíš přihlášení k veřejné Wi-Fi.";
+
+/** Fails only when no answer of the server arrives; `unreachable` is then what the user reads. */
 export async function api(
   path: string,
-  { method = "GET", token, json, timeout = 60_000, keepalive = false }: ServerRequest = {},
+  { method = "GET", token, json, timeout = 30_000, keepalive = false, signal }: ServerRequest = {},
   unreachable = OFFLINE,
 ): Promise<ServerAnswer> {
   const headers: Record<string, string> = {};
   if (token) headers.Authorization = `Bearer ${token}`;
   if (json !== undefined) headers["Content-Type"] = "application/json";
   const body = json === undefined ? null : JSON.stringify(json);
-  const signal = AbortSignal.timeout(timeout);
+  const limit = AbortSignal.timeout(timeout);
+  const ending = signal ? AbortSignal.any([signal, limit]) : limit;
+  let answer: { status: number; text: string };
   try {
-    const response = await fetch(SYNC_URL + path, { method, headers, body, cache: "no-store", keepalive, signal });
-    return { status: response.status, data: parsed(await response.text()) };
+    const request = { method, headers, body, cache: "no-store", keepalive, signal: ending } as const;
+    const response = await fetch(SYNC_URL + path, request);
+    answer = { status: response.status, text: await response.text() };
   } catch (cause) {
-    throw new Refusal(signal.aborted ? "Server neodpověděl včas." : unreachable, { cause });
+    signal?.throwIfAborted();
+    throw new Refusal(limit.aborted ? "Server neodpověděl včas." : unreachable, { cause });
   }
+  const data = parsed(answer.text);
+  if (!data && answer.status < 300) throw new Refusal(STRANGER);
+  return { status: answer.status, data: data ?? {} };
 }
 
 /** What the server answers when all went well; every other answer fails with its own words, or with `otherwise`. */
@@ -58,12 +71,12 @@ export async function ask(
   return data;
 }
 
-function parsed(text: string): ServerAnswer["data"] {
+function parsed(text: string): ServerAnswer["data"] | undefined {
   try {
     const data: unknown = JSON.parse(text);
-    return typeof data === "object" && data !== null ? (data as ServerAnswer["data"]) : {};
+    return isRecord(data) ? data : undefined;
   } catch {
-    return {};
+    return undefined;
   }
 }
 

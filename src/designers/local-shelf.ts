@@ -1,29 +1,30 @@
 /** A ready-made desk shelf, offered where the app is served from this computer and its files lie beside the page. */
 import { Refusal } from "../core/model/refusal.ts";
+import { attempt } from "../core/platform/attempt.ts";
 import { button, dialog, onPress } from "../core/platform/elements.ts";
 import { isServedLocally } from "../core/platform/native-host.ts";
-import type { Run } from "../core/platform/work-queue.ts";
+import type { Session } from "../core/session/session.ts";
 import type { NewProject } from "../core/store/projects.ts";
 
+const LIMIT_MS = 10_000;
 const ASSEMBLY = "./local-models/desk-shelf/assembly.json";
 
-export interface LocalShelfHost {
-  run: Run;
+export interface LocalShelfHost extends Pick<Session, "join"> {
   /** Makes a new project and opens it. */
   openNew(project: NewProject): Promise<void>;
 }
 
-export async function setupLocalShelf({ run, openNew }: LocalShelfHost): Promise<void> {
+export async function setupLocalShelf({ join, openNew }: LocalShelfHost): Promise<void> {
   if (!isServedLocally()) return;
   const box = dialog("designer-shelf-dialog");
   const opener = button("designer-shelf-open");
   opener.onclick = () => box.showModal();
   onPress("designer-shelf-use", () =>
-    run(async () => {
-      const answer = await fetch(ASSEMBLY).catch(() => undefined);
+    attempt(async () => {
+      const answer = await fetch(ASSEMBLY, { signal: AbortSignal.timeout(LIMIT_MS) }).catch(() => undefined);
       if (!answer?.ok) throw new Refusal("Místní sestava není dostupná.");
       const { name, document } = await answer.json();
-      await openNew({ name, document });
+      await join(() => openNew({ name, document }));
       box.close();
     }),
   );

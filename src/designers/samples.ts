@@ -3,8 +3,10 @@ import type { CadClient, CreateCadClient } from "../cad/cad-interface.ts";
 import { cadBody } from "../core/model/cad-schema.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { Body, ProjectDocument } from "../core/model/types.ts";
+import { attempt } from "../core/platform/attempt.ts";
 import { make } from "../core/platform/elements.ts";
-import type { Run } from "../core/platform/work-queue.ts";
+import { unlessAborted } from "../core/platform/waiting.ts";
+import type { Session } from "../core/session/session.ts";
 import { type DesignPart, type DesignTemplate, initialValues } from "./design-template.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
@@ -23,24 +25,23 @@ interface SampleProject {
   readonly document: ProjectDocument;
 }
 
-export interface SamplesHost {
+export interface SamplesHost extends Pick<Session, "join"> {
   createCADClient: CreateCadClient;
   /** Makes a new project and opens it. */
   openDesign(project: SampleProject): Promise<void>;
-  run: Run;
-  toast(text: string): void;
 }
 
-export function setupSamples({ createCADClient, openDesign, run, toast }: SamplesHost): void {
+export function setupSamples({ createCADClient, openDesign, join }: SamplesHost): void {
   let client: CadClient | undefined;
 
-  async function buildSample(id: string): Promise<SampleProject> {
+  async function buildSample(id: string, signal: AbortSignal): Promise<SampleProject> {
     const sample = SAMPLES.find((known) => known.id === id);
     if (!sample) throw new Refusal("Neznámá ukázka.");
     client ??= createCADClient();
     const bodies: Body[] = [];
-    for (const part of sample.template.build(initialValues(sample.template)))
-      bodies.push(await exactBody(client, part));
+    for (const part of sample.template.build(initialValues(sample.template))) {
+      bodies.push(await unlessAborted(exactBody(client, part), signal));
+    }
     const name = sample.label.slice(sample.label.indexOf(" ") + 1);
     return { name: `Ukázka – ${name}`, document: { bodies, photoDraft: null } };
   }
@@ -49,8 +50,10 @@ export function setupSamples({ createCADClient, openDesign, run, toast }: Sample
     const button = make("button", "", label);
     button.onclick = async () => {
       button.disabled = true;
-      toast("Připravuji ukázku…");
-      await run(async () => openDesign(await buildSample(id)));
+      await attempt(async (signal) => {
+        const sample = await buildSample(id, signal);
+        await join(() => openDesign(sample));
+      }, "Připravuji ukázku…");
       button.disabled = false;
     };
     return button;

@@ -6,17 +6,19 @@ import { czechNumber } from "../core/model/numbers.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { ProjectRecord, Vec3 } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
+import { attempt } from "../core/platform/attempt.ts";
 import { button, byId, checkRow, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
+import { unlessAborted } from "../core/platform/waiting.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import type { ProjectFilesHost } from "./project-files.ts";
 
-export interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "run" | "toast"> {
+export interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "toast"> {
   readonly editor: FullEditor;
 }
 
 interface ExportKind {
-  /** What is said before a file that takes a while. */
+  /** What is said while a file takes a while. */
   readonly begins?: string;
   make(editor: FullEditor, scope: string, name: string): FileContent | Promise<FileContent>;
   /** What follows the name of the part or project. */
@@ -82,7 +84,7 @@ const KINDS: Readonly<Record<string, ExportKind>> = {
   },
 };
 
-export function setupExportDialog({ editor, getProject, openSlicer, run, toast }: ExportHost): void {
+export function setupExportDialog({ editor, getProject, openSlicer, toast }: ExportHost): void {
   const box = dialog("export-dialog");
   const scope = select("export-scope");
   const buttons = ["export-slice", ...Object.keys(KINDS)].map(button);
@@ -116,15 +118,14 @@ export function setupExportDialog({ editor, getProject, openSlicer, run, toast }
   const exportName = ({ name, document }: ProjectRecord) =>
     document.bodies.find(({ id }) => id === scope.value)?.name ?? name;
 
-  async function write({ begins, make, ending, type, send, done }: ExportKind): Promise<void> {
+  async function write({ make, ending, type, send, done }: ExportKind, signal: AbortSignal): Promise<void> {
     const project = getProject();
     if (!project) return;
     // The model may have changed since the dialog was opened.
     const [error] = editor.inspect(scope.value).errors;
     if (error) throw new Refusal(error);
-    if (begins) toast(begins);
     const name = exportName(project);
-    const file = await make(editor, scope.value, name);
+    const file = await unlessAborted(Promise.resolve(make(editor, scope.value, name)), signal);
     await send(file, `${filename(name)}${ending}`, type);
     box.close();
     if (done) toast(done());
@@ -145,7 +146,7 @@ export function setupExportDialog({ editor, getProject, openSlicer, run, toast }
   for (const [id, kind] of Object.entries(KINDS)) {
     button(id).onclick = async () => {
       for (const control of buttons) control.disabled = true;
-      await run(() => write(kind));
+      await attempt((signal) => write(kind, signal), kind.begins);
       check();
     };
   }

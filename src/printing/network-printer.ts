@@ -1,16 +1,12 @@
 /** The box of the print dialog for a printer in the local network. */
 import { Refusal } from "../core/model/refusal.ts";
+import { attempt } from "../core/platform/attempt.ts";
 import { byId, input, onPress, select } from "../core/platform/elements.ts";
-import type { Session } from "../core/session/session.ts";
 import { readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from "./printer-link.ts";
 import { isPrinterKind, type NetworkPrinter, printerAddress } from "./printer-request.ts";
 import { type SendingHost, sendToNetworkPrinter } from "./sending.ts";
 
-export function setupNetworkPrinter(
-  host: SendingHost & Pick<Session, "run">,
-  material: HTMLSelectElement,
-  done: () => void,
-): void {
+export function setupNetworkPrinter(host: SendingHost, material: HTMLSelectElement, done: () => void): void {
   const box = byId("print-network", HTMLDetailsElement);
   const kind = select("print-link-kind");
   const url = input("print-link-url");
@@ -46,10 +42,10 @@ export function setupNetworkPrinter(
   for (const field of [kind, url, start]) field.onchange = save;
   key.onchange = () => void savePrinterKey(key.value.trim()).catch(() => {});
   onPress("print-send", () =>
-    host.run(async () => {
+    attempt(async (signal) => {
       save();
       await keyShown;
-      await sendToNetworkPrinter(host, target(), material.value, done);
-    }),
+      await sendToNetworkPrinter(host, target(), material.value, { signal, done });
+    }, "Slicuji a posílám do tiskárny…"),
   );
 }

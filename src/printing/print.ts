@@ -4,10 +4,10 @@ import "./print.css";
 import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
+import { attempt } from "../core/platform/attempt.ts";
 import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";
-import type { Session } from "../core/session/session.ts";
 import type { OverhangStats } from "../editor/editor-interface.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
@@ -23,14 +23,12 @@ declare module "../core/platform/page-events.ts" {
   }
 }
 
-export interface PrintHost extends SendingHost, Pick<Session, "run"> {}
-
 /** Those that every printer can print come first. */
 const materialsOnOffer = () =>
   [...PRINTABLE_MATERIALS].sort(([, a], [, b]) => Number(a.isDelicate) - Number(b.isDelicate)).map(([code]) => code);
 
-export function setupPrint(host: PrintHost): void {
-  const { editor, getProject, toast, run } = host;
+export function setupPrint(host: SendingHost): void {
+  const { editor, getProject, toast } = host;
   const box = dialog("print-dialog");
   const material = select("print-material");
   material.append(...materialsOnOffer().map((code) => new Option(code)));
@@ -120,6 +118,6 @@ export function setupPrint(host: PrintHost): void {
     runCommand("exportModel");
     button("export-slice").click();
   };
-  onPress("print-open", () => run(() => sendToSlicer(host, close)));
+  onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
   setupNetworkPrinter(host, material, close);
 }

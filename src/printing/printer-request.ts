@@ -1,4 +1,5 @@
 /** How a printer in the local network takes a file. The page and the desktop companion speak to it the same way. */
+import { timeLimit } from "../core/platform/waiting.ts";
 
 export interface NetworkPrinter {
   readonly kind: PrinterKind;
@@ -33,7 +34,12 @@ export function printerAddress(typed: string): string | undefined {
 const TIME_LIMIT = 120_000;
 
 /** Fails when no answer comes at all; `refusalOf` tells what an answer means. */
-export function sendToPrinter({ kind, url, key, start }: NetworkPrinter, gcode: BlobPart, name: string) {
+export function sendToPrinter(
+  { kind, url, key, start }: NetworkPrinter,
+  gcode: BlobPart,
+  name: string,
+  signal?: AbortSignal,
+) {
   const form = new FormData();
   form.append("file", new Blob([gcode], { type: "text/plain" }), name);
   form.append("print", String(start));
@@ -44,7 +50,7 @@ export function sendToPrinter({ kind, url, key, start }: NetworkPrinter, gcode: 
     headers: key ? { "X-Api-Key": key } : {},
     // Followed, an upload would turn into a harmless question, and its answer would read as success.
     redirect: "manual",
-    signal: AbortSignal.timeout(TIME_LIMIT),
+    signal: timeLimit(TIME_LIMIT, signal),
   });
 }
 

@@ -4,6 +4,7 @@ import { Refusal } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { filename, share } from "../core/platform/files.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
+import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
@@ -13,19 +14,26 @@ export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: FullEditor;
 }
 
-/** `done` is called once the model is on its way. */
-export async function sendToSlicer({ editor, getProject, toast }: SendingHost, done: () => void): Promise<void> {
+interface Sending {
+  readonly signal: AbortSignal;
+  /** Called once the model is on its way. */
+  done(): void;
+}
+
+export async function sendToSlicer(
+  { editor, getProject, toast }: SendingHost,
+  { signal, done }: Sending,
+): Promise<void> {
   const project = getProject();
   if (!project) return;
   const name = `${filename(project.name)}.3mf`;
-  toast("Připravuji 3MF…");
-  const model = await editor.export3MF(project.name);
+  const model = await unlessAborted(editor.export3MF(project.name), signal);
   if (!isPcCompanion()) {
     done();
     await share(model, name, "model/3mf");
     return;
   }
-  const { opened, path } = await askCompanion("print", model, name, { "Content-Type": "model/3mf" });
+  const { opened, path } = await askCompanion("print", model, name, { "Content-Type": "model/3mf" }, signal);
   done();
   if (opened) {
     toast("Model se otevírá ve sliceru.");
@@ -41,14 +49,13 @@ export async function sendToNetworkPrinter(
   { editor, getProject, toast }: SendingHost,
   target: NetworkPrinter,
   material: string,
-  done: () => void,
+  { signal, done }: Sending,
 ): Promise<void> {
   const project = getProject();
   if (!project) return;
-  toast("Slicuji a posílám do tiskárny…");
   const printer = loadActivePrinter();
   const { speed, accel, bedX, bedY } = printer ?? USUAL_PRINTER;
-  const sliced = await editor.slice("", {
+  const options = {
     material,
     layerHeight: 0.2,
     walls: 2,
@@ -60,26 +67,28 @@ export async function sendToNetworkPrinter(
     bedZ: bedY,
     printerName: printer?.name ?? "tiskárna",
     modelName: project.name,
-  });
+  };
+  const sliced = await editor.slice("", options, { signal });
   const fault = missingTop(sliced);
   if (fault) throw new Refusal(fault);
   const name = `${filename(project.name)}.gcode`;
   if (isPcCompanion()) {
-    await askCompanion("printer-upload", sliced.gcode, name, {
+    const headers = {
       "X-Printer-Kind": target.kind,
       "X-Printer-Url": target.url,
       "X-Printer-Key": target.key,
       "X-Printer-Start": target.start ? "1" : "0",
-    });
+    };
+    await askCompanion("printer-upload", sliced.gcode, name, headers, signal);
   } else {
-    await sendDirectly(target, sliced.gcode, name);
+    await sendDirectly(target, sliced.gcode, name, signal);
   }
   done();
   toast(target.start ? "Odesláno – tisk se spouští." : "G-code nahrán do tiskárny.");
 }
 
-async function sendDirectly(target: NetworkPrinter, gcode: string, name: string): Promise<void> {
-  const answer = await sendToPrinter(target, gcode, name).catch(() => {
+async function sendDirectly(target: NetworkPrinter, gcode: string, name: string, signal: AbortSignal): Promise<void> {
+  const answer = await sendToPrinter(target, gcode, name, signal).catch(() => {
     throw new Refusal(
       "Tiskárna neodpovídá, nebo nepovoluje přístup z aplikace (v OctoPrintu zapni CORS, v Moonrakeru cors_domains).",
     );
@@ -96,12 +105,13 @@ async function askCompanion(
   body: string | Uint8Array<ArrayBuffer>,
   name: string,
   headers: Readonly<Record<string, string>>,
+  signal: AbortSignal,
 ): Promise<Readonly<Record<string, unknown>>> {
   const answer = await fetch(`/__quomar/${service}`, {
     method: "POST",
     headers: { ...headers, "X-File-Name": encodeURIComponent(name) },
     body,
-    signal: AbortSignal.timeout(TIME_LIMIT),
+    signal: timeLimit(TIME_LIMIT, signal),
   }).catch(() => {
     throw new Refusal("Aplikace v počítači neodpovídá. Zkontroluj, že běží.");
   });

@@ -2,11 +2,11 @@
 import "./shape-tools.css";
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import type { CommandName } from "../../core/platform/command-table.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
-import type { Run } from "../../core/platform/work-queue.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
 import { createShownKernel } from "../work-note/shown-kernel.ts";
 
@@ -21,11 +21,10 @@ declare module "../../core/platform/page-events.ts" {
 }
 
 export interface ShapeToolsHost {
-  readonly editor: Pick<ExactOperations, "shellSelected" | "draftSelected" | "cadFaceIndex"> & {
-    insertParts(bodies: Bodies): void;
-  };
+  readonly editor: Pick<ExactOperations, "shellSelected" | "draftSelected" | "cadFaceIndex">;
   toast(text: string): void;
-  readonly run: Run;
+  /** Asked before the computing; what it answers refuses the parts when another project is open by then. */
+  startInsert(): (parts: Bodies) => void;
 }
 
 export function setupShapeTools(host: ShapeToolsHost): void {
@@ -51,7 +50,7 @@ export function setupShapeTools(host: ShapeToolsHost): void {
   });
 }
 
-function setupLoft({ editor, toast, run }: ShapeToolsHost) {
+function setupLoft({ startInsert, toast }: ShapeToolsHost) {
   const box = dialog("loft-dialog");
   const bottom = sectionFields("loft-bottom", { shape: "circle", w: 40, d: 40, n: 6 });
   const top = sectionFields("loft-top", { shape: "rect", w: 25, d: 25, n: 6 });
@@ -68,9 +67,10 @@ function setupLoft({ editor, toast, run }: ShapeToolsHost) {
       toast("Zkontroluj rozměry (0,5 až 1 000 mm, 3 až 24 stran).");
       return undefined;
     }
-    return run(async () => {
+    const insert = startInsert();
+    return attempt(async () => {
       const result = await kernel.analyze(root, { normalizeResult: true });
-      editor.insertParts([cadBody({ id: crypto.randomUUID(), name: "Přechod", color: "#4d8ada" }, result)]);
+      insert([cadBody({ id: crypto.randomUUID(), name: "Přechod", color: "#4d8ada" }, result)]);
       box.close();
       toast("Přechod vytvořen.");
     });
@@ -114,7 +114,7 @@ interface FaceTool {
 }
 
 /** A dialog that asks for one number and changes the part at its picked face. */
-function setupFaceTool({ editor, toast, run }: ShapeToolsHost, tool: FaceTool) {
+function setupFaceTool({ editor, toast }: ShapeToolsHost, tool: FaceTool) {
   const box = dialog(`${tool.name}-dialog`);
   onSubmit(tool.name, () => {
     const { size } = tool;
@@ -122,7 +122,7 @@ function setupFaceTool({ editor, toast, run }: ShapeToolsHost, tool: FaceTool) {
       toast(tool.wrongSize);
       return undefined;
     }
-    return run(async () => {
+    return attempt(async () => {
       if (!(await tool.act(size.valueAsNumber))) return;
       box.close();
       toast(tool.done);

@@ -17,6 +17,18 @@ test("a problem is reported with the last errors and a picture of the model", as
     "Odeslání se nepovedlo: Bez připojení k internetu nebo k serveru. Zkus to znovu, až budeš online.",
   );
   await page.context().setOffline(false);
+  await page.route("**/api/report", (route) => route.fulfill({ contentType: "text/html", body: "Přihlas se k Wi-Fi" }));
+  await page.locator("#feedback-send").click();
+  await expect(status).toContainText("Místo serveru odpověděla jiná stránka, nejspíš přihlášení k veřejné Wi-Fi.");
+  await page.unroute("**/api/report");
+  let typedOn = () => {};
+  const typing = new Promise<void>((resolve) => {
+    typedOn = resolve;
+  });
+  await page.route("**/api/report", async (route) => {
+    await typing;
+    await route.continue();
+  });
   const sending = page.waitForRequest("**/api/report");
   await page.locator("#feedback-send").click();
   const report = (await sending).postDataJSON();
@@ -28,7 +40,10 @@ test("a problem is reported with the last errors and a picture of the model", as
     errors: [{ kind: "console", text: 'Sestavení selhalo {"díl":3}', count: 1 }],
     image: expect.stringMatching(/^data:image\/jpeg;base64,/),
   });
+  await page.locator("#feedback-text").fill("A ještě něco dalšího");
+  typedOn();
   await expect(page.locator("#toast")).toHaveText(/^Díky! Hlášení odesláno \(číslo \d+\)\.$/);
+  await expect(page.locator("#feedback-text")).toHaveValue("A ještě něco dalšího");
 });
 
 test("usage is reported only after consent, which is asked for once and can be taken back", async ({ page }) => {

@@ -66,8 +66,14 @@ export function setupFeedback(): { open(): void } {
     try {
       const json = problemReport(description);
       const { id } = await ask("/report", { method: "POST", json }, (status) => `HTTP ${status}`);
-      box.close();
-      text.value = "";
+      if (text.value.trim() === description) {
+        box.close();
+        text.value = "";
+      } else {
+        // The next report was begun meanwhile.
+        say("");
+        button("feedback-send").disabled = false;
+      }
       toast(`Díky! Hlášení odesláno (číslo ${id ?? "—"}).`);
     } catch (error) {
       const reason = sentenceOf(error).replace(/\.?$/, ".");

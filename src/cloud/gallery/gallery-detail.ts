@@ -1,7 +1,8 @@
 /** One model of the gallery, and what can be done with it. */
 import { parseProject } from "../../core/model/project-document.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
-import { button, byId } from "../../core/platform/elements.ts";
+import { button, byId, onPress } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
 import { isLoggedIn } from "../account/account-store.ts";
 import { TRANSFER_MS } from "../server-request.ts";
@@ -18,12 +19,14 @@ interface GalleryList {
 }
 
 export function createGalleryDetail(
-  { importProject, toast, run }: Pick<Session, "importProject" | "toast" | "run">,
+  { importProject, toast, join }: Pick<Session, "importProject" | "toast" | "join">,
   list: GalleryList,
 ) {
   const box = byId("gallery-detail");
+  let shown: GalleryItem | undefined;
 
   function show(item: GalleryItem) {
+    shown = item;
     const { title, author, description, tags, license, likes } = item;
     const picture = byId("gallery-picture", HTMLImageElement);
     picture.src = pictureAddress(item);
@@ -40,10 +43,6 @@ export function createGalleryDetail(
     };
     for (const [name, text] of Object.entries(texts)) byId(`gallery-${name}`).textContent = text;
 
-    button("gallery-save").onclick = () => save(item);
-    button("gallery-like").onclick = () => like(item);
-    button("gallery-report").onclick = () => complain(item);
-    button("gallery-remove").onclick = () => remove(item);
     for (const name of ["like", "report"]) button(`gallery-${name}`).hidden = list.isOwn();
     button("gallery-remove").hidden = !list.isOwn();
     box.hidden = false;
@@ -51,25 +50,24 @@ export function createGalleryDetail(
   }
 
   const save = ({ id, title, author, license }: GalleryItem) =>
-    run(async () => {
-      toast("Stahuji model z galerie…");
-      const answer = await askGallery(`/${id}`, { signed: list.isOwn(), timeout: TRANSFER_MS });
+    attempt(async (signal) => {
+      const answer = await askGallery(`/${id}`, { signed: list.isOwn(), timeout: TRANSFER_MS, signal });
       const { name, document } = parseProject(String(answer.project));
       list.saved();
-      await importProject(async () => ({ name: name.slice(0, LONGEST_TITLE), document }));
+      await join(() => importProject(async () => ({ name: name.slice(0, LONGEST_TITLE), document })));
       toast(`„${title}“ od ${author} je v tvých projektech (${LICENSES.get(license)?.short ?? license}).`);
-    });
+    }, "Stahuji model z galerie…");
 
-  const like = ({ id }: GalleryItem) =>
-    run(async () => {
+  const like = (item: GalleryItem) =>
+    attempt(async () => {
       if (!isLoggedIn()) return toast("Lajkovat můžeš po přihlášení: Nastavení → Účet.");
-      const { liked, likes } = await askGallery(`/${id}/like`, { method: "POST", json: {}, signed: true });
-      byId("gallery-like").textContent = `${liked ? "♥" : "♡"} ${likes}`;
+      const { liked, likes } = await askGallery(`/${item.id}/like`, { method: "POST", json: {}, signed: true });
+      if (shown === item) byId("gallery-like").textContent = `${liked ? "♥" : "♡"} ${likes}`;
     });
 
   async function complain({ id }: GalleryItem) {
     if (!(await trelmoAsk("Nahlásit tento model jako nevhodný nebo ukradený?", "", "Nahlásit"))) return;
-    await run(async () => {
+    await attempt(async () => {
       await askGallery(`/${id}/report`, { method: "POST", json: {} });
       toast("Děkujeme, správce se na model podívá.");
     });
@@ -77,13 +75,16 @@ export function createGalleryDetail(
 
   async function remove({ id, title }: GalleryItem) {
     if (!(await trelmoAsk(`Odebrat „${title}“ z galerie?`, "", "Odebrat"))) return;
-    await run(async () => {
+    await attempt(async () => {
       await askGallery(`/${id}`, { method: "DELETE", signed: true });
       toast("Model odebrán z galerie.");
       list.removed();
     });
   }
 
+  for (const [name, act] of Object.entries({ save, like, report: complain, remove })) {
+    onPress(`gallery-${name}`, () => shown && act(shown));
+  }
   button("gallery-back").onclick = list.back;
   return {
     show,

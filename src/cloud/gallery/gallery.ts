@@ -21,7 +21,7 @@ type Tab = "browse" | "mine";
 
 const AFTER_TYPING_MS = 350;
 
-export function setupGallery(host: PublishHost & Pick<Session, "importProject">) {
+export function setupGallery(host: PublishHost & Pick<Session, "importProject" | "join">) {
   const box = dialog("gallery-dialog");
   const grid = byId("gallery-grid");
   const more = button("gallery-more");

@@ -1,5 +1,6 @@
 /** Puts the open project into the public gallery. */
 import type { Bodies } from "../../core/model/types.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
@@ -8,12 +9,12 @@ import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery } from "./gallery-requests.ts";
 import { type GalleryPublication, galleryPayload, LICENSES, parseTags, SHORTEST_TITLE } from "./publication.ts";
 
-export interface PublishHost extends Pick<Session, "getProject" | "toast" | "run"> {
+export interface PublishHost extends Pick<Session, "getProject" | "toast"> {
   /** A small picture of a model, where the device can draw one. */
   thumbnail(bodies: Bodies): Promise<string | null> | null;
 }
 
-export function setupPublishing({ getProject, thumbnail, toast, run }: PublishHost): () => Promise<void> {
+export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): () => Promise<void> {
   const box = dialog("gallery-publish-dialog");
   const preview = byId("gallery-preview", HTMLImageElement);
   const description = byId("gallery-about", HTMLTextAreaElement);
@@ -50,8 +51,9 @@ export function setupPublishing({ getProject, thumbnail, toast, run }: PublishHo
     if (title.length < SHORTEST_TITLE) return toast("Název musí mít aspoň 3 znaky.");
     if (!input("gallery-owned").checked) return toast("Potvrď, že model smíš sdílet.");
     if (!thumb) return toast("Náhled modelu se ještě připravuje, zkus to za chvilku.");
+    const own = pictured;
     button("gallery-publish-go").disabled = true;
-    await run(async () => {
+    await attempt(async (signal) => {
       const json: GalleryPublication = {
         title,
         description: description.value.trim(),
@@ -61,14 +63,15 @@ export function setupPublishing({ getProject, thumbnail, toast, run }: PublishHo
         project: galleryPayload(project),
         thumb,
       };
-      const { status } = await askGallery("", { method: "POST", json, signed: true, timeout: TRANSFER_MS });
-      box.close();
+      const { status } = await askGallery("", { method: "POST", json, signed: true, timeout: TRANSFER_MS, signal });
+      // The person may have gone on to another project meanwhile.
+      if (pictured === own) box.close();
       toast(
         status === "public"
           ? "Model je zveřejněný v galerii. Díky!"
           : "Odesláno! Model se v galerii objeví, až ho správce schválí.",
       );
-    });
+    }, "Nahrávám model do galerie…");
     button("gallery-publish-go").disabled = false;
   }
 

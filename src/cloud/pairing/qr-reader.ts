@@ -1,6 +1,7 @@
 /** Reads QR codes from pictures and from the camera. */
 import wasmUrl from "zxing-wasm/reader/zxing_reader.wasm?url";
 import { Refusal } from "../../core/model/refusal.ts";
+import { loadedOnce } from "../../core/platform/loaded-once.ts";
 
 type Read = (pixels: ImageData) => Promise<string>;
 
@@ -9,16 +10,7 @@ const PICTURE_SIZES = [1000, 1600, 700, 2400];
 const FRAME_SIZE = 720;
 const NEXT_FRAME_MS = 180;
 
-let loading: Promise<Read> | undefined;
-
-/** Loaded when it is first needed; after a failure the next use tries again. */
-function loadReader(): Promise<Read> {
-  loading ??= load().catch((cause) => {
-    loading = undefined;
-    throw new Refusal("Čtečka QR se nenačetla.", { cause });
-  });
-  return loading;
-}
+const loadReader = loadedOnce(load, { failure: "Čtečka QR se nenačetla." });
 
 async function load(): Promise<Read> {
   const { prepareZXingModule, readBarcodes } = await import("zxing-wasm/reader");

@@ -23,6 +23,16 @@ test("a project is shared by a link that opens where nobody is logged in", async
 test("a link opens in the window where the app already runs, and a wrong one says so", async ({ page }) => {
   await makeProject(page, "Krabička");
   await add(page);
+  // A server that says nothing keeps nobody from going on.
+  await page.route("**/api/share", () => {});
+  await chooseInMenu(page, "Soubor", "Sdílet projekt odkazem…");
+  await page.evaluate(() => location.assign("#library"));
+  await expect(page.locator("#library-screen")).toBeVisible();
+  await page.getByRole("button", { name: "Zastavit" }).click();
+  await expect(page.locator("#under-way")).toBeEmpty();
+  await page.unroute("**/api/share");
+  await page.evaluate(() => location.assign("#editor"));
+
   await page.locator("#header-export").click();
   await page.locator("#share-link-btn").click();
   await expect(page.locator("#share-dialog")).toBeVisible();

@@ -1,5 +1,6 @@
 /** Hands the open project to anybody by a link, and opens such links as projects of one's own. */
 import { Refusal } from "../../core/model/refusal.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
@@ -25,42 +26,41 @@ export function setupShare({
   getProject,
   importProject,
   toast,
-  run,
-}: Pick<Session, "getProject" | "importProject" | "toast" | "run">) {
+  join,
+}: Pick<Session, "getProject" | "importProject" | "toast" | "join">) {
   async function shareCurrent(): Promise<void> {
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt.");
     const key = getSyncKey();
     if (!key) return toast("Sdílení odkazem potřebuje účet: Nastavení → Účet (stačí jméno a heslo).");
-    await run(async () => {
-      toast("Šifruji a nahrávám projekt…");
+    await attempt(async (signal) => {
       const sealed = await encryptProject(project);
       const failure = (status: number) => `Sdílení se nepovedlo (HTTP ${status}).`;
       const upload: ServerRequest = { method: "POST", token: await authToken(key), json: { blob: sealed.blob } };
-      const { id } = await ask("/share", { ...upload, timeout: TRANSFER_MS }, failure);
+      const { id } = await ask("/share", { ...upload, timeout: TRANSFER_MS, signal }, failure);
       // Something between here and the server answered in its place.
       if (typeof id !== "string") throw new Refusal(failure(200));
       input("share-link").value = shareAddress({ id, key: sealed.key });
       byId("share-project").textContent = `Projekt „${project.name}“ je připravený ke sdílení.`;
       dialog("share-dialog").showModal();
       input("share-link").select();
-    });
+    }, "Šifruji a nahrávám projekt…");
   }
 
   const openShared = ({ id, key }: ShareLink): Promise<void> =>
-    run(async () => {
-      toast("Stahuji sdílený projekt…");
+    attempt(async (signal) => {
       const { blob } = await ask(
         `/share/${id}`,
-        { timeout: TRANSFER_MS },
+        { timeout: TRANSFER_MS, signal },
         (status) => `Odkaz nejde otevřít (HTTP ${status}).`,
       );
       const project = await decryptProject(String(blob), key).catch(() => {
         throw new Refusal("Odkaz je poškozený nebo neúplný (chybí část za #).");
       });
-      await importProject(async () => project);
+      signal.throwIfAborted();
+      await join(() => importProject(async () => project));
       toast(`Sdílený projekt „${project.name}“ uložen k tobě.`);
-    });
+    }, "Stahuji sdílený projekt…");
 
   /** The link leaves the address at once, so that loading the page again doesn't import the project again. */
   function openAddress(): void {

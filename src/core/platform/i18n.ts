@@ -7,6 +7,7 @@
 import { select } from "./elements.ts";
 import { createLookup, type Lookup, type TranslationDictionary } from "./i18n-lookup.ts";
 import { readSetting, writeSetting } from "./key-value.ts";
+import { loadedOnce } from "./loaded-once.ts";
 import { raise } from "./page-events.ts";
 import { createTextLayer, followPageTexts } from "./page-texts.ts";
 
@@ -23,7 +24,6 @@ const WIKI_ZONE = '[data-screen="wiki"], #trelmo-quick-tour';
 
 let language: Language = "cs";
 let lookup: Lookup | undefined;
-let loading: Promise<void> | undefined;
 const english = createTextLayer((czech, place) => {
   const text = czech.trim();
   const { meaning } = (place as HTMLElement).dataset;
@@ -73,24 +73,27 @@ function announce(): void {
 }
 
 async function translatePage(): Promise<void> {
-  loading ??= loadDictionaries();
-  await loading;
+  try {
+    await dictionaries();
+  } catch {
+    // The page can be used in Czech meanwhile.
+    setTimeout(() => language === "en" && void translatePage(), RETRY_MS);
+    return;
+  }
   // The user may have gone back to Czech while the dictionaries were on their way.
   if (language === "en") english.apply(document.body);
 }
 
-async function loadDictionaries(): Promise<void> {
+const RETRY_MS = 5_000;
+
+const dictionaries = loadedOnce(async () => {
   const [general, wiki] = await Promise.all([dictionary("i18n-en.json"), dictionary("i18n-wiki-en.json")]);
   lookup = createLookup(general, wiki);
   // Also after the way back: an element that left the page in English may return.
   followPageTexts((changed) => (language === "en" ? english.apply(changed) : english.restore(changed)));
-}
+});
 
 async function dictionary(file: string): Promise<TranslationDictionary> {
-  try {
-    const answer = await fetch(new URL(file, document.baseURI));
-    return answer.ok ? ((await answer.json()) as TranslationDictionary) : {};
-  } catch {
-    return {};
-  }
+  const answer = await fetch(new URL(file, document.baseURI));
+  return answer.json();
 }

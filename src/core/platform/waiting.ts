@@ -12,3 +12,7 @@ export async function unlessAborted<Answer>(answer: Promise<Answer>, signal: Abo
     done.abort();
   }
 }
+
+/** Aborts after so many milliseconds, or with the other signal. */
+export const timeLimit = (ms: number, signal?: AbortSignal): AbortSignal =>
+  AbortSignal.any([AbortSignal.timeout(ms), ...(signal ? [signal] : [])]);

@@ -3,6 +3,7 @@ import { Refusal } from "../model/refusal.ts";
 import { createWorkQueue } from "./work-queue.ts";
 
 test("tasks run one after the other, whatever becomes of those before them", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
   const report = vi.fn();
   const { run, join } = createWorkQueue(report);
   const steps: string[] = [];

@@ -5,10 +5,13 @@ import { photoRecipe } from "../../../core/model/photo-outline.ts";
 import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
 import type { Body, CadResult } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
+import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { PartPreview } from "./part-preview.ts";
 import type { PhotoDesk, PhotoHost } from "./photo-desk.ts";
 
 const COLOR = "#4d8ada";
+
+const previewModule = loadedOnce(() => import("./part-preview.ts"));
 
 export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClient: CreateCadClient) {
   const client: CadClient = createCADClient({
@@ -71,8 +74,8 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
 
   async function loadView(): Promise<PartPreview> {
     if (view) return view;
+    const { createPhotoPreview } = await previewModule();
     try {
-      const { createPhotoPreview } = await import("./part-preview.ts");
       view ??= createPhotoPreview(byId("photo-model-preview"));
       view.setVisible(shown);
       return view;

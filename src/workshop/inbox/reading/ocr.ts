@@ -1,5 +1,6 @@
 /** Recognises Czech and English text in pictures. The engine is large: it is loaded for the first picture and then kept. */
 import type { Worker } from "tesseract.js";
+import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { OnProgress } from "./document-text.ts";
 import { enhanceForOcr, ocrSize } from "./ocr-picture.ts";
 import { unreadable } from "./unreadable.ts";
@@ -43,7 +44,6 @@ function drawing(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
   return context;
 }
 
-let engine: Promise<Worker> | undefined;
 /** Hears of the recognition that is running. */
 let report: OnPercent | undefined;
 
@@ -62,13 +62,10 @@ export async function runOcrOnCanvas(canvas: HTMLCanvasElement, onPercent: OnPer
   }
 }
 
-function getOcrWorker(): Promise<Worker> {
-  engine ??= startOcr().catch((error) => {
-    engine = undefined;
-    throw error;
-  });
-  return engine;
-}
+/** With the data of two languages. */
+const LOADING_MS = 120_000;
+
+const getOcrWorker = loadedOnce(startOcr, { limit: LOADING_MS });
 
 async function startOcr(): Promise<Worker> {
   const [{ createWorker, OEM }, { default: workerPath }, { default: corePath }] = await Promise.all([

@@ -1,5 +1,6 @@
 /** Reads the text of a PDF, and of a scanned one by its pictures. */
 import type { PDFDocumentLoadingTask, PDFDocumentProxy } from "pdfjs-dist";
+import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { OnProgress } from "./document-text.ts";
 import { groupPdfTextItemsIntoLines, type PdfTextItem } from "./pdf-lines.ts";
 import { unreadable } from "./unreadable.ts";
@@ -32,16 +33,9 @@ export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgr
 }
 
 type OpenPdf = (bytes: Uint8Array<ArrayBuffer>) => PDFDocumentLoadingTask;
-let reader: Promise<OpenPdf> | undefined;
 
-/** One reader with one worker serves all documents. One that could not be loaded is tried again with the next document. */
-function loadPdfReader(): Promise<OpenPdf> {
-  reader ??= startPdfReader().catch((error) => {
-    reader = undefined;
-    throw error;
-  });
-  return reader;
-}
+/** One reader with one worker serves all documents. */
+const loadPdfReader = loadedOnce(startPdfReader);
 
 async function startPdfReader(): Promise<OpenPdf> {
   const [{ getDocument, GlobalWorkerOptions, PDFWorker }, { default: workerUrl }] = await Promise.all([

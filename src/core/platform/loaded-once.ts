@@ -1,0 +1,59 @@
+/** Parts of the app that are loaded when they are first needed, not at the start. */
+import { Refusal } from "../model/refusal.ts";
+
+const OFFLINE = "Tuhle část aplikace se nepodařilo načíst. Zkontroluj připojení a zkus to znovu.";
+const OUTDATED = "Je nová verze, načti stránku znovu.";
+
+interface Loading {
+  /** What the person reads after a failure. */
+  readonly failure?: string;
+  /** The longest that it may take, in milliseconds. */
+  readonly limit?: number;
+}
+
+/** Loads with the first call, once for all; a failure is forgotten, and the next call tries again. */
+export function loadedOnce<Part>(
+  load: () => Promise<Part>,
+  { failure = OFFLINE, limit = 60_000 }: Loading = {},
+): () => Promise<Part> {
+  let loading: Promise<Part> | undefined;
+  return () => {
+    loading ??= within(limit, load()).catch(async (cause) => {
+      loading = undefined;
+      throw new Refusal(await whyNotLoaded(failure), { cause });
+    });
+    return loading;
+  };
+}
+
+/** What to say of a file that didn't come: a newer version of the app on the server has taken the place of its files. */
+export const whyNotLoaded = async (otherwise: string): Promise<string> => ((await isOutdated()) ? OUTDATED : otherwise);
+
+const ANSWER_MS = 5_000;
+
+/** Every version of the page names another script. */
+async function isOutdated(): Promise<boolean> {
+  const script = globalThis.document?.querySelector('script[type="module"]')?.getAttribute("src");
+  if (!script) return false;
+  try {
+    const page = new URL(location.pathname, location.href);
+    const answer = await fetch(page, { cache: "no-store", signal: AbortSignal.timeout(ANSWER_MS) });
+    const text = answer.ok ? await answer.text() : "";
+    // A page of somebody else, such as the login of a public network, names none of ours.
+    return text.includes('id="boot-message"') && !text.includes(script);
+  } catch {
+    return false;
+  }
+}
+
+async function within<Answer>(limit: number, answer: Promise<Answer>): Promise<Answer> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`Nothing came within ${limit} ms.`)), limit);
+  });
+  try {
+    return await Promise.race([answer, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

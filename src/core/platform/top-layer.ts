@@ -1,0 +1,11 @@
+/** Keeps an element in the topmost dialog, also when one opens or closes later; the answer does it at once. */
+export function keptOnTop(element: HTMLElement): () => void {
+  function lift() {
+    // Everything outside a dialog that covers the page lies under it, and cannot be pressed.
+    const home = [...document.querySelectorAll("dialog:modal")].at(-1) ?? document.body;
+    if (element.parentElement !== home) home.append(element);
+  }
+  // These events don't bubble, so they are caught on their way down.
+  for (const name of ["toggle", "close"]) document.addEventListener(name, lift, { capture: true });
+  return lift;
+}
