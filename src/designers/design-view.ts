@@ -15,8 +15,8 @@ import {
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { creasedNormals } from "../core/geometry/normals.ts";
-import { createRenderer } from "../core/look/renderer.ts";
 import type { Vec3 } from "../core/model/types.ts";
+import { createRenderer } from "../core/platform/renderer.ts";
 import type { ShownPart } from "./shown-part.ts";
 
 /** How a stage shows what stands on it. */

@@ -14,7 +14,7 @@ import {
   Vector3,
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
-import { createRenderer } from "../../core/look/renderer.ts";
+import { createRenderer } from "../../core/platform/renderer.ts";
 import type { PlaneCutRequest } from "./split-body.ts";
 
 export interface CutPreview {

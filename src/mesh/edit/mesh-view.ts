@@ -16,9 +16,9 @@ import {
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { edgeKey, type SelectionMode, sides } from "../../core/geometry/mesh-ops.ts";
-import { createRenderer } from "../../core/look/renderer.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
+import { createRenderer } from "../../core/platform/renderer.ts";
 import type { EditedMesh, Item } from "./edited-mesh.ts";
 import type { MeshLayers } from "./mesh-layers.ts";
 

@@ -20,8 +20,8 @@ import {
 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { createMatCapTexture } from "../../core/look/mat-cap.ts";
-import { createRenderer } from "../../core/look/renderer.ts";
 import type { Vec2 } from "../../core/model/types.ts";
+import { createRenderer } from "../../core/platform/renderer.ts";
 
 const FIELD_OF_VIEW = 38;
 const HALF_VIEW = Math.tan(MathUtils.degToRad(FIELD_OF_VIEW / 2));
