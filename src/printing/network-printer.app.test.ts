@@ -35,6 +35,19 @@ test("G-code goes to the printer in the network, whose key no script can read fr
     expect(sent[1]?.body).toContain(part);
   }
 
+  // A part of 40 mm hangs over this bed, however it is turned.
+  await page.evaluate(() => {
+    const printer = { name: "Malá", bedX: 30, bedY: 120, bedZ: 120 };
+    localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
+  });
+  await opener.click();
+  await send.click();
+  const question = page.getByRole("dialog", { name: "Model se na podložku nevejde" });
+  await expect(question).toContainText("Přesahuje podložku Malá");
+  await question.getByRole("button", { name: "Zrušit" }).click();
+  await expect(send).toBeEnabled();
+  expect(sent).toHaveLength(2);
+
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("tajny-klic");
   await page.reload();
   await opener.click();

@@ -134,6 +134,8 @@ export interface SliceOptions {
   readonly speed?: number;
   /** mm/s²; 0 lets it follow from the speed. */
   readonly accel?: number;
+  /** The printer takes so many times longer than is reckoned. */
+  readonly timeFactor?: number;
   readonly brim?: boolean;
   /** Width and depth of the bed, as the scene names its axes. */
   readonly bedX?: number;
@@ -161,6 +163,8 @@ export interface SliceResult {
   readonly layers: readonly SlicedLayer[];
   /** Width and depth in mm. */
   readonly bed: { readonly x: number; readonly z: number };
+  /** The model lies turned by a quarter, or it wouldn't fit. */
+  readonly isTurned: boolean;
   readonly stats: {
     readonly layerCount: number;
     readonly grams: number;

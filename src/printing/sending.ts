@@ -1,7 +1,8 @@
 /** The two ways from the open model to a printer: through a slicer or a printer's app, or as G-code over the network. */
-import { USUAL_PRINTER } from "../core/model/bed-fit.ts";
+import { checkBedFit, USUAL_PRINTER } from "../core/model/bed-fit.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
+import { trelmoAsk } from "../core/platform/dialogs.ts";
 import { filename, share } from "../core/platform/files.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
@@ -54,7 +55,7 @@ export async function sendToNetworkPrinter(
   const project = getProject();
   if (!project) return;
   const printer = loadActivePrinter();
-  const { speed, accel, bedX, bedY } = printer ?? USUAL_PRINTER;
+  const { speed, accel, timeFactor, bedX, bedY } = printer ?? USUAL_PRINTER;
   const options = {
     material,
     layerHeight: 0.2,
@@ -62,6 +63,7 @@ export async function sendToNetworkPrinter(
     infillPct: 15,
     speed: speed || USUAL_PRINTER.speed,
     accel,
+    timeFactor,
     brim: false,
     bedX,
     bedZ: bedY,
@@ -71,6 +73,8 @@ export async function sendToNetworkPrinter(
   const sliced = await editor.slice("", options, { signal });
   const fault = missingTop(sliced);
   if (fault) throw new Refusal(fault);
+  const { fits, text } = checkBedFit(...sliced.stats.sizeMm, printer ?? USUAL_PRINTER);
+  if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
   const name = `${filename(project.name)}.gcode`;
   if (isPcCompanion()) {
     const headers = {

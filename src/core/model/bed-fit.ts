@@ -49,6 +49,18 @@ type Bed = Pick<ActivePrinter, "name" | "bedX" | "bedY" | "bedZ">;
 
 const TOLERANCE = 0.05;
 
+/** How a model lies on a bed: as it is, by a quarter turn, or not at all. */
+export function placingOn(
+  bedWidth: number,
+  bedDepth: number,
+  width: number,
+  depth: number,
+): "straight" | "turned" | undefined {
+  const lies = (x: number, y: number) => x <= bedWidth + TOLERANCE && y <= bedDepth + TOLERANCE;
+  if (lies(width, depth)) return "straight";
+  return lies(depth, width) ? "turned" : undefined;
+}
+
 /** Takes the model's width, height and depth in mm, as the scene has them. */
 export function checkBedFit(widthX: number, heightY: number, depthZ: number, printer?: Partial<Bed>): BedFitResult {
   if (!printer) {
@@ -60,11 +72,9 @@ export function checkBedFit(widthX: number, heightY: number, depthZ: number, pri
     number,
     number,
   ];
-  const lies = (width: number, depth: number) =>
-    width <= x + TOLERANCE && depth <= y + TOLERANCE && heightY <= z + TOLERANCE;
-  const straight = lies(widthX, depthZ);
-  const fits = straight || lies(depthZ, widthX);
-  const rotated = fits && !straight;
+  const placing = heightY <= z + TOLERANCE ? placingOn(x, y, widthX, depthZ) : undefined;
+  const fits = placing !== undefined;
+  const rotated = placing === "turned";
   const bed = `${printer.name} (${x}×${y}×${z} mm)`;
   if (!fits) {
     const text = `⚠ Přesahuje podložku ${bed} — zmenši rozměr nebo rozděl na podprojekty`;

@@ -11,10 +11,10 @@ const BRIM = 3;
 
 /** A line that fills the nozzle before the print. It lies along an edge of the bed, where the model isn't, or nowhere. */
 export function cleaningLine(
-  size: readonly number[],
+  width: number,
+  depth: number,
   { bed, brim }: SliceSettings,
 ): readonly [Point, Point] | undefined {
-  const [width = 0, , depth = 0] = size;
   const beside = (room: number, length: number) => (room - length) / 2 - GAP - (brim ? BRIM : 0);
   const isLong = (side: number) => side >= FIRST + LAST;
   const y = INSETS.find((inset) => inset <= beside(bed.z, depth));

@@ -64,7 +64,7 @@ export function createGcodeWriter(settings: SliceSettings, cleaning?: readonly [
     finish() {
       const grams = Math.max(0.1, rounded(((filament * FILAMENT_AREA) / 1000) * material.density, 1));
       const meters = rounded(filament / 1000, 2);
-      const minutes = Math.max(1, Math.round(seconds / 60));
+      const minutes = Math.max(1, Math.round((seconds * settings.timeFactor) / 60));
       const timeText = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
       joinLines();
       const start = [...header(settings, { filament, meters, grams, timeText }), ...startCode(settings, cleaning)];

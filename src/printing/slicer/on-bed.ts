@@ -1,10 +1,14 @@
+import { placingOn } from "../../core/model/bed-fit.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { SliceSettings } from "./slice-settings.ts";
 
 /** Triangles that are lower than this lie flat. */
 const FLAT = 1e-6;
 
-/** Stands the model in the middle of the bed: Y stays up, X runs to the right and Z from the model's front to its back. */
+/**
+ * Stands the model in the middle of the bed: Y stays up, X runs to the right and Z from the model's front to its back. A model
+ * that fits only by a quarter turn gets it.
+ */
 export function onBed(triangles: ArrayLike<number>, { bed }: SliceSettings) {
   if (!triangles.length) throw new Refusal("Ve scéně nejsou žádné díly ke slicování.");
   const printable = new Float64Array(triangles.length);
@@ -18,12 +22,15 @@ export function onBed(triangles: ArrayLike<number>, { bed }: SliceSettings) {
   const placed = printable.subarray(0, end);
   const [x, y, z] = [0, 1, 2].map((axis) => range(placed, axis)) as [Range, Range, Range];
   if (!Number.isFinite(x.size + y.size + z.size)) throw new Refusal("Model neobsahuje žádné tisknutelné plochy.");
+  const isTurned = placingOn(bed.x, bed.z, x.size, z.size) === "turned";
   for (let i = 0; i < placed.length; i += 3) {
-    placed[i] = placed[i]! - x.middle + bed.x / 2;
+    const right = placed[i]! - x.middle;
+    const back = z.middle - placed[i + 2]!;
+    placed[i] = (isTurned ? -back : right) + bed.x / 2;
     placed[i + 1] = placed[i + 1]! - y.least;
-    placed[i + 2] = z.middle - placed[i + 2]! + bed.z / 2;
+    placed[i + 2] = (isTurned ? right : back) + bed.z / 2;
   }
-  return { placed, size: [x.size, y.size, z.size] as const };
+  return { placed, isTurned, size: [x.size, y.size, z.size] as const };
 }
 
 type Range = ReturnType<typeof range>;

@@ -15,6 +15,7 @@ export interface SliceSettings {
   readonly accel: number;
   /** mm/s */
   readonly speeds: Readonly<Record<"print" | "outerWall" | "firstLayer" | "travel", number>>;
+  readonly timeFactor: number;
   readonly brim: boolean;
   readonly bed: { readonly x: number; readonly z: number };
   readonly printerName: string;
@@ -36,6 +37,7 @@ export function sliceSettings(options: SliceOptions): SliceSettings {
       firstLayer: Math.min(45, 0.45 * speed),
       travel: Math.max(150, 1.4 * speed),
     },
+    timeFactor: options.timeFactor || 1,
     brim: options.brim ?? false,
     bed: { x: options.bedX || USUAL_PRINTER.bedX, z: options.bedZ || USUAL_PRINTER.bedY },
     printerName: options.printerName ?? USUAL_PRINTER.name,

@@ -22,7 +22,12 @@ export interface SlicerHost extends Pick<Session, "toast"> {
 /** Slices a part, or the whole model, whose name the G-code gets. */
 export type OpenSlicer = (scope: Scope, name: string) => void;
 
-type Printer = Pick<ActivePrinter, "name" | "bedX" | "bedY" | "bedZ">;
+/** What was sliced last, and the settings that it was made with. */
+interface Sliced {
+  readonly name: string;
+  readonly result: SliceResult;
+  readonly settings: readonly (string | boolean)[];
+}
 
 const PREVIEW_PX = 320;
 /** Shorter work shows no progress. */
@@ -36,8 +41,11 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     ([code, { nozzle, bed }]) => new Option(`${code} (${nozzle} / ${bed} °C)`, code),
   );
   select("slicer-material").append(...materials);
+  const fields = [...byId("slicer-settings").querySelectorAll<HTMLSelectElement | HTMLInputElement>("select, input")];
   let subject = { scope: "", name: "Model" };
-  let last: { readonly name: string; readonly result: SliceResult } | undefined;
+  let last: Sliced | undefined;
+  /** Whether that was since the dialog was opened: before, the model may have been another one. */
+  let isFresh = false;
   let running = new AbortController();
   let patience = 0;
 
@@ -47,6 +55,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     running = own;
     const { scope, name } = subject;
     const printer = loadActivePrinter() ?? USUAL_PRINTER;
+    const settings = fields.map((field) => (field instanceof HTMLInputElement ? field.checked : field.value));
     byId("slicer-error").textContent = "";
     showWork();
     try {
@@ -54,7 +63,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
         signal: own.signal,
         onProgress: showProgress,
       });
-      last = { name, result };
+      last = { name, result, settings };
+      isFresh = true;
       showResult(result, printer);
       const { layerCount, grams, timeText } = result.stats;
       toast(`Naslicováno: ${layerCount} vrstev · ${grams} g · ${timeText}`);
@@ -62,13 +72,27 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       if (!own.signal.aborted) {
         byId("slicer-error").textContent = sentenceOf(error, "Slicování se nepodařilo.");
       }
+      if (running === own) returnToLast();
     } finally {
       if (running === own) hideWork();
     }
   }
 
+  /** G-code holds the heat of its material: what can be saved and the settings beside it belong together. */
+  function returnToLast(): void {
+    if (!last || !isFresh) {
+      for (const id of ["slicer-result", "slicer-download", "slicer-quote"]) byId(id).hidden = true;
+      return;
+    }
+    for (const [i, field] of fields.entries()) {
+      const value = last.settings[i]!;
+      if (field instanceof HTMLInputElement) field.checked = Boolean(value);
+      else field.value = String(value);
+    }
+    button("slicer-download").disabled = button("slicer-quote").disabled = false;
+  }
+
   function showWork(): void {
-    // What is handed over must not be older than the settings beside it: only a new result frees these buttons.
     for (const each of [run, button("slicer-download"), button("slicer-quote")]) each.disabled = true;
     showProgress(0);
     clearTimeout(patience);
@@ -96,7 +120,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     drawSlicedLayer(canvas, last.result, index, devicePixelRatio);
   }
 
-  function showResult(result: SliceResult, printer: Printer): void {
+  function showResult(result: SliceResult, printer: ActivePrinter): void {
     const { timeText, grams, meters, layerCount } = result.stats;
     byId("slicer-time").textContent = timeText;
     byId("slicer-grams").textContent = `${grams} g (${meters} m)`;
@@ -113,7 +137,6 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   }
 
   run.onclick = slice;
-  // G-code holds the heat of its material: the settings and what is saved belong together.
   byId("slicer-settings").onchange = slice;
   button("slicer-stop").onclick = () => running.abort();
   box.onclose = () => {
@@ -139,6 +162,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
 
   return (scope, name) => {
     subject = { scope, name };
+    isFresh = false;
     const { name: printer, bedX, bedY, bedZ } = loadActivePrinter() ?? USUAL_PRINTER;
     byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
     box.showModal();
@@ -146,13 +170,16 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   };
 }
 
-function sliceOptions(modelName: string, { name: printerName, bedX, bedY }: Printer): SliceOptions {
+function sliceOptions(modelName: string, printer: ActivePrinter): SliceOptions {
+  const { name: printerName, bedX, bedY, accel, timeFactor } = printer;
   return {
     material: select("slicer-material").value,
     layerHeight: Number(select("slicer-layer").value),
     walls: Number(select("slicer-walls").value),
     infillPct: Number(select("slicer-infill").value),
     speed: Number(select("slicer-speed").value),
+    accel,
+    timeFactor,
     brim: input("slicer-brim").checked,
     bedX,
     bedZ: bedY,
@@ -166,8 +193,9 @@ function showProgress(share: number): void {
   byId("slicer-progress-text").textContent = `Slicuji vrstvy… ${Math.round(share * 100)} %`;
 }
 
-/** Why this printer can't print the model as it is; empty when it can. */
-function warningOf(result: SliceResult, printer: Printer): string {
-  const { fits, rotated, text } = checkBedFit(...result.stats.sizeMm, printer);
-  return fits && !rotated ? missingTop(result) : text;
+/** Why this printer can't print the model as it is, or how it lies on the bed; empty when there is nothing to say. */
+function warningOf(result: SliceResult, printer: ActivePrinter): string {
+  const { fits, text } = checkBedFit(...result.stats.sizeMm, printer);
+  if (!fits) return text;
+  return missingTop(result) || (result.isTurned ? "Model leží na podložce otočený o 90°, aby se vešel." : "");
 }

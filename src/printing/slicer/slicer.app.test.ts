@@ -44,7 +44,7 @@ test("a part is sliced, looked through and saved", async ({ page }) => {
   await expect(calculator.locator("[name=amount]")).toHaveValue(weight!);
 });
 
-test("slicing shows how far it is and can be stopped; what failed leaves the last result", async ({ page }) => {
+test("slicing shows how far it is and can be stopped; then the last result is there again", async ({ page }) => {
   await makeProject(page, "Stojan");
   await add(page);
   await page.locator("#header-print").click();
@@ -58,10 +58,15 @@ test("slicing shows how far it is and can be stopped; what failed leaves the las
   // The slicer waits for its library.
   const waiting: Route[] = [];
   await page.route("**/*.wasm", (route) => void waiting.push(route));
-  await run.click();
+  const material = page.locator("#slicer-material");
+  const download = page.locator("#slicer-download");
+  await material.selectOption("TPU");
   await expect(page.getByText("Slicuji vrstvy… 0 %")).toBeVisible();
+  await expect(download).toBeDisabled();
   await page.getByRole("button", { name: "Zastavit výpočet" }).click();
   await expect(run).toBeEnabled();
+  await expect(material).toHaveValue("ASA");
+  await expect(download).toBeEnabled();
   await expect(page.locator("#slicer-error")).toBeEmpty();
 
   await run.click();
@@ -70,5 +75,5 @@ test("slicing shows how far it is and can be stopped; what failed leaves the las
   for (const route of waiting) await route.abort().catch(() => {});
   await expect(page.locator("#slicer-error")).toHaveText("Slicování se nepodařilo.");
   await expect(layers).toHaveText("200 vrstev");
-  await expect(page.locator("#slicer-download"), "it may not have the settings beside it").toBeDisabled();
+  await expect(download).toBeEnabled();
 });

@@ -121,6 +121,18 @@ test("every line keeps within the model, which stands in the middle of the bed",
   }
 });
 
+test("a model that fits only by a quarter turn is turned, and not mirrored", () => {
+  const long = box(205, 240, 0.2).add(box(20, 20, 0.6));
+  const { layers, isTurned, stats } = slice(long, { bedX: 250, bedZ: 210 });
+  const points = pointsOf(...layers[0]!.outer).map(([x, y]) => [x + 127.5, y + 127.5]);
+  expect(points.every(([x, y]) => x! > 0 && x! < 250 && y! > 0 && y! < 210)).toBe(true);
+  expect([isTurned, stats.sizeMm]).toEqual([true, [205, 0.6, 240]]);
+  // What stood at the front left stands at the front right, as on a table that is turned to the left.
+  const [[x, y] = [0, 0]] = pointsOf(...layers[2]!.outer);
+  expect([x + 127.5 > 220, y + 127.5 < 30]).toEqual([true, true]);
+  expect(slice(box(100, 60, 0.2), { bedX: 250, bedZ: 210 }).isTurned).toBe(false);
+});
+
 test("the model's front side lies at the front of the bed", () => {
   const [layer] = slice(box(20, 4, 1).add(box(4, 20, 1))).layers;
   const left = pointsOf(...layer!.outer).filter(([x]) => x > 0);

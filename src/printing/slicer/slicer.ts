@@ -29,7 +29,7 @@ export function sliceMeshesToGcode(
 ): SliceResult {
   const settings = sliceSettings(options);
   const { layerHeight, bed } = settings;
-  const { placed, size } = onBed(triangles, settings);
+  const { placed, size, isTurned } = onBed(triangles, settings);
   const mesh = buildMesh(placed);
   const count = layerCount(size[1], layerHeight);
   const cutAt = (index: number) => Math.min((index + 0.5) * layerHeight, size[1] - 0.01);
@@ -41,7 +41,8 @@ export function sliceMeshesToGcode(
         : printedOutline(Region, sliceMesh(mesh, cutAt(index)), settings.walls),
   );
   const infill = createInfill(settings);
-  const cleaning = cleaningLine(size, settings);
+  const [width, , depth] = isTurned ? size.toReversed() : size;
+  const cleaning = cleaningLine(width!, depth!, settings);
   const route = createRoute(cleaning?.[1] ?? HOME);
   const writer = createGcodeWriter(settings, cleaning);
   const layers: SlicedLayer[] = [];
@@ -66,7 +67,7 @@ export function sliceMeshesToGcode(
   }
   const { gcode, stats } = writer.finish();
   const sizeMm = mapped(size, (side) => rounded(side, 1));
-  return { gcode, layers, bed, stats: { ...stats, layerCount: count, sizeMm } };
+  return { gcode, layers, bed, isTurned, stats: { ...stats, layerCount: count, sizeMm } };
 }
 
 /** A hair of the model's top isn't worth a layer: sizes come with rounding errors. */
