@@ -60,9 +60,6 @@ export interface LayerShells<Outline> {
   release(): void;
 }
 
-/** In mm²: nothing is printed into less. */
-export const NO_AREA = 0.01;
-
 const MITER_LIMIT = 2;
 
 export const shrunk = (region: CrossSection, by: number): CrossSection => region.offset(-by, "Miter", MITER_LIMIT);

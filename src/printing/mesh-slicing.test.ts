@@ -1,4 +1,4 @@
-import { BoxGeometry, type BufferGeometry, Matrix4, SphereGeometry } from "three";
+import { BoxGeometry, type BufferGeometry, ConeGeometry, Matrix4, SphereGeometry } from "three";
 import { expect, test } from "vitest";
 import { buildMesh, csArea, isUprightBetween, polyArea, polyLen, scanLengths, sliceMesh } from "./mesh-slicing.ts";
 
@@ -21,6 +21,27 @@ test.each([
   ["no triangle", [], []],
 ])("outlines of %s", (_, soup, areas) => {
   expect(cut(soup).map((loop) => Math.round(polyArea(loop)))).toEqual(areas);
+});
+
+test("faces whose common corners lie a little apart enclose the same area", () => {
+  let seed = 1;
+  const shake = () => {
+    seed = (seed * 16_807) % 2_147_483_647;
+    return seed / 2_147_483_647 - 0.5;
+  };
+  for (const gap of [0.00002, 0.01]) {
+    const torn = soupOf(new SphereGeometry(10, 48, 24)).map((value) => value + gap * shake());
+    for (const height of [0, 0.1, 5.03, 9.8]) {
+      const area = csArea(cut(torn, height));
+      expect(area / csArea(cut(soupOf(new SphereGeometry(10, 48, 24)), height))).toBeCloseTo(1, 1);
+    }
+  }
+});
+
+test("a surface that encloses nothing is refused, and the tip of a cone isn't", () => {
+  expect(() => cut(box(10).slice(0, 18))).toThrow("Povrch modelu není uzavřený");
+  const cone = soupOf(new ConeGeometry(5, 20, 48));
+  expect(csArea(cut(cone, 9.99))).toBeLessThan(0.01);
 });
 
 test("bodies that share a side enclose both areas, however their outlines are joined", () => {

@@ -1,6 +1,8 @@
 /** Horizontal cuts through a model as closed outlines: what both the estimate and the slicer lay their lines into. */
 import { distinctRows, edgesOfTriangles, nextSide } from "../core/geometry/distinct-rows.ts";
-import { signedArea } from "../core/model/photo-outline.ts";
+import { distance, signedArea } from "../core/model/photo-outline.ts";
+import { Refusal } from "../core/model/refusal.ts";
+import { joined, type Pieces, WIDEST_GAP, withoutGaps } from "./outline-pieces.ts";
 
 /** A closed outline in the plane of X and Z; the last point isn't a copy of the first. */
 export type Loop = [x: number, z: number][];
@@ -57,7 +59,25 @@ export function buildMesh(triangles: ArrayLike<number>): IndexedMesh {
  * The outlines where the plane at height `y` cuts the mesh: outer ones run counter-clockwise seen from X to Z, holes
  * clockwise, so that bodies which overlap add up under a non-zero fill rule. A gap in the mesh is closed by a straight line.
  */
-export function sliceMesh({ vertices, corners, edges, edgeCount, lowest, highest }: IndexedMesh, y: number): Loop[] {
+export function sliceMesh(mesh: IndexedMesh, y: number): Loop[] {
+  const own = cutThrough(mesh, y);
+  // A plane that runs through the very corners of a torn surface misses some of its faces.
+  const above = own.looseEnds ? cutThrough(mesh, y + WIDEST_GAP) : own;
+  const { outlines, length } = above.looseEnds < own.looseEnds ? above : own;
+  if (length > TORN && outlines.every((loop) => Math.abs(polyArea(loop)) < NO_AREA)) {
+    throw new Refusal(
+      "Povrch modelu není uzavřený, takže by se jeho část nevytiskla. Oprav ho v programu, ze kterého pochází.",
+    );
+  }
+  return outlines;
+}
+
+/** In mm²: nothing is printed into less. */
+export const NO_AREA = 0.01;
+/** So many mm of surface enclose something, or they belong to no body. */
+const TORN = 1;
+
+function cutThrough({ vertices, corners, edges, edgeCount, lowest, highest }: IndexedMesh, y: number) {
   const points: Loop = [];
   const crossingOf = new Int32Array(edgeCount).fill(-1);
 
@@ -74,7 +94,7 @@ export function sliceMesh({ vertices, corners, edges, edgeCount, lowest, highest
     return crossingOf[edge]!;
   }
 
-  const pieces: Pieces = { from: [], to: [] };
+  const pieces: Record<keyof Pieces, number[]> = { from: [], to: [] };
   for (let face = 0; face < lowest.length && lowest[face]! <= y; face++) {
     if (highest[face]! < y) continue;
     let rising = -1;
@@ -90,7 +110,10 @@ export function sliceMesh({ vertices, corners, edges, edgeCount, lowest, highest
     pieces.from.push(crossing(rising));
     pieces.to.push(crossing(falling));
   }
-  return joined(pieces, points.length).map((way) => way.map((number) => points[number]!));
+  const { joints, looseEnds } = withoutGaps(pieces, points);
+  const outlines = joined(joints, points.length).map((way) => way.map((number) => points[number]!));
+  const length = pieces.from.reduce((sum, start, i) => sum + distance(points[start]!, points[pieces.to[i]!]!), 0);
+  return { outlines, looseEnds, length };
 }
 
 /** How far an upright face may lean: a micrometre for each metre. */
@@ -115,71 +138,6 @@ export function isUprightBetween(
     if (Math.abs(up) > UPRIGHT * across) return false;
   }
   return true;
-}
-
-/** The straight pieces of outlines, each from one crossing to another. */
-interface Pieces {
-  readonly from: number[];
-  readonly to: number[];
-}
-
-/**
- * Joins pieces into outlines. Where bodies share an edge, more than two pieces meet; any pairing of them encloses the same
- * area as long as each is followed in its own direction. Only where faces are turned inside out, one is followed against it.
- */
-function joined({ from, to }: Pieces, crossings: number): number[][] {
-  const leaving = piecesAt(from, crossings);
-  const arriving = piecesAt(to, crossings);
-  const used = new Uint8Array(from.length);
-  /** An unused piece at the crossing, or -1. */
-  function take({ first, next }: PiecesAt, crossing: number): number {
-    let piece = first[crossing]!;
-    while (piece >= 0 && used[piece]) piece = next[piece]!;
-    first[crossing] = piece;
-    if (piece >= 0) used[piece] = 1;
-    return piece;
-  }
-
-  const outlines: number[][] = [];
-  function follow(start: number): void {
-    const way: number[] = [];
-    let forward = 0;
-    let here = start;
-    do {
-      way.push(here);
-      const ahead = take(leaving, here);
-      const piece = ahead < 0 ? take(arriving, here) : ahead;
-      if (piece < 0) break;
-      here = ahead < 0 ? from[piece]! : to[piece]!;
-      forward += ahead < 0 ? -1 : 1;
-    } while (here !== start);
-    if (way.length > 2) outlines.push(forward < 0 ? way.reverse() : way);
-  }
-
-  // An outline with a gap is whole only when it is followed from its end, and in its own direction if it has one.
-  for (let end = 0; end < crossings; end++) if (leaving.count[end] === 1 && !arriving.count[end]) follow(end);
-  for (let end = 0; end < crossings; end++) if (arriving.count[end] === 1 && !leaving.count[end]) follow(end);
-  for (let piece = 0; piece < from.length; piece++) while (!used[piece]) follow(from[piece]!);
-  return outlines;
-}
-
-/** For each crossing the first of its pieces, for each piece the next one at the same crossing; -1 ends the row. */
-interface PiecesAt {
-  readonly first: Int32Array;
-  readonly next: Int32Array;
-  readonly count: Uint32Array;
-}
-
-function piecesAt(ends: readonly number[], crossings: number): PiecesAt {
-  const first = new Int32Array(crossings).fill(-1);
-  const next = new Int32Array(ends.length);
-  const count = new Uint32Array(crossings);
-  for (const [piece, crossing] of ends.entries()) {
-    next[piece] = first[crossing]!;
-    first[crossing] = piece;
-    count[crossing]!++;
-  }
-  return { first, next, count };
 }
 
 /**

@@ -1,6 +1,5 @@
 /** The lines of one layer: how long they are, and how long the printer runs along them. */
-import { NO_AREA } from "../layer-shells.ts";
-import { csArea, type Loop, polyLen, scanLengths } from "../mesh-slicing.ts";
+import { csArea, type Loop, NO_AREA, polyLen, scanLengths } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
 import type { Layer } from "./layers.ts";
 import { type Line, lineOf } from "./lines.ts";

@@ -1,7 +1,7 @@
 /** What is printed in each layer: walls, solid areas by their kind, and the area left for sparse infill. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createShells, NO_AREA, opened, type ShellLayer } from "../layer-shells.ts";
-import type { Loop } from "../mesh-slicing.ts";
+import { createShells, opened, type ShellLayer } from "../layer-shells.ts";
+import { type Loop, NO_AREA } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
 import { createOutline, type Outline } from "./outlines.ts";
 

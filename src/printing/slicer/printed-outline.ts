@@ -1,7 +1,7 @@
 /** The walls of one layer, and what they leave for the infill. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createKeeper, NO_AREA, opened, type ShellOutline, shrunk } from "../layer-shells.ts";
-import { type Loop, polyArea, polyLen } from "../mesh-slicing.ts";
+import { createKeeper, opened, type ShellOutline, shrunk } from "../layer-shells.ts";
+import { type Loop, NO_AREA, polyArea, polyLen } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
 import { type Islands, islandsOf } from "./islands.ts";
 import { LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
