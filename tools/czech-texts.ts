@@ -28,7 +28,7 @@ export function textsOfMarkup(html: string): string[] {
       if (!VOID_ELEMENTS.test(name)) kept.push(own);
     }
   }
-  return texts.filter((text) => /\p{L}{2}/u.test(text) && !/^[\d.,]+ \p{L}+$/u.test(text));
+  return texts.filter((text) => /\p{L}{2}/u.test(text) && !/^[\d.,]+ \p{L}{1,2}$/u.test(text));
 }
 
 /** Every text of a script with a Czech letter; a value put into it reads `{}`. Of markup it is each piece between tags. */

@@ -1,6 +1,6 @@
 /**
  * Films the short tour anew, after the interface has changed: `npm run record-tour`. Needs ffmpeg (Debian's package) and
- * the browser of the tests; the two films are part of the sources.
+ * the browser of the tests; the two films and their captions are part of the sources.
  */
 import { execFileSync, spawnSync } from "node:child_process";
 import { statSync, writeFileSync } from "node:fs";
@@ -9,7 +9,7 @@ import { type BrowserContextOptions, chromium, type Page } from "@playwright/tes
 import { startTrialServer } from "../server/trial-server.ts";
 import { linkedDevice } from "../tests/linked-device.ts";
 import { findBrowser } from "../tests/serve.ts";
-import { type Film, FRAMES_PER_SECOND, type Hand, startFilm } from "./tour/film.ts";
+import { type Caption, type Film, FRAMES_PER_SECOND, type Hand, startFilm } from "./tour/film.ts";
 import { pcScenes, phoneScenes } from "./tour/scenes.ts";
 import { soundOf } from "./tour/sound.ts";
 
@@ -18,8 +18,8 @@ const ARROW =
 const FINGER =
   '<svg width="44" height="44" viewBox="-22 -22 44 44" display="block" style="margin:-22px"><circle r="19" fill="#2dd4bf44" stroke="#2dd4bf" stroke-width="2"/><circle r="7" fill="#e8eef6"/></svg>';
 
-/** The caption goes below the picture. The encoder wants even sizes. */
-const JOINED = "vstack,pad=ceil(iw/2)*2:ceil(ih/2)*2";
+/** Below the picture the player has room for a caption. The encoder wants even sizes. */
+const WITH_ROOM = "pad=ceil(iw/2)*2:ceil((ih+56)/2)*2:0:0:0x0a1019";
 
 interface Device {
   readonly file: string;
@@ -74,8 +74,10 @@ if (spawnSync("ffmpeg", ["-version"]).error) throw new Error("Install ffmpeg fir
 const root = join(import.meta.dirname, "..");
 const server = await startTrialServer(join(root, "dist/app"));
 const browser = await chromium.launch({ executablePath: findBrowser() ?? "chromium" });
+const captions: Record<string, readonly Caption[]> = {};
 try {
   for (const device of DEVICES) await record(device);
+  writeFileSync(join(root, "src/help/tour/captions.json"), `${JSON.stringify(captions, null, 2)}\n`);
 } finally {
   await browser.close();
   await server.close();
@@ -93,28 +95,13 @@ async function record({ file, window, pointer, handOf, scenes }: Device): Promis
     const seconds = film.seconds();
     writeFileSync(join(film.folder, "sound.wav"), soundOf(film.clicks, seconds));
     const target = join(root, "src/assets", file);
-    const sequence = (name: string) => [
-      "-framerate",
-      String(FRAMES_PER_SECOND),
-      "-i",
-      join(film.folder, `${name}-%05d.jpg`),
-    ];
-    const inputs = [...sequence("picture"), ...sequence("caption"), "-i", join(film.folder, "sound.wav")];
-    const picture = [
-      "-filter_complex",
-      JOINED,
-      "-c:v",
-      "libx264",
-      "-preset",
-      "veryslow",
-      "-crf",
-      "27",
-      "-pix_fmt",
-      "yuv420p",
-    ];
+    const pictures = ["-framerate", String(FRAMES_PER_SECOND), "-i", join(film.folder, "picture-%05d.jpg")];
+    const inputs = [...pictures, "-i", join(film.folder, "sound.wav")];
+    const picture = ["-vf", WITH_ROOM, "-c:v", "libx264", "-preset", "veryslow", "-crf", "27", "-pix_fmt", "yuv420p"];
     const sound = ["-c:a", "aac", "-b:a", "64k"];
     const output = ["-movflags", "+faststart", target];
     execFileSync("ffmpeg", ["-v", "error", "-y", ...inputs, ...picture, ...sound, ...output], { stdio: "inherit" });
+    captions[file] = film.captions;
     console.log(`${file}: ${seconds.toFixed(1)} s, ${Math.round(statSync(target).size / 1000)} kB`);
   } finally {
     film.end();

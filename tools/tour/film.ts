@@ -8,7 +8,6 @@ import { join } from "node:path";
 import type { Locator, Page } from "@playwright/test";
 
 export const FRAMES_PER_SECOND = 15;
-const CAPTION_HEIGHT = 56;
 
 export interface Spot {
   readonly x: number;
@@ -23,14 +22,21 @@ export interface Hand {
   up(count: number): Promise<void>;
 }
 
+/** Stands below the picture until the next one comes. */
+export interface Caption {
+  /** In seconds. */
+  readonly from: number;
+  readonly cs: string;
+  readonly en: string;
+}
+
 export type Film = Awaited<ReturnType<typeof startFilm>>;
 
 export async function startFilm(page: Page, hand: Hand, pointer: string) {
   const folder = mkdtempSync(join(tmpdir(), "zelvorn-film-"));
   const clicks: number[] = [];
+  const captions: Caption[] = [];
   let frames = 0;
-  const band = await captionBand(page);
-  let caption = await band("");
   let at: Spot = { x: page.viewportSize()!.width / 2, y: page.viewportSize()!.height * 0.6 };
   await page.evaluate(addOverlay, pointer);
 
@@ -39,7 +45,6 @@ export async function startFilm(page: Page, hand: Hand, pointer: string) {
     const picture = await page.screenshot({ type: "jpeg", quality: 93, caret: "initial" });
     const number = String(frames++).padStart(5, "0");
     writeFileSync(join(folder, `picture-${number}.jpg`), picture);
-    writeFileSync(join(folder, `caption-${number}.jpg`), caption);
   }
 
   async function hold(seconds: number): Promise<void> {
@@ -79,11 +84,12 @@ export async function startFilm(page: Page, hand: Hand, pointer: string) {
     page,
     folder,
     clicks,
+    captions,
     hold,
     seconds: () => frames / FRAMES_PER_SECOND,
-    /** Says below the picture what happens next. */
-    async say(text: string) {
-      caption = await band(text);
+    /** Says in both languages what happens next. */
+    say(cs: string, en: string) {
+      captions.push({ from: frames / FRAMES_PER_SECOND, cs, en });
     },
     async click(target: Locator | Spot, seconds = 0.6, times = 1) {
       await glide("x" in target ? target : await middle(target), seconds);
@@ -104,22 +110,6 @@ export async function startFilm(page: Page, hand: Hand, pointer: string) {
       }
     },
     end: () => rmSync(folder, { recursive: true, force: true }),
-  };
-}
-
-/** Draws captions as a strip to set below the picture, where they cover nothing of the app. */
-async function captionBand(page: Page): Promise<(text: string) => Promise<Buffer>> {
-  const sheet = await page.context().newPage();
-  await sheet.setViewportSize({ width: page.viewportSize()!.width, height: CAPTION_HEIGHT });
-  await sheet.setContent(
-    `<meta name="viewport" content="width=device-width"><body style="height:100vh;margin:0;display:grid;place-items:center;background:#0a1019;color:#e8eef6;font:600 20px Roboto,system-ui">`,
-  );
-  await page.bringToFront();
-  return async (text) => {
-    await sheet.evaluate((shown) => {
-      document.body.textContent = shown;
-    }, text);
-    return sheet.screenshot({ type: "jpeg", quality: 93 });
   };
 }
 

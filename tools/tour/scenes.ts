@@ -8,7 +8,7 @@ async function onModel({ page }: Film, x: number, y: number): Promise<Spot> {
 
 async function newProject(film: Film): Promise<void> {
   const { page } = film;
-  await film.say("Založ projekt");
+  film.say("Založ projekt", "Create a project");
   await film.hold(1.2);
   await film.click(page.locator("[data-new-project]").first(), 0.8);
   await film.type("Držák");
@@ -22,18 +22,18 @@ const computed = ({ page }: Film) =>
   page.waitForFunction(() => document.getElementById("cad-status")?.dataset.state === "ready");
 
 async function lookAround(film: Film): Promise<void> {
-  await film.say("Prohlédni si díl ze všech stran");
+  film.say("Prohlédni si díl ze všech stran", "Look at the part from all sides");
   await film.drag(await onModel(film, 0.12, 0.82), await onModel(film, 0.6, 0.88), 2.4);
   await film.drag(await onModel(film, 0.6, 0.92), await onModel(film, 0.12, 0.88), 2.4);
 }
 
 async function print(film: Film): Promise<void> {
   const { page } = film;
-  await film.say("Zkontroluj ho a pošli do tisku");
+  film.say("Zkontroluj ho a pošli do tisku", "Check it and send it to the printer");
   await film.click(page.locator("#header-print"));
   await film.hold(3);
   await film.click(page.locator("#print-dialog [data-close-dialog]").first());
-  await film.say("Hotovo. Teď ty!");
+  film.say("Hotovo. Teď ty!", "Done. Now it's your turn!");
   await film.hold(3);
 }
 
@@ -41,17 +41,17 @@ export async function pcScenes(film: Film): Promise<void> {
   const { page } = film;
   await newProject(film);
 
-  await film.say("Přidej díl");
+  film.say("Přidej díl", "Add a part");
   await film.click(page.locator("#pc-add-toggle"), 0.8);
   await film.click(page.locator("#pc-add [data-add=box]"));
   await film.hold(0.9);
-  await film.say("Rozměry přepíšeš vpravo");
+  film.say("Rozměry přepíšeš vpravo", "Change its dimensions on the right");
   await film.click(page.locator("#dimensions input").nth(1), 0.9, 3);
   await film.type("30");
   await page.keyboard.press("Enter");
   await film.hold(0.8);
 
-  await film.say("Dvojklikem vyber plochu a udělej díru");
+  film.say("Dvojklikem vyber plochu a udělej díru", "Double-click a face and make a hole");
   await film.click(await onModel(film, 0.42, 0.62), 0.9, 2);
   await page.waitForFunction(() => Boolean((document.getElementById("cad-faces") as HTMLSelectElement).value));
   await film.hold(0.5);
@@ -61,7 +61,7 @@ export async function pcScenes(film: Film): Promise<void> {
   await computed(film);
   await film.hold(0.9);
 
-  await film.say("Zaobli hranu");
+  film.say("Zaobli hranu", "Round an edge");
   await film.click(page.locator("#pc-pickbar").getByText("Hrana"));
   await film.click(await onModel(film, 0.5, 0.66), 0.8);
   await film.click(page.locator("#cad-fillet"), 0.8);
@@ -84,12 +84,12 @@ export async function phoneScenes(film: Film): Promise<void> {
   }
   await newProject(film);
 
-  await film.say("Přidej díl");
+  film.say("Přidej díl", "Add a part");
   await film.click(page.locator("[data-mobile-panel=create]").last(), 0.8);
   await film.click(page.locator("#mobile-sheet [data-add=box]"));
   await film.hold(1.1);
 
-  await film.say("Vyber plochu a udělej díru");
+  film.say("Vyber plochu a udělej díru", "Pick a face and make a hole");
   await pick("face");
   await computed(film);
   await film.click(await onModel(film, 0.4, 0.62), 0.8);
@@ -100,7 +100,7 @@ export async function phoneScenes(film: Film): Promise<void> {
   await computed(film);
   await film.hold(0.9);
 
-  await film.say("Zaobli hranu");
+  film.say("Zaobli hranu", "Round an edge");
   await pick("edge");
   await film.click(await onModel(film, 0.5, 0.7), 0.8);
   await film.click(page.locator("#cad-fillet"));

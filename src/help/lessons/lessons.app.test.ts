@@ -51,4 +51,15 @@ test("a lesson begins where the open project stands, and its steps can be skippe
   for (let step = 0; step < 2; step++) await page.getByRole("button", { name: "Přeskočit krok" }).click();
   await expect(progress(page)).toHaveText("hotovo");
   await expect(page.locator("#toast")).not.toContainText("Lekce");
+
+  // The lesson goes along into the dialog to which it leads.
+  await chooseInMenu(page, "Nápověda", "Lekce krok za krokem…");
+  await page.getByRole("button", { name: "Váza otočením profilu" }).click();
+  await add(page, "Rotační díl (váza, knoflík)");
+  const sketcher = page.locator("#poly-sketch-dialog");
+  await expect(sketcher).toContainText("Naklikej půlku obrysu vázy");
+  await sketcher.getByRole("button", { name: "Přeskočit krok" }).click();
+  await expect(sketcher).toContainText("Vytvoř vázu");
+  await page.keyboard.press("Escape");
+  await expect(progress(page)).toHaveText("krok 4 / 4");
 });

@@ -26,6 +26,15 @@ interface Options {
 
 export function setupLessons(options: Options): void {
   const picker = dialog("lessons-dialog");
+  const panel = byId("lesson-panel");
+  const showStep = createStepView(panel);
+  const dialogs = new MutationObserver(follow);
+
+  /** A step may lead into a dialog, under which everything else lies: the panel goes along. */
+  function follow(): void {
+    const home = document.querySelector("dialog[open]") ?? document.body;
+    if (panel.parentElement !== home) home.prepend(panel);
+  }
   let running: Lesson | undefined;
   let step = 0;
   let timer = 0;
@@ -34,6 +43,7 @@ export function setupLessons(options: Options): void {
     picker.close();
     running = lesson;
     step = 0;
+    dialogs.observe(document.body, { subtree: true, attributeFilter: ["open"] });
     render();
     clearInterval(timer);
     timer = window.setInterval(check, CHECK_MS);
@@ -51,13 +61,16 @@ export function setupLessons(options: Options): void {
 
   function stop(): void {
     running = undefined;
+    dialogs.disconnect();
     clearInterval(timer);
     render();
   }
 
   function render(): void {
-    byId("lesson-panel").hidden = !running;
-    if (running) showStep(running, step);
+    panel.hidden = !running;
+    if (!running) return;
+    follow();
+    showStep(running, step);
   }
 
   picker.querySelector(".lesson-list")?.append(...LESSONS.map((lesson) => lessonCard(lesson, () => start(lesson))));
@@ -79,19 +92,22 @@ function lessonCard({ title, time, steps }: Lesson, start: () => void): HTMLButt
   return card;
 }
 
-function showStep({ title, steps }: Lesson, current: number): void {
-  const { text, pc, final = false } = steps[current]!;
-  const count = steps.length - 1;
+function createStepView(panel: HTMLElement) {
+  const [skip, stop, close] = [button("lesson-skip"), button("lesson-stop"), button("lesson-close")];
+  const bar = panel.querySelector<HTMLElement>(".lesson-progress i")!;
   const show = (selector: string, content: string) => {
-    byId("lesson-panel").querySelector(selector)!.textContent = content;
+    panel.querySelector(selector)!.textContent = content;
   };
-  show(".lesson-head b", `🎓 ${title}`);
-  show(".lesson-head span", final ? "hotovo" : `krok ${current + 1} / ${count}`);
-  show("p", (hasMouse() && pc) || text);
-  const bar = byId("lesson-panel").querySelector<HTMLElement>(".lesson-progress i")!;
-  bar.style.width = `${Math.round((100 * current) / count)}%`;
-  button("lesson-skip").hidden = button("lesson-stop").hidden = final;
-  button("lesson-close").hidden = !final;
+  return ({ title, steps }: Lesson, current: number) => {
+    const { text, pc, final = false } = steps[current]!;
+    const count = steps.length - 1;
+    show(".lesson-head b", `🎓 ${title}`);
+    show(".lesson-head span", final ? "hotovo" : `krok ${current + 1} / ${count}`);
+    show("p", (hasMouse() && pc) || text);
+    bar.style.width = `${Math.round((100 * current) / count)}%`;
+    skip.hidden = stop.hidden = final;
+    close.hidden = !final;
+  };
 }
 
 /** Reads no text off the page: that may be in English. */

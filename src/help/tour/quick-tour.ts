@@ -3,9 +3,11 @@ import "./quick-tour.css";
 import mobileVideo from "../../assets/tutorial-mobile.mp4";
 import pcVideo from "../../assets/tutorial-pc.mp4";
 import { button, dialog, input } from "../../core/platform/elements.ts";
+import { currentLang } from "../../core/platform/i18n.ts";
 import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { ScreenName } from "../../core/session/screens.ts";
+import { type Film, setupCaptions } from "./captions.ts";
 import { tourTime } from "./tour-time.ts";
 
 declare global {
@@ -19,6 +21,7 @@ declare global {
 const DISMISSED = ["trelmo-video-tour-v1", "trelmo-quick-tour-v1"];
 const OFFER_MS = 450;
 const USUAL_SECONDS = 30;
+const FILMS: Readonly<Record<Film, string>> = { "tutorial-pc.mp4": pcVideo, "tutorial-mobile.mp4": mobileVideo };
 
 /** Answers what offers the tour once the first screen is shown. */
 export function setupQuickTour(openSection: (screen: ScreenName) => void): () => void {
@@ -26,6 +29,7 @@ export function setupQuickTour(openSection: (screen: ScreenName) => void): () =>
   const part = <Kind extends HTMLElement>(selector: string) => modal.querySelector<Kind>(selector)!;
   const video = part<HTMLVideoElement>("video");
   const pill = part(".kx-tour-pill");
+  const showCaptions = setupCaptions(video);
   const unmute = part(".kx-tour-unmute");
   const loading = part(".kx-tour-loading");
   const isDismissed = () => DISMISSED.some((key) => readSetting(key) === "done");
@@ -37,7 +41,9 @@ export function setupQuickTour(openSection: (screen: ScreenName) => void): () =>
     loading.hidden = false;
     input("kx-tour-dont-show").checked = true;
     modal.showModal();
-    const file = hasMouse() ? pcVideo : mobileVideo;
+    const film = hasMouse() ? "tutorial-pc.mp4" : "tutorial-mobile.mp4";
+    const file = FILMS[film];
+    showCaptions(film, currentLang());
     const source = await sourceOf(file);
     // It may have been closed while the video was on its way.
     if (!modal.open) return;
