@@ -29,29 +29,35 @@ export function islandsOf(
     .filter((loop) => polyArea(loop) > 0)
     // One may lie in a hole of another.
     .sort((a, b) => polyArea(a) - polyArea(b))
-    .map((shore) => ({ shore, rings: [] as Ring[], distanceTo: distanceToBox(shore) }));
+    .map((shore) => ({ shore, rings: [] as GrowingRing[], distanceTo: distanceToBox(shore) }));
   const of = (path: BedPath) => {
     if (islands.length < 2) return islands[0];
     const start: Point = [path[0]!, path[1]!];
     return islands.find(({ shore, distanceTo }) => !distanceTo(start) && inside(start, shore));
   };
-  for (const ring of ringsOf(outerWall, innerWalls)) (of(ring[0].path) ?? islands[0])?.rings.push(ring);
+  const ringsAt = ({ path }: PrintedLoop) => (of(path) ?? islands[0])?.rings ?? [];
+  for (const loop of outerWall) ringsAt(loop).push([loop]);
+  for (const loop of innerWalls) {
+    const ring = nearestTo(loop, ringsAt(loop));
+    if (ring) ring.push(loop);
+    else ringsAt(loop).push([loop]);
+  }
   return { all: islands.filter(({ rings }) => rings.length), of };
+}
+
+type GrowingRing = [outer: PrintedLoop, ...inner: PrintedLoop[]];
+
+/** Every loop begins at its backmost corner, so loops that run side by side also begin side by side. */
+function nearestTo({ path: [x = 0, y = 0] }: PrintedLoop, rings: readonly GrowingRing[]): GrowingRing | undefined {
+  const distance = ([{ path }]: GrowingRing) => Math.hypot(path[0]! - x, path[1]! - y);
+  return rings.reduce<GrowingRing | undefined>(
+    (nearest, ring) => (nearest && distance(nearest) <= distance(ring) ? nearest : ring),
+    undefined,
+  );
 }
 
 function distanceToBox(loop: Loop): Island["distanceTo"] {
   const { x, y, w, h } = bounds(loop);
   const beyond = (value: number, least: number, most: number) => Math.max(least - value, value - most, 0);
   return (point) => Math.hypot(beyond(point[0], x, x + w), beyond(point[1], y, y + h));
-}
-
-/** Every loop begins at its backmost corner, so loops that run side by side also begin side by side. */
-function ringsOf(outerWall: readonly PrintedLoop[], innerWalls: readonly PrintedLoop[]): Ring[] {
-  const rings = outerWall.map((outer): [PrintedLoop, ...PrintedLoop[]] => [outer]);
-  for (const inner of innerWalls) {
-    const [x = 0, y = 0] = inner.path;
-    const distance = ([{ path }]: Ring) => Math.hypot(path[0]! - x, path[1]! - y);
-    rings.reduce((nearest, ring) => (distance(ring) < distance(nearest) ? ring : nearest)).push(inner);
-  }
-  return rings;
 }

@@ -52,6 +52,8 @@ test.each([
   ["an open box", openBox, 0],
   ["a plate with holes", box(70, 70, 4).subtract(pins.translate([10, 10, 0])), 0],
   ["a horseshoe", horseshoe, 0],
+  ["a horseshoe with a thin tip", horseshoe.add(box(0.35, 5, 4).translate([-5, 7, 0])), 0],
+  ["pieces side by side", box(30, 10, 4).add(box(20, 6, 4).translate([4, 10.6, 0])), 1],
   ["nine pins", pins, 8],
 ])("the way from line to line leaves %s only for another piece", (_, solid, crossings) => {
   const { gcode, stats } = slice(solid);

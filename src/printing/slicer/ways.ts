@@ -9,22 +9,27 @@ export type Point = Loop[number];
 /** The corners of the way to a point, which is the last of them. */
 export type FindWay = (from: Point, to: Point) => Point[];
 
-/** How far inside the outline a way follows it, in mm. */
-const INSET = 0.1;
+/** How far inside the outline a way follows it, in mm: off the outer wall, or where that is too narrow, as close as can be. */
+const INSETS = [0.2, 0.015];
 
 /** `loops` are the outline of the region. */
 export function createWays(region: CrossSection, loops: readonly Loop[]): FindWay {
   const outline = createBorder(loops);
-  let guide: Border | undefined;
+  const guides: Border[] = [];
   return (from, to) => {
     if (!outline.isCrossed(from, to)) return [to];
-    guide ??= borderInside(region);
-    return straightened([from, ...around(guide.cuts(from, to)), to], outline);
+    let way: Point[] = [];
+    for (const [i, inset] of INSETS.entries()) {
+      guides[i] ??= borderInside(region, inset);
+      way = straightened([from, ...around(guides[i].cuts(from, to)), to], outline);
+      if (way.every((corner, leg) => !outline.isCrossed(way[leg - 1] ?? from, corner))) break;
+    }
+    return way;
   };
 }
 
-function borderInside(region: CrossSection): Border {
-  const inside = shrunk(region, INSET);
+function borderInside(region: CrossSection, inset: number): Border {
+  const inside = shrunk(region, inset);
   try {
     return createBorder(inside.toPolygons());
   } finally {
