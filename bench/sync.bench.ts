@@ -49,8 +49,8 @@ writeBase(base);
 /** What the worker answers when nothing has changed anywhere. */
 const idle: SyncWork = {
   look: async () => {},
-  merge: async () => ({ changes: 0, written: [], settings: [], conflicts: 0 }),
-  push: async () => ({ accepted: true, base, rev: 1, sent: 0 }),
+  merge: async () => ({ changes: 0, written: [], settings: [], conflicts: 0, base }),
+  push: async () => ({ accepted: true, more: false, base, rev: 1, sent: 0 }),
 };
 
 describe("idle pass with 60 projects", () => {

@@ -19,8 +19,11 @@ type Notice = (path: string, method: string) => Promise<unknown> | unknown;
 export interface TrialCloud {
   readonly database: Database;
   readonly folder: string;
-  /** What happens to each request on its way to the server, and to each answer on its way back. Throwing cuts the wire. */
-  readonly wire: { out: Notice; back: Notice };
+  /**
+   * What happens to each request on its way to the server, and to each answer on its way back: throwing cuts the wire.
+   * `accepted` hears what the server has taken in.
+   */
+  readonly wire: { out: Notice; back: Notice; accepted(body: string): unknown };
   close(): Promise<void>;
 }
 
@@ -30,12 +33,13 @@ export async function startTrialCloud(): Promise<TrialCloud> {
   const database = await openDatabase(choice);
   const cloud = cloudApi(database, readSettings({ LOGINS_PER_MINUTE: "100000", LOGINS_PER_DAY: "100000" }));
   const server = await listen(cloud.answer, { host: "127.0.0.1", port: 0 });
-  const wire: TrialCloud["wire"] = { out() {}, back() {} };
+  const wire: TrialCloud["wire"] = { out() {}, back() {}, accepted() {} };
   const send = globalThis.fetch;
   vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
     const method = init.method ?? "GET";
     await wire.out(url, method);
-    const answer = await send(server.address + url.replace("/api/", ""), init);
+    const answer = await send(server.address + url.slice(url.indexOf("/api/") + 5), init);
+    if (answer.ok && typeof init.body === "string") await wire.accepted(init.body);
     await wire.back(url, method);
     return answer;
   });
@@ -44,6 +48,7 @@ export async function startTrialCloud(): Promise<TrialCloud> {
     folder: choice.dataFolder,
     wire,
     async close() {
+      vi.unstubAllGlobals();
       await server.close();
       await cloud.close();
       await database.close();

@@ -109,6 +109,8 @@ export const STEPS: readonly (readonly string[])[] = [
     "UPDATE zelvorn.accounts SET counted_rev = rev",
     "ALTER TABLE zelvorn.accounts ALTER COLUMN counted_rev SET NOT NULL",
   ],
+  // The name that the device gave to the batch, by which it asks whether the batch has arrived.
+  ["ALTER TABLE zelvorn.revisions ADD COLUMN batch text"],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

@@ -24,7 +24,16 @@ async function fetchRecords(call: Call): Promise<Answer> {
   const since = Number(call.query.get("since") ?? "0");
   if (!Number.isSafeInteger(since) || since < 0) throw malformed();
   const { rows, full } = await listing(call.database, account, since);
-  return { status: 200, body: answerPieces(call.database, account, rows, full) };
+  const batch = call.query.get("batch");
+  const arrived = batch ? await hasArrived(call.database, account, batch) : undefined;
+  const head = JSON.stringify({ rev: rows[0].rev, full, arrived });
+  return { status: 200, body: answerPieces(call.database, account, rows, head) };
+}
+
+/** For a device that has sent a batch and got no answer. */
+async function hasArrived({ query }: Database, account: string, batch: string): Promise<boolean> {
+  const found = await query("SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND batch = $2", [account, batch]);
+  return found.length > 0;
 }
 
 /** Revision and names of the changes in one statement: two could lose a record that is written between them. */
@@ -56,8 +65,8 @@ async function listing(
  * Writes the answer as its records are read, a few megabytes at a time. A record that was written meanwhile goes out
  * in its newer form; its revision lies above `rev`, so the device gets it once more and finds it unchanged.
  */
-async function* answerPieces(database: Database, account: string, rows: [Row, ...Row[]], full: boolean) {
-  yield `{"rev":${rows[0].rev},"full":${full},"changes":{`;
+async function* answerPieces(database: Database, account: string, rows: [Row, ...Row[]], head: string) {
+  yield `${head.slice(0, -1)},"changes":{`;
   let comma = "";
   for (const ids of piecesOf(rows)) {
     const found = await database.query<{ id: string; blob: string | null }>(
@@ -93,7 +102,7 @@ function piecesOf(rows: readonly Row[]): string[][] {
 /** Stores a whole batch or nothing, and only on top of the revision that the device has seen. */
 async function pushRecords(call: Call): Promise<Answer> {
   const account = await signedIn(call);
-  const { baseRev, changes } = readBatch(await readRecord(call.request, MAX_PUSH));
+  const { baseRev, changes, batch } = readBatch(await readRecord(call.request, MAX_PUSH));
   const rev = await call.database.transaction(async ({ query }) => {
     // The clock takes part in the count, so that no revision comes twice, not even after a restored backup.
     const [space] = await query<{ rev: number; next: number }>(
@@ -113,7 +122,7 @@ async function pushRecords(call: Call): Promise<Answer> {
       [account, next, [...changes.keys()].join(), [...changes.values()].join()],
     );
     await query("UPDATE zelvorn.accounts SET rev = $2 WHERE token_hash = $1", [account, next]);
-    await query("INSERT INTO zelvorn.revisions VALUES ($1, $2)", [account, next]);
+    await query("INSERT INTO zelvorn.revisions VALUES ($1, $2, $3)", [account, next, batch]);
     // Deletions and tiny records take room, too.
     const [held] = await query<{ bytes: number }>(
       "SELECT coalesce(sum(coalesce(octet_length(blob), 0) + 100), 0)::bigint AS bytes FROM zelvorn.records WHERE account = $1",
@@ -127,10 +136,12 @@ async function pushRecords(call: Call): Promise<Answer> {
 }
 
 const RECORD_ID = /^[\w-]{32}$/;
+const BATCH_ID = /^[\w-]{22}$/;
 
-/** Every change by its record's name; a deletion has no blob. */
-function readBatch({ baseRev, put, del }: Fields) {
+/** Every change by its record's name; a deletion has no blob. Devices with an older version of the app give the batch no name. */
+function readBatch({ baseRev, put, del, batch = null }: Fields) {
   if (typeof baseRev !== "number" || typeof put !== "object" || put === null || !Array.isArray(del)) throw malformed();
+  if (batch !== null && !(typeof batch === "string" && BATCH_ID.test(batch))) throw malformed();
   const changes = new Map<string, string | null>();
   for (const [id, blob] of Object.entries(put)) {
     if (!isBlob(blob)) throw malformed();
@@ -138,7 +149,7 @@ function readBatch({ baseRev, put, del }: Fields) {
   }
   for (const id of del) changes.set(id, null);
   for (const id of changes.keys()) if (typeof id !== "string" || !RECORD_ID.test(id)) throw malformed();
-  return { baseRev, changes };
+  return { baseRev, changes, batch };
 }
 
 export const recordPaths: Paths = { "GET /records": fetchRecords, "POST /records": pushRecords };

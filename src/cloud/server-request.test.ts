@@ -20,6 +20,7 @@ beforeAll(async () => {
   );
 });
 afterAll(() => {
+  vi.unstubAllGlobals();
   server.closeAllConnections();
   server.close();
 });

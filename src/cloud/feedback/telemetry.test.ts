@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeEach, expect, test, vi } from "vitest";
 
 const settings = new Map<string, string>();
 const device = { onLine: true, webdriver: false, userAgent: "Mozilla (iPhone)" };
@@ -23,6 +23,11 @@ beforeEach(async () => {
     return new Response("");
   });
   telemetry = await import("./telemetry.ts");
+});
+
+afterAll(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
 });
 
 const names = () => sent.map(({ events }) => events.map(({ event }) => event));

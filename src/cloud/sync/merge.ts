@@ -3,17 +3,26 @@
  * hashes are kept: enough to tell who changed what.
  */
 import { hashRecord } from "../../core/model/record-hash.ts";
-import type { RecordChange, RecordKey, Records } from "../../core/model/shared-records.ts";
+import {
+  type RecordChange,
+  type RecordKey,
+  type RecordStamp,
+  type Records,
+  recordTime,
+  type Stamps,
+} from "../../core/model/shared-records.ts";
 
 export interface Merge {
-  /** What both sides hold afterwards, as hashes: the base of the next merge. */
-  readonly resultHashes: Map<RecordKey, string>;
+  /** What this device takes over. */
   readonly localChanges: RecordChange[];
-  readonly push: RecordChange[];
+  /** The records of this device that the server lacks; those that are gone here are to be deleted there. */
+  readonly push: RecordKey[];
   /** How many records were changed differently on both sides. */
   readonly conflicts: number;
   /** The server's versions that gave way to the local ones. */
   readonly losers: RecordChange[];
+  /** The local edits that gave way to the server's: no other device has seen them. */
+  readonly overruled: ReadonlySet<RecordKey>;
   /** Protected records that the server has another version of. */
   readonly held: ReadonlySet<RecordKey>;
 }
@@ -23,53 +32,44 @@ export interface Merge {
  * protected records: neither side of them is touched when the server has another version. A later merge decides.
  */
 export function mergeChanges(
-  local: Records,
+  local: Stamps,
   remote: Records,
   base: ReadonlyMap<RecordKey, string>,
   protectedKeys: ReadonlySet<RecordKey> = new Set(),
 ): Merge {
-  const resultHashes = new Map<RecordKey, string>();
   const localChanges: RecordChange[] = [];
-  const push: RecordChange[] = [];
+  const push: RecordKey[] = [];
   const losers: RecordChange[] = [];
+  const overruled = new Set<RecordKey>();
   const held = new Set<RecordKey>();
   let conflicts = 0;
 
   for (const key of new Set([...local.keys(), ...remote.keys(), ...base.keys()])) {
     const mine = local.get(key);
     const theirs = remote.get(key);
-    const myHash = hashRecord(mine);
+    const myHash = mine?.hash ?? null;
     const baseHash = base.get(key) ?? null;
     const theirHash = remote.has(key) ? hashRecord(theirs) : baseHash;
 
     const isNewThere = theirHash !== baseHash && theirHash !== myHash;
-    const isHeld = isNewThere && protectedKeys.has(key);
-    const isConflict = isNewThere && !isHeld && myHash !== baseHash;
-    const takesMine = isConflict ? winsConflict(mine, theirs) : !isNewThere;
-    const hash = isHeld ? baseHash : takesMine ? myHash : theirHash;
-    if (hash !== null) resultHashes.set(key, hash);
-    if (isHeld) {
+    if (isNewThere && protectedKeys.has(key)) {
       held.add(key);
       continue;
     }
-    if (isConflict) conflicts++;
-    if (isConflict && takesMine && theirs !== undefined) losers.push({ key, value: theirs });
-    if (hash !== myHash) localChanges.push({ key, value: theirs });
-    if (hash !== theirHash) push.push({ key, value: mine });
+    const isConflict = isNewThere && myHash !== baseHash;
+    const takesMine = isConflict ? winsConflict(mine, theirs) : !isNewThere;
+    if (!takesMine) localChanges.push({ key, value: theirs });
+    else if (myHash !== theirHash) push.push(key);
+    if (!isConflict) continue;
+    conflicts++;
+    if (!takesMine && mine) overruled.add(key);
+    if (takesMine && theirs !== undefined) losers.push({ key, value: theirs });
   }
-  return { resultHashes, localChanges, push, conflicts, losers, held };
+  return { localChanges, push, conflicts, losers, overruled, held };
 }
 
 /** An edit wins over a deletion, and the later edit over the earlier one. */
-function winsConflict(mine: unknown, theirs: unknown): boolean {
-  if (mine === undefined) return false;
-  return theirs === undefined || recordTime(mine) >= recordTime(theirs);
-}
-
-/** When a record was last changed, in milliseconds since 1970; 0 when it doesn't say. */
-export function recordTime(value: unknown): number {
-  if (typeof value !== "object" || value === null) return 0;
-  const { _mod, updatedAt, savedAt, createdAt } = value as Record<string, unknown>;
-  const time = _mod ?? updatedAt ?? savedAt ?? createdAt;
-  return typeof time === "number" ? time : Date.parse(String(time)) || 0;
+function winsConflict(mine: RecordStamp | undefined, theirs: unknown): boolean {
+  if (!mine) return false;
+  return theirs === undefined || mine.time >= recordTime(theirs);
 }

@@ -206,6 +206,41 @@ test("a pass that loses the connection can be repeated without loss, and keeps n
   expect((await read(phone, "a"))?.name).toBe("z počítače");
 });
 
+test("what reached the server without an answer is known as one's own: deleted after that, it stays deleted", async () => {
+  await put(phone, project("a", "a", 1));
+  cloud.wire.back = (_, method) => {
+    if (method === "POST") throw new TypeError("Failed to fetch");
+  };
+  await expect(phone.sync()).rejects.toThrow("Bez připojení");
+  cloud.wire.back = () => {};
+  await remove(phone, "p:a");
+  expect(await phone.sync()).toMatchObject({ changed: 0, sent: 1, conflicts: 0 });
+  await pc.sync();
+  for (const device of [phone, pc]) expect(await device.on(collectLocal)).toEqual({});
+});
+
+test("a project whose saved versions hold an edit that nobody else has outlives a deletion elsewhere, but not a second one", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  await pc.sync();
+  await put(phone, project("a", "na cestě", 2));
+  await put(pc, project("a", "z počítače", 3));
+  await pc.sync();
+  await phone.sync();
+  await remove(pc, "p:a");
+  await pc.sync();
+  await phone.sync();
+  const { name, recovery } = (await read(phone, "a")) ?? {};
+  expect([name, recovery?.[0]?.document.parameters?.[0]?.name]).toEqual(["z počítače", "na cestě"]);
+  await pc.sync();
+  expect((await read(pc, "a"))?.name).toBe("z počítače");
+
+  await remove(pc, "p:a");
+  await pc.sync();
+  await phone.sync();
+  expect(await read(phone, "a")).toBeUndefined();
+});
+
 test("a pass of an account that was left meanwhile writes neither records nor its base", async () => {
   await put(phone, project("a", "cizí", 1));
   await phone.sync();

@@ -4,7 +4,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
 import { readSettingTexts, writeSettingRecords } from "../../core/store/shared-settings.ts";
 import { changeState, getSyncKey, readBase, writeBase } from "../account/account-store.ts";
-import type { SyncWork } from "./sync-work.ts";
+import type { Pushed, SyncWork } from "./sync-work.ts";
 
 export interface SyncHooks {
   /** Saves what is being edited; its failure fails the pass. */
@@ -47,15 +47,20 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);
     mayGoOn();
     const written = [...merged.written, ...writeSettingRecords(merged.settings, settings)];
+    writeBase(merged.base);
     // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
     if (written.length) await hooks.afterApply?.(written);
     const editedMeanwhile = written.length < merged.changes;
     if (editedMeanwhile) continue;
 
-    mayGoOn();
-    const { accepted, base, rev, sent } = await work.push();
-    mayGoOn();
-    writeBase(base);
+    let pushed: Pushed;
+    do {
+      mayGoOn();
+      pushed = await work.push();
+      mayGoOn();
+      writeBase(pushed.base);
+    } while (pushed.more);
+    const { accepted, rev, sent } = pushed;
     if (!accepted) continue;
     changeState({ lastSync: Date.now(), lastError: null, rev });
     return { changed: written.length, pushed: sent > 0, sent, rev, conflicts: merged.conflicts };

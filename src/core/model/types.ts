@@ -312,6 +312,8 @@ export interface RecoverySnapshot {
   readonly document: ProjectDocument;
   /** Set when the version lost a merge with another device. */
   readonly source?: "sync";
+  /** Set when it holds an edit made here that no other device has seen. */
+  readonly unsent?: true;
 }
 
 /**

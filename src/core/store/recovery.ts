@@ -3,14 +3,14 @@ import { MOST_VERSIONS } from "../model/limits.ts";
 import { sameDocument } from "../model/same-document.ts";
 import type { ProjectDocument, RecoverySnapshot, StoredProject } from "../model/types.ts";
 
-/** The versions of a stored project once `document` has taken the place of its own. */
+/** The versions of a stored project once `document` has taken the place of its own, which gets the `mark`. */
 export function versionsAfter(
   { recovery = [], updatedAt, document: replaced }: StoredProject,
   document: ProjectDocument,
+  mark: Pick<RecoverySnapshot, "unsent"> = {},
 ): readonly RecoverySnapshot[] {
-  return sameDocument(replaced, document)
-    ? recovery
-    : withVersion(recovery, { savedAt: updatedAt, document: replaced });
+  if (sameDocument(replaced, document)) return recovery;
+  return withVersion(recovery, { savedAt: updatedAt, document: replaced, ...mark });
 }
 
 export const withVersion = (

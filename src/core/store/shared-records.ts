@@ -2,20 +2,28 @@
  * What the devices of an account share of the two databases. Runs in the worker and in the page; the settings that travel
  * along lie elsewhere.
  */
-import { hashRecord } from "../model/record-hash.ts";
-import type { RecordChange, RecordKey, Records } from "../model/shared-records.ts";
+import { type MergeView, type RecordChange, type RecordKey, stampOf } from "../model/shared-records.ts";
 import { withDatabase } from "./local-db.ts";
 import { madeAt, openProjectsDb } from "./projects-db.ts";
-import { readProjects, writeProjects } from "./shared-projects.ts";
+import { findProjects, readProjects, writeProjects } from "./shared-projects.ts";
 import { SHARED_SETTINGS } from "./shared-settings.ts";
-import { readStock, writeStock } from "./shared-stock.ts";
+import { findStock, readStock, writeStock } from "./shared-stock.ts";
 import { STOCK_STORES, type StockStore } from "./workshop-db.ts";
 
-/** Whether a stored record is no longer the one that the change was made for. */
-export type WasEdited = (key: RecordKey, stored: unknown) => boolean;
+/** Every record, as `as` makes it of the whole one: all together may be more than a phone can hold. */
+const readAll = async <As>(as: (record: unknown) => As): Promise<Map<RecordKey, As>> =>
+  new Map([...(await readProjects(as)), ...(await readStock(as))]);
 
-export async function readRecords(): Promise<Map<RecordKey, unknown>> {
-  return new Map([...(await readProjects()), ...(await readStock())]);
+export const readRecords = () => readAll((record) => record);
+export const readStamps = () => readAll(stampOf);
+
+/** The named records; those that are gone are missing. */
+export async function findRecords(keys: readonly RecordKey[]): Promise<Map<RecordKey, unknown>> {
+  const [projects, stock] = divided(keys, (key) => key);
+  return new Map([
+    ...(projects.length ? await findProjects(projects) : []),
+    ...(stock.length ? await findStock(stock) : []),
+  ]);
 }
 
 /** Tells from which databases of this device the records come. */
@@ -28,16 +36,17 @@ export function isKnown(key: RecordKey): boolean {
   return kind === "p" || kind === "l" || SHARED_SETTINGS.has(key);
 }
 
-/**
- * Writes the changes and returns the keys that were written. With `seen`, a record that is no longer as it was seen is
- * left alone: somebody edited it while the answer of the server was on its way.
- */
-export async function writeRecords(changes: readonly RecordChange[], seen?: Records): Promise<RecordKey[]> {
-  const wasEdited: WasEdited = (key, stored) => seen !== undefined && hashRecord(stored) !== hashRecord(seen.get(key));
-  const projects = changes.filter(({ key }) => key.startsWith("p:") || key.startsWith("l:"));
-  const stock = changes.filter(({ key }) => key.startsWith("s:") && isKnown(key));
+/** Writes the changes and returns the keys that were written. */
+export async function writeRecords(changes: readonly RecordChange[], merged?: MergeView): Promise<RecordKey[]> {
+  const [projects, stock] = divided(changes, ({ key }) => key);
   return [
-    ...(projects.length ? await writeProjects(projects, wasEdited) : []),
-    ...(stock.length ? await writeStock(stock, wasEdited) : []),
+    ...(projects.length ? await writeProjects(projects, merged) : []),
+    ...(stock.length ? await writeStock(stock, merged) : []),
   ];
+}
+
+/** What belongs into the database of the projects, and what into that of the workshop. */
+function divided<Item>(items: readonly Item[], keyOf: (item: Item) => RecordKey): [Item[], Item[]] {
+  const isIn = (...kinds: string[]) => items.filter((item) => kinds.includes(keyOf(item).slice(0, 2)));
+  return [isIn("p:", "l:"), isIn("s:").filter((item) => isKnown(keyOf(item)))];
 }

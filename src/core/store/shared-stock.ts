@@ -1,30 +1,38 @@
 /** The workshop's rows as other devices know them: whole, with the time of their last change. */
 import { Refusal } from "../model/refusal.ts";
-import type { RecordChange, RecordKey } from "../model/shared-records.ts";
+import { type MergeView, type RecordChange, type RecordKey, wasEdited } from "../model/shared-records.ts";
 import type { WorkshopRecords } from "../model/workshop-records.ts";
 import { abort, ON_DISK, withDatabase } from "./local-db.ts";
-import type { WasEdited } from "./shared-records.ts";
 import { openStock, STOCK_STORES, type StockStore } from "./workshop-db.ts";
 
-export const readStock = () =>
+export const readStock = <As>(as: (record: unknown) => As) =>
   withDatabase(openStock(), async (db) => {
     const tx = db.transaction(STOCK_STORES);
     const stores = await Promise.all(STOCK_STORES.map((name) => tx.objectStore(name).getAll()));
     return stores.flatMap((rows, index) =>
-      rows.map((row): [RecordKey, unknown] => [`s:${STOCK_STORES[index]}:${row.id}`, row]),
+      rows.map((row): [RecordKey, As] => [`s:${STOCK_STORES[index]}:${row.id}`, as(row)]),
     );
   });
 
-export const writeStock = (changes: readonly RecordChange[], wasEdited: WasEdited) =>
+export const findStock = (keys: readonly RecordKey[]) =>
+  withDatabase(openStock(), async (db) => {
+    const tx = db.transaction(STOCK_STORES);
+    const rows = await Promise.all(keys.map((key) => tx.objectStore(storeOf(key)).get(idOf(key))));
+    return keys.map((key, index): [RecordKey, unknown] => [key, rows[index]]);
+  });
+
+const storeOf = (key: RecordKey) => key.split(":")[1] as StockStore;
+const idOf = (key: RecordKey) => Number(key.split(":")[2]);
+
+export const writeStock = (changes: readonly RecordChange[], merged: MergeView | undefined) =>
   withDatabase(openStock(), async (db) => {
     const tx = db.transaction(STOCK_STORES, "readwrite", ON_DISK);
     const written: RecordKey[] = [];
     async function write() {
       for (const { key, value } of changes) {
-        const [, name, id] = key.split(":");
-        const store = tx.objectStore(name as StockStore);
-        if (wasEdited(key, await store.get(Number(id)))) continue;
-        if (value === undefined) await store.delete(Number(id));
+        const store = tx.objectStore(storeOf(key));
+        if (wasEdited(key, await store.get(idOf(key)), merged)) continue;
+        if (value === undefined) await store.delete(idOf(key));
         else await store.put(value as WorkshopRecords[StockStore]);
         written.push(key);
       }

@@ -1,0 +1,112 @@
+/** The account's records on the server: asking for what has changed, and sending changes in batches. */
+import { hashRecord } from "../../core/model/record-hash.ts";
+import { Refusal } from "../../core/model/refusal.ts";
+import type { RecordChange, RecordKey } from "../../core/model/shared-records.ts";
+import { isKnown } from "../../core/store/shared-records.ts";
+import { type KeyMaterial, recordId } from "../account/key-material.ts";
+import { encodeBase64Url } from "../base64url.ts";
+import { api, OUTDATED_SERVER, refusal, TRANSFER_MS } from "../server-request.ts";
+import { decryptRecord, encryptRecord } from "./record-blob.ts";
+import type { SentBatch, SyncBase } from "./sync-base.ts";
+
+/** Stays below what the server accepts in one request; a larger record travels alone. */
+export const BATCH_BYTES = 4_000_000;
+
+/** How many records are decrypted at the same time. */
+const TOGETHER = 32;
+
+export interface Fetched {
+  readonly rev: number;
+  /** Deleted records are undefined. */
+  readonly changes: Map<RecordKey, unknown>;
+  /** Whether the batch that the base remembers has reached the server. */
+  readonly hasArrived: boolean;
+}
+
+/** What changed on the server since the base, or nothing when the server was restored from a backup that is older than the base. */
+export async function fetchChanges(
+  material: KeyMaterial,
+  { rev, hashes, sent }: SyncBase,
+  local: Iterable<RecordKey>,
+): Promise<Fetched | undefined> {
+  const question = sent ? `&batch=${sent.id}` : "";
+  const answer = await api(`/records?since=${rev}${question}`, { token: material.token, timeout: TRANSFER_MS });
+  const { status, data } = answer;
+  if (status === 401 && data.restored === true) return undefined;
+  if (status === 401) {
+    throw new Refusal("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.");
+  }
+  if (status === 404) throw new Refusal(OUTDATED_SERVER);
+  if (status !== 200 || typeof data.changes !== "object" || !data.changes) {
+    throw refusal(answer, `Server vrátil chybu ${status}.`);
+  }
+
+  const names = new Map<string, RecordKey>();
+  for (const key of new Set([...local, ...hashes.keys()])) names.set(await recordId(material, key), key);
+  const changes = new Map<RecordKey, unknown>();
+  const entries = Object.entries(data.changes as Record<string, string | null>);
+  for (let start = 0; start < entries.length; start += TOGETHER) {
+    const records = await Promise.all(
+      entries.slice(start, start + TOGETHER).map(async ([id, blob]): Promise<[RecordKey | undefined, unknown]> => {
+        if (blob === null) return [names.get(id), undefined];
+        const { k, v } = await decryptRecord(material, id, blob);
+        return [k, v];
+      }),
+    );
+    for (const [key, value] of records) if (key !== undefined && isKnown(key)) changes.set(key, value);
+  }
+  // A listing of all that the server has names no deletions.
+  if (data.full === true) for (const key of hashes.keys()) if (!changes.has(key)) changes.set(key, undefined);
+  return { rev: Number(data.rev ?? 0), changes, hasArrived: data.arrived === true };
+}
+
+export interface Batch extends SentBatch {
+  readonly put: Record<string, string>;
+  readonly del: string[];
+  readonly hashes: [RecordKey, string | null][];
+}
+
+/** Returns a function that packs the next records into a batch, until there are none left. */
+export function packer(material: KeyMaterial, records: AsyncGenerator<RecordChange, void>, batchBytes: number) {
+  /** Did not fit into the batch before. */
+  let waiting: { id: string; blob: string; change: RecordChange } | undefined;
+
+  async function next(): Promise<typeof waiting> {
+    const { value: change, done } = await records.next();
+    if (done) return undefined;
+    const { key, value } = change;
+    const id = await recordId(material, key);
+    return { id, blob: value === undefined ? "" : await encryptRecord(material, id, key, value), change };
+  }
+
+  return async (): Promise<Batch | undefined> => {
+    const id = encodeBase64Url(crypto.getRandomValues(new Uint8Array(16)));
+    const batch: Batch = { id, put: {}, del: [], hashes: [] };
+    let size = 0;
+    for (let packed = waiting ?? (await next()); packed; packed = await next()) {
+      waiting = size > 0 && size + packed.blob.length > batchBytes ? packed : undefined;
+      if (waiting) break;
+      if (packed.blob) batch.put[packed.id] = packed.blob;
+      else batch.del.push(packed.id);
+      batch.hashes.push([packed.change.key, hashRecord(packed.change.value)]);
+      size += packed.blob.length;
+    }
+    return batch.hashes.length ? batch : undefined;
+  };
+}
+
+/** The server's new revision, or nothing when another device wrote since `baseRev`. */
+export async function sendBatch(
+  { token }: KeyMaterial,
+  baseRev: number,
+  { id, put, del }: Batch,
+): Promise<number | undefined> {
+  const json = { baseRev, put, del, batch: id };
+  const answer = await api("/records", { method: "POST", token, json, timeout: TRANSFER_MS });
+  const { status, data } = answer;
+  if (status === 409) return undefined;
+  if (status === 404) throw new Refusal(OUTDATED_SERVER);
+  if (status === 413) throw refusal(answer, "Data jsou na synchronizaci příliš velká.");
+  if (status !== 200) throw refusal(answer, `Odeslání selhalo (HTTP ${status}).`);
+  return Number(data.rev);
+}

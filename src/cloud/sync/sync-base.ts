@@ -1,0 +1,71 @@
+/** The last state that this device and the server shared, as it is remembered between two passes. */
+import { hashRecord } from "../../core/model/record-hash.ts";
+import type { RecordKey, Records } from "../../core/model/shared-records.ts";
+
+export interface SyncBase {
+  readonly rev: number;
+  readonly hashes: ReadonlyMap<RecordKey, string>;
+  /** Names the databases of this device. */
+  readonly madeAt: number | undefined;
+  /** What was on its way to the server when this was written: without an answer only the server knows whether it arrived. */
+  readonly sent?: SentBatch | undefined;
+}
+
+export interface SentBatch {
+  /** By which the server is asked. */
+  readonly id: string;
+  readonly hashes: Hashes;
+}
+
+/** Deleted records have none. */
+export type Hashes = readonly (readonly [RecordKey, string | null])[];
+
+export const emptyBase = (madeAt: number | undefined): SyncBase => ({ rev: 0, hashes: new Map(), madeAt });
+
+/** The base as it is stored, with the batch that is sent next. */
+export const baseText = ({ rev, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
+  JSON.stringify({
+    v: 2,
+    rev,
+    hashes: Object.fromEntries(hashes),
+    madeAt,
+    sent: sent && { id: sent.id, hashes: sent.hashes },
+  });
+
+/**
+ * Anything unreadable is the empty base, from which everything is merged anew. So is the base of another database: the
+ * empty one that a browser puts in the place of a damaged one must not read as if everything had been deleted here.
+ */
+export function parsedBase(text: string | null, madeAt: number | undefined): SyncBase {
+  try {
+    const { v, rev, hashes, sent, ...base } = JSON.parse(text ?? "");
+    if (v === 2 && base.madeAt === madeAt) return { rev, hashes: new Map(Object.entries(hashes)), madeAt, sent };
+  } catch {
+    // As below.
+  }
+  return emptyBase(madeAt);
+}
+
+export function withHashes(base: SyncBase, changes: Hashes): SyncBase {
+  const hashes = new Map(base.hashes);
+  for (const [key, hash] of changes) {
+    if (hash === null) hashes.delete(key);
+    else hashes.set(key, hash);
+  }
+  return { ...base, hashes };
+}
+
+/**
+ * The base once this device has what the server had at `rev`, but for the records that it `left`: from the older revision
+ * the server tells of them again.
+ */
+export function caughtUp(
+  base: SyncBase,
+  { rev, changes }: { rev: number; changes: Records },
+  left: ReadonlySet<RecordKey>,
+): SyncBase {
+  const taken = [...changes].filter(([key]) => !left.has(key));
+  const isWhole = taken.length === changes.size;
+  const hashes = taken.map(([key, value]) => [key, hashRecord(value)] as const);
+  return withHashes({ ...base, rev: isWhole ? rev : base.rev }, hashes);
+}

@@ -1,0 +1,173 @@
+/**
+ * A random life of one account: three devices whose clocks are an hour apart edit, delete and sync over a bad line, and now
+ * and then the server is put back to an earlier state. After each pass it is checked that nothing was lost.
+ */
+import { expect, vi } from "vitest";
+import { backUp } from "../server/cloud/trial-backup.ts";
+import { keyMaterial } from "../src/cloud/account/key-material.ts";
+import { sampleBody } from "../src/core/model/body-samples.ts";
+import { hashRecord } from "../src/core/model/record-hash.ts";
+import { applyLocal, collectLocal } from "../src/core/store/local-record-set.ts";
+import { openProjectsDb } from "../src/core/store/projects-db.ts";
+import { createRepository } from "../src/core/store/stored-projects.ts";
+import { createWitness, readHolding } from "./sync-witness.ts";
+import { type TrialCloud, type TrialDevice, trialAccount, trialDevice } from "./trial-devices.ts";
+
+const MINUTE = 60_000;
+/** A few records each, so that a push takes several requests of which only some may arrive. */
+const BATCH_BYTES = 900;
+
+interface Actor extends TrialDevice {
+  readonly name: string;
+  /** How far the clock is ahead. */
+  readonly ahead: number;
+}
+
+type Trouble = "syncs" | "loses a request" | "loses an answer" | "is overtaken";
+
+export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRestore: boolean): Promise<void> {
+  const random = randomOf(seed);
+  const actors = ["phone", "pc", "tablet"].map(
+    (name, hour): Actor => ({ ...trialDevice(), name, ahead: (hour - 1) * 60 * MINUTE }),
+  );
+  const material = await keyMaterial(await trialAccount(actors));
+  const witness = createWitness(material);
+  const { wire } = cloud;
+  wire.accepted = witness.accepted;
+  const log: string[] = [];
+  let time = Date.UTC(2030, 0, 1);
+  let count = 0;
+  let restore: (() => Promise<void>) | undefined;
+  let wasRestored = false;
+
+  const on = <T>(actor: Actor, act: () => Promise<T>) =>
+    actor.on(async () => {
+      vi.setSystemTime(time + actor.ahead);
+      try {
+        return await act();
+      } finally {
+        vi.setSystemTime(time);
+      }
+    });
+
+  /** One thing that a person does. */
+  const edit = (actor: Actor) =>
+    on(actor, async () => {
+      const db = await openProjectsDb();
+      const store = createRepository(db);
+      const before = await collectLocal();
+      const what = await editSomething(store, time + actor.ahead);
+      const after = await collectLocal();
+      db.close();
+      for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
+        if (hashRecord(before[key]) === hashRecord(after[key])) continue;
+        witness.changed(key, before[key], after[key]);
+        log.push(`${actor.name} ${what} ${key.slice(0, 8)}`);
+      }
+    });
+
+  async function editSomething(store: ReturnType<typeof createRepository>, now: number): Promise<string> {
+    const name = `${++count}`;
+    const document = { bodies: [sampleBody({ name })], photoDraft: null };
+    const projects = await store.list();
+    const kind = random.below(20);
+    if (!projects.length || kind < 3) {
+      await store.create({ name: "Držák", document });
+      return "creates";
+    }
+    const { id, revision } = random.of(projects);
+    if (kind < 11) await store.save(id, revision, { document });
+    else if (kind < 12) await store.save(id, revision, { name });
+    else if (kind < 15) await store.remove(id);
+    else if (kind < 16) {
+      const [version] = await store.savedVersions(id);
+      if (version) await store.save(id, revision, { document: version.document });
+    } else if (kind < 17) await store.saveToLibrary(id);
+    else if (kind < 18) await store.removeFromLibrary(id);
+    else {
+      const row = random.below(3);
+      const key = `s:spools:${row}`;
+      await applyLocal([random.chance(0.7) ? { key, value: { id: row, label: name, _mod: now } } : { key }]);
+    }
+    return kind < 11 ? "edits" : kind < 12 ? "renames" : kind < 15 ? "removes" : "changes";
+  }
+
+  async function sync(actor: Actor, trouble: Trouble = "syncs") {
+    const before = await actor.on(readHolding);
+    let pushes = random.below(2);
+    const cut = (_: string, method: string) => {
+      if (method === "POST" && pushes-- === 0) throw new TypeError("Failed to fetch");
+    };
+    if (trouble === "loses a request") wire.out = cut;
+    if (trouble === "loses an answer") wire.back = cut;
+    if (trouble === "is overtaken") {
+      wire.out = async (_, method) => {
+        if (method !== "POST") return;
+        wire.out = () => {};
+        const other = random.of(actors.filter((one) => one !== actor));
+        await edit(other);
+        await sync(other);
+      };
+    }
+    const outcome = await on(actor, () => actor.sync({}, undefined, BATCH_BYTES)).then(
+      ({ changed, sent, conflicts }) => `${changed} in, ${sent} out, ${conflicts} conflicts`,
+      (error: Error) => error.message,
+    );
+    wire.out = wire.back = () => {};
+    log.push(`${actor.name} ${trouble}: ${outcome}`);
+    expect(outcome, "no device has to log in again").not.toMatch("neexistuje");
+    witness.check(before, await actor.on(readHolding), wasRestored);
+  }
+
+  async function backUpOrRestore() {
+    if (restore && random.chance(0.5)) {
+      await restore();
+      wasRestored = true;
+      log.push("The server is restored");
+    } else {
+      restore = await backUp(cloud.database, material.token);
+      log.push("The server is backed up");
+    }
+  }
+
+  vi.useFakeTimers({ toFake: ["Date"], now: time });
+  try {
+    for (let step = 0; step < steps; step++) {
+      time += random.below(30) * MINUTE;
+      vi.setSystemTime(time);
+      const actor = random.of(actors);
+      if (random.chance(0.55)) await edit(actor);
+      else if (mayRestore && random.chance(0.1)) await backUpOrRestore();
+      else await sync(actor, random.of(["syncs", "syncs", "loses a request", "loses an answer", "is overtaken"]));
+    }
+    for (let round = 0; round < 3; round++) for (const actor of actors) await sync(actor);
+    const sets = [];
+    for (const actor of actors) sets.push(await actor.on(collectLocal));
+    expect(sets[1], "all devices hold the same").toEqual(sets[0]);
+    expect(sets[2], "all devices hold the same").toEqual(sets[0]);
+    if (!wasRestored) witness.checkDeletions(sets[0] ?? {});
+  } catch (error) {
+    console.error(`Seed ${seed}, the last steps:\n${log.slice(-60).join("\n")}`);
+    throw error;
+  } finally {
+    vi.useRealTimers();
+    wire.accepted = () => {};
+  }
+}
+
+/** mulberry32: the same seed gives the same life. */
+function randomOf(seed: number) {
+  let state = seed;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
+  };
+  const below = (most: number) => Math.floor(next() * most);
+  return {
+    below,
+    chance: (share: number) => next() < share,
+    of: <T>(list: readonly T[]) => list[below(list.length)] as T,
+  };
+}
