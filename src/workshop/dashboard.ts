@@ -1,11 +1,10 @@
 /** The figures, lists and warnings that sum up the records. */
 
-import { type Currency, currency } from "../core/model/money.ts";
 import { LOW_PCT, spoolPct, spoolQty, stockLevel, stockValue } from "../core/model/stock-rules.ts";
-import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import { byId } from "../core/platform/elements.ts";
 import { renderPrintLog } from "./print-log/log-list.ts";
 import { printerMaintenanceInfo } from "./printers/maintenance.ts";
+import { quoteFigures } from "./quote-figures.ts";
 import { redraw } from "./record-cards.ts";
 import type { createSpoolViews } from "./spools/spool-views.ts";
 import type { Workshop } from "./workshop.ts";
@@ -65,23 +64,4 @@ function warning(lines: number, gone: number, low: number): string {
   if (!lines) return "Zatím prázdné";
   if (gone) return `${gone} vyprodáno!`;
   return low ? `${low} pod 20 %` : "Všechny v normě";
-}
-
-function quoteFigures({ quotes, currencyCode, currencyOf }: Workshop) {
-  const paid = quotes.filter(({ status, cost }) => status === "paid" && cost?.total > 0);
-  return {
-    "kpi-quotes": String(quotes.length),
-    "kpi-quotes-total": paid.length ? `Zaplaceno ${sumOf(paid)}` : `${sumOf(quotes)} celkem`,
-  };
-
-  /** Crowns and euros don't make one sum. */
-  function sumOf(list: readonly QuoteRecord[]): string {
-    const sums = new Map<Currency, number>();
-    for (const quote of list) {
-      const code = currencyOf(quote);
-      sums.set(code, (sums.get(code) ?? 0) + (quote.cost?.total || 0));
-    }
-    if (!sums.size) sums.set(currencyCode, 0);
-    return [...sums].map(([code, sum]) => currency(sum, code)).join(" + ");
-  }
 }

@@ -135,6 +135,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   /** The finished page with the name of its file. From now on its number is given out. */
   function page() {
     drafts.issue();
+    rememberNumber();
     show();
     const { document } = drafts;
     const { filePrefix } = templateOf(document.templateId);
@@ -146,6 +147,15 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
         currencyCode: currencyCode(),
       }),
     };
+  }
+
+  /** The workshop's other devices learn from the quote that the number is taken. */
+  function rememberNumber() {
+    const { quoteId, docNumber: number } = drafts.document;
+    const quote = workshop.quotes.find(({ id }) => id === quoteId);
+    if (!quote || quote.documents?.some((made) => made.number === number)) return;
+    const noted = (stored: QuoteRecord) => ({ ...stored, documents: [...(stored.documents ?? []), { number }] });
+    void run(() => workshop.update("quotes", quote.id, noted));
   }
 
   function print() {
@@ -218,16 +228,9 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
       drafts.fill(templateId, inItsCurrency(quote));
       show();
-      const { docNumber: number } = drafts.document;
-      // The workshop's other devices learn from the quote that the number is taken.
-      void run(() =>
-        workshop.update("quotes", quote.id, (stored) => ({
-          ...stored,
-          documents: [...(stored.documents ?? []), { number }],
-        })),
-      );
+      rememberNumber();
       const { title } = templateOf(templateId);
-      say(`✓ ${title} ${number} vyplněna z nabídky „${quoteName(quote)}“.`);
+      say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
       raise("trelmo:show-settings", "quotes");
       // On a phone the document lies far below the templates.
       const place = hasMouse() ? root : byId("studio-hint");

@@ -59,7 +59,8 @@ export function withQuotePrice(document: StudioDocument, quote: QuoteRecord): St
 }
 
 /** What was promised to the customer, which holds on every paper. */
-const agreed = ({ currency, status }: QuoteRecord, { net, vat, vatRate }: OrderPrice) => ({
+const agreed = ({ id, currency, status }: QuoteRecord, { net, vat, vatRate }: OrderPrice) => ({
+  quoteId: id,
   agreedTax: { net, vat, vatRate },
   currency,
   isPaid: status === "paid",

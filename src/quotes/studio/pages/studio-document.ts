@@ -56,9 +56,11 @@ export interface StudioDocument extends Supplier {
   readonly intro: string;
   readonly items: readonly StudioItem[];
   readonly note: string;
+  /** The quote from which the document was filled. */
+  readonly quoteId?: number | undefined;
   /** Nobody is asked again for what a quote knows as paid. */
   readonly isPaid?: boolean;
-  /** That of the quote from which the document was filled; the workshop's own without one. */
+  /** That of its quote; the workshop's own without one. */
   readonly currency?: Currency | undefined;
   /** The tax inside a quote's price, in hundredths. It holds as long as the document comes to this net price and rate. */
   readonly agreedTax?: { readonly net: number; readonly vat: number; readonly vatRate: number } | undefined;
