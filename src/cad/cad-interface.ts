@@ -6,6 +6,17 @@ export type CadStatus = "loading" | "working" | "ready" | "error" | "idle";
 export interface AnalyzeOptions {
   /** Centre the solid on the origin and refuse what doesn't fit a project; the result then fits a part as it is. */
   readonly normalizeResult?: boolean;
+  /** The recipe is a changed one: its later steps follow the edges and faces that the change has moved. */
+  readonly revises?: Revision | undefined;
+}
+
+export interface Revision {
+  /** The recipe as it was. */
+  readonly before: RecipeNode;
+  /** The number of the step that was deleted. */
+  readonly removed?: number | undefined;
+  /** The numbers that are bound to expressions, such as "2|radius": they stay as they are. */
+  readonly bound?: readonly string[] | undefined;
 }
 
 /** Exact solids. All clients share one kernel, which the first request starts; what one of them cancels is only its own. */

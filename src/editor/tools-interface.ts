@@ -34,7 +34,8 @@ export interface ExactGeometry {
   cutHole(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<boolean>;
   shellSelected(thickness: number): Promise<boolean>;
   draftSelected(angle: number): Promise<boolean>;
-  rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
+  /** The body with a changed recipe; `removed` is the number of the step that was deleted from it. */
+  rebuildBody(body: Body, root: RecipeNode, removed?: number): Promise<boolean>;
 }
 
 /** A vertical hole in the body's own frame; with `depth` and `top` a blind one. */
@@ -73,7 +74,10 @@ interface ToolHost {
   toast(text: string): void;
 }
 
+type Ask = (title: string, text: string, button: string) => Promise<boolean>;
+
 export interface ExactHost extends ToolHost {
+  ask: Ask;
   getBodies(): Bodies;
   /** Redraws the scene, when a result has arrived or something was picked. */
   render(): void;
@@ -84,8 +88,8 @@ export interface ExactHost extends ToolHost {
 
 export interface HistoryHost extends ToolHost {
   readonly container: HTMLElement;
-  rebuild(body: Body, root: RecipeNode): Promise<void>;
-  ask(title: string, text: string, button: string): Promise<boolean>;
+  rebuild(body: Body, root: RecipeNode, removed?: number): Promise<void>;
+  ask: Ask;
 }
 
 /** A rectangle or circle drawn on the bed; a circle's width is its diameter. */

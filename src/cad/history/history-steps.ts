@@ -28,10 +28,14 @@ export function historySteps(root: RecipeNode): HistoryStep[] {
 }
 
 /** What a step works on; nothing for a base shape. */
-function inputOf(node: RecipeNode): { key: InputKey; node: RecipeNode } | undefined {
+export function inputOf(node: RecipeNode): { key: InputKey; node: RecipeNode } | undefined {
   if (node.kind === "boolean") return { key: "left", node: node.left };
   return "source" in node ? { key: "source", node: node.source } : undefined;
 }
+
+/** The same step on something else. */
+export const withInput = (step: RecipeNode, input: RecipeNode): RecipeNode =>
+  step.kind === "boolean" ? { ...step, left: input } : ({ ...step, source: input } as RecipeNode);
 
 /** The number at a dotted path such as "size.1" inside a step; nothing when the step has none there. */
 export function valueAt(node: RecipeNode, path: string): unknown {

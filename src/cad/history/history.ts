@@ -30,6 +30,8 @@ interface Entry extends HistoryStep {
 interface Change {
   readonly root: RecipeNode;
   readonly bindings: Bindings | undefined;
+  /** The number of the step that was deleted. */
+  readonly removed?: number;
 }
 
 export function setupHistory({ container, current, rebuild, toast, ask }: HistoryHost): { render(): void } {
@@ -134,16 +136,16 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
     const text = `„${stepLabel(node)}“ zmizí a díl se přepočítá bez něj.`;
     if (!(await ask("Smazat krok?", text, "Smazat krok"))) return;
     const bindings = shiftBindings(entry.bindings, index, "delete");
-    await apply(entry, { root: withoutStep(root, path), bindings }, `Krok ${index + 1} smazán.`);
+    await apply(entry, { root: withoutStep(root, path), bindings, removed: index }, `Krok ${index + 1} smazán.`);
   }
 
-  async function apply(entry: Entry, { root, bindings }: Change, done: string) {
+  async function apply(entry: Entry, { root, bindings, removed }: Change, done: string) {
     // Its name or place may have changed since the steps were drawn.
     const body = exactBody();
     if (body?.cad.root !== entry.root) return;
     container.inert = true;
     try {
-      await rebuild({ ...body, ...(bindings && { bindings }) }, root);
+      await rebuild({ ...body, ...(bindings && { bindings }) }, root, removed);
       openIndex = -1;
       draw();
       toast(done);

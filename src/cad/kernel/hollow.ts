@@ -55,7 +55,9 @@ function thickened(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, w
   const maker = keep(new oc.BRepOffsetAPI_MakeThickSolid());
   const faces = listOf(scope, [open]);
   maker.MakeThickSolidByJoin(shape, faces, -wall, ACCURACY, BRepOffset_Skin, false, false, GeomAbs_Arc, false);
-  return keep(maker.Shape());
+  const hollow = keep(maker.Shape());
+  scope.watcher?.follow(maker, [shape], true);
+  return hollow;
 }
 
 /** Sinks the floor plan of a straight prism into it, smaller by the wall: flat outlines of any kind can be drawn smaller. */

@@ -2,7 +2,13 @@
  * Open CASCADE as a WebAssembly file. Its objects live in a heap of their own: whatever it hands out is kept in the
  * scope of one request and released with it.
  */
-import init, { type OpenCascadeInstance } from "replicad-opencascadejs";
+import init, {
+  type BRepBuilderAPI_MakeShape,
+  type OpenCascadeInstance,
+  type TopoDS_Shape,
+} from "replicad-opencascadejs";
+
+import type { RecipeNode } from "../../core/model/types.ts";
 
 export type Kernel = OpenCascadeInstance;
 
@@ -24,8 +30,20 @@ interface Releasable {
   Nullify?(): void;
 }
 
+/** Is told what becomes of every face. */
+export interface FaceWatcher {
+  /** Called as long as the operation still knows. `generates` when it makes faces out of edges or other faces. */
+  follow(operation: BRepBuilderAPI_MakeShape, inputs: readonly TopoDS_Shape[], generates?: boolean): void;
+  /** The same faces at another place. */
+  carry(from: TopoDS_Shape, to: TopoDS_Shape): void;
+}
+
 export class KernelScope {
   readonly oc: Kernel;
+  /** What the nodes of recipes have become in this scope. */
+  readonly solids = new Map<RecipeNode, TopoDS_Shape>();
+  /** Costs time, so it is there only when somebody asks which face is which. */
+  watcher?: FaceWatcher;
   readonly #kept: Releasable[] = [];
 
   constructor(oc: Kernel) {

@@ -14,10 +14,10 @@ import { direction, point } from "./wires.ts";
 const SAME_SURFACE = 1e-3;
 
 export const fused = (scope: KernelScope, a: TopoDS_Shape, b: TopoDS_Shape): TopoDS_Shape =>
-  combined(scope, new scope.oc.BRepAlgoAPI_Fuse(a, b));
+  combined(scope, new scope.oc.BRepAlgoAPI_Fuse(a, b), [a, b]);
 
 export const cut = (scope: KernelScope, from: TopoDS_Shape, tool: TopoDS_Shape): TopoDS_Shape =>
-  combined(scope, new scope.oc.BRepAlgoAPI_Cut(from, tool));
+  combined(scope, new scope.oc.BRepAlgoAPI_Cut(from, tool), [from, tool]);
 
 /** Many tools in one pass: one search for intersections instead of one each. */
 export function cutByAll(scope: KernelScope, from: TopoDS_Shape, tools: readonly TopoDS_Shape[]): TopoDS_Shape {
@@ -25,14 +25,20 @@ export function cutByAll(scope: KernelScope, from: TopoDS_Shape, tools: readonly
   operation.SetArguments(listOf(scope, [from]));
   operation.SetTools(listOf(scope, tools));
   operation.Build();
-  return combined(scope, operation);
+  return combined(scope, operation, [from, ...tools]);
 }
 
-function combined({ keep }: KernelScope, operation: BRepAlgoAPI_BooleanOperation): TopoDS_Shape {
+function combined(
+  { keep, watcher }: KernelScope,
+  operation: BRepAlgoAPI_BooleanOperation,
+  inputs: readonly TopoDS_Shape[],
+): TopoDS_Shape {
   try {
     if (operation.HasErrors()) throw new Error("The kernel could not combine the solids.");
     operation.SimplifyResult(true, true, SAME_SURFACE);
-    return keep(operation.Shape());
+    const shape = keep(operation.Shape());
+    watcher?.follow(operation, inputs);
+    return shape;
   } finally {
     // Without it every operation leaves its working data in the heap for good.
     operation.Clear();
@@ -44,18 +50,19 @@ export function filleted(scope: KernelScope, shape: TopoDS_Shape, edges: readonl
   const { oc, keep } = scope;
   const maker = keep(new oc.BRepFilletAPI_MakeFillet(shape, oc.ChFi3d_FilletShape.ChFi3d_Rational));
   for (const edge of edges) maker.Add(radius, edge);
-  return built(scope, maker);
+  return built(scope, maker, shape);
 }
 
 export function chamfered(scope: KernelScope, shape: TopoDS_Shape, edges: readonly TopoDS_Edge[], distance: number) {
   const { oc, keep } = scope;
   const maker = keep(new oc.BRepFilletAPI_MakeChamfer(shape));
   for (const edge of edges) maker.Add(distance, edge);
-  return built(scope, maker);
+  return built(scope, maker, shape);
 }
 
-function built({ keep }: KernelScope, maker: BRepFilletAPI_LocalOperation): TopoDS_Shape {
+function built({ keep, watcher }: KernelScope, maker: BRepFilletAPI_LocalOperation, from: TopoDS_Shape): TopoDS_Shape {
   const shape = keep(maker.Shape());
+  watcher?.follow(maker, [from], true);
   // Like the others it would leave its working data behind.
   maker.Reset();
   return shape;
@@ -77,7 +84,9 @@ export function drafted(
     if (!maker.AddDone()) throw new Error("The kernel cannot tilt this face.");
   }
   maker.Build();
-  return keep(maker.Shape());
+  const tilted = keep(maker.Shape());
+  scope.watcher?.follow(maker, [shape]);
+  return tilted;
 }
 
 export function listOf({ oc, keep }: KernelScope, shapes: readonly TopoDS_Shape[]) {

@@ -11,8 +11,10 @@ import { boundsOf, isFilled, isSound, volumeOf } from "./measures.ts";
 import { edgeMeshOf, meshOf } from "./mesh-extract.ts";
 import { fused } from "./operations.ts";
 import { buildShape } from "./recipe-build.ts";
+import { revised } from "./recipe-revision.ts";
+import { hashOf } from "./shape-map.ts";
 import { moved } from "./solids.ts";
-import { edgeDescriptor, edgesOf, faceCentre, faceNormal, facesOf, hashOf, solidsOf, surfaceType } from "./topology.ts";
+import { edgeDescriptor, edgesOf, faceCentre, faceNormal, facesOf, solidsOf, surfaceType } from "./topology.ts";
 import { ORIGIN } from "./wires.ts";
 
 const DISPLAY = { tolerance: 0.025, angle: 0.15 };
@@ -60,13 +62,16 @@ function checkedSolid(scope: KernelScope, shape: TopoDS_Shape): { volume: number
 }
 
 /** The solid, and with `normalizeResult` its move to the origin, which the recipe then holds as a last step. */
-function placedSolid(scope: KernelScope, root: RecipeNode, { normalizeResult = false }: AnalyzeOptions) {
-  refuseInvalid(root, INVALID);
+function placedSolid(scope: KernelScope, wanted: RecipeNode, { normalizeResult = false, revises }: AnalyzeOptions) {
+  refuseInvalid(wanted, INVALID);
+  const change = revises && revised(scope, wanted, revises);
+  const root = change?.root ?? wanted;
   const shape = buildShape(scope, root);
   const checked = checkedSolid(scope, shape);
   const { min, max } = boundsOf(scope, shape);
   const size = mapped(max, (end, axis) => end - min[axis]);
-  const inPlace = { ...checked, shape, size, root, origin: ORIGIN };
+  const earlierFaces = change?.earlierFaces(shape);
+  const inPlace = { ...checked, shape, size, root, origin: ORIGIN, ...(earlierFaces && { earlierFaces }) };
   if (!normalizeResult) return inPlace;
 
   const centre = mapped(max, (end, axis) => (end + min[axis]) / 2);

@@ -64,11 +64,15 @@ const BUILDERS: { readonly [K in Kind]: (scope: KernelScope, node: NodeOf<K>) =>
   draft,
 };
 
-/** The recipe must have passed `validRecipe`. */
+/** The recipe must have passed `validRecipe`. What the scope knows already isn't built again. */
 export function buildShape(scope: KernelScope, node: RecipeNode): TopoDS_Shape {
+  const known = scope.solids.get(node);
+  if (known) return known;
   const build = BUILDERS[node.kind] as ((scope: KernelScope, node: RecipeNode) => TopoDS_Shape) | undefined;
   if (!build) throw new Refusal("Nepodporovaná CAD operace.");
-  return build(scope, node);
+  const shape = build(scope, node);
+  scope.solids.set(node, shape);
+  return shape;
 }
 
 const UP: Vec3 = [0, 1, 0];
@@ -222,7 +226,11 @@ function rounding(scope: KernelScope, { kind, source, radius, edges }: NodeOf<"f
   return (kind === "fillet" ? filleted : chamfered)(scope, shape, chosen, radius);
 }
 
-function findFace(scope: KernelScope, shape: TopoDS_Shape, { center, normal }: FaceReference): TopoDS_Face | undefined {
+export function findFace(
+  scope: KernelScope,
+  shape: TopoDS_Shape,
+  { center, normal }: FaceReference,
+): TopoDS_Face | undefined {
   return facesOf(scope, shape).find(
     (found) =>
       surfaceType(scope, found) === "PLANE" &&

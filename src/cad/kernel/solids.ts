@@ -112,6 +112,8 @@ export function turned(scope: KernelScope, shape: TopoDS_Shape, axis: Vec3, degr
   return transformed(scope, shape, turn);
 }
 
-function transformed({ oc, keep }: KernelScope, shape: TopoDS_Shape, how: gp_Trsf): TopoDS_Shape {
-  return keep(keep(new oc.BRepBuilderAPI_Transform(shape, how, false, false)).Shape());
+function transformed({ oc, keep, watcher }: KernelScope, shape: TopoDS_Shape, how: gp_Trsf): TopoDS_Shape {
+  const there = keep(keep(new oc.BRepBuilderAPI_Transform(shape, how, false, false)).Shape());
+  watcher?.carry(shape, there);
+  return there;
 }

@@ -1,8 +1,9 @@
 /** The solids, faces and edges of a shape, and how they are described. */
 import type { gp_Pnt, TopoDS_Edge, TopoDS_Face, TopoDS_Shape, TopoDS_Solid, TopoDS_Wire } from "replicad-opencascadejs";
 import { cross, scaled, unit } from "../../core/geometry/vectors.ts";
-import type { EdgeReference, Vec3 } from "../../core/model/types.ts";
+import type { EdgeReference, Vec2, Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
+import { ShapeMap } from "./shape-map.ts";
 
 export const solidsOf = (scope: KernelScope, shape: TopoDS_Shape): TopoDS_Solid[] =>
   distinct(scope, shape, "SOLID").map((found) => scope.keep(scope.oc.TopoDS.Solid(found)));
@@ -22,15 +23,10 @@ function distinct(scope: KernelScope, shape: TopoDS_Shape, what: "SOLID" | "FACE
   const { [`TopAbs_${what}` as const]: kind, TopAbs_SHAPE } = oc.TopAbs_ShapeEnum;
   const walk = keep(new oc.TopExp_Explorer(shape, kind, TopAbs_SHAPE));
   const found: TopoDS_Shape[] = [];
-  const byHash = new Map<number, TopoDS_Shape[]>();
+  const seen = new ShapeMap<true>(scope);
   for (; walk.More(); walk.Next()) {
     const item = keep(walk.Current());
-    const hash = hashOf(scope, item);
-    const alike = byHash.get(hash);
-    if (alike?.some((other) => other.IsSame(item))) continue;
-    if (alike) alike.push(item);
-    else byHash.set(hash, [item]);
-    found.push(item);
+    if (seen.add(item, true)) found.push(item);
   }
   // The walk holds its shape until it is sent somewhere else.
   walk.Init(compound(scope, []), kind, TopAbs_SHAPE);
@@ -48,10 +44,6 @@ export function compound(scope: KernelScope, parts: readonly TopoDS_Shape[]): To
   for (const part of parts) builder.Add(whole, part);
   return whole;
 }
-
-/** Links a face or an edge with its triangles or lines. It changes with every evaluation. */
-export const hashOf = ({ oc }: KernelScope, shape: TopoDS_Shape): number =>
-  oc.ReplicadShapeHasher.HashCode(shape, 2_147_483_647);
 
 /** Stored with the edges of a recipe and compared as text: these names must never change. */
 const CURVES: Readonly<Record<string, string>> = {
@@ -94,12 +86,13 @@ function surfaceMass({ oc, keep }: KernelScope, face: TopoDS_Face) {
   return mass;
 }
 
-/** The outward normal in the middle of the face's parameter range. */
-export function faceNormal({ oc, keep }: KernelScope, face: TopoDS_Face): Vec3 {
+/** The outward normal in the middle of the face's parameter range, or at other shares of it. */
+export function faceNormal({ oc, keep }: KernelScope, face: TopoDS_Face, [u, v]: Vec2 = [0.5, 0.5]): Vec3 {
   const range = oc.BRepTools.UVBounds(face);
   const surface = keep(new oc.BRepAdaptor_Surface(face, false));
   const [at, alongU, alongV] = [keep(new oc.gp_Pnt()), keep(new oc.gp_Vec()), keep(new oc.gp_Vec())];
-  surface.D1((range.UMin + range.UMax) / 2, (range.VMin + range.VMax) / 2, at, alongU, alongV);
+  const between = (from: number, to: number, share: number) => from * (1 - share) + to * share;
+  surface.D1(between(range.UMin, range.UMax, u), between(range.VMin, range.VMax, v), at, alongU, alongV);
   const normal = unit(cross(coordinates(alongU), coordinates(alongV)));
   return face.Orientation() === oc.TopAbs_Orientation.TopAbs_REVERSED ? scaled(normal, -1) : normal;
 }

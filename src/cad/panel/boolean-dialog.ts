@@ -20,7 +20,8 @@ export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void
     if (!body || !tool) return;
     const op = operation.value === "cut" ? "cut" : "union";
     const step: RecipeNode = { kind: "boolean", op, left: worldRecipe(body), right: toolRecipe(tool) };
-    const result = await panel.solve(step, box);
+    if (!(await panel.agrees(body))) return;
+    const result = await panel.solve(body, step, { box });
     if (!result) return;
     box.close();
     panel.apply(body, result, input("cad-keep-tool").checked ? undefined : tool);

@@ -1,7 +1,7 @@
 /** The exact tools of the editor: what is picked on the selected part, and the operations that turn it into a new solid. */
 import "./cad-panel.css";
-import { cadBody, isMeshLike, localRecipe, placedRecipe, recipeKey } from "../../core/model/cad-schema.ts";
-import { needsExactSurface } from "../../core/model/exact-surface.ts";
+import { isMeshLike, localRecipe, placedRecipe, recipeKey } from "../../core/model/cad-schema.ts";
+import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
@@ -14,7 +14,7 @@ import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
 import { setupEdgeDialog } from "./edge-dialog.ts";
 import { createEditorLock } from "./editor-lock.ts";
-import { holeTool, withinLimits } from "./exact-steps.ts";
+import { holeTool, isPainted, nextBody, withinLimits } from "./exact-steps.ts";
 import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
@@ -77,18 +77,24 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     isBusy: work.isBusy,
     stop: work.stop,
     showError,
-    async solve(root, box) {
-      // Whoever closes the dialog no longer wants what it has started.
+    async agrees(body) {
+      if (!isReshaped(body)) return true;
+      const text = "Přesný krok vychází ze základního tvaru. Zúžení a živé modifikátory z dílu zmizí.";
+      return host.ask("Pokračovat bez modifikátorů?", text, "Pokračovat");
+    },
+    async solve(body, root, { box, revises } = {}) {
+      const before = isPainted(body) ? { before: localRecipe(body) } : undefined;
+      const options = { normalizeResult: true, revises: revises ?? before };
       box?.addEventListener("close", work.stop);
       try {
-        const result = await work.run(() => client.analyze(withinLimits(root), { normalizeResult: true }));
+        const result = await work.run(() => client.analyze(withinLimits(root), options));
         return box && !box.open ? undefined : result;
       } finally {
         box?.removeEventListener("close", work.stop);
       }
     },
     apply(body, result, used) {
-      const made = cadBody(body, result);
+      const made = nextBody(body, result);
       results.keep(result);
       pick({});
       host.commit(host.getBodies().flatMap((each) => (each === used ? [] : each.id === body.id ? made : each)));
@@ -186,7 +192,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
 
   /** The part with one more step, as long as it stays the selected one. */
   async function stepOnSelected(body: Body, step: RecipeNode): Promise<boolean> {
-    const result = await context.solve(placedRecipe(body, step));
+    if (!(await context.agrees(body))) return false;
+    const result = await context.solve(body, placedRecipe(body, step));
     if (!result || host.current() !== body) return false;
     context.apply(body, result);
     return true;
@@ -246,9 +253,11 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       const { body, face } = pickedPlane("Nejdřív vyber rovnou plochu, od které se má úkos měřit (třeba spodek).");
       return stepOnSelected(body, { kind: "draft", source: localRecipe(body), angle, face });
     },
-    async rebuildBody(body, root) {
+    async rebuildBody(body, root, removed) {
       await work.whenIdle();
-      const result = await context.solve(placedRecipe(body, root));
+      const bound = body.type === "cad" ? Object.keys(body.bindings ?? {}) : [];
+      const revises = { before: localRecipe(body), removed, bound };
+      const result = await context.solve(body, placedRecipe(body, root), { revises });
       if (!result || !host.getBodies().some(({ id }) => id === body.id)) return false;
       context.apply(body, result);
       return true;

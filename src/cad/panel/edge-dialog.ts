@@ -25,6 +25,11 @@ const NO_CHAMFER = "Sražení se pro tuto hranu nepodařilo. Zkus menší veliko
 const MIN = 0.05;
 const MAX = 200;
 
+interface EdgeRequest {
+  readonly body: Body;
+  readonly root: RecipeNode;
+}
+
 interface Preview {
   /** The whole recipe as text: it stands for the part, its edges and the size. */
   readonly key: string;
@@ -86,7 +91,7 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     dropPreview({ restore: true });
   }
 
-  function request(): { body: Body; root: RecipeNode } {
+  function request(): EdgeRequest {
     const part = panel.picked();
     if (!part?.edges.length) throw new Refusal("Nejdřív vyber hrany.");
     const radius = size.valueAsNumber;
@@ -103,15 +108,16 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
   async function run(isFinal: boolean) {
     if (panel.isBusy()) return;
     byId("toast").hidden = true;
-    let wanted: ReturnType<typeof request>;
+    let wanted: EdgeRequest;
     try {
       wanted = request();
     } catch (refusal) {
       showStatus(sentenceOf(refusal));
       return;
     }
+    if (isFinal && !(await panel.agrees(wanted.body))) return;
     const key = JSON.stringify(wanted.root);
-    const result = preview?.key === key ? preview.result : await solve(wanted.root, isFinal);
+    const result = preview?.key === key ? preview.result : await solve(wanted, isFinal);
     if (!result) return;
     if (isFinal) {
       await panel.attempt(async () => finish(wanted.body, result));
@@ -122,13 +128,13 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     showStatus("Náhled připravený. Táhni po modelu pro otočení. Zobrazit náhled tě vrátí k hraně.");
   }
 
-  async function solve(root: RecipeNode, isFinal: boolean): Promise<CadResult | undefined> {
+  async function solve({ body, root }: EdgeRequest, isFinal: boolean): Promise<CadResult | undefined> {
     dropPreview();
     panel.showError("");
     showStatus(isFinal ? "Počítám úpravu hran…" : "Počítám náhled…");
     const typed = size.value;
     try {
-      return await panel.solve(root, box);
+      return await panel.solve(body, root, { box });
     } catch (error) {
       const message = sentenceOf(error);
       panel.showError(message);

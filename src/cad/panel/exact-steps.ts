@@ -1,6 +1,6 @@
-/** The steps that the exact tools add to a part's recipe, as plain records. */
-import { validRecipe } from "../../core/model/cad-schema.ts";
-import type { Body, CadEdge, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
+/** The steps that the exact tools add to a part's recipe, as plain records, and the part that comes of them. */
+import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
+import type { Body, CadBody, CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import type { HoleRequest } from "../../editor/tools-interface.ts";
 import { mergedMoves } from "../recipe-frames.ts";
 
@@ -58,3 +58,24 @@ export function withinLimits(root: RecipeNode): RecipeNode {
 }
 
 const NOWHERE: Vec3 = [0, 0, 0];
+
+export const isPainted = ({ faceColors = {} }: Body): boolean =>
+  Object.keys(faceColors).some((key) => key.startsWith("c:"));
+
+/** The part after an exact step. Only its shape is another: whatever was painted, locked or mirrored stays so. */
+export function nextBody(body: Body, result: CadResult): CadBody {
+  const { hidden, locked, mirrorX, material, faceColors } = body;
+  const paints = new Map(Object.entries(faceColors ?? {}));
+  const painted = (result.earlierFaces ?? []).flatMap((earlier, index) => {
+    const color = paints.get(`c:${earlier}`);
+    return color ? [[`c:${index}`, color]] : [];
+  });
+  return {
+    ...cadBody(body, result),
+    ...(hidden && { hidden }),
+    ...(locked && { locked }),
+    ...(mirrorX && { mirrorX }),
+    ...(material && { material }),
+    ...(painted.length && { faceColors: Object.fromEntries(painted) }),
+  };
+}

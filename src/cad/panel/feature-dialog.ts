@@ -189,7 +189,8 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
       u,
       v,
     } as const;
-    const result = await panel.solve(placedRecipe(body, step), box);
+    if (!(await panel.agrees(body))) return;
+    const result = await panel.solve(body, placedRecipe(body, step), { box });
     if (!result) return;
     box.close();
     panel.apply(body, result);

@@ -244,6 +244,8 @@ export interface CadResult {
   };
   readonly faces: readonly CadFace[];
   readonly edges: readonly CadEdge[];
+  /** For each face the index that it had before the change, as far as it was there; only when that was asked for. */
+  readonly earlierFaces?: readonly (number | undefined)[];
 }
 
 export interface PhotoRegion {

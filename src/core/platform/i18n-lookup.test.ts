@@ -12,6 +12,8 @@ const lookup = createLookup(
     "· skryto": "· hidden",
     "Zaoblení {t}": "Fillet {t}",
     "{} mm · {} hrana": "{} mm · {} edge",
+    "Nejde to: {t}. Zkus jinou.": "Not possible: {t}. Try another.",
+    "Hrana chybí.": "The edge is missing.",
   },
   { Tisk: "Printing", nebo: "or", "Zkus to.": "Try it." },
 );
@@ -36,5 +38,11 @@ test.each([
   ["a part with a translation of its own", "3 dílů · skryto", false, "3 parts · hidden"],
   ["a part that says more than the text around it", "Zaoblení 5 mm · 1 hrana", false, "Fillet 5 mm · 1 edge"],
   ["a part left out", "3 dílů", false, "3 parts"],
+  [
+    "a sentence within another",
+    "Nejde to: Hrana chybí. Zkus jinou.",
+    false,
+    "Not possible: The edge is missing. Try another.",
+  ],
   ["a name of every object", "constructor", true, undefined],
 ])("%s", (_, text, inWiki, english) => expect(lookup(text, inWiki)).toBe(english));

@@ -60,11 +60,19 @@ export function createLookup(general: TranslationDictionary, wiki: TranslationDi
     let known = lettersOf(literal);
     const text = english.replace(/\{[t#]?\}/g, (place) => {
       const value = values.shift() ?? "";
-      const part = place === "{t}" ? find(value.trim(), inWiki) : undefined;
+      const part = place === "{t}" ? findSentence(value.trim(), inWiki) : undefined;
       known += part?.known ?? 0;
       return part ? value.replace(value.trim(), () => part.english) : value;
     });
     return { english: text, known };
+  }
+
+  /** A sentence within another one has lost its full stop. */
+  function findSentence(text: string, inWiki: boolean): Translation | undefined {
+    const found = find(text, inWiki);
+    const sentence = find(`${text}.`, inWiki);
+    if (!sentence?.english.endsWith(".") || (found && found.known >= sentence.known)) return found;
+    return { ...sentence, english: sentence.english.slice(0, -1) };
   }
 
   return (text, inWiki) => find(text, inWiki)?.english;

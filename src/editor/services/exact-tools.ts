@@ -9,6 +9,7 @@ export const exactHost = (ctx: EditorContext, preview: EditPreview): ExactHost =
   current: ctx.store.current,
   getBodies: ctx.store.bodies,
   toast: ctx.toast,
+  ask: trelmoAsk,
   render: ctx.refresh,
   onPreview: preview.show,
   commit: (next) => void ctx.edit(() => next, { frame: "fit" }),
@@ -27,9 +28,9 @@ export const historyHost = (ctx: EditorContext): HistoryHost => ({
   current: ctx.store.current,
   toast: ctx.toast,
   ask: trelmoAsk,
-  async rebuild(body, root) {
+  async rebuild(body, root, removed) {
     await ctx.exact().whenReady();
-    if (await ctx.exact().rebuildBody(body, root)) return;
+    if (await ctx.exact().rebuildBody(body, root, removed)) return;
     throw new Refusal("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
   },
 });

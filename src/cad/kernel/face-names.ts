@@ -1,0 +1,96 @@
+/**
+ * Names that faces keep while the sizes of their part change. The kernel tells of every operation which face became which;
+ * a face is called after the step that made it, and an edge after the faces that meet there.
+ */
+import type {
+  BRepBuilderAPI_MakeShape,
+  NCollection_List_TopoDS_Shape,
+  TopoDS_Edge,
+  TopoDS_Face,
+  TopoDS_Shape,
+} from "replicad-opencascadejs";
+import type { FaceWatcher, KernelScope } from "./kernel.ts";
+import { ShapeMap } from "./shape-map.ts";
+import { edgesOf, facesOf } from "./topology.ts";
+
+export interface NamedEdge {
+  readonly edge: TopoDS_Edge;
+  readonly name: string;
+}
+
+export class FaceNames implements FaceWatcher {
+  readonly #scope: KernelScope;
+  readonly #names: ShapeMap<string>;
+  /** Names are made of names: written out, those of many roundings in a row would be endless. */
+  readonly #short = new Map<string, string>();
+  #step = "";
+  #count = 0;
+
+  constructor(scope: KernelScope) {
+    this.#scope = scope;
+    this.#names = new ShapeMap(scope);
+  }
+
+  /** What turns up without a name from now on was made by this step. */
+  begin(step: string): void {
+    this.#step = step;
+    this.#count = 0;
+  }
+
+  /** To be called when the step is done. */
+  settle(shape: TopoDS_Shape): void {
+    for (const face of facesOf(this.#scope, shape)) this.of(face);
+  }
+
+  of(face: TopoDS_Shape): string {
+    const known = this.#names.get(face);
+    if (known !== undefined) return known;
+    const name = this.#called(`${this.#step}#${this.#count++}`);
+    this.#names.add(face, name);
+    return name;
+  }
+
+  edgesOf(shape: TopoDS_Shape): NamedEdge[] {
+    const beside = new ShapeMap<string[]>(this.#scope);
+    for (const face of facesOf(this.#scope, shape)) {
+      const name = this.of(face);
+      for (const edge of edgesOf(this.#scope, face)) if (!beside.add(edge, [name])) beside.get(edge)?.push(name);
+    }
+    return edgesOf(this.#scope, shape).map((edge) => ({ edge, name: `${beside.get(edge)?.sort().join("|")}` }));
+  }
+
+  follow(operation: BRepBuilderAPI_MakeShape, inputs: readonly TopoDS_Shape[], generates = false): void {
+    for (const input of inputs) {
+      for (const face of facesOf(this.#scope, input)) {
+        const name = this.of(face);
+        this.#name(operation.Modified(face), name);
+        if (generates) this.#name(operation.Generated(face), this.#called(`${this.#step}(${name})`));
+      }
+      if (!generates) continue;
+      for (const { edge, name } of this.edgesOf(input)) {
+        this.#name(operation.Generated(edge), this.#called(`${this.#step}(${name})`));
+      }
+    }
+  }
+
+  carry(from: TopoDS_Shape, to: TopoDS_Shape): void {
+    const faces: TopoDS_Face[] = facesOf(this.#scope, to);
+    for (const [index, face] of facesOf(this.#scope, from).entries()) {
+      if (faces[index]) this.#names.add(faces[index], this.of(face));
+    }
+  }
+
+  #called(text: string): string {
+    const name = this.#short.get(text) ?? `f${this.#short.size}`;
+    this.#short.set(text, name);
+    return name;
+  }
+
+  #name(made: NCollection_List_TopoDS_Shape, name: string): void {
+    const { keep, oc } = this.#scope;
+    for (keep(made); made.Size(); made.RemoveFirst()) {
+      const shape = keep(made.First());
+      if (shape.ShapeType() === oc.TopAbs_ShapeEnum.TopAbs_FACE) this.#names.add(shape, name);
+    }
+  }
+}
