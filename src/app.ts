@@ -60,13 +60,10 @@ import { createSession } from "./core/session/session.ts";
 import { syncHooks } from "./core/session/sync-hooks.ts";
 import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
-import { setupBoxTemplate } from "./designers/box-template.ts";
+import { setupDesigners } from "./designers/designers.ts";
 import { setupFasteners } from "./designers/fasteners.ts";
 import { attachHolePresets } from "./designers/hole-presets.ts";
-import { setupLocalShelf } from "./designers/local-shelf.ts";
-import { setupQrLabel } from "./designers/qr/qr-label.ts";
 import { setupSamples } from "./designers/samples.ts";
-import { setupToleranceTest } from "./designers/tolerance/tolerance-test.ts";
 import { setupEditor } from "./editor/editor.ts";
 import { setupComments } from "./editor/panels/comments.ts";
 import { thumbnailVersion } from "./editor/services/project-thumbnails.ts";
@@ -77,19 +74,17 @@ import { outlineFromDXF } from "./exchange/import/dxf-outline.ts";
 import { setupSTLImport } from "./exchange/import/import-dialog.ts";
 import { normalizeOutline, simplify } from "./exchange/import/outline.ts";
 import { outlineFromSVG } from "./exchange/import/svg-outline.ts";
-import { setupPhoto } from "./exchange/photo/part/photo.ts";
+import { createPhotoScreen } from "./exchange/photo/part/photo-screen.ts";
 import { setupUnderlay } from "./exchange/photo/underlay.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
 import { setupLessons } from "./help/lessons/lessons.ts";
 import { setupQuickTour } from "./help/tour/quick-tour.ts";
 import type { OpenSection } from "./help/wiki/article-card.ts";
 import { setupWiki } from "./help/wiki/wiki.ts";
-import { buildShellMeshBody } from "./mesh/build/shell-body.ts";
 import { buildTubeMeshBody } from "./mesh/build/tube-body.ts";
 import { setupPlaneCut } from "./mesh/cut/plane-cut.ts";
-import { setupMeshEdit } from "./mesh/edit/mesh-edit.ts";
 import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
-import { setupSculpt } from "./mesh/sculpt/sculpt.ts";
+import { createMeshTools } from "./mesh/mesh-tools.ts";
 import { estimateInWorker } from "./printing/estimate/estimate-client.ts";
 import { profileForPrinter } from "./printing/estimate/profile.ts";
 import { setupPrint } from "./printing/print.ts";
@@ -97,10 +92,8 @@ import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { setupSlicer } from "./printing/slicer/slicer-dialog.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
-import { setupQuoteDocuments } from "./quotes/documents/documents.ts";
 import { loadQuoteDesign } from "./quotes/documents/quote-design.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
-import { initQuoteStudio } from "./quotes/studio/studio.ts";
 import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupEditorKeys } from "./shells/editor-keys.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
@@ -164,10 +157,8 @@ async function start() {
       setupPatternTools,
       setupSketch,
       cutMeshHole,
-      setupSculpt,
-      setupMeshEdit,
+      ...createMeshTools(session),
       setupPlaneCut,
-      buildShellMeshBody,
       buildTubeMeshBody,
     },
     createCADClient,
@@ -204,7 +195,7 @@ async function start() {
       editor.setUnderlay(underlay);
     },
   });
-  const photo = setupPhoto({
+  const photo = createPhotoScreen(session, {
     getSettings,
     toast,
     getProjectId: () => session.getProject()?.id,
@@ -215,8 +206,6 @@ async function start() {
   });
 
   setupSettingsScreen({ session, applySettings: editor.setSettings });
-  setupQrLabel({ export3MF, trackEvent, savedIban: () => loadQuoteDesign().iban });
-  setupToleranceTest({ toast, loadLettering: () => import("./cad/text-outline.ts") });
   setupSamples({ ...session, createCADClient: createPartClient, openDesign: session.openNew });
   const workshop = setupPrintStock({
     printerCatalog,
@@ -226,22 +215,17 @@ async function start() {
   });
   for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, workshop.open);
   const modelPictures = editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined;
-  const { documents, look } = setupQuoteDocuments({
-    stock: workshop,
-    getProject: repository.get,
-    pictures: modelPictures,
-    writers: { createCADClient, export3MF },
-  });
-  const { openStudioWith } = initQuoteStudio({ stock: workshop, look, trackEvent });
   const { priceOf } = setupQuotes({
     session,
     stock: workshop,
-    documents: { ...documents, openStudioWith },
-    look,
     editor,
+    pictures: modelPictures,
+    writers: { createCADClient, export3MF },
+    getProject: repository.get,
     estimateInWorker,
     profileForPrinter,
     readSlicerFile,
+    trackEvent,
   });
   setupInbox({
     session,
@@ -250,7 +234,16 @@ async function start() {
     priceOf,
     applyLocal: async (records) => (await localRecords()).applyLocal(records),
   });
-  setupBoxTemplate({ startMeshCsgWorker, createCADClient, export3MF, onQuote: priceOf, trackEvent });
+  setupDesigners(session, {
+    ...session,
+    startMeshCsgWorker,
+    createCADClient,
+    export3MF,
+    onQuote: priceOf,
+    trackEvent,
+    savedIban: () => loadQuoteDesign().iban,
+    loadLettering: () => import("./cad/text-outline.ts"),
+  });
   setupUpdater({ toast });
   setupFeedback();
   void setupI18n();
@@ -264,7 +257,6 @@ async function start() {
     devicesPanel.refresh();
   });
 
-  void setupLocalShelf(session);
   const names = setupNameDialog(session, repository);
   const pictures = createCardPictures(repository, modelPictures);
   setupProjectsScreen({ session, repository, pictures, names });
@@ -276,6 +268,13 @@ async function start() {
 
   await session.reopenProject();
   setupNavigation(session, names);
+  setupSavingButtons(session);
+  const openSlicer = editor.available ? setupSlicer({ editor, toast, onQuote: priceOf }) : undefined;
+  setupProjectFiles({ ...session, editor, openSlicer });
+  setupGallery({ ...session, thumbnail: editor.thumbnail });
+  setupSTLImport({ ...session, insert, importStep });
+  setupEditorKeys();
+  followCloseButtons();
   // Before the first screen writes its name into the address, where a link may stand.
   setupShare(session);
   // Already now: the address may change while the first screen opens.
@@ -286,15 +285,14 @@ async function start() {
   await session.join(() => session.show(location.hash.slice(1)));
   requestAnimationFrame(session.rememberProject);
   offerTour();
-  void restoreCameraPhoto();
-  followCloseButtons();
-  setupSavingButtons(session);
-  const openSlicer = editor.available ? setupSlicer({ editor, toast, onQuote: priceOf }) : undefined;
-  setupProjectFiles({ ...session, editor, openSlicer });
-  setupGallery({ ...session, thumbnail: editor.thumbnail });
-  setupSTLImport({ ...session, insert, importStep });
-  setupEditorKeys();
+  void restoreCameraPhoto(photo.open);
+  // What doesn't come now is asked for again with its screen.
+  whenIdle(() => void session.loadAll().catch(() => {}));
 }
+
+/** Not every browser tells when it is idle. */
+const whenIdle = (act: () => void) =>
+  "requestIdleCallback" in globalThis ? requestIdleCallback(act) : setTimeout(act, 1000);
 
 /** For backups only, so it is loaded with the first one. */
 const localRecords = () => import("./core/store/local-record-set.ts");

@@ -189,7 +189,7 @@ export interface ModellingTools {
   setupSculpt?(host: SculptHost): { open(starter: boolean, tool?: SculptTool): void };
   setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };
   /** A hollow part in the place of the body. The surface is in the unit frame, as the body's `size` scales it. */
-  buildShellMeshBody?(body: Body, surface: BufferGeometry, options: { wall: number; openTop: boolean }): Body;
+  buildShellMeshBody?(body: Body, surface: BufferGeometry, options: { wall: number; openTop: boolean }): Promise<Body>;
   /** A tube along a smooth curve through the points, lying on the bed; without a `wall` it is a solid rod. */
   buildTubeMeshBody?(
     points: readonly { x: number; y: number; z: number }[],

@@ -1,51 +1,34 @@
-/** Prices for customers: the calculator, the price of a model, and the saved quotes with their orders. */
+/** Prices for customers. Their room is loaded with the first screen that shows it, or with the first price that is asked for. */
+import { attempt } from "../core/platform/attempt.ts";
 import { define } from "../core/platform/commands.ts";
-import "./quotes.css";
-import { button } from "../core/platform/elements.ts";
-import { raise } from "../core/platform/page-events.ts";
-import type { Session } from "../core/session/session.ts";
-import type { PrintStock } from "../workshop/workshop-interface.ts";
-import { type QuotePrefill, setupCalculator } from "./calculator/calculator.ts";
-import type { QuoteDocuments } from "./quote-documents.ts";
-import { setupFinishDialog } from "./saved/finish-dialog.ts";
-import { createQuoteActions } from "./saved/quote-actions.ts";
-import { type QuoteWizardOptions, setupQuoteWizard } from "./wizard/wizard.ts";
+import { on, raise } from "../core/platform/page-events.ts";
+import type { QuotePrefill } from "./calculator/calculator.ts";
+import type { QuoteRoomOptions } from "./quote-room.ts";
 
-export interface QuotesOptions extends QuoteWizardOptions {
-  session: Session;
-  stock: PrintStock;
-  /** What is made of a quote for the customer. */
-  documents: QuoteDocuments;
+declare module "../core/platform/page-events.ts" {
+  interface PageEvents {
+    /** Opens the price of the open project. */
+    "trelmo:quote": undefined;
+  }
 }
 
-export function setupQuotes(options: QuotesOptions) {
-  const { session, stock, documents } = options;
-  const { run, show } = session;
-  const calculator = setupCalculator({ stock, documents });
-  session.onShow("stock", () => void calculator.showProjects());
-  stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));
-  setupQuoteWizard(options);
-
+export function setupQuotes(options: QuoteRoomOptions) {
+  const { session } = options;
+  const room = session.loadWith(["stock", "settings"], async () => {
+    const { setupQuoteRoom } = await import("./quote-room.ts");
+    return setupQuoteRoom(options);
+  });
   define("quote", { run: () => raise("trelmo:quote") });
-  button("quote-from-model").addEventListener("click", () => void run(() => priceOpenProject(session)));
+  /** Nobody else waits while the room is loaded. */
+  const enter = (act: (opened: Awaited<ReturnType<typeof room>>) => unknown) =>
+    attempt(async () => {
+      const opened = await room();
+      await session.join(() => act(opened));
+    });
+  on("trelmo:quote", () => void enter(({ priceModel }) => priceModel()));
 
   return {
     /** Leads to the calculator with what another tool knows of a print. */
-    priceOf: (print: QuotePrefill): Promise<void> =>
-      run(async () => {
-        await show("stock");
-        calculator.prefill(print);
-      }),
+    priceOf: (print: QuotePrefill): Promise<void> => enter(({ priceOf }) => priceOf(print)),
   };
-}
-
-/** The model is estimated where it is shown. */
-async function priceOpenProject({ getProject, show, toast }: Session) {
-  if (getProject()?.document.bodies.length) {
-    await show("editor");
-    raise("trelmo:quote");
-    return;
-  }
-  await show("projects");
-  toast("Otevři projekt, ze kterého chceš nabídku, a klikni na Export → 💰 Cenová nabídka.");
 }

@@ -13,11 +13,12 @@ export function rememberCameraField(): void {
   });
 }
 
-/** A photo that cannot be read is forgotten silently: the person can take another. */
-export async function restoreCameraPhoto(): Promise<void> {
+/** A photo that cannot be read is forgotten silently: the person can take another. `ready` brings whoever asked for it. */
+export async function restoreCameraPhoto(ready: () => Promise<unknown>): Promise<void> {
   const host = nativeHost();
   if (host?.hasRecoveredPhoto?.() !== true) return;
   try {
+    await ready();
     const answer = await fetch("./__native/recovered-photo.jpg", { cache: "no-store" });
     const field = document.getElementById(readSetting(ASKING_FIELD) ?? "") ?? document.getElementById("photo-camera");
     if (!answer.ok || !(field instanceof HTMLInputElement)) return;

@@ -1,4 +1,5 @@
 /** One page, ten screens, one of them shown. Its name stands in the address, without an entry in the browser's history. */
+import { loadedOnce } from "../platform/loaded-once.ts";
 
 export type ScreenName =
   "projects" | "editor" | "photo" | "designer" | "library" | "stock" | "inbox" | "settings" | "wiki" | "login";
@@ -12,20 +13,27 @@ export interface ScreensOptions {
   switched(screen: ScreenName): void;
 }
 
+/** Nobody looks at the old screen for longer, wondering whether the press was felt. */
+const PATIENCE_MS = 15_000;
+
 export type Screens = ReturnType<typeof createScreens>;
 
 export function createScreens({ flush, isLoggedIn, switched }: ScreensOptions) {
   const refreshers = new Map<ScreenName, (() => unknown)[]>();
+  const parts: { readonly screens: readonly ScreenName[]; load(): Promise<unknown> }[] = [];
   let current: ScreenName = "projects";
 
   async function show(wanted: string): Promise<void> {
+    let next: ScreenName;
     try {
       await flush();
+      next = permitted(wanted, isLoggedIn());
+      await loadParts(next);
     } catch (error) {
       writeFragment(current);
       throw error;
     }
-    current = permitted(wanted, isLoggedIn());
+    current = next;
     const section = reveal(current);
     section?.setAttribute("aria-busy", "true");
     try {
@@ -36,6 +44,10 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensOptions) {
       window.scrollTo(0, 0);
       section?.removeAttribute("aria-busy");
     }
+  }
+
+  async function loadParts(screen: ScreenName): Promise<void> {
+    await Promise.all(parts.filter(({ screens }) => screens.includes(screen)).map(({ load }) => load()));
   }
 
   /** Reads the screen's data again, whether it is shown or not. */
@@ -49,6 +61,19 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensOptions) {
     },
     show,
     refresh,
+    /**
+     * `load` brings what these screens need, once; they are shown when it is there. What no screen needs at once comes when
+     * the app rests. The answer asks for it before that.
+     */
+    loadWith<Part>(screens: readonly ScreenName[], load: () => Promise<Part>): () => Promise<Part> {
+      const part = { screens, load: loadedOnce(load, { limit: PATIENCE_MS }) };
+      parts.push(part);
+      return part.load;
+    },
+    /** Brings everything, so that nothing is waited for later, and nothing is missing without a connection. */
+    async loadAll(): Promise<void> {
+      for (const { load } of parts) await load();
+    },
     /** `act` reads and shows the screen's data, each time when it is opened. */
     onShow(screen: ScreenName, act: () => unknown) {
       refreshers.set(screen, [...(refreshers.get(screen) ?? []), act]);

@@ -170,6 +170,8 @@ export function createSession(options: SessionOptions) {
     screen: () => screens.current,
     show: screens.show,
     onShow: screens.onShow,
+    loadWith: screens.loadWith,
+    loadAll: screens.loadAll,
     refresh: screens.refresh,
   };
 }

@@ -1,7 +1,6 @@
 /** The clearance test: a print that shows which clearance this printer needs. */
 import { binaryStl } from "../../core/geometry/binary-stl.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
-import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { buildToleranceTest, type LoadLettering, type ToleranceTest } from "./build-tolerance-test.ts";
@@ -12,7 +11,8 @@ export interface ToleranceTestHost {
   toast(text: string): void;
 }
 
-export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost): void {
+/** Answers what opens its dialog. */
+export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost): () => void {
   const box = dialog("tolerance-dialog");
   const form = byId("tolerance-form", HTMLFormElement);
   const save = button("tolerance-save");
@@ -59,6 +59,6 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
       save.disabled = isBuilding = false;
     }
   };
-  define("clearanceTest", { run: () => box.showModal() });
   showSteps();
+  return () => box.showModal();
 }

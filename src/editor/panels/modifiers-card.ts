@@ -3,6 +3,7 @@ import { hasLiveMods } from "../../core/model/mods-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Body, LiveMods } from "../../core/model/types.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
@@ -78,13 +79,14 @@ export function setupModifiersCard(
       ctx.toast("Zrcadlo rozděleno na 2 samostatné díly");
     });
 
-  function hollow(): void {
+  async function hollow(): Promise<void> {
     const body = store.current();
     if (!buildShell || !body) return;
     const mesh = ctx.meshOf(body.id);
     if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
     const wall = Number(input("mod-shell-wall").value || 2);
-    const shell = buildShell(body, unitSurface(mesh), { wall, openTop: input("mod-shell-open").checked });
+    const shell = await buildShell(body, unitSurface(mesh), { wall, openTop: input("mod-shell-open").checked });
+    if (store.current() !== body) return;
     const invalid = "Výsledný plášť přesahuje limity projektu.";
     ctx.edit((bodies) => bodies.map((each) => (each === body ? shell : each)), {
       select: shell,
@@ -94,7 +96,7 @@ export function setupModifiersCard(
     });
     ctx.toast(`Vytvořen dutý plášť (stěna ${wall} mm)`);
   }
-  define("hollow", { isPossible: () => !store.current()?.locked, run: () => ctx.attempt(hollow) });
+  define("hollow", { isPossible: () => !store.current()?.locked, run: () => attempt(hollow) });
 
   function refresh(anyway = false): void {
     const body = store.current();

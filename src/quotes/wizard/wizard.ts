@@ -6,7 +6,6 @@ import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-recor
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
 import { button, byId, dialog, make, onPress, select, showFields } from "../../core/platform/elements.ts";
-import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import { saveCustomer } from "../../core/store/customers.ts";
 import { loadExtras } from "../../core/store/extras.ts";
@@ -26,13 +25,6 @@ import { type PriceRow, priceRows, priceWarnings } from "./price-texts.ts";
 import type { QuoteLine } from "./quote-lines.ts";
 import { setupRateFields } from "./rate-fields.ts";
 
-declare module "../../core/platform/page-events.ts" {
-  interface PageEvents {
-    /** Opens the price of the open project. */
-    "trelmo:quote": undefined;
-  }
-}
-
 export interface QuoteWizardOptions {
   session: Pick<Session, "getProject" | "toast" | "run">;
   stock: PrintStock;
@@ -46,13 +38,13 @@ export interface QuoteWizardOptions {
 
 const NO_PROJECT = "Nejdřív otevři projekt s modelem.";
 
-export function setupQuoteWizard(options: QuoteWizardOptions): void {
+/** Answers what opens the price of the open project. */
+export function setupQuoteWizard(options: QuoteWizardOptions): () => unknown {
   const { stock, editor, documents } = options;
   const { getProject, toast, run } = options.session;
   if (!editor.available) {
     const refusal = "3D zobrazení není dostupné, nabídku z modelu teď nejde spočítat.";
-    on("trelmo:quote", () => toast(getProject() ? refusal : NO_PROJECT));
-    return;
+    return () => toast(getProject() ? refusal : NO_PROJECT);
   }
   const { workshop } = stock;
   const box = dialog("quote-wizard");
@@ -212,7 +204,7 @@ export function setupQuoteWizard(options: QuoteWizardOptions): void {
   filePicker("wizard-from-file", "wizard-file", (file) => void useFile(file));
   onPress("wizard-save", () => save(false));
   onPress("wizard-save-open", () => save(true));
-  on("trelmo:quote", () => void run(open));
+  return open;
 }
 
 const priceRow = ({ text, amount, isTotal }: PriceRow): HTMLElement => {

@@ -20,6 +20,8 @@ export interface PhotoOptions extends PhotoHost {
   readonly createCADClient: CreateCadClient;
 }
 
+export type PhotoScreen = ReturnType<typeof setupPhoto>;
+
 export function setupPhoto(host: PhotoOptions) {
   const { toast } = host;
   let visible = false;

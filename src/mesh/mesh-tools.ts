@@ -1,0 +1,21 @@
+/** What shapes a part's mesh is large and rarely the first thing that somebody does, so it is loaded beside the work. */
+import { attempt } from "../core/platform/attempt.ts";
+import type { Session } from "../core/session/session.ts";
+import type { ModellingTools } from "../editor/tools-interface.ts";
+
+type MeshTools = Required<Pick<ModellingTools, "setupSculpt" | "setupMeshEdit" | "buildShellMeshBody">>;
+
+export function createMeshTools({ loadWith }: Pick<Session, "loadWith">): MeshTools {
+  const build = loadWith([], () => import("./build/shell-body.ts"));
+  return {
+    setupSculpt(host) {
+      const dialog = loadWith([], async () => (await import("./sculpt/sculpt.ts")).setupSculpt(host));
+      return { open: (starter, tool) => void attempt(async () => (await dialog()).open(starter, tool)) };
+    },
+    setupMeshEdit(host) {
+      const dialog = loadWith([], async () => (await import("./edit/mesh-edit.ts")).setupMeshEdit(host));
+      return { open: (mode) => void attempt(async () => (await dialog()).open(mode)) };
+    },
+    buildShellMeshBody: async (...part) => (await build()).buildShellMeshBody(...part),
+  };
+}

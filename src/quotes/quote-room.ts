@@ -1,0 +1,47 @@
+/** Prices for customers and their papers: the calculator, the price of a model, the saved quotes with their orders. */
+import "./quotes.css";
+import { button } from "../core/platform/elements.ts";
+import { raise } from "../core/platform/page-events.ts";
+import type { Session } from "../core/session/session.ts";
+import { type QuotePrefill, setupCalculator } from "./calculator/calculator.ts";
+import { setupQuoteDocuments } from "./documents/documents.ts";
+import type { OrderCardOptions } from "./documents/order/order-card.ts";
+import { setupFinishDialog } from "./saved/finish-dialog.ts";
+import { createQuoteActions } from "./saved/quote-actions.ts";
+import { initQuoteStudio, type QuoteStudioHost } from "./studio/studio.ts";
+import { type QuoteWizardOptions, setupQuoteWizard } from "./wizard/wizard.ts";
+
+export interface QuoteRoomOptions
+  extends Omit<QuoteWizardOptions & OrderCardOptions, "documents" | "look">,
+    Pick<QuoteStudioHost, "trackEvent"> {
+  session: Session;
+}
+
+export function setupQuoteRoom(options: QuoteRoomOptions) {
+  const { session, stock, trackEvent } = options;
+  const { look, ...made } = setupQuoteDocuments(options);
+  const documents = { ...made.documents, ...initQuoteStudio({ stock, look, trackEvent }) };
+  const calculator = setupCalculator({ stock, documents });
+  session.onShow("stock", () => void calculator.showProjects());
+  stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));
+  button("quote-from-model").addEventListener("click", () => void session.run(() => priceOpenProject(session)));
+
+  return {
+    priceModel: setupQuoteWizard({ ...options, documents, look }),
+    async priceOf(print: QuotePrefill): Promise<void> {
+      await session.show("stock");
+      calculator.prefill(print);
+    },
+  };
+}
+
+/** The model is estimated where it is shown. */
+async function priceOpenProject({ getProject, show, toast }: Session) {
+  if (getProject()?.document.bodies.length) {
+    await show("editor");
+    raise("trelmo:quote");
+    return;
+  }
+  await show("projects");
+  toast("Otevři projekt, ze kterého chceš nabídku, a klikni na Export → 💰 Cenová nabídka.");
+}
