@@ -34,7 +34,7 @@ import { sentenceOf } from "./core/model/refusal.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCommandButtons } from "./core/platform/commands.ts";
 import { followCloseButtons } from "./core/platform/dialogs.ts";
-import { button, byId, input, select } from "./core/platform/elements.ts";
+import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
@@ -62,7 +62,6 @@ import { openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupDesigners } from "./designers/designers.ts";
 import { setupFasteners } from "./designers/fasteners.ts";
-import { attachHolePresets } from "./designers/hole-presets.ts";
 import { setupSamples } from "./designers/samples.ts";
 import { setupEditor } from "./editor/editor.ts";
 import { setupComments } from "./editor/panels/comments.ts";
@@ -75,8 +74,8 @@ import { setupSTLImport } from "./exchange/import/import-dialog.ts";
 import { normalizeOutline, simplify } from "./exchange/import/outline.ts";
 import { outlineFromSVG } from "./exchange/import/svg-outline.ts";
 import { createPhotoScreen } from "./exchange/photo/part/photo-screen.ts";
-import { setupUnderlay } from "./exchange/photo/underlay.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
+import { setupUnderlay } from "./exchange/underlay/underlay.ts";
 import { setupLessons } from "./help/lessons/lessons.ts";
 import { setupQuickTour } from "./help/tour/quick-tour.ts";
 import type { OpenSection } from "./help/wiki/article-card.ts";
@@ -177,7 +176,6 @@ async function start() {
     const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
     setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
     setupFasteners({ insert: editor.insertParts, toast });
-    attachHolePresets(input("cad-feature-width"), select("cad-feature-profile"));
     setupShapeTools({ toast, editor, startInsert });
     const saveParams = (parameters: readonly ProjectParameter[]) => session.edit({ parameters });
     setupParams({ ...session, editor, saveParams });
@@ -207,17 +205,17 @@ async function start() {
 
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient: createPartClient, openDesign: session.openNew });
-  const workshop = setupPrintStock({
+  const stock = setupPrintStock({
     printerCatalog,
     printerBrands,
     listProjects: repository.list,
     readSlicerFile,
   });
-  for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, workshop.open);
+  for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, stock.open);
   const modelPictures = editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined;
   const { priceOf } = setupQuotes({
     session,
-    stock: workshop,
+    stock,
     editor,
     pictures: modelPictures,
     writers: { createCADClient, export3MF },
@@ -229,7 +227,7 @@ async function start() {
   });
   setupInbox({
     session,
-    stock: workshop,
+    stock,
     readSlicerFile,
     priceOf,
     applyLocal: async (records) => (await localRecords()).applyLocal(records),

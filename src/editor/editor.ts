@@ -26,7 +26,6 @@ import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
 import { setupAddButtons } from "./panels/add-buttons.ts";
 import { setupBodyCommands } from "./panels/body-commands.ts";
 import { setupBodyList } from "./panels/body-list.ts";
-import { defineHistory } from "./panels/history-commands.ts";
 import { setupHoleList } from "./panels/hole-list.ts";
 import { setupMaterialCard } from "./panels/material-card.ts";
 import { setupModelDimensions } from "./panels/model-dimensions.ts";
@@ -34,14 +33,15 @@ import { setupModifiersCard } from "./panels/modifiers-card.ts";
 import { showOverhangLegend } from "./panels/overhang-legend.ts";
 import { setupPaintCard } from "./panels/paint-card.ts";
 import { setupPartBasics } from "./panels/part-basics.ts";
+import { setupPlanView } from "./panels/plan-view.ts";
 import { setupSelectionChip } from "./panels/selection-chip.ts";
 import { setupPalette } from "./panels/shape-dialog.ts";
 import { setupTransformTools } from "./panels/transform-tools.ts";
 import { setupTubeDialog } from "./panels/tube-dialog.ts";
+import { defineUndo } from "./panels/undo-commands.ts";
 import { setupVectorFields } from "./panels/vector-fields.ts";
 import { setupViewCube } from "./panels/view-cube.ts";
 import { setupViewMenu } from "./panels/view-menu.ts";
-import { setupWorkshopViews } from "./panels/workshop-views.ts";
 import { setupPointerTools } from "./pointer/pointer-tools.ts";
 import { createBodyMeshes } from "./scene/body-meshes.ts";
 import { around, looseBox } from "./scene/bounds.ts";
@@ -150,7 +150,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
   };
 
   // Panels
-  defineHistory(ctx, afterEdit);
+  defineUndo(ctx, afterEdit);
   const bodyList = setupBodyList(ctx, () => viewMenu.announce());
   const selectionChip = setupSelectionChip(ctx);
   const properties = [
@@ -218,7 +218,7 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     dimensions: { isShown: dimensions.isEnabled, edit: editDimension },
     isModelShown: () => !viewport.hidden && !preview.isShown(),
   });
-  const views = setupWorkshopViews({
+  const views = setupPlanView({
     scene: stage.scene,
     only3D: [pointer.handles],
     meshes: bodyMeshes.all,

@@ -1,5 +1,4 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
-import { define } from "../core/platform/commands.ts";
 import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
@@ -7,6 +6,7 @@ import { Refusal } from "../core/model/refusal.ts";
 import type { ProjectRecord, Vec3 } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
+import { define } from "../core/platform/commands.ts";
 import { button, byId, checkRow, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";

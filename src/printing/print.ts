@@ -1,10 +1,10 @@
 /** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
-import { define, runCommand } from "../core/platform/commands.ts";
 import "./print.css";
 import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
+import { define, runCommand } from "../core/platform/commands.ts";
 import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";

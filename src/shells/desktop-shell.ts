@@ -9,6 +9,7 @@ import { raise } from "../core/platform/page-events.ts";
 import { hasMouse, isPcShell } from "../core/platform/pc-layout.ts";
 import type { Editor, EditorState } from "../editor/editor-interface.ts";
 import { arrangeBlocks, arrangePaint } from "./blocks.ts";
+import { setupAddPopover } from "./pc/add-popover.ts";
 import { setupContextMenu } from "./pc/context-menu.ts";
 import { setupCursorTip } from "./pc/cursor-tip.ts";
 import { setupFacePick } from "./pc/face-pick.ts";
@@ -17,7 +18,7 @@ import { closeFloating, followPressesBeside } from "./pc/floating-panels.ts";
 import { setupKeyboard } from "./pc/keyboard.ts";
 import { setupMenus } from "./pc/menus.ts";
 import { setupMouseWording } from "./pc/mouse-wording.ts";
-import { setupOutliner } from "./pc/outliner.ts";
+import { setupPartSearch } from "./pc/part-search.ts";
 import { fillPickBar } from "./pc/pick-bar.ts";
 import { setupPropertiesPane } from "./pc/properties-pane.ts";
 import { setupStatusLine } from "./pc/status-line.ts";
@@ -25,7 +26,9 @@ import { fillToolRail } from "./pc/tool-rail.ts";
 import { setupViewBar } from "./pc/view-bar.ts";
 
 export function setupDesktopShell(editor: Editor): void {
-  const surfaces = [setupOutliner(), setupViewBar(), setupPropertiesPane(editor), setupStatusLine()];
+  const surfaces = [setupViewBar(), setupPropertiesPane(editor), setupStatusLine()];
+  setupAddPopover();
+  setupPartSearch();
   fillToolRail();
   fillPickBar();
   setupMenus();
@@ -35,8 +38,10 @@ export function setupDesktopShell(editor: Editor): void {
   setupFacePick(editor, setupCursorTip(editor));
   const rewordPage = setupMouseWording();
 
-  function draw(facts: EditorState): void {
-    if (isPcShell()) for (const surface of surfaces) surface(facts);
+  function draw(state: EditorState): void {
+    if (!isPcShell()) return;
+    byId("pc-object-count").textContent = String(state.bodyCount);
+    for (const surface of surfaces) surface(state);
   }
 
   /** Also while the app runs: half of a wide screen is no PC's window any more. */

@@ -35,9 +35,9 @@ export function setupMobileEditor(editor: Editor): void {
   /** Once a visit is enough: who closes the rail wants it closed. */
   let railHasOpened = false;
 
-  function draw(facts = editor.state()): void {
-    drawContext(facts);
-    drawRail(facts);
+  function draw(state = editor.state()): void {
+    drawContext(state);
+    drawRail(state);
   }
 
   /** Every visit starts from the same view. */

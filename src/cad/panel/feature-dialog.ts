@@ -11,6 +11,7 @@ import type { TextOutline } from "../cad-interface.ts";
 import { dragged } from "../quick-sketch/sketch-rules.ts";
 import { HEIGHT, paintTopView, WIDTH } from "../quick-sketch/top-view.ts";
 import { throughDepth } from "./exact-steps.ts";
+import { attachHolePresets } from "./hole-sizes.ts";
 import type { PanelContext } from "./panel-context.ts";
 
 export type FeatureKind = "add" | "cut" | "hole" | "text";
@@ -51,6 +52,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
   let textTimer: ReturnType<typeof setTimeout> | undefined;
   let press: { readonly pointer: number; readonly at: Vec2 } | undefined;
 
+  attachHolePresets(width, profile);
   const isText = () => profile.value === "text";
   const center = (): Vec2 => [offset[0].valueAsNumber || 0, offset[1].valueAsNumber || 0];
 

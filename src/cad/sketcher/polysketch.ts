@@ -1,9 +1,9 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
-import { define } from "../../core/platform/commands.ts";
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";

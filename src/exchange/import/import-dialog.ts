@@ -1,12 +1,12 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
-import { define } from "../../core/platform/commands.ts";
-import { fileChoice } from "../../core/platform/controls.ts";
 import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
+import { fileChoice } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";

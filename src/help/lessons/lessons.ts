@@ -1,7 +1,7 @@
 /** Short lessons that teach a first model by making it: the app is watched, and every step ticks itself off. */
-import { define } from "../../core/platform/commands.ts";
 import "./lessons.css";
 import type { RecipeNode } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";

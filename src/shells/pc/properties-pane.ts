@@ -9,7 +9,7 @@ import { toast } from "../../core/platform/toast.ts";
 import type { Editor, EditorState } from "../../editor/editor-interface.ts";
 import { arrangePaint } from "../blocks.ts";
 
-export function setupPropertiesPane(editor: Editor): (facts: EditorState) => void {
+export function setupPropertiesPane(editor: Editor): (state: EditorState) => void {
   button("pc-face-scale").onclick = () => void scaleFace();
   const titles = [...byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")];
   for (const title of titles) title.onclick = () => fold(title, title.ariaExpanded === "true");
@@ -44,14 +44,14 @@ export function setupPropertiesPane(editor: Editor): (facts: EditorState) => voi
 
   let isPaintingPart = false;
   const [name, task] = byId("pc-right-title").children as unknown as [HTMLElement, HTMLElement];
-  return (facts) => {
-    const { body, mode, face, edges, surfaceTool } = facts;
+  return (state) => {
+    const { body, mode, face, edges, surfaceTool } = state;
     const isPicking = Boolean(body) && mode !== "body";
     byId("pc-empty").hidden = Boolean(body);
     byId("pc-pane-object").hidden = !body || isPicking;
     byId("pc-pane-select").hidden = !isPicking;
     name.textContent = body ? partName(body) : "";
-    task.textContent = titleAfterName(facts);
+    task.textContent = titleAfterName(state);
 
     const isFace = isPicking && mode === "face";
     arrangePaint(isFace);

@@ -16,12 +16,12 @@ const TOOLS: Record<EditorState["tool"], Hint> = {
   scale: ["Měřítko", "táhni kostičku na šipce · přesně vpravo v Rozměrech"],
 };
 
-export function setupStatusLine(): (facts: EditorState) => void {
+export function setupStatusLine(): (state: EditorState) => void {
   const showHint = lineIn("pc-status-hint");
   const showSelection = lineIn("pc-status-sel");
-  return (facts) => {
-    showHint(hintOf(facts));
-    showSelection(selected(facts));
+  return (state) => {
+    showHint(hintOf(state));
+    showSelection(selected(state));
   };
 }
 

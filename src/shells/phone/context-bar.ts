@@ -3,27 +3,27 @@ import { button, byId, showText } from "../../core/platform/elements.ts";
 import type { EditorState } from "../../editor/editor-interface.ts";
 import type { Panels } from "./panels.ts";
 
-export function setupContextBar(panels: Panels): (facts: EditorState) => void {
+export function setupContextBar(panels: Panels): (state: EditorState) => void {
   const rows = [...byId("context-actions").querySelectorAll<HTMLElement>("[data-context-mode]")];
 
   button("add-first-part").onclick = () => panels.show("create");
   button("context-edge-select").onclick = () => panels.show("select");
 
-  return (facts) => {
-    const mode = facts.body ? facts.mode : "none";
+  return (state) => {
+    const mode = state.body ? state.mode : "none";
     document.body.dataset.selectionMode = mode;
     for (const row of rows) row.hidden = row.dataset.contextMode !== mode;
-    button("context-edge-select").disabled = facts.busy || !facts.body;
+    button("context-edge-select").disabled = state.busy || !state.body;
 
-    const status = statusText(facts);
-    byId("selection-strip").hidden = !facts.busy && (mode === "none" || !status);
+    const status = statusText(state);
+    byId("selection-strip").hidden = !state.busy && (mode === "none" || !status);
     showText("selection-status", status);
 
-    byId("selection-empty").hidden = byId("mobile-empty-edit").hidden = Boolean(facts.body);
-    byId("mesh-selection").hidden = !facts.body || !facts.mesh;
-    showText("selection-help", helpText(facts));
-    byId("face-picker").hidden = facts.mode !== "face";
-    byId("edge-picker").hidden = facts.mode !== "edge";
+    byId("selection-empty").hidden = byId("mobile-empty-edit").hidden = Boolean(state.body);
+    byId("mesh-selection").hidden = !state.body || !state.mesh;
+    showText("selection-help", helpText(state));
+    byId("face-picker").hidden = state.mode !== "face";
+    byId("edge-picker").hidden = state.mode !== "edge";
   };
 }
 

@@ -1,6 +1,6 @@
 /** Holes for metric screws, picked by what the hole is for. */
-import { czechNumber } from "../core/model/numbers.ts";
-import { make } from "../core/platform/elements.ts";
+import { czechNumber } from "../../core/model/numbers.ts";
+import { make } from "../../core/platform/elements.ts";
 
 /** Diameters that suit a printed part (mm): plastic shrinks, and a printed hole is narrower than drawn. */
 export const HOLE_SIZES = {

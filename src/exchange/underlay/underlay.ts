@@ -1,12 +1,12 @@
 /** A reference photo that lies under the model, so that a person can build over it in its true size. */
-import { define } from "../../core/platform/commands.ts";
 import "./underlay.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { ProjectRecord, Underlay } from "../../core/model/types.ts";
+import { define } from "../../core/platform/commands.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
-import { readPhotoImage } from "./photo-image.ts";
+import { readPhotoImage } from "../photo/photo-image.ts";
 
 export interface UnderlayHost {
   getProject(): ProjectRecord | undefined;

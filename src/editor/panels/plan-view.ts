@@ -1,5 +1,5 @@
 /** The model from straight above, alone or together with the 3D view. */
-import "./workshop-views.css";
+import "./plan-view.css";
 import type { Camera, Object3D, Scene } from "three";
 import { byId } from "../../core/platform/elements.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
@@ -7,7 +7,7 @@ import { createPlan, type Plan } from "../scene/plan.ts";
 
 export type ViewMode = "3d" | "2d" | "split";
 
-export interface WorkshopViewsHost {
+export interface PlanViewHost {
   readonly scene: Scene;
   /** What is drawn in the 3D view only. */
   readonly only3D: readonly Object3D[];
@@ -19,7 +19,7 @@ export interface WorkshopViewsHost {
   toast(text: string): void;
 }
 
-export interface WorkshopViews {
+export interface PlanView {
   /** Shows the whole model in the plan. */
   fit(): void;
   show(mode: ViewMode): void;
@@ -30,7 +30,7 @@ export interface WorkshopViews {
 const LEAST_SHARE = 25;
 const LARGEST_SHARE = 75;
 
-export function setupWorkshopViews(host: WorkshopViewsHost): WorkshopViews {
+export function setupPlanView(host: PlanViewHost): PlanView {
   const views = byId("workspace-views");
   const panel = byId("plan-view");
   const divider = byId("view-divider");
