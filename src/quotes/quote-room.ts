@@ -24,7 +24,7 @@ export function setupQuoteRoom(options: QuoteRoomOptions) {
   const calculator = setupCalculator({ stock, documents });
   session.onShow("stock", () => void calculator.showProjects());
   stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));
-  button("quote-from-model").addEventListener("click", () => void session.run(() => priceOpenProject(session)));
+  button("quote-from-model").onclick = () => void session.run(() => priceOpenProject(session));
 
   return {
     priceModel: setupQuoteWizard({ ...options, documents, look }),

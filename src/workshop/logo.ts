@@ -15,10 +15,10 @@ export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
   let scope: NoticeScope = "profile";
 
   for (const pick of document.querySelectorAll<HTMLElement>("[data-logo-pick]")) {
-    pick.addEventListener("click", () => pickLogo(pick.dataset.logoPick as NoticeScope));
+    pick.onclick = () => pickLogo(pick.dataset.logoPick as NoticeScope);
   }
   for (const clear of document.querySelectorAll<HTMLElement>("[data-logo-clear]")) {
-    clear.addEventListener("click", () => store("", "Logo odebráno.", clear.dataset.logoClear as NoticeScope));
+    clear.onclick = () => store("", "Logo odebráno.", clear.dataset.logoClear as NoticeScope);
   }
   picker.addEventListener("change", async () => {
     const [file] = picker.files ?? [];

@@ -44,10 +44,10 @@ export function choice(id: string, changed?: (value: string) => void): Control<s
     for (const button of buttons) button.ariaPressed = String(button.value === value);
   }
   for (const button of buttons) {
-    button.addEventListener("click", () => {
+    button.onclick = () => {
       show(button.value);
       changed?.(chosen);
-    });
+    };
   }
   return {
     get value() {
@@ -72,7 +72,7 @@ export function pctSlider(id: string, changed?: (pct: number) => void): Control<
   }
   slider.addEventListener("input", () => show(slider.valueAsNumber));
   for (const preset of document.querySelectorAll<HTMLButtonElement>(`[data-presets-of="${id}"] button`)) {
-    preset.addEventListener("click", () => show(Number(preset.value)));
+    preset.onclick = () => show(Number(preset.value));
   }
   return {
     get value() {
@@ -97,7 +97,7 @@ export function fileChoice(inputId: string, chosen: (file: File) => void): () =>
 
 /** A button that asks for a file. */
 export function filePicker(buttonId: string, inputId: string, chosen: (file: File) => void): void {
-  button(buttonId).addEventListener("click", fileChoice(inputId, chosen));
+  button(buttonId).onclick = fileChoice(inputId, chosen);
 }
 
 /** An entry of a select whose text the user has written. */

@@ -74,12 +74,12 @@ export function onSubmit(form: string, act: () => unknown): void {
 export function onPress(id: string, act: () => unknown): void {
   const found = document.getElementById(id);
   if (!(found instanceof HTMLButtonElement)) return;
-  found.addEventListener("click", async () => {
+  found.onclick = async () => {
     found.disabled = true;
     try {
       await act();
     } finally {
       found.disabled = false;
     }
-  });
+  };
 }

@@ -54,11 +54,11 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
       button.ariaPressed = String(chosenTags.has(tag));
       button.classList.toggle("active", chosenTags.has(tag));
     };
-    button.addEventListener("click", () => {
+    button.onclick = () => {
       if (!chosenTags.delete(tag)) chosenTags.add(tag);
       show();
       filter();
-    });
+    };
     show();
     return button;
   }

@@ -16,7 +16,7 @@ export function projectCard(
   button.type = "button";
   button.className = "project-open";
   button.ariaLabel = openLabel;
-  button.addEventListener("click", () => run(open));
+  button.onclick = () => run(open);
 
   const name = document.createElement("b");
   name.translate = false;

@@ -74,7 +74,7 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     const add = document.createElement("button");
     add.type = "button";
     add.textContent = "＋ Podprojekt";
-    add.addEventListener("click", () => names.newSubProject(root, subProjects.length + 1));
+    add.onclick = () => names.newSubProject(root, subProjects.length + 1);
     const title = document.createElement("span");
     title.textContent = `Podprojekty / platy (${subProjects.length})`;
     const head = document.createElement("div");
@@ -96,7 +96,7 @@ export function setupProjectsScreen({ session, repository, pictures, names }: Pr
     open.type = "button";
     open.className = "sub-open";
     open.append(name, details);
-    open.addEventListener("click", () => session.run(() => session.openProject(record.id)));
+    open.onclick = () => session.run(() => session.openProject(record.id));
     const row = document.createElement("div");
     row.className = "sub";
     row.append(open, projectMenu(record, 0));

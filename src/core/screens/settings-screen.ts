@@ -30,10 +30,10 @@ export function setupSettingsScreen({ session, applySettings }: SettingsScreenOp
     });
   });
 
-  for (const tab of tabs()) tab.addEventListener("click", () => showSettingsTab(tab.dataset.settingsTab));
+  for (const tab of tabs()) tab.onclick = () => showSettingsTab(tab.dataset.settingsTab);
   showSettingsTab("printers");
-  byId("open-privacy-dialog").addEventListener("click", () => dialog("privacy-dialog").showModal());
-  byId("open-terms-dialog").addEventListener("click", () => dialog("terms-dialog").showModal());
+  byId("open-privacy-dialog").onclick = () => dialog("privacy-dialog").showModal();
+  byId("open-terms-dialog").onclick = () => dialog("terms-dialog").showModal();
   byId("app-version").textContent = APP_VERSION;
   setupReducedMotion();
   setupLowPower();

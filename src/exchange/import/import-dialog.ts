@@ -147,8 +147,8 @@ function setupOpeners(open: (file: File, preferNew: boolean) => Promise<void>): 
     choose();
   };
   define("importModel", { run: importInto(false) });
-  for (const opener of document.querySelectorAll("[data-import-stl=new]")) {
-    opener.addEventListener("click", importInto(true));
+  for (const opener of document.querySelectorAll<HTMLElement>("[data-import-stl=new]")) {
+    opener.onclick = importInto(true);
   }
   on("trelmo:import-file", ({ file, preferNew }) => void open(file, preferNew));
 }

@@ -185,11 +185,11 @@ export function setupCalculator({ stock, documents }: CalculatorOptions) {
   fields.form.addEventListener("input", renderPrice);
   // The browser can't point at a field in a closed fold.
   fields.form.addEventListener("invalid", ({ target }) => openFold(target as HTMLElement), true);
-  button("print-load-rates").addEventListener("click", () => {
+  button("print-load-rates").onclick = () => {
     rates.fill();
     renderPrice();
     setNotice("Načteny sazby z Nastavení.");
-  });
+  };
   filePicker("print-gcode-pick", "print-gcode", (file) => void readGcode(file));
 
   onPress("quote-save-only", () => save(() => "Nabídka uložena do přehledu."));

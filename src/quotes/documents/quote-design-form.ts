@@ -51,7 +51,7 @@ export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormOp
     const done = "✓ Vzhled cenové nabídky a ZIP balíčku uložen.";
     setNotice(isKept ? done : "Zařízení odmítlo vzhled uložit, platí jen do zavření aplikace.", "quotes");
   });
-  button("qd-preview-btn").addEventListener("click", () => preview(sampleQuote(workshop), read()));
+  button("qd-preview-btn").onclick = () => preview(sampleQuote(workshop), read());
   look.onChange(fill);
   fill();
 }

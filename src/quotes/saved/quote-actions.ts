@@ -85,6 +85,6 @@ function picking(label: string, choices: Readonly<Record<string, string>>): HTML
 
 function action(text: string, act: () => unknown): HTMLButtonElement {
   const button = make("button", "", text);
-  button.addEventListener("click", act);
+  button.onclick = act;
   return button;
 }

@@ -54,7 +54,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     const left = drafts.document.items.toSpliced(rowOf(target), 1);
     changeItems(left.length ? left : [NEW_ITEM]);
   });
-  button("sheet-add-item").addEventListener("click", () => changeItems([...drafts.document.items, ADDED_ITEM]));
+  button("sheet-add-item").onclick = () => changeItems([...drafts.document.items, ADDED_ITEM]);
 
   function changeItems(changedItems: readonly StudioItem[]) {
     drafts.edit({ items: changedItems });

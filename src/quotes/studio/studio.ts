@@ -115,11 +115,11 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
       make("b", "", title),
       make("small", "", description),
     );
-    card.addEventListener("click", () => {
+    card.onclick = () => {
       drafts.open(id);
       show();
       say(`Zobrazena šablona: ${title}. Klikni do libovolného pole a doplň své údaje.`);
-    });
+    };
     return card;
   }
 
@@ -191,10 +191,10 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     drafts.edit({ vatRate: Number(vat.value) });
     show();
   });
-  button("studio-qr").addEventListener("click", () => {
+  button("studio-qr").onclick = () => {
     drafts.edit({ showQr: !asksForPayment(drafts.document), isPaid: false });
     show();
-  });
+  };
   quotes.addEventListener("change", () => {
     const quote = workshop.quotes.find(({ id }) => String(id) === quotes.value);
     quotes.value = "";
@@ -203,15 +203,15 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     show();
     say(`✓ Načtena data z nabídky „${quoteName(quote)}“.`);
   });
-  button("studio-mode").addEventListener("click", () => setMode(!isPreview));
-  button("studio-print").addEventListener("click", print);
-  button("studio-save").addEventListener("click", savePattern);
-  button("studio-html").addEventListener("click", saveHtml);
-  button("studio-reset").addEventListener("click", () => {
+  button("studio-mode").onclick = () => setMode(!isPreview);
+  button("studio-print").onclick = print;
+  button("studio-save").onclick = savePattern;
+  button("studio-html").onclick = saveHtml;
+  button("studio-reset").onclick = () => {
     drafts.reset();
     show();
     say("Šablona obnovena na výchozí čistý vzor.");
-  });
+  };
   look.onChange(() => {
     drafts.refresh();
     show();

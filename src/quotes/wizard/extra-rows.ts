@@ -13,13 +13,13 @@ export function setupExtraRows(changed: () => void) {
   const list = byId("wizard-extras");
   let entries: Entry[] = [];
 
-  button("wizard-add-extra").addEventListener("click", () => {
+  button("wizard-add-extra").onclick = () => {
     const entry: Entry = { name: "", priceCents: 0, perPiece: 1, stockId: null };
     entries.push(entry);
     const row = extraRow(entry);
     list.append(row);
     row.querySelector("input")?.focus();
-  });
+  };
 
   function extraRow(entry: Entry): HTMLElement {
     const row = make("div", "wizard-extra");
@@ -50,11 +50,11 @@ export function setupExtraRows(changed: () => void) {
     count.addEventListener("input", () => {
       entry.perPiece = count.valueAsNumber || 0;
     });
-    remove.addEventListener("click", () => {
+    remove.onclick = () => {
       entries = entries.filter((each) => each !== entry);
       row.remove();
       changed();
-    });
+    };
     row.append(name, withUnit(price, "Kč/ks"), withUnit(count, "ks na výrobek"), remove, stock);
     return row;
   }

@@ -110,13 +110,13 @@ export function createModelSource(options: ModelSourceOptions) {
     changed();
   }
 
-  same.addEventListener("click", () => {
+  same.onclick = () => {
     const [first] = parts;
     if (!first) return;
     for (const part of parts) choose(part, first.choice);
     showParts();
     start();
-  });
+  };
 
   return {
     open(bodies: Bodies) {

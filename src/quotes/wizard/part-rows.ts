@@ -45,12 +45,12 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowO
     part.isPriced = box.checked;
     showEstimate();
   });
-  add.addEventListener("click", () => {
+  add.onclick = () => {
     const share = Math.min(Math.max(Math.floor(mainShare(part) / 2), 1), MOST_FOR_EXTRA);
     part.extra.push({ choice: part.choice, share });
     showFilaments();
     changed();
-  });
+  };
   showFilaments();
   return { element, showEstimate };
 
@@ -81,11 +81,11 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowO
     });
     const remove = make("button", "icon quiet", "✕");
     remove.title = "Odebrat filament";
-    remove.addEventListener("click", () => {
+    remove.onclick = () => {
       part.extra = part.extra.filter((each) => each !== filament);
       showFilaments();
       changed();
-    });
+    };
     const picker = materialSelect(materials, filament.choice, (choice) => {
       filament.choice = choice;
     });

@@ -199,8 +199,8 @@ export function setupQuoteWizard(options: QuoteWizardOptions): () => unknown {
       if (!fileSource.file) modelSource.start();
     });
   }
-  button("wizard-from-model").addEventListener("click", useModel);
-  button("wizard-back").addEventListener("click", useModel);
+  button("wizard-from-model").onclick = useModel;
+  button("wizard-back").onclick = useModel;
   filePicker("wizard-from-file", "wizard-file", (file) => void useFile(file));
   onPress("wizard-save", () => save(false));
   onPress("wizard-save-open", () => save(true));

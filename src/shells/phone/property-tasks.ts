@@ -43,7 +43,6 @@ export function setupPropertyTasks(editor: Editor, panels: Panels): PropertyTask
   for (const tab of byId("property-tabs").querySelectorAll<HTMLElement>("[data-property-tab]")) {
     tab.onclick = () => edit(tab.dataset.propertyTab as Task);
   }
-  button("selection-chip").addEventListener("click", () => edit("more"));
   on("trelmo:edit-dimension", () => {
     // A PC has a field for each size in view, see the properties pane.
     if (!isPcShell()) edit("transform");

@@ -27,7 +27,7 @@ export function setupCapturedPrints(workshop: Workshop, openLogDialog: OpenLogDi
       renderCapturedPrints();
     });
   }
-  button("notif-try").addEventListener("click", captureSample);
+  button("notif-try").onclick = captureSample;
   workshop.onRender(renderCapturedPrints);
   on("trelmo-resume", renderCapturedPrints);
   renderCapturedPrints();
@@ -58,8 +58,8 @@ export function setupCapturedPrints(workshop: Workshop, openLogDialog: OpenLogDi
     const log = make("button", "", "✓ Zapsat");
     const dismiss = make("button", "icon quiet", "✕");
     dismiss.ariaLabel = dismiss.title = "Zahodit zachycený tisk";
-    log.addEventListener("click", () => void openLogDialog({ captured: print, onSaved: () => drop(id) }));
-    dismiss.addEventListener("click", () => drop(id));
+    log.onclick = () => void openLogDialog({ captured: print, onSaved: () => drop(id) });
+    dismiss.onclick = () => drop(id);
     row.append(title, make("small", "", about), log, dismiss);
     return row;
   }

@@ -44,10 +44,10 @@ function extraRow(item: ExtraItem): HTMLElement {
   });
   const remove = make("button", "icon quiet", "✕");
   remove.title = "Smazat položku";
-  remove.addEventListener("click", () => {
+  remove.onclick = () => {
     store(loadExtras().filter(({ id }) => id !== item.id));
     renderExtrasStock();
-  });
+  };
   row.append(name, withUnit(price, "Kč/ks"), withUnit(stock, "ks skladem"), remove);
   return row;
 }

@@ -216,13 +216,13 @@ function czechTime(time: string): string {
 /** While it acts it cannot be pressed again. */
 function action(text: string, act: () => unknown): HTMLButtonElement {
   const button = make("button", "", text);
-  button.addEventListener("click", async () => {
+  button.onclick = async () => {
     button.disabled = true;
     try {
       await act();
     } finally {
       button.disabled = false;
     }
-  });
+  };
   return button;
 }

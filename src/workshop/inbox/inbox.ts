@@ -16,13 +16,13 @@ export function setupInbox(host: InboxHost): void {
   filePicker("inbox-pick", "inbox-file", readFile);
   filePicker("inbox-shoot", "inbox-camera", readFile);
   on("trelmo:inbox-file", ({ file }) => readFile(file));
-  button("inbox-classify").addEventListener("click", () => screen((inbox) => inbox.classifyTyped()));
+  button("inbox-classify").onclick = () => screen((inbox) => inbox.classifyTyped());
 
   const dialog = later(async () => (await import("./invoice-dialog.ts")).createInvoiceDialog(host.stock));
   const readInvoice = (file: File) => dialog((invoice) => invoice.readFile(file));
   filePicker("invoice-pick", "invoice-file", readInvoice);
   filePicker("invoice-shoot", "invoice-camera", readInvoice);
-  button("invoice-open").addEventListener("click", () => dialog((invoice) => invoice.open()));
+  button("invoice-open").onclick = () => dialog((invoice) => invoice.open());
 }
 
 /** Does something with a part of the app once that is loaded. */

@@ -16,8 +16,8 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
   const foot = commit.parentElement as HTMLElement;
   let ticked: () => InvoiceItem[] = () => [];
 
-  button("invoice-parse").addEventListener("click", parse);
-  commit.addEventListener("click", () => void store());
+  button("invoice-parse").onclick = parse;
+  commit.onclick = () => void store();
 
   function open() {
     text.value = "";

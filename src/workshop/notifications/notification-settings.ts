@@ -40,14 +40,14 @@ export function setupNotificationSettings(): () => void {
     const refused = "Zařízení odmítlo nastavení uložit. Zkontroluj volné místo.";
     setNotice(isKept ? "✓ Nastavení notifikací uloženo." : refused, "notifications");
   });
-  button("notif-access").addEventListener("click", () => {
+  button("notif-access").onclick = () => {
     if (nativeHost()?.openNotificationAccess) askHost((host) => host.openNotificationAccess?.());
     else {
       const elsewhere = "Oprávnění čtení oznámení je dostupné v Android aplikaci (Nastavení → Přístup k oznámením).";
       setNotice(elsewhere, "notifications");
     }
-  });
-  button("notif-allow").addEventListener("click", () => void askPermission());
+  };
+  button("notif-allow").onclick = () => void askPermission();
   on("trelmo-resume", refreshNotifStatusUI);
   // An Android app that was installed anew hasn't heard of them.
   saveNotifPrefs(loadNotifPrefs());

@@ -37,7 +37,7 @@ export function buildPrinterCard(
   const actions = make("div", "row-actions");
   const action = (text: string, act: () => unknown, className = "") => {
     const button = make("button", className, text);
-    button.addEventListener("click", act);
+    button.onclick = act;
     actions.append(button);
   };
   if (!printer.isDefault) action("Výchozí", () => run(() => makeDefault(workshop, printer)));

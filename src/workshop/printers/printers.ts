@@ -29,7 +29,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   brand.append(...printerBrands.map((name) => option(name, name)));
   brand.addEventListener("change", renderPrinterCatalog);
   query.addEventListener("input", renderPrinterCatalog);
-  button("printer-cancel-edit").addEventListener("click", () => startNew());
+  button("printer-cancel-edit").onclick = () => startNew();
   fields.onSubmit(() => void run(save));
   workshop.onRender(showPrinters);
   renderPrinterCatalog();
@@ -56,13 +56,13 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     const title = make("b", "", name);
     title.translate = false;
     row.append(title, make("small", "", `${bedX}×${bedY}×${bedZ} mm · ${watts} W · ${wearPerHour} Kč/h`));
-    row.addEventListener("click", () => {
+    row.onclick = () => {
       startNew(false);
       const { brand: _, model, ...taken } = entry;
       fields.fill({ ...taken, speed: catalogSpeed(entry), timeFactor: 1 });
       button("printer-submit-btn").scrollIntoView({ block: "nearest" });
       setNotice(`Vybrána tiskárna ${name} — klikni Přidat tiskárnu.`, "printers");
-    });
+    };
     return row;
   }
 

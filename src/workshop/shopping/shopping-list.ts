@@ -11,19 +11,19 @@ export function setupShoppingList(workshop: Workshop): void {
   const status = byId("shopping-status");
   let text = "";
 
-  button("shopping-open").addEventListener("click", openShoppingList);
-  button("shopping-copy").addEventListener("click", async () => {
+  button("shopping-open").onclick = openShoppingList;
+  button("shopping-copy").onclick = async () => {
     try {
       await navigator.clipboard.writeText(text);
       status.textContent = "Seznam zkopírován do schránky.";
     } catch {
       status.textContent = "Zkopírování není povoleno — použij stažení TXT.";
     }
-  });
-  button("shopping-download").addEventListener("click", () => {
+  };
+  button("shopping-download").onclick = () => {
     download(`${text}\n`, "Nakupni-seznam-filamentu.txt", "text/plain;charset=utf-8");
     status.textContent = "Nákupní seznam stažen.";
-  });
+  };
 
   function openShoppingList() {
     const items = buildShoppingItems(workshop.spools, workshop.profile);

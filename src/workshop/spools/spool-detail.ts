@@ -104,7 +104,7 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailOptions): (sp
       setNotice("Cívka aktualizována.");
     }),
   );
-  button("detail-dry").addEventListener("click", () =>
+  button("detail-dry").onclick = () =>
     act(async ({ id }) => {
       const at = new Date().toISOString();
       const dried = await workshop.update("spools", id, (spool) => {
@@ -112,13 +112,12 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailOptions): (sp
       });
       showDryings(dried);
       setNotice("Sušení špulky zapsáno.");
-    }),
-  );
-  button("detail-log-print").addEventListener("click", () => {
+    });
+  button("detail-log-print").onclick = () => {
     box.close();
     if (shown) openLog(shown.id);
-  });
-  button("detail-remove").addEventListener("click", () => {
+  };
+  button("detail-remove").onclick = () => {
     if (!shown) return;
     const { id, label } = shown;
     box.close();
@@ -127,6 +126,6 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailOptions): (sp
       setNotice("Cívka odebrána ze skladu.");
     };
     confirmDialog(`Odebrat „${label}“?`, "Cívka bude odstraněna ze skladu.", remove, "Odebrat cívku");
-  });
+  };
   return open;
 }

@@ -17,10 +17,10 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
   const brand = select("spool-brand");
   query.addEventListener("input", () => workshop.filter({ query: query.value }));
   brand.addEventListener("change", () => workshop.filter({ brand: brand.value }));
-  button("spool-color-btn").addEventListener("click", () => {
+  button("spool-color-btn").onclick = () => {
     showColors();
     dialog("color-filter-dialog").showModal();
-  });
+  };
   workshop.onRender(showFilters);
 
   function showFilters() {
@@ -48,7 +48,7 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
     const name = make("span", "", color || ALL_COLORS);
     name.translate = !color;
     row.append(dot(color), name, make("small", "", `${pieces} ks`));
-    row.addEventListener("click", () => choose(color));
+    row.onclick = () => choose(color);
     return row;
   }
 

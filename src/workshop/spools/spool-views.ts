@@ -95,7 +95,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
     const name = make("span", "", spool.color || spool.label);
     name.translate = false;
     dot.append(ring, name);
-    dot.addEventListener("click", () => choose(spool, pressed));
+    dot.onclick = () => choose(spool, pressed);
     return dot;
   }
 
@@ -125,6 +125,6 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewO
 function action(text: string, act: () => unknown, disabled = false): HTMLButtonElement {
   const button = make("button", "", text);
   button.disabled = disabled;
-  button.addEventListener("click", act);
+  button.onclick = act;
   return button;
 }
