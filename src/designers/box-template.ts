@@ -19,7 +19,7 @@ export interface QuotePrefill {
   readonly grams: number;
 }
 
-export interface ConfiguratorOptions {
+export interface ConfiguratorHost {
   startMeshCsgWorker(): Worker;
   createCADClient: CreateCadClient;
   export3MF: FileWriters["export3MF"];
@@ -50,8 +50,8 @@ interface Prepared {
 const TYPING_PAUSE = 80;
 const HAND_OFFS = ["design-stl", "design-3mf", "design-share", "design-quote", "drawer-pack"];
 
-export function setupBoxTemplate(options: ConfiguratorOptions): void {
-  const { startMeshCsgWorker, createCADClient, export3MF, onQuote, trackEvent } = options;
+export function setupBoxTemplate(host: ConfiguratorHost): void {
+  const { startMeshCsgWorker, createCADClient, export3MF, onQuote, trackEvent } = host;
   const configurator = dialog("box-template");
   const fields = byId("design-fields", HTMLFieldSetElement);
   const picker = select("design-choice");

@@ -2,12 +2,12 @@
 import { attempt } from "../core/platform/attempt.ts";
 import { define } from "../core/platform/commands.ts";
 import type { Session } from "../core/session/session.ts";
-import type { DesignerRoomOptions } from "./designer-room.ts";
+import type { DesignerRoomHost } from "./designer-room.ts";
 
-export function setupDesigners(session: Session, options: DesignerRoomOptions): void {
+export function setupDesigners(session: Session, host: DesignerRoomHost): void {
   const room = session.loadWith(["designer"], async () => {
     const { setupDesignerRoom } = await import("./designer-room.ts");
-    return setupDesignerRoom(options);
+    return setupDesignerRoom(host);
   });
   define("clearanceTest", { run: () => attempt(async () => (await room()).openClearanceTest()) });
 }

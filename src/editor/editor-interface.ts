@@ -6,7 +6,7 @@ import type { FileWriters, GlbOptions } from "../exchange/exchange-interface.ts"
 import type { SliceInWorker, SliceOptions, SliceResult, SliceWatch } from "../printing/printing-interface.ts";
 import type { ModellingTools, SculptTool, SelectionState } from "./tools-interface.ts";
 
-export interface EditorOptions {
+export interface EditorHost {
   /** Called after every edit with the whole body list. */
   onChange(bodies: Bodies): void;
   toast(text: string): void;

@@ -22,7 +22,7 @@ import { byId, dialog, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import { attempt } from "../core/platform/refusals.ts";
 import type { EditorContext } from "./editor-context.ts";
-import type { Editor, EditorOptions, FullEditor } from "./editor-interface.ts";
+import type { Editor, EditorHost, FullEditor } from "./editor-interface.ts";
 import { setupAddButtons } from "./panels/add-buttons.ts";
 import { setupBodyCommands } from "./panels/body-commands.ts";
 import { setupBodyList } from "./panels/body-list.ts";
@@ -66,18 +66,18 @@ import { createViewSettings } from "./state/view-options.ts";
 import { withoutExactGeometry } from "./state/without-exact-geometry.ts";
 import type { SculptTool } from "./tools-interface.ts";
 
-export function setupEditor(options: EditorOptions): Editor {
+export function setupEditor(host: EditorHost): Editor {
   let stage: Stage;
   try {
     stage = createStage();
   } catch {
     return reducedEditor();
   }
-  return fullEditor(stage, options);
+  return fullEditor(stage, host);
 }
 
-function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
-  const { toast, getSettings, onChange, tools = {} } = options;
+function fullEditor(stage: Stage, host: EditorHost): FullEditor {
+  const { toast, getSettings, onChange, tools = {} } = host;
   const viewport = byId("viewport");
   viewport.prepend(stage.canvas);
   byId("loading").remove();
@@ -338,11 +338,11 @@ function fullEditor(stage: Stage, options: EditorOptions): FullEditor {
     ...readings,
     ...createInserts(ctx),
     ...createPoses(ctx),
-    ...createModelExports(ctx, options.writers, stage.renderer),
+    ...createModelExports(ctx, host.writers, stage.renderer),
     thumbnail: setupProjectThumbnails({
       renderer: stage.renderer,
       getExact: (body) => exact.dataFor(body),
-      createCADClient: options.createCADClient,
+      createCADClient: host.createCADClient,
     }),
     setUnderlay,
     state: state.current,

@@ -5,21 +5,21 @@ import { raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
 import { type QuotePrefill, setupCalculator } from "./calculator/calculator.ts";
 import { setupQuoteDocuments } from "./documents/documents.ts";
-import type { OrderCardOptions } from "./documents/order/order-card.ts";
+import type { OrderCardHost } from "./documents/order/order-card.ts";
 import { setupFinishDialog } from "./saved/finish-dialog.ts";
 import { createQuoteActions } from "./saved/quote-actions.ts";
 import { initQuoteStudio, type QuoteStudioHost } from "./studio/studio.ts";
-import { type QuoteWizardOptions, setupQuoteWizard } from "./wizard/wizard.ts";
+import { type QuoteWizardHost, setupQuoteWizard } from "./wizard/wizard.ts";
 
-export interface QuoteRoomOptions
-  extends Omit<QuoteWizardOptions & OrderCardOptions, "documents" | "look">,
+export interface QuoteRoomHost
+  extends Omit<QuoteWizardHost & OrderCardHost, "documents" | "look">,
     Pick<QuoteStudioHost, "trackEvent"> {
   session: Session;
 }
 
-export function setupQuoteRoom(options: QuoteRoomOptions) {
-  const { session, stock, trackEvent } = options;
-  const { look, ...made } = setupQuoteDocuments(options);
+export function setupQuoteRoom(host: QuoteRoomHost) {
+  const { session, stock, trackEvent } = host;
+  const { look, ...made } = setupQuoteDocuments(host);
   const documents = { ...made.documents, ...initQuoteStudio({ stock, look, trackEvent }) };
   const calculator = setupCalculator({ stock, documents });
   session.onShow("stock", () => void calculator.showProjects());
@@ -27,7 +27,7 @@ export function setupQuoteRoom(options: QuoteRoomOptions) {
   button("quote-from-model").onclick = () => void session.run(() => priceOpenProject(session));
 
   return {
-    priceModel: setupQuoteWizard({ ...options, documents, look }),
+    priceModel: setupQuoteWizard({ ...host, documents, look }),
     async priceOf(print: QuotePrefill): Promise<void> {
       await session.show("stock");
       calculator.prefill(print);

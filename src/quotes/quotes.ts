@@ -3,7 +3,7 @@ import { attempt } from "../core/platform/attempt.ts";
 import { define } from "../core/platform/commands.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import type { QuotePrefill } from "./calculator/calculator.ts";
-import type { QuoteRoomOptions } from "./quote-room.ts";
+import type { QuoteRoomHost } from "./quote-room.ts";
 
 declare module "../core/platform/page-events.ts" {
   interface PageEvents {
@@ -12,11 +12,11 @@ declare module "../core/platform/page-events.ts" {
   }
 }
 
-export function setupQuotes(options: QuoteRoomOptions) {
-  const { session } = options;
+export function setupQuotes(host: QuoteRoomHost) {
+  const { session } = host;
   const room = session.loadWith(["stock", "settings"], async () => {
     const { setupQuoteRoom } = await import("./quote-room.ts");
-    return setupQuoteRoom(options);
+    return setupQuoteRoom(host);
   });
   define("quote", { run: () => raise("trelmo:quote") });
   /** Nobody else waits while the room is loaded. */

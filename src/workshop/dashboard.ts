@@ -11,14 +11,14 @@ import type { Workshop } from "./workshop.ts";
 
 const MOST_ON_OVERVIEW = 6;
 
-export interface DashboardOptions {
+export interface DashboardHost {
   workshop: Workshop;
   views: ReturnType<typeof createSpoolViews>;
   openDetail: Parameters<ReturnType<typeof createSpoolViews>["colorDot"]>[1];
   showTab(tab: string): void;
 }
 
-export function renderDashboard({ workshop, views, openDetail, showTab }: DashboardOptions): void {
+export function renderDashboard({ workshop, views, openDetail, showTab }: DashboardHost): void {
   const { spools, visible, printers, prints, profile } = workshop;
   for (const [id, text] of Object.entries({ ...spoolFigures(workshop), ...quoteFigures(workshop) })) {
     byId(id).textContent = text;

@@ -24,7 +24,7 @@ import { setupSpoolFilterBar } from "./spools/spool-filter-bar.ts";
 import { createSpoolViews } from "./spools/spool-views.ts";
 import { createWorkshop, type Workshop } from "./workshop.ts";
 
-export interface PrintStockOptions {
+export interface PrintStockHost {
   printerCatalog: readonly PrinterCatalogEntry[];
   printerBrands: readonly string[];
   listProjects(): Promise<readonly ListedProject[]>;
@@ -33,7 +33,7 @@ export interface PrintStockOptions {
 
 export type PrintStock = ReturnType<typeof setupPrintStock>;
 
-export function setupPrintStock({ printerCatalog, printerBrands, listProjects, readSlicerFile }: PrintStockOptions) {
+export function setupPrintStock({ printerCatalog, printerBrands, listProjects, readSlicerFile }: PrintStockHost) {
   const workshop = createWorkshop();
   const openLogDialog = setupLogDialog(workshop, listProjects, readSlicerFile);
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });

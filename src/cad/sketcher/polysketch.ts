@@ -17,7 +17,7 @@ import { paintSketch } from "./sketch-painter.ts";
 import { problem, recipe, type SketchUse } from "./sketch-profile.ts";
 import { type SketchView, WIDTH } from "./sketch-view.ts";
 
-export interface PolySketchOptions {
+export interface PolySketchHost {
   toast(text: string): void;
   /** The step of the grid that points catch, in mm. */
   getSnap(): number;
@@ -67,7 +67,7 @@ const DEFAULT_NAME = "Nakreslený díl";
 const COLOR = "#4d8ada";
 const SMALLEST_SPAN = 20;
 const LARGEST_SPAN = 1200;
-export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolySketchOptions) {
+export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolySketchHost) {
   const box = dialog("poly-sketch-dialog");
   const canvas = byId("poly-canvas", HTMLCanvasElement);
   const mode = select("poly-mode");

@@ -5,11 +5,11 @@ import { qrSvg } from "./qr-code.ts";
 
 const QR_SIZE = 260;
 
-export interface PairLoginOptions {
+export interface PairLoginHost {
   onAccount(account: PairAccount): Promise<unknown>;
 }
 
-export function mountPairLogin(root: HTMLElement, { onAccount }: PairLoginOptions): { stop(): void } {
+export function mountPairLogin(root: HTMLElement, { onAccount }: PairLoginHost): { stop(): void } {
   const part = (name: string) => root.querySelector<HTMLElement>(`.${name}`) as HTMLElement;
   const [box, status, again] = [part("pair-qr"), part("pair-status"), part("pair-again")];
   let current: { attempt?: PairingAttempt } = {};

@@ -16,7 +16,7 @@ declare module "./page-events.ts" {
   }
 }
 
-export interface FileDropOptions {
+export interface FileDropHost {
   toast(message: string): void;
   /** Whether the editor shows an open project. */
   isEditing(): boolean;
@@ -30,7 +30,7 @@ const isImage = ({ name, type }: File) =>
 const isModel = ({ name, type }: File) => /\.(stl|step|stp)$/i.test(name) || type === "model/stl";
 const isBackup = ({ name, type }: File) => /\.json$/i.test(name) || type === "application/json";
 
-export function setupFileDrop({ toast, isEditing, isSorting }: FileDropOptions): void {
+export function setupFileDrop({ toast, isEditing, isSorting }: FileDropHost): void {
   const overlay = byId("file-drop-overlay");
   /** Elements entered and not left yet: the pointer enters the next one before it leaves the last. */
   let depth = 0;

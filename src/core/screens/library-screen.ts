@@ -18,14 +18,14 @@ export interface PartsEditor {
   insertParts(bodies: Bodies): void;
 }
 
-export interface LibraryScreenOptions {
+export interface LibraryScreenHost {
   session: Session;
   repository: ProjectRepository;
   pictures: CardPictures;
   editor: PartsEditor | undefined;
 }
 
-export function setupLibraryScreen({ session, repository, pictures, editor }: LibraryScreenOptions): void {
+export function setupLibraryScreen({ session, repository, pictures, editor }: LibraryScreenHost): void {
   const dialog = setupLibraryDialog(session, repository, editor);
   let entries: { item: ListedItem; card: HTMLElement }[] = [];
   const chosenTags = new Set<string>();

@@ -10,7 +10,7 @@ import type { CardPictures } from "./card-pictures.ts";
 import { type NameDialog, storedProject } from "./name-dialog.ts";
 import { projectCard } from "./project-card.ts";
 
-export interface ProjectsScreenOptions {
+export interface ProjectsScreenHost {
   session: Session;
   repository: ProjectRepository;
   pictures: CardPictures;
@@ -24,7 +24,7 @@ interface Group {
   subProjects: { record: ListedProject; row: HTMLElement }[];
 }
 
-export function setupProjectsScreen({ session, repository, pictures, names }: ProjectsScreenOptions): void {
+export function setupProjectsScreen({ session, repository, pictures, names }: ProjectsScreenHost): void {
   let groups: Group[] = [];
 
   async function refreshProjects() {

@@ -8,13 +8,13 @@ import type { Session } from "../session/session.ts";
 
 const REDUCED_MOTION = "trelmo-reduced-motion";
 
-export interface SettingsScreenOptions {
+export interface SettingsScreenHost {
   session: Session;
   /** The preferences were saved: whoever shows them applies them. */
   applySettings(): void;
 }
 
-export function setupSettingsScreen({ session, applySettings }: SettingsScreenOptions): void {
+export function setupSettingsScreen({ session, applySettings }: SettingsScreenHost): void {
   const renderSettings = () => fillForm(session.getSettings());
 
   byId("settings-form").addEventListener("submit", (event) => {

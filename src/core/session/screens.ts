@@ -4,7 +4,7 @@ import { loadedOnce } from "../platform/loaded-once.ts";
 export type ScreenName =
   "projects" | "editor" | "photo" | "designer" | "library" | "stock" | "inbox" | "settings" | "wiki" | "login";
 
-export interface ScreensOptions {
+export interface ScreensHost {
   /** Saves the open project. While that fails, no screen changes. */
   flush(): Promise<void>;
   /** Without an account only the login screen is shown. */
@@ -18,7 +18,7 @@ const PATIENCE_MS = 15_000;
 
 export type Screens = ReturnType<typeof createScreens>;
 
-export function createScreens({ flush, isLoggedIn, switched }: ScreensOptions) {
+export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
   const refreshers = new Map<ScreenName, (() => unknown)[]>();
   const parts: { readonly screens: readonly ScreenName[]; load(): Promise<unknown> }[] = [];
   let current: ScreenName = "projects";

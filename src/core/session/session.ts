@@ -14,7 +14,7 @@ import { createScreens, type ScreenName } from "./screens.ts";
 /** The small setting that names the project to open again after a restart. */
 const ACTIVE_PROJECT = "nubrix-active";
 
-export interface SessionOptions {
+export interface SessionHost {
   repository: ProjectRepository;
   preferences: Preferences;
   isLoggedIn(): boolean;
@@ -28,8 +28,8 @@ export interface SessionOptions {
 
 export type Session = ReturnType<typeof createSession>;
 
-export function createSession(options: SessionOptions) {
-  const { repository, preferences, isLoggedIn, showDocument, followDocument, switched } = options;
+export function createSession(host: SessionHost) {
+  const { repository, preferences, isLoggedIn, showDocument, followDocument, switched } = host;
   let settings = preferences;
   const loop = createSaveLoop(
     { ...repository, get: readProject },

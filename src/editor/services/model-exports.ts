@@ -4,7 +4,7 @@ import { binaryStl } from "../../core/geometry/binary-stl.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { ColorMeshPart } from "../../exchange/exchange-interface.ts";
 import type { EditorContext } from "../editor-context.ts";
-import type { EditorOptions, ModelExports, Scope } from "../editor-interface.ts";
+import type { EditorHost, ModelExports, Scope } from "../editor-interface.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
 import { outputMeshes } from "../scene/model-readings.ts";
 import { triangleCount, worldCorners } from "../scene/world-triangles.ts";
@@ -14,7 +14,7 @@ const NOT_READY = "Nejdřív dokonči načtení přesné geometrie.";
 
 export function createModelExports(
   ctx: EditorContext,
-  writers: EditorOptions["writers"],
+  writers: EditorHost["writers"],
   renderer: WebGLRenderer,
 ): ModelExports {
   /** What is exported; refused while the exact kernel still works on it. */

@@ -17,14 +17,14 @@ declare module "../../core/platform/page-events.ts" {
 
 const CHECK_MS = 700;
 
-interface Options {
+interface LessonsHost {
   editor: Editor;
   toast(text: string): void;
   /** The edit history of an exact part. */
   historySteps(recipe: RecipeNode): readonly { readonly node: RecipeNode }[];
 }
 
-export function setupLessons(options: Options): void {
+export function setupLessons(host: LessonsHost): void {
   const picker = dialog("lessons-dialog");
   const panel = byId("lesson-panel");
   const showStep = createStepView(panel);
@@ -52,11 +52,11 @@ export function setupLessons(options: Options): void {
 
   function check(): void {
     if (!running) return;
-    const next = stepReached(running, step, readState(options));
+    const next = stepReached(running, step, readState(host));
     if (next === step) return;
     step = next;
     render();
-    if (running.steps[step]?.final) options.toast(`🎉 Lekce „${running.title}“ je hotová!`);
+    if (running.steps[step]?.final) host.toast(`🎉 Lekce „${running.title}“ je hotová!`);
   }
 
   function stop(): void {
@@ -111,7 +111,7 @@ function createStepView(panel: HTMLElement) {
 }
 
 /** Reads no text off the page: that may be in English. */
-function readState({ editor, historySteps }: Options): LessonState {
+function readState({ editor, historySteps }: LessonsHost): LessonState {
   const bodies = editor.available ? editor.bodiesSnapshot() : [];
   const selected = bodies.find(({ id }) => editor.available && id === editor.selectedId());
   return {

@@ -23,7 +23,7 @@ export interface QuotePrefill {
   readonly hours?: number;
 }
 
-export interface CalculatorOptions {
+export interface CalculatorHost {
   stock: PrintStock;
   documents: QuoteDocuments;
 }
@@ -35,7 +35,7 @@ function openFold(field: Element) {
 
 const DOWNLOADED = "Nabídka stažena a uložena do přehledu.";
 
-export function setupCalculator({ stock, documents }: CalculatorOptions) {
+export function setupCalculator({ stock, documents }: CalculatorHost) {
   const { workshop, setNotice } = stock;
   const fields = fieldsOf("print-form");
   const spoolPicker = select("quote-spool");

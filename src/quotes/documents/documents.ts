@@ -2,14 +2,14 @@
 import "./documents.css";
 import { download, filename } from "../../core/platform/files.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
-import { type OrderCardOptions, setupOrderCard } from "./order/order-card.ts";
+import { type OrderCardHost, setupOrderCard } from "./order/order-card.ts";
 import { renderBrandedQuoteHtml } from "./pages/quote-page.ts";
 import { printQuotePdf } from "./print-document.ts";
 import { setupQuoteDesignForm } from "./quote-design-form.ts";
 import { createQuoteLook, type QuoteLook } from "./quote-look.ts";
 import { shownQuote } from "./shown-quote.ts";
 
-export function setupQuoteDocuments(options: Omit<OrderCardOptions, "look">): {
+export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
   documents: Omit<QuoteDocuments, "openStudioWith">;
   look: QuoteLook;
 } {

@@ -9,14 +9,14 @@ import { sampleQuote } from "./pages/sample-quote.ts";
 import { cleanQuoteDesign, QUOTE_TEMPLATES, type QuoteDesign } from "./quote-design.ts";
 import type { QuoteLook } from "./quote-look.ts";
 
-export interface QuoteDesignFormOptions {
+export interface QuoteDesignFormHost {
   stock: PrintStock;
   look: QuoteLook;
   /** Shows a quote as it would look. */
   preview(quote: QuoteToShow, design: QuoteDesign): void;
 }
 
-export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormOptions): void {
+export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormHost): void {
   const { workshop, setNotice } = stock;
   const { form, ...fields } = fieldsOf("quote-design-form");
   const templates = form.elements.namedItem("template") as HTMLSelectElement;

@@ -7,14 +7,14 @@ import { run } from "../../core/platform/work-queue.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { QUOTE_DOCS, type QuoteDocument, type QuoteDocuments } from "../quote-documents.ts";
 
-export interface QuoteActionsOptions {
+export interface QuoteActionsHost {
   stock: PrintStock;
   /** Asks how the order ended, and ends it. */
   finishOrder(quote: QuoteRecord): void;
   documents: QuoteDocuments;
 }
 
-export function createQuoteActions({ stock, finishOrder, documents }: QuoteActionsOptions) {
+export function createQuoteActions({ stock, finishOrder, documents }: QuoteActionsHost) {
   const { workshop, setNotice, openLogDialog } = stock;
 
   async function setStatus({ id }: QuoteRecord, status: QuoteStatus) {

@@ -12,7 +12,7 @@ import { estimateParts } from "./part-estimates.ts";
 import { type PartRow, partRow } from "./part-rows.ts";
 import { type ChosenPart, extraShares, modelLines, type PartEstimate, type QuoteLine } from "./quote-lines.ts";
 
-export interface ModelSourceOptions {
+export interface ModelSourceHost {
   readonly editor: FullEditor;
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;
@@ -22,8 +22,8 @@ export interface ModelSourceOptions {
   changed(): void;
 }
 
-export function createModelSource(options: ModelSourceOptions) {
-  const { editor, estimateInWorker, profileForPrinter, materials, printer, changed } = options;
+export function createModelSource(host: ModelSourceHost) {
+  const { editor, estimateInWorker, profileForPrinter, materials, printer, changed } = host;
   const fields = fieldsOf("quote-wizard-form");
   const status = byId("wizard-status");
   const same = button("wizard-same-material");

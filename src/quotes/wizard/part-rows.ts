@@ -6,7 +6,7 @@ import type { MaterialChoice } from "./material-choice.ts";
 import { type Materials, materialSelect } from "./material-select.ts";
 import { type ChosenPart, mainShare, type PartEstimate } from "./quote-lines.ts";
 
-export interface PartRowOptions {
+export interface PartRowHost {
   readonly part: ChosenPart;
   readonly materials: Materials;
   /** What is known of the part now, with the time that the printer really takes. */
@@ -25,7 +25,7 @@ export interface PartRow {
 
 const MOST_FOR_EXTRA = 50;
 
-export function partRow({ part, materials, estimate, chosen, changed }: PartRowOptions): PartRow {
+export function partRow({ part, materials, estimate, chosen, changed }: PartRowHost): PartRow {
   const element = make("div", "wizard-part");
   const box = make("input");
   box.type = "checkbox";

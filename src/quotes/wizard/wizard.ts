@@ -25,7 +25,7 @@ import { type PriceRow, priceRows, priceWarnings } from "./price-texts.ts";
 import type { QuoteLine } from "./quote-lines.ts";
 import { setupRateFields } from "./rate-fields.ts";
 
-export interface QuoteWizardOptions {
+export interface QuoteWizardHost {
   session: Pick<Session, "getProject" | "toast" | "run">;
   stock: PrintStock;
   editor: Editor;
@@ -39,9 +39,9 @@ export interface QuoteWizardOptions {
 const NO_PROJECT = "Nejdřív otevři projekt s modelem.";
 
 /** Answers what opens the price of the open project. */
-export function setupQuoteWizard(options: QuoteWizardOptions): () => unknown {
-  const { stock, editor, documents } = options;
-  const { getProject, toast, run } = options.session;
+export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
+  const { stock, editor, documents } = host;
+  const { getProject, toast, run } = host.session;
   if (!editor.available) {
     const refusal = "3D zobrazení není dostupné, nabídku z modelu teď nejde spočítat.";
     return () => toast(getProject() ? refusal : NO_PROJECT);
@@ -50,11 +50,11 @@ export function setupQuoteWizard(options: QuoteWizardOptions): () => unknown {
   const box = dialog("quote-wizard");
   const fields = fieldsOf("quote-wizard-form");
   const printerPicker = select("wizard-printer");
-  const rates = setupRateFields(workshop, options.look);
+  const rates = setupRateFields(workshop, host.look);
   const customer = setupCustomerFields();
   const extras = setupExtraRows(showPrice);
-  const fileSource = createFileSource(options.readSlicerFile, materials);
-  const modelSource = createModelSource({ ...options, editor, materials, printer, changed: showPrice });
+  const fileSource = createFileSource(host.readSlicerFile, materials);
+  const modelSource = createModelSource({ ...host, editor, materials, printer, changed: showPrice });
   let spools: readonly SpoolRecord[] = [];
   let price: QuoteBreakdown<QuoteLine> | undefined;
 

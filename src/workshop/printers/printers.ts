@@ -11,13 +11,13 @@ import type { Workshop } from "../workshop.ts";
 import { buildPrinterCard } from "./printer-card.ts";
 import { catalogSpeed, enteredPrinter, findPrinters, NEW_PRINTER, type PrinterEntry } from "./printer-entry.ts";
 
-export interface PrintersOptions {
+export interface PrintersHost {
   workshop: Workshop;
   printerCatalog: readonly PrinterCatalogEntry[];
   printerBrands: readonly string[];
 }
 
-export function setupPrinters({ workshop, printerCatalog, printerBrands }: PrintersOptions): void {
+export function setupPrinters({ workshop, printerCatalog, printerBrands }: PrintersHost): void {
   const fields = fieldsOf("printer-form");
   const fold = byId("printer-add", HTMLDetailsElement);
   const query = input("printer-find");

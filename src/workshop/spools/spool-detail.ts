@@ -25,13 +25,13 @@ import type { Workshop } from "../workshop.ts";
 const MOST_DRYINGS = 10;
 const SHOWN_DRYINGS = 5;
 
-export interface SpoolDetailOptions {
+export interface SpoolDetailHost {
   workshop: Workshop;
   openLog(spoolId: number): void;
 }
 
 /** Answers the function that opens the dialog for a spool. */
-export function setupSpoolDetail({ workshop, openLog }: SpoolDetailOptions): (spool: SpoolRecord) => void {
+export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool: SpoolRecord) => void {
   const fields = fieldsOf("spool-detail-form");
   const pct = pctSlider("detail-pct", (left) => {
     byId("detail-left").textContent = `${left} %`;

@@ -23,14 +23,14 @@ import { recordElement } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { pctAlert, piecesAlert } from "./spool-alerts.ts";
 
-export interface SpoolViewOptions {
+export interface SpoolViewHost {
   workshop: Workshop;
   openDetail(spool: SpoolRecord): void;
   /** Leads to the price of a print from the spool. */
   openPrice(spool: SpoolRecord): void;
 }
 
-export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewOptions) {
+export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewHost) {
   /** One piece more or less on the shelf. */
   async function adjustSpoolQty({ id }: SpoolRecord, delta: number) {
     const spool = await workshop.update("spools", id, (stored) => withPieces(stored, delta));

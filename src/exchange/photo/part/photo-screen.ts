@@ -1,9 +1,9 @@
 /** Stands in for the photo screen until it is first wanted, and then tells it what it has missed. */
 import type { PhotoDraft } from "../../../core/model/types.ts";
 import type { Session } from "../../../core/session/session.ts";
-import type { PhotoOptions, PhotoScreen } from "./photo.ts";
+import type { PhotoScreen, PhotoScreenHost } from "./photo.ts";
 
-export function createPhotoScreen(session: Pick<Session, "loadWith">, host: PhotoOptions) {
+export function createPhotoScreen(session: Pick<Session, "loadWith">, host: PhotoScreenHost) {
   let draft: PhotoDraft | null | undefined;
   let isEnabled = false;
   let screen: PhotoScreen | undefined;

@@ -16,13 +16,13 @@ import { setupStraightening } from "./straightening.ts";
 import { drawOutline, setupTracing } from "./tracing.ts";
 import { faultOf } from "./tracing-rules.ts";
 
-export interface PhotoOptions extends PhotoHost {
+export interface PhotoScreenHost extends PhotoHost {
   readonly createCADClient: CreateCadClient;
 }
 
 export type PhotoScreen = ReturnType<typeof setupPhoto>;
 
-export function setupPhoto(host: PhotoOptions) {
+export function setupPhoto(host: PhotoScreenHost) {
   const { toast } = host;
   let visible = false;
 

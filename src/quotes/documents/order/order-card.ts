@@ -23,7 +23,7 @@ import { buildCustomerOrderZip, type ModelWriters } from "./order-package.ts";
 import { type PackageContent, packageNames } from "./package-names.ts";
 import { zipFiles } from "./zip-files.ts";
 
-export interface OrderCardOptions {
+export interface OrderCardHost {
   stock: PrintStock;
   look: QuoteLook;
   getProject(id: string): Promise<ProjectRecord | undefined>;
@@ -42,7 +42,7 @@ export function setupOrderCard({
   getProject,
   pictures,
   writers,
-}: OrderCardOptions): (quote: QuoteRecord) => void {
+}: OrderCardHost): (quote: QuoteRecord) => void {
   const { workshop, loadFinishedProjects } = stock;
   const box = dialog("order-card-dialog");
   const projectPicker = select("order-card-project");
