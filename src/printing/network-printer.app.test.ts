@@ -27,11 +27,16 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   await page.locator("#print-link-url").fill("http://printer.test//");
   await send.click();
   await expect(toast).toHaveText("Tiskárna odpověděla HTTP 409.");
+  // What the dialog promises is what the printer's G-code says.
+  const estimate = page.locator("#print-estimate");
+  await expect(estimate).toContainText("Odhad:");
+  const [, minutes, grams] = /(\d+)m · ([\d.]+) g/.exec(await estimate.innerText()) ?? [];
   await send.click();
   await expect(toast).toHaveText("Odesláno – tisk se spouští.");
   await expect(page.locator("#print-dialog")).toBeHidden();
   expect(sent[1]).toMatchObject({ address: "http://printer.test/api/files/local", key: "tajny-klic" });
-  for (const part of ['filename="Držák.gcode"', "; model = Držák", "; material = PLA", ";LAYER:0", 'name="select"']) {
+  const figures = [`filament used [g] = ${grams}`, `estimated printing time (normal mode) = ${minutes}m`];
+  for (const part of ['filename="Držák.gcode"', "; model = Držák", "; material = PLA", 'name="select"', ...figures]) {
     expect(sent[1]?.body).toContain(part);
   }
 

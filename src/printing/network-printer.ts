@@ -6,7 +6,17 @@ import { readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from
 import { isPrinterKind, type NetworkPrinter, printerAddress } from "./printer-request.ts";
 import { type SendingHost, sendToNetworkPrinter } from "./sending.ts";
 
-export function setupNetworkPrinter(host: SendingHost, material: HTMLSelectElement, done: () => void): void {
+export interface NetworkPrinterBox {
+  /** Whether this device sends to a printer in the network. */
+  isUsed(): boolean;
+}
+
+/** `changed` is told when another kind of printer is chosen, or none. */
+export function setupNetworkPrinter(
+  host: SendingHost,
+  material: HTMLSelectElement,
+  { done, changed }: { done(): void; changed(): void },
+): NetworkPrinterBox {
   const box = byId("print-network", HTMLDetailsElement);
   const kind = select("print-link-kind");
   const url = input("print-link-url");
@@ -39,7 +49,11 @@ export function setupNetworkPrinter(host: SendingHost, material: HTMLSelectEleme
     return { kind: kind.value, url: address, key: key.value.trim(), start: start.checked };
   }
 
-  for (const field of [kind, url, start]) field.onchange = save;
+  for (const field of [url, start]) field.onchange = save;
+  kind.onchange = () => {
+    save();
+    changed();
+  };
   key.onchange = () => void savePrinterKey(key.value.trim()).catch(() => {});
   onPress("print-send", () =>
     attempt(async (signal) => {
@@ -48,4 +62,5 @@ export function setupNetworkPrinter(host: SendingHost, material: HTMLSelectEleme
       await sendToNetworkPrinter(host, target(), material.value, { signal, done });
     }, "Slicuji a posílám do tiskárny…"),
   );
+  return { isUsed: () => isPrinterKind(kind.value) };
 }

@@ -36,12 +36,11 @@ test.each([
 });
 
 test.each([
-  [59.6, 1, "1h 0m"],
-  [45, 1.5, "1h 8m"],
-  [45, 1, "45m"],
-])("%d minutes on a printer %d times as slow", (minutes, factor, time) => {
-  const result = { seconds: minutes * 60, grams: 12.34, meters: 4.05, layers: 1, features: {} };
-  expect(estimateText(result, "PLA", factor)).toBe(
+  [59.6, "1h 0m"],
+  [45, "45m"],
+  [67.5, "1h 8m"],
+])("a print of %d minutes", (minutes, time) => {
+  expect(estimateText({ minutes, grams: 12.34, meters: 4.05 }, "PLA")).toBe(
     `Odhad: ${time} · 12.3 g PLA (4.05 m) při vrstvě 0,2 mm a 15 % výplně.`,
   );
 });

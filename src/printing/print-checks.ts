@@ -2,7 +2,6 @@
 import { type ActivePrinter, checkBedFit } from "../core/model/bed-fit.ts";
 import { rounded } from "../core/model/numbers.ts";
 import type { InspectReport, OverhangStats } from "../editor/editor-interface.ts";
-import type { EstimateResult } from "./printing-interface.ts";
 import type { SpoolStock } from "./spool-stock.ts";
 
 export interface CheckRow {
@@ -47,9 +46,15 @@ function overhangRow({ over, ratio }: OverhangStats): CheckRow {
   return { level: "ok", text: "Bez převisů, podpěry nejsou potřeba." };
 }
 
-/** `timeFactor` is what the printer is slower than estimates say. */
-export function estimateText({ seconds, grams, meters }: EstimateResult, material: string, timeFactor: number): string {
-  const minutes = Math.round((seconds / 60) * timeFactor);
+/** What a print takes. */
+export interface PrintFigures {
+  readonly minutes: number;
+  readonly grams: number;
+  readonly meters: number;
+}
+
+export function estimateText({ grams, meters, ...print }: PrintFigures, material: string): string {
+  const minutes = Math.round(print.minutes);
   const time = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
   return `Odhad: ${time} · ${rounded(grams, 1)} g ${material} (${meters} m) při vrstvě 0,2 mm a 15 % výplně.`;
 }

@@ -12,8 +12,8 @@ import type { OverhangStats } from "../editor/editor-interface.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
-import { estimateText, modelChecks, stockRow } from "./print-checks.ts";
-import { type SendingHost, sendToSlicer } from "./sending.ts";
+import { estimateText, modelChecks, type PrintFigures, stockRow } from "./print-checks.ts";
+import { type SendingHost, sendToSlicer, sliceForPrinter } from "./sending.ts";
 import { spoolGrams } from "./spool-stock.ts";
 
 declare module "../core/platform/page-events.ts" {
@@ -83,25 +83,33 @@ export function setupPrint(host: SendingHost): void {
     if (signal.aborted) return;
     // Its line comes last, so it has its room from the beginning.
     const place = stock?.any ? list.appendChild(document.createElement("li")) : undefined;
-    const printer = loadActivePrinter();
+    function onProgress(share: number): void {
+      if (!signal.aborted) line.textContent = `Počítám čas a spotřebu… ${Math.round(share * 100)} %`;
+    }
     try {
-      const result = await estimateInWorker(
-        editor.printTriangles(),
-        profileForPrinter(printer, chosen),
-        (share) => {
-          if (!signal.aborted) line.textContent = `Počítám čas a spotřebu… ${Math.round(share * 100)} %`;
-        },
-        signal,
-      );
+      const print = await reckoned(chosen, onProgress, signal);
       if (signal.aborted) return;
-      line.textContent = estimateText(result, chosen, printer?.timeFactor || 1);
-      const row = stockRow(result.grams, chosen, stock);
+      line.textContent = estimateText(print, chosen);
+      const row = stockRow(print.grams, chosen, stock);
       if (row) place?.replaceWith(checkRow(row.text, row.level));
     } catch (error) {
       if (signal.aborted) return;
       line.textContent = `Odhad času se nepovedl: ${sentenceOf(error)}`;
       place?.remove();
     }
+  }
+
+  /** A printer in the network runs the app's own G-code; other slicers lay more lines, and lay them more slowly. */
+  async function reckoned(
+    chosen: string,
+    onProgress: (share: number) => void,
+    signal: AbortSignal,
+  ): Promise<PrintFigures> {
+    if (network.isUsed()) return (await sliceForPrinter(host, chosen, { onProgress, signal })).stats;
+    const printer = loadActivePrinter();
+    const profile = profileForPrinter(printer, chosen);
+    const { seconds, ...print } = await estimateInWorker(editor.printTriangles(), profile, onProgress, signal);
+    return { ...print, minutes: (seconds / 60) * (printer?.timeFactor || 1) };
   }
 
   button("print-open").textContent = isPcCompanion() ? "🖨 Otevřít ve sliceru" : "📤 Poslat do aplikace tiskárny";
@@ -119,5 +127,5 @@ export function setupPrint(host: SendingHost): void {
     button("export-slice").click();
   };
   onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
-  setupNetworkPrinter(host, material, close);
+  const network = setupNetworkPrinter(host, material, { done: close, changed: check });
 }

@@ -9,6 +9,7 @@ import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
+import type { SliceWatch } from "./printing-interface.ts";
 import { missingTop } from "./slicer/missing-top.ts";
 
 export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
@@ -46,14 +47,8 @@ export async function sendToSlicer(
   );
 }
 
-export async function sendToNetworkPrinter(
-  { editor, getProject, toast }: SendingHost,
-  target: NetworkPrinter,
-  material: string,
-  { signal, done }: Sending,
-): Promise<void> {
-  const project = getProject();
-  if (!project) return;
+/** The G-code that a printer in the network gets. */
+export function sliceForPrinter({ editor, getProject }: SendingHost, material: string, watch: SliceWatch) {
   const printer = loadActivePrinter();
   const { speed, accel, timeFactor, bedX, bedY } = printer ?? USUAL_PRINTER;
   const options = {
@@ -68,12 +63,24 @@ export async function sendToNetworkPrinter(
     bedX,
     bedZ: bedY,
     printerName: printer?.name ?? "tiskárna",
-    modelName: project.name,
+    modelName: getProject()?.name ?? "",
   };
-  const sliced = await editor.slice("", options, { signal });
+  return editor.slice("", options, watch);
+}
+
+export async function sendToNetworkPrinter(
+  host: SendingHost,
+  target: NetworkPrinter,
+  material: string,
+  { signal, done }: Sending,
+): Promise<void> {
+  const { getProject, toast } = host;
+  const project = getProject();
+  if (!project) return;
+  const sliced = await sliceForPrinter(host, material, { signal });
   const fault = missingTop(sliced);
   if (fault) throw new Refusal(fault);
-  const { fits, text } = checkBedFit(...sliced.stats.sizeMm, printer ?? USUAL_PRINTER);
+  const { fits, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
   const name = `${filename(project.name)}.gcode`;
   if (isPcCompanion()) {
