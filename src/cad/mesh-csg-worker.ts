@@ -1,4 +1,4 @@
-import { solidLibrary } from "../core/geometry/solid-library.ts";
+import { solidLibrary } from "../core/platform/solid-library.ts";
 import { answerRequests } from "../core/platform/worker-answers.ts";
 import type { CsgRequest } from "./cad-interface.ts";
 import { previewMesh } from "./mesh-csg.ts";

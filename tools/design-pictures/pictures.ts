@@ -1,7 +1,7 @@
 /** The part of the tool that runs in the browser. */
 import { createCADClient } from "../../src/cad/cad-client.ts";
 import { startMeshCsgWorker } from "../../src/cad/mesh-csg-client.ts";
-import { solidLibrary } from "../../src/core/geometry/solid-library.ts";
+import { solidLibrary } from "../../src/core/platform/solid-library.ts";
 import { boxRecipes } from "../../src/designers/box-recipes.ts";
 import { type DesignPart, type DesignTemplate, initialValues } from "../../src/designers/design-template.ts";
 import { createDesignView } from "../../src/designers/design-view.ts";

@@ -27,7 +27,8 @@ export function loadedOnce<Part>(
 }
 
 /** What to say of a file that didn't come: a newer version of the app on the server has taken the place of its files. */
-export const whyNotLoaded = async (otherwise: string): Promise<string> => ((await isOutdated()) ? OUTDATED : otherwise);
+export const whyNotLoaded = async (otherwise = OFFLINE): Promise<string> =>
+  (await isOutdated()) ? OUTDATED : otherwise;
 
 const ANSWER_MS = 5_000;
 

@@ -5,6 +5,8 @@ export function answerRequests<Request, Answer>(
   act: (request: Request, progress: (value: unknown) => void) => Answer | Promise<Answer>,
   transferOf: (answer: Answer) => Transferable[] = () => [],
 ): void {
+  // Whoever started this worker knows now that its files have come.
+  self.postMessage({ isReady: true });
   let queue: Promise<void> = Promise.resolve();
   self.onmessage = ({ data }: MessageEvent<{ id: number; request: Request }>) => {
     queue = queue.then(async () => {

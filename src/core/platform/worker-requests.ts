@@ -1,8 +1,15 @@
 /** The page's one way to ask a worker. The worker's side is `answerRequests`. */
 import { Refusal, receivedError, type SentError } from "../model/refusal.ts";
+import { whyNotLoaded } from "./loaded-once.ts";
 
 type Message<Answer> =
-  { id: number; answer: Answer } | { id: number; error: SentError } | { id: number; progress: unknown };
+  | { isReady: true }
+  | { id: number; answer: Answer }
+  | { id: number; error: SentError }
+  | { id: number; progress: unknown };
+
+/** The longest that the files of a worker may take to come. */
+const LOADING_MS = 120_000;
 
 export interface AskOptions {
   /** Buffers that the worker takes over instead of copying them. */
@@ -34,7 +41,7 @@ export interface WorkerLife {
   readonly isFragile?: boolean;
 }
 
-/** `failure` is what the user reads when the worker cannot start or dies. */
+/** `failure` is what the user reads when the worker dies. */
 export function createWorkerClient<Request, Answer>(
   start: () => Worker,
   failure: string,
@@ -76,6 +83,13 @@ export function createWorkerClient<Request, Answer>(
     if (job) settle(job);
   }
 
+  /** The worker's files have not come. */
+  function failToLoad() {
+    const reason = whyNotLoaded();
+    end();
+    finish((job) => void reason.then((text) => job.reject(new Refusal(text))));
+  }
+
   /** What the worker is doing can only be stopped by ending it. */
   function fail(reason: unknown) {
     end();
@@ -84,8 +98,10 @@ export function createWorkerClient<Request, Answer>(
 
   function started(): Worker {
     const fresh = start();
+    const loading = setTimeout(() => worker === fresh && failToLoad(), LOADING_MS);
     fresh.onmessage = ({ data }: MessageEvent<Message<Answer>>) => {
-      if (worker !== fresh || !running || data.id !== last) return;
+      clearTimeout(loading);
+      if ("isReady" in data || worker !== fresh || !running || data.id !== last) return;
       if ("progress" in data) running.onProgress?.(data.progress);
       else if ("error" in data) {
         if (isFragile) end();
@@ -94,7 +110,11 @@ export function createWorkerClient<Request, Answer>(
     };
     fresh.onerror = (event) => {
       event.preventDefault();
-      if (worker === fresh) fail(new Refusal(failure));
+      clearTimeout(loading);
+      if (worker !== fresh) return;
+      // A script that runs into an error says which; one that wasn't found has nothing to say.
+      if (event instanceof Event && !("message" in event)) failToLoad();
+      else fail(new Refusal(failure));
     };
     return fresh;
   }

@@ -34,7 +34,7 @@ export const estimateInWorker: EstimateInWorker = async (triangles, profile, onP
 const estimateHere: EstimateInWorker = async (triangles, profile, onProgress) => {
   const [{ estimatePrint }, { solidLibrary }] = await Promise.all([
     import("./print-estimate.ts"),
-    import("../../core/geometry/solid-library.ts"),
+    import("../../core/platform/solid-library.ts"),
   ]);
   return estimatePrint(await solidLibrary(), triangles, profile, {
     onProgress(share) {

@@ -1,4 +1,4 @@
-import { solidLibrary } from "../../core/geometry/solid-library.ts";
+import { solidLibrary } from "../../core/platform/solid-library.ts";
 import { answerRequests } from "../../core/platform/worker-answers.ts";
 import type { EstimateProfile, EstimateResult } from "../printing-interface.ts";
 import { estimatePrint } from "./print-estimate.ts";

@@ -1,5 +1,5 @@
-import { solidLibrary } from "../../core/geometry/solid-library.ts";
 import { refusalOf } from "../../core/model/refusal.ts";
+import { solidLibrary } from "../../core/platform/solid-library.ts";
 import { answerRequests } from "../../core/platform/worker-answers.ts";
 import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { sliceMeshesToGcode } from "./slicer.ts";
