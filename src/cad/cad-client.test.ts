@@ -63,7 +63,7 @@ test("a kernel that could not be loaded is loaded again by the next request; wai
     .mockReturnValue(new Promise(() => {}));
   const { createCADClient } = await import("./cad-client.ts");
   const client = createCADClient();
-  expect(await outcome(client.analyze(cube))).toBe("CAD jádro se nepodařilo spustit. Zkus operaci znovu.");
+  expect(await outcome(client.analyze(cube))).toMatch(/^Přesné CAD jádro se nepodařilo stáhnout/);
   const waiting = outcome(client.analyze(cube));
   client.cancel("stopped");
   expect(await waiting).toBe("stopped");

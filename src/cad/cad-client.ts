@@ -1,6 +1,7 @@
 /** The page's side of the CAD worker: one kernel for all who need exact solids. */
 import kernelFile from "replicad-opencascadejs/wasm?url";
 import { Refusal } from "../core/model/refusal.ts";
+import { loadedOnce } from "../core/platform/loaded-once.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import { type AskOptions, createWorkerClient } from "../core/platform/worker-requests.ts";
 import type {
@@ -15,6 +16,7 @@ import { refuseForeignFile } from "./step-file.ts";
 
 export const CANCELLED = "Výpočet zrušen. Původní model zůstal zachovaný.";
 const TOO_LONG = "Výpočet trval příliš dlouho a byl zastaven. Zkus jednodušší tvar nebo menší poloměr.";
+const NOT_DOWNLOADED = "Přesné CAD jádro se nepodařilo stáhnout. Zkontroluj připojení a zkus to znovu.";
 const NOT_STARTED = "CAD jádro se nepodařilo spustit. Zkus operaci znovu.";
 
 /** The first answer of a worker includes starting its kernel. */
@@ -34,23 +36,17 @@ const worker = createWorkerClient<CadRequest, unknown>(
   { rest: REST },
 );
 
-let kernel: Promise<WebAssembly.Module> | undefined;
-
 /**
  * Compiled once for all workers that follow one another. The kernel stays a file of its own, which its licence lets
  * everybody exchange.
  */
-function compiledKernel(): Promise<WebAssembly.Module> {
-  const url = new URL(kernelFile, import.meta.url);
-  kernel ??= WebAssembly.compileStreaming(fetch(url, { signal: AbortSignal.timeout(LOADING_LIMIT) })).catch(
-    (reason) => {
-      kernel = undefined;
-      console.warn("The CAD kernel was not loaded:", reason);
-      throw new Refusal(NOT_STARTED);
-    },
-  );
-  return kernel;
-}
+const compiledKernel = loadedOnce(
+  () => {
+    const url = new URL(kernelFile, import.meta.url);
+    return WebAssembly.compileStreaming(fetch(url, { signal: AbortSignal.timeout(LOADING_LIMIT) }));
+  },
+  { failure: NOT_DOWNLOADED, limit: LOADING_LIMIT },
+);
 
 async function ask(question: CadQuestion, options: AskOptions): Promise<unknown> {
   const request = { ...question, kernel: await unlessAborted(compiledKernel(), options.signal) };
@@ -64,27 +60,30 @@ export const createCADClient: CreateCadClient = ({ status = () => undefined } = 
   let pending = 0;
   let stopping = new AbortController();
 
-  async function watched(question: CadQuestion): Promise<unknown> {
+  async function watched<Answer>(act: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
     const { signal } = stopping;
     pending++;
     status(isReady ? "working" : "loading");
     try {
-      const answer = await ask(question, { signal });
+      const answer = await act(signal);
       pending--;
       status(pending ? "working" : "ready");
       return answer;
     } catch (error) {
       if (!signal.aborted) {
         pending--;
-        status("error");
+        status(error instanceof Refusal && error.reason === "not-loaded" ? "idle" : "error");
       }
       throw error;
     }
   }
 
+  const answered = (question: CadQuestion) => watched((signal) => ask(question, { signal }));
+
   return {
-    analyze: ((root, options = {}) => watched({ type: "analyze", root, options })) as CadClient["analyze"],
-    volume: (root) => watched({ type: "volume", root }) as Promise<number>,
+    load: async () => void (await watched((signal) => unlessAborted(compiledKernel(), signal))),
+    analyze: ((root, options = {}) => answered({ type: "analyze", root, options })) as CadClient["analyze"],
+    volume: (root) => answered({ type: "volume", root }) as Promise<number>,
     cancel(message = CANCELLED) {
       if (!pending) return;
       pending = 0;

@@ -21,6 +21,8 @@ export interface Revision {
 
 /** Exact solids. All clients share one kernel, which the first request starts; what one of them cancels is only its own. */
 export interface CadClient {
+  /** Fetches the kernel, for which every first request has to wait otherwise. */
+  load(): Promise<void>;
   /** The solid as a STEP file. */
   analyze(root: RecipeNode, options: AnalyzeOptions & { readonly exportStep: true }): Promise<Blob>;
   analyze(root: RecipeNode, options?: AnalyzeOptions): Promise<CadResult>;

@@ -43,6 +43,14 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await page.locator(".param-value").fill("30");
   await press(page, "Uložit a přepočítat");
   await expect(toast(page)).toHaveText("Přepočítáno dílů: 1.");
+
+  // Without a connection the part waits for the kernel, and only the part.
+  await page.route("**/*.wasm", (route) => route.abort());
+  await page.reload();
+  await expect(toast(page)).toHaveText(/^Přesné CAD jádro se nepodařilo stáhnout/);
+  await page.unroute("**/*.wasm");
+  await add(page, "Kvádr");
+  await ready(page);
 });
 
 test("an edge is picked and rounded with a finger, after a look at the preview", async ({ openDevice }) => {

@@ -5,6 +5,7 @@ import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
+import { unlessAborted } from "../../core/platform/waiting.ts";
 import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
 import { createCADClient } from "../cad-client.ts";
 import type { CadStatus } from "../cad-interface.ts";
@@ -28,6 +29,7 @@ interface Picks {
 
 const NO_EDGES: ReadonlySet<number> = new Set();
 const MAX_EDGES = 32;
+const NEXT_TRY_MS = 10_000;
 
 /** Where this kernel's work is shown: beside the model, and in the dialogs that cover it. */
 const PLACES =
@@ -162,10 +164,32 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   const waiting = () =>
     host.getBodies().filter((body) => needsExactSurface(body) && !results.of(body) && !refused.has(claim(body)));
 
+  let isKernelMissing = false;
+  let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+  /** Without a connection the parts wait for their surfaces until the kernel can be loaded; the person is told once. */
+  async function loadKernel(): Promise<boolean> {
+    clearTimeout(nextTry);
+    try {
+      await client.load();
+      isKernelMissing = false;
+      return true;
+    } catch (error) {
+      const isKnown = isKernelMissing;
+      isKernelMissing = error instanceof Refusal && error.reason === "not-loaded";
+      clearTimeout(nextTry);
+      if (isKernelMissing) nextTry = setTimeout(() => void hydrate(), NEXT_TRY_MS);
+      if (!isKnown) await context.attempt(() => Promise.reject(error));
+      return false;
+    }
+  }
+
   /** One part that cannot be computed must not keep the others from being shown; it is reported at the end. */
   async function hydrate() {
     results.trim(host.getBodies());
     if (work.isBusy() || !waiting().length) return;
+    // The editor is locked only for the computing, not while 22 MB are on their way.
+    if (!(await loadKernel()) || work.isBusy()) return;
     await context.attempt(async () => {
       const failure = await work.run(async (job) => {
         let first: unknown;
@@ -209,7 +233,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   return {
     isBusy: () => work.isBusy() || edgeDialog.isOpen(),
     async whenReady(signal) {
-      await hydrate();
+      // It tells of its failures itself.
+      await unlessAborted(hydrate(), signal).catch(() => {});
       while (!signal?.aborted && (work.isBusy() || edgeDialog.isOpen())) {
         await work.whenIdle(signal);
         await edgeDialog.whenClosed(signal);
@@ -233,6 +258,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     reset() {
       edgeDialog.close();
       work.reset();
+      clearTimeout(nextTry);
+      isKernelMissing = false;
       refused.clear();
       pick({});
     },

@@ -20,7 +20,7 @@ export function loadedOnce<Part>(
   return () => {
     loading ??= within(limit, load()).catch(async (cause) => {
       loading = undefined;
-      throw new Refusal(await whyNotLoaded(failure), { cause });
+      throw new Refusal(await whyNotLoaded(failure), { cause, reason: "not-loaded" });
     });
     return loading;
   };

@@ -38,6 +38,7 @@ export function setupQuickTour(openSection: (screen: ScreenName) => void): () =>
     if (modal.open) return;
     modal.classList.toggle("portrait", !hasMouse());
     showEnded(false);
+    loading.textContent = "Načítám video tutoriál…";
     loading.hidden = false;
     input("kx-tour-dont-show").checked = true;
     modal.showModal();
@@ -52,7 +53,7 @@ export function setupQuickTour(openSection: (screen: ScreenName) => void): () =>
       video.src = source;
     }
     await replay();
-    loading.hidden = true;
+    loading.hidden = !video.error;
   }
 
   /** Browsers may refuse to begin with sound; the person can then switch it on. */
@@ -87,6 +88,12 @@ export function setupQuickTour(openSection: (screen: ScreenName) => void): () =>
   }
   video.addEventListener("loadeddata", () => {
     loading.hidden = true;
+  });
+  video.addEventListener("error", () => {
+    // The next opening tries again.
+    delete video.dataset.srcFile;
+    loading.textContent = "Video se nepodařilo načíst. Zkontroluj připojení a zkus to znovu.";
+    loading.hidden = false;
   });
   video.addEventListener("play", () => showEnded(false));
   video.addEventListener("ended", () => showEnded(true));
@@ -143,7 +150,8 @@ async function sourceOf(file: string): Promise<string> {
   if (known) return known;
   try {
     const answer = await fetch(file);
-    if (!answer.ok) return file;
+    const isVideo = answer.ok && answer.headers.get("content-type")?.startsWith("video/");
+    if (!isVideo) return file;
     const source = URL.createObjectURL(await answer.blob());
     sources.set(file, source);
     return source;
