@@ -17,10 +17,10 @@ import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
 import type { Axis } from "../core/model/axes.ts";
 import type { Bodies, Vec3 } from "../core/model/types.ts";
+import { attemptNow } from "../core/platform/attempt.ts";
 import { define, runCommand } from "../core/platform/commands.ts";
 import { byId, dialog, onPress } from "../core/platform/elements.ts";
 import { on, raise } from "../core/platform/page-events.ts";
-import { attempt } from "../core/platform/refusals.ts";
 import type { EditorContext } from "./editor-context.ts";
 import type { Editor, EditorHost, FullEditor } from "./editor-interface.ts";
 import { setupAddButtons } from "./panels/add-buttons.ts";
@@ -142,7 +142,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
       refresh();
       if (!add) showPanel();
     },
-    attempt: (act) => attempt(act, toast),
+    attempt: (act) => attemptNow(act, toast),
     refresh,
     tell: () => state.changed(),
     redraw: frames.redraw,

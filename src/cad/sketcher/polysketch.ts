@@ -3,11 +3,11 @@ import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
-import { attempt } from "../../core/platform/refusals.ts";
 import { failureText } from "../work-note/kernel-texts.ts";
 import { createShownKernel } from "../work-note/shown-kernel.ts";
 import { setupSideEditor } from "./side-editor.ts";
@@ -102,7 +102,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   }
 
   function edit(change: () => Sketch): boolean {
-    return attempt(() => {
+    return attemptNow(() => {
       sketch = change();
       draw();
     }, toast);

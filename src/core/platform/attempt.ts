@@ -1,5 +1,5 @@
 /** What waits for the network or computes for long keeps nobody else waiting, and can be stopped. */
-import { sentenceOf } from "../model/refusal.ts";
+import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { toast } from "./toast.ts";
 import { showUnderWay } from "./under-way.ts";
 
@@ -22,5 +22,17 @@ export async function attempt<Result>(
     return undefined;
   } finally {
     ended?.();
+  }
+}
+
+/** The same for what is done at once; answers whether it was. A fault of ours is also reported as one. */
+export function attemptNow(act: () => void, show: (reason: string) => void): boolean {
+  try {
+    act();
+    return true;
+  } catch (error) {
+    show(sentenceOf(error));
+    if (!(error instanceof Refusal)) reportError(error);
+    return false;
   }
 }

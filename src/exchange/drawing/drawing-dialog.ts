@@ -1,10 +1,10 @@
 /** The model, or one part of it, as a drawing on a sheet of A4: to look at, to save, to print. */
 import "./drawing.css";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { on } from "../../core/platform/page-events.ts";
-import { attempt } from "../../core/platform/refusals.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { DrawingSegment, FullEditor } from "../../editor/editor-interface.ts";
 import { layoutDrawing } from "./drawing.ts";
@@ -58,7 +58,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
     const { signal } = waiting;
     show(undefined, "Počítám přesnou geometrii…");
     await editor.whenReady(signal);
-    if (!signal.aborted) attempt(draw, (refusal) => show(undefined, refusal));
+    if (!signal.aborted) attemptNow(draw, (refusal) => show(undefined, refusal));
   }
 
   function draw() {

@@ -3,9 +3,9 @@ import "../workbench.css";
 import "./mesh-edit.css";
 import { fromTriangles, MAX_FACES, type PolyMesh, type SelectionMode } from "../../core/geometry/mesh-ops.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
-import { attempt } from "../../core/platform/refusals.ts";
 import type { MeshEditHost, SurfaceSource } from "../../editor/tools-interface.ts";
 import { createWorkspace, type MeshWorkspace } from "./mesh-workspace.ts";
 
@@ -17,7 +17,7 @@ export function setupMeshEdit({ getPart, commit, toast }: MeshEditHost): { open(
 
   function open(mode?: SelectionMode) {
     if (box.open) return;
-    attempt(() => {
+    attemptNow(() => {
       const part = getPart();
       if (!part) return;
       workspace = createWorkspace({ part, mesh: meshOf(part), mode: MODES.includes(mode) ? mode! : "face", toast });

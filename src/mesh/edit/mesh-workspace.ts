@@ -3,8 +3,8 @@ import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { isClosed, type PolyMesh, type SelectionMode, triangulate } from "../../core/geometry/mesh-ops.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { byId, input } from "../../core/platform/elements.ts";
-import { attempt } from "../../core/platform/refusals.ts";
 import type { SurfaceSource } from "../../editor/tools-interface.ts";
 import { EditedMesh } from "./edited-mesh.ts";
 import { setupMeshButtons } from "./mesh-buttons.ts";
@@ -94,7 +94,7 @@ export function createWorkspace({ part, mesh, mode, toast }: Opening): MeshWorks
   /** A refusal stands in the editor, where the person looks. */
   function tryTo(act: () => void) {
     showError("");
-    attempt(act, showError);
+    attemptNow(act, showError);
   }
 
   function change(act: Parameters<EditedMesh["run"]>[0], done?: string) {

@@ -4,9 +4,9 @@ import "./sculpt.css";
 import type { SculptSymmetry } from "../../core/geometry/sculpt-brushes.ts";
 import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-geometry.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { keysOf } from "../../core/platform/keys.ts";
-import { attempt } from "../../core/platform/refusals.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
 import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
 import { radiusRange } from "./stroke-rules.ts";
@@ -31,7 +31,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
 
   function open(starter: boolean, wanted: SculptTool = "settings") {
     if (box.open) return;
-    attempt(() => {
+    attemptNow(() => {
       const part = getPart(starter);
       if (!part) return;
       const { sculptSymmetry, sculptMatcap } = getSettings();
@@ -74,7 +74,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
     const opened = workspace;
     if (!opened || opened.isSculpting()) return;
     showError("");
-    attempt(() => act(opened), showError);
+    attemptNow(() => act(opened), showError);
     refresh();
   }
 

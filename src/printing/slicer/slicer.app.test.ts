@@ -73,7 +73,7 @@ test("slicing shows how far it is and can be stopped; then the last result is th
   await expect(page.getByText("Slicuji vrstvy… 0 %")).toBeVisible();
   await page.route("**/*.wasm", (route) => route.abort());
   for (const route of waiting) await route.abort().catch(() => {});
-  await expect(page.locator("#slicer-error")).toHaveText("Slicování se nepodařilo.");
+  await expect(page.locator("#slicer-error")).toHaveText(/se nepodařilo načíst\. Zkontroluj připojení/);
   await expect(layers).toHaveText("200 vrstev");
   await expect(download).toBeEnabled();
 });

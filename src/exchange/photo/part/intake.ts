@@ -1,8 +1,8 @@
 /** The first step: a photo is taken or chosen, turned, or taken away. */
 import { sentenceOf } from "../../../core/model/refusal.ts";
+import { attemptNow } from "../../../core/platform/attempt.ts";
 import { filePicker } from "../../../core/platform/controls.ts";
 import { button } from "../../../core/platform/elements.ts";
-import { attempt } from "../../../core/platform/refusals.ts";
 import { emptySurface, encodeJpeg, openPhoto, readPhotoImage } from "../photo-image.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import { freshDraft, photographed, type Traced, turned } from "./photo-draft.ts";
@@ -60,7 +60,7 @@ export function setupIntake({
     stage.resetView();
     desk.replacePhoto(surface, { ...turned(desk.draft), image });
   }
-  button("photo-rotate").onclick = () => attempt(turn, toast);
+  button("photo-rotate").onclick = () => attemptNow(turn, toast);
 
   button("photo-remove").onclick = () => {
     desk.startPhotoTask();

@@ -1,8 +1,8 @@
 /** The scale of the photo, from two points whose distance the person knows. */
 import { calibrationSize } from "../../../core/model/photo-outline.ts";
 import { Refusal } from "../../../core/model/refusal.ts";
+import { attemptNow } from "../../../core/platform/attempt.ts";
 import { button, byId, input, showText } from "../../../core/platform/elements.ts";
-import { attempt } from "../../../core/platform/refusals.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import { isPartSize } from "./photo-draft.ts";
 import { isTap, type PhotoStage, type PhotoTool, type Picture } from "./photo-stage.ts";
@@ -48,9 +48,9 @@ export function setupMeasuring(desk: PhotoDesk, stage: PhotoStage, toast: (text:
     active = true;
     desk.show({ calibration: NOT_MEASURED });
   };
-  button("photo-calibration-apply").onclick = () => attempt(apply, toast);
+  button("photo-calibration-apply").onclick = () => attemptNow(apply, toast);
   known.addEventListener("keydown", ({ key }) => {
-    if (key === "Enter") attempt(apply, toast);
+    if (key === "Enter") attemptNow(apply, toast);
   });
   button("photo-calibration-cancel").onclick = () => setActive(false);
 

@@ -1,7 +1,7 @@
 /** Straightens a photo taken at an angle, by the four corners of a flat rectangular surface. */
 import type { Vec2 } from "../../../core/model/types.ts";
+import { attemptNow } from "../../../core/platform/attempt.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
-import { attempt } from "../../../core/platform/refusals.ts";
 import { emptySurface, encodeJpeg } from "../photo-image.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import { straightened } from "./photo-draft.ts";
@@ -78,7 +78,7 @@ export function setupStraightening({ desk, stage, toast, done }: StraighteningHo
     setCorners(START);
   };
   button("photo-perspective-cancel").onclick = () => setCorners(undefined);
-  button("photo-perspective-apply").onclick = () => attempt(apply, toast);
+  button("photo-perspective-apply").onclick = () => attemptNow(apply, toast);
 
   return {
     tool,
