@@ -26,7 +26,7 @@ test("nothing of the kernel is loaded before the first wish; then a part, a text
 
     const worker = startMeshCsgWorker();
     const preview = await new Promise((resolve) => {
-      worker.onmessage = ({ data }) => resolve(data);
+      worker.onmessage = ({ data }) => "isReady" in data || resolve(data);
       worker.postMessage({ id: 1, request: { root: plate } });
     });
     worker.terminate();

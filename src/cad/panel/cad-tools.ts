@@ -150,6 +150,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     if (host.current() !== body || work.isBusy()) return;
     await context.attempt(async () => {
       if (!results.of(body)) {
+        await client.load();
+        if (host.current() !== body) return;
         const result = await work.run(() => client.analyze(localRecipe(body)));
         if (!result) return;
         results.keep(result);
@@ -164,6 +166,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   const waiting = () =>
     host.getBodies().filter((body) => needsExactSurface(body) && !results.of(body) && !refused.has(claim(body)));
 
+  // Whoever has not asked for more than to see the parts must not find the editor locked while 22 MB are on their way.
   let isKernelMissing = false;
   let nextTry: ReturnType<typeof setTimeout> | undefined;
 
@@ -188,7 +191,6 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   async function hydrate() {
     results.trim(host.getBodies());
     if (work.isBusy() || !waiting().length) return;
-    // The editor is locked only for the computing, not while 22 MB are on their way.
     if (!(await loadKernel()) || work.isBusy()) return;
     await context.attempt(async () => {
       const failure = await work.run(async (job) => {

@@ -23,7 +23,7 @@ export const refusalOf = (error: unknown, otherwise: string, options?: RefusalOp
 
 /** What the person reads about a failure. What a foreign error says is kept for the problem report. */
 export function sentenceOf(error: unknown, otherwise = "Operace se nezdařila."): string {
-  if (error instanceof Refusal && error.message) return error.message;
+  if (error instanceof Refusal) return error.message;
   console.error(error);
   return otherwise;
 }
