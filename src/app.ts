@@ -3,6 +3,7 @@ import "./core/look/look.css";
 import "./core/screens/frame.css";
 import "./core/screens/cards.css";
 import "./core/screens/screens.css";
+import { loadedOnce } from "./core/platform/loaded-once.ts";
 import "./core/platform/dialogs.css";
 import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
@@ -240,7 +241,7 @@ async function start() {
     onQuote: priceOf,
     trackEvent,
     savedIban: () => loadQuoteDesign().iban,
-    loadLettering: () => import("./cad/text-outline.ts"),
+    loadLettering: loadedOnce(() => import("./cad/text-outline.ts")),
   });
   setupUpdater({ toast });
   setupFeedback();
@@ -293,7 +294,7 @@ const whenIdle = (act: () => void) =>
   "requestIdleCallback" in globalThis ? requestIdleCallback(act) : setTimeout(act, 1000);
 
 /** For backups only, so it is loaded with the first one. */
-const localRecords = () => import("./core/store/local-record-set.ts");
+const localRecords = loadedOnce(() => import("./core/store/local-record-set.ts"));
 
 function showFailure(error: unknown) {
   byId("app").hidden = true;

@@ -6,6 +6,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import type { TextOutline } from "../cad-interface.ts";
 import { dragged } from "../quick-sketch/sketch-rules.ts";
@@ -31,6 +32,8 @@ const STARTS: Record<FeatureKind, Start> = {
   hole: { mode: "cut", profile: "circle", width: 8, depth: 15, height: 5 },
   text: { mode: "cut", profile: "text", width: 20, depth: 8, height: 1 },
 };
+
+const lettering = loadedOnce(() => import("../text-outline.ts"));
 
 /** Millimetres of the face that the drawing shows across. */
 const SPAN = 200;
@@ -94,7 +97,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
 
   /** The letters as they would be engraved now; their reader and font are loaded with the first wish. */
   async function letters(): Promise<TextOutline> {
-    const { loadFont, textLoops } = await import("../text-outline.ts");
+    const { loadFont, textLoops } = await lettering();
     return textLoops(await loadFont(), text.value, depth.valueAsNumber);
   }
 

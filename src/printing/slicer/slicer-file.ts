@@ -1,6 +1,7 @@
 /** Reads what a slicer made: G-code, or a 3MF package with the slicer's figures for each build plate. */
 import { rounded } from "../../core/model/numbers.ts";
-import { Refusal } from "../../core/model/refusal.ts";
+import { Refusal, refusalOf } from "../../core/model/refusal.ts";
+import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import type { ReadSlicerFile, SlicerFileInfo, UsedFilament } from "../printing-interface.ts";
 import { parseGcodeInfo } from "./gcode-info.ts";
 
@@ -34,13 +35,15 @@ export async function parse3mfInfo(file: Blob): Promise<SlicerFileInfo> {
   );
 }
 
-function refuseDamaged(): never {
-  throw new Refusal("Soubor 3MF nejde otevřít (je poškozený?).");
+function refuseDamaged(error: unknown): never {
+  throw refusalOf(error, "Soubor 3MF nejde otevřít (je poškozený?).");
 }
+
+const zipReader = loadedOnce(() => import("@zip.js/zip.js/lib/zip-core-custom.js"));
 
 /** Gives the first file with such a name, or nothing. Checked: a damaged figure would become a wrong price. */
 async function openPackage(file: Blob) {
-  const { BlobReader, BlobWriter, ZipReader } = await import("@zip.js/zip.js/lib/zip-core-custom.js");
+  const { BlobReader, BlobWriter, ZipReader } = await zipReader();
   const reader = new ZipReader(new BlobReader(file), { checkSignature: true, useWebWorkers: false });
   const entries = await reader.getEntries();
   return async (name: RegExp): Promise<Blob | undefined> => {

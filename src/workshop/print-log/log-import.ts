@@ -4,8 +4,11 @@ import { joined } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
+import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import type { PrintSummary } from "../inbox/recognition/print-summary.ts";
+
+const reader = loadedOnce(() => import("../inbox/reading/print-log-file.ts"));
 
 /** Printing's reader of sliced files is handed in; `fill` puts what was read into the form, and answers the share of the spool that stands there then. */
 export function setupLogImport(readSlicerFile: ReadSlicerFile, fill: (print: PrintSummary) => number): void {
@@ -15,7 +18,7 @@ export function setupLogImport(readSlicerFile: ReadSlicerFile, fill: (print: Pri
     button("log-import").disabled = true;
     showImportStatus("Načítám údaje o tisku…");
     try {
-      const { extractPrintLogFile } = await import("../inbox/reading/print-log-file.ts");
+      const { extractPrintLogFile } = await reader();
       const print = await extractPrintLogFile(file, readSlicerFile, showImportStatus);
       const pct = fill(print);
       const { job, grams, hours } = print;

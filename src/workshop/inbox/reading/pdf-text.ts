@@ -16,7 +16,7 @@ export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgr
   onProgress("Otevírám PDF fakturu…");
   const open = await loadPdfReader().catch(() => undefined);
   if (!open) {
-    const { extractPdfFallbackText } = await import("./pdf-strings.ts");
+    const { extractPdfFallbackText } = await plainReader();
     return extractPdfFallbackText(bytes);
   }
   const task = open(bytes);
@@ -31,6 +31,8 @@ export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgr
     await task.destroy().catch(() => {});
   }
 }
+
+const plainReader = loadedOnce(() => import("./pdf-strings.ts"));
 
 type OpenPdf = (bytes: Uint8Array<ArrayBuffer>) => PDFDocumentLoadingTask;
 
