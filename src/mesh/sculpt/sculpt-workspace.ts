@@ -14,8 +14,8 @@ import { byId } from "../../core/platform/elements.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
 import { setupSculptHand } from "./sculpt-hand.ts";
 import { createSculptView } from "./sculpt-view.ts";
-import { createStrokeHistory } from "./stroke-history.ts";
 import { createStrokeMarks } from "./stroke-marks.ts";
+import { createStrokeUndo } from "./stroke-undo.ts";
 import { brushCircle, startStroke } from "./strokes.ts";
 
 export type SculptPart = NonNullable<ReturnType<SculptHost["getPart"]>>;
@@ -63,7 +63,7 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
   const size = geometry.boundingBox!.getSize(new Vector3());
   const view = createSculptView(byId("sculpt-viewport"), geometry, part.body.color);
   const marks = createStrokeMarks(view.canvas);
-  const history = createStrokeHistory<Shape>();
+  const strokes = createStrokeUndo<Shape>();
   const ending = new AbortController();
   let tool: HandTool = "raise";
   /** The surface as the running stroke found it, and whether it is another one now. */
@@ -92,7 +92,7 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
       end(finished) {
         marks.hideCut();
         if (!isChanged) return;
-        if (finished) history.add(before);
+        if (finished) strokes.add(before);
         else restore(before);
       },
       showCursor(at) {
@@ -124,7 +124,7 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
     view.redraw();
   }
   function travel(step: "undo" | "redo") {
-    const next = history[step](shapeNow());
+    const next = strokes[step](shapeNow());
     if (next) restore(next);
   }
 
@@ -137,9 +137,9 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
   return {
     extent: Math.max(size.x, size.y, size.z),
     isSculpting: hand.isSculpting,
-    canUndo: history.canUndo,
-    canRedo: history.canRedo,
-    hasEdits: history.hasEdits,
+    canUndo: strokes.canUndo,
+    canRedo: strokes.canRedo,
+    hasEdits: strokes.hasEdits,
     triangles: () => sculptArrays(geometry).index.length / 3,
     showAll: view.showAll,
     setTool(next) {
@@ -153,7 +153,7 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
     redo: () => travel("redo"),
     refine() {
       show(subdivideSculptGeometry(geometry));
-      history.restart();
+      strokes.restart();
     },
     result: () => sculptMeshBody(sculptArrays(geometry), part.body),
     dispose() {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createStrokeHistory } from "./stroke-history.ts";
 import { dabsBetween, radiusRange, type Sample } from "./stroke-rules.ts";
+import { createStrokeUndo } from "./stroke-undo.ts";
 
 test("dabs lie evenly on the pointer's way, and what one frame leaves the next one catches up", () => {
   const newest: Sample = { at: [60, 80], weight: 0.5 };
@@ -21,7 +21,7 @@ test.each([
 });
 
 test("sixteen strokes can be taken back, and older ones still count as edits", () => {
-  const history = createStrokeHistory();
+  const history = createStrokeUndo();
   const surface = (stroke: number) => Float32Array.of(stroke);
   for (let stroke = 0; stroke < 16; stroke++) history.add(surface(stroke));
   expect(history.undo(surface(16))).toEqual(surface(15));

@@ -1,6 +1,6 @@
 /** What is printed in each layer: walls, solid areas by their kind, and the area left for sparse infill. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createShells, opened, type ShellLayer } from "../layer-shells.ts";
+import { createSkins, opened, type SkinLayer } from "../layer-skins.ts";
 import { type Loop, NO_AREA } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
 import { createOutline, type Outline } from "./outlines.ts";
@@ -36,15 +36,15 @@ export function createLayers(
   count: number,
   cuts: Cuts,
 ): Layers {
-  const shells = createShells<Outline>({ ...profile, count }, (index, below) =>
+  const skins = createSkins<Outline>({ ...profile, count }, (index, below) =>
     // The first layer has lines of its own.
     below && index > 1 && cuts.isSameAsBelow(index)
       ? below
       : createOutline(Region, profile, index === 0, cuts.at(index)),
   );
-  let below: ShellLayer<Outline> | undefined;
+  let below: SkinLayer<Outline> | undefined;
 
-  function solidAreas({ exposed, keep }: ShellLayer<Outline>, solid: CrossSection): SolidArea[] {
+  function solidAreas({ exposed, keep }: SkinLayer<Outline>, solid: CrossSection): SolidArea[] {
     if (!below) return areas({ "Bottom surface": solid });
     const top = exposed(solid);
     const covered = keep(solid.subtract(top));
@@ -61,14 +61,14 @@ export function createLayers(
 
   return {
     at(index) {
-      const layer = shells.at(index);
+      const layer = skins.at(index);
       const { outline, sparse } = layer;
       const solid = layer.solid ? solidAreas(layer, layer.solid) : [];
       below = layer;
       const left = sparse === outline.inner ? outline.innerLoops() : sparse.toPolygons();
       return { index, isFirst: index === 0, walls: outline.walls, solid, sparse: left };
     },
-    release: shells.release,
+    release: skins.release,
   };
 }
 

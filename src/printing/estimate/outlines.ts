@@ -1,10 +1,10 @@
 /** What follows from a layer's outline alone. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createKeeper, type ShellOutline, shrunk } from "../layer-shells.ts";
+import { createKeeper, type SkinOutline, shrunk } from "../layer-skins.ts";
 import type { Loop } from "../mesh-slicing.ts";
 import type { EstimateProfile } from "../printing-interface.ts";
 
-export interface Outline extends ShellOutline {
+export interface Outline extends SkinOutline {
   /** The loops of each wall, from the outside in. */
   readonly walls: readonly (readonly Loop[])[];
   innerLoops(): readonly Loop[];

@@ -1,6 +1,6 @@
 /** The walls of one layer, and what they leave for the infill. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createKeeper, opened, type ShellOutline, shrunk } from "../layer-shells.ts";
+import { createKeeper, opened, type SkinOutline, shrunk } from "../layer-skins.ts";
 import { type Loop, NO_AREA, polyArea, polyLen } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
 import { type Islands, islandsOf } from "./islands.ts";
@@ -13,7 +13,7 @@ export interface PrintedLoop {
   readonly width: number;
 }
 
-export interface PrintedOutline extends ShellOutline {
+export interface PrintedOutline extends SkinOutline {
   readonly outerWall: readonly PrintedLoop[];
   readonly innerWalls: readonly PrintedLoop[];
   readonly islands: Islands;

@@ -3,7 +3,7 @@
 import type { ManifoldToplevel } from "manifold-3d";
 import { mapped } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
-import { createShells } from "../layer-shells.ts";
+import { createSkins } from "../layer-skins.ts";
 import { buildMesh, isUprightBetween, sliceMesh } from "../mesh-slicing.ts";
 import type { BedPath, SlicedLayer, SliceOptions, SliceResult } from "../printing-interface.ts";
 import { cleaningLine } from "./cleaning-line.ts";
@@ -33,7 +33,7 @@ export function sliceMeshesToGcode(
   const mesh = buildMesh(placed);
   const count = layerCount(size[1], layerHeight);
   const cutAt = (index: number) => Math.min((index + 0.5) * layerHeight, size[1] - 0.01);
-  const shells = createShells<PrintedOutline>(
+  const skins = createSkins<PrintedOutline>(
     { count, bottomLayers: SOLID_LAYERS, topLayers: SOLID_LAYERS, solidOpen: LINE_WIDTH },
     (index, below) =>
       below && isUprightBetween(mesh, cutAt(index - 1), cutAt(index))
@@ -49,7 +49,7 @@ export function sliceMeshesToGcode(
   try {
     for (let index = 0; index < count; index++) {
       if (index % LAYERS_BETWEEN_REPORTS === 0) onProgress?.(index / count);
-      const { outline, solid, sparse } = shells.at(index);
+      const { outline, solid, sparse } = skins.at(index);
       const isFirst = index === 0;
       const zigzags = infill(index, solid, sparse);
       const layer: SlicedLayer = {
@@ -63,7 +63,7 @@ export function sliceMeshesToGcode(
       writer.printLayer(index, layer.z, (pen) => route(pen, { ...outline, brim: layer.brim, infill: zigzags }));
     }
   } finally {
-    shells.release();
+    skins.release();
   }
   const { gcode, stats } = writer.finish();
   const sizeMm = mapped(size, (side) => rounded(side, 1));

@@ -1,7 +1,7 @@
 /** Ways over a layer that keep to its material: a nozzle drips, and what it drips over open air stays there as a thread. */
 import Flatbush from "flatbush";
 import type { CrossSection } from "manifold-3d";
-import { shrunk } from "../layer-shells.ts";
+import { shrunk } from "../layer-skins.ts";
 import { type Loop, polyLen } from "../mesh-slicing.ts";
 
 export type Point = Loop[number];

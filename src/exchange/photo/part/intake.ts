@@ -16,18 +16,10 @@ export interface IntakeHost {
   /** Another photo comes: whatever was being done to the old one ends. */
   begin(): void;
   isStraightening(): boolean;
-  mapHistory(act: (step: Traced) => Traced): void;
+  mapPast(act: (step: Traced) => Traced): void;
 }
 
-export function setupIntake({
-  desk,
-  stage,
-  getClearance,
-  toast,
-  begin,
-  isStraightening,
-  mapHistory,
-}: IntakeHost): void {
+export function setupIntake({ desk, stage, getClearance, toast, begin, isStraightening, mapPast }: IntakeHost): void {
   async function take(file: File) {
     const isCurrent = desk.startPhotoTask();
     try {
@@ -56,7 +48,7 @@ export function setupIntake({
     pen.drawImage(photo, 0, 0);
     const image = encodeJpeg(surface);
     desk.startPhotoTask();
-    mapHistory(turned);
+    mapPast(turned);
     stage.resetView();
     desk.replacePhoto(surface, { ...turned(desk.draft), image });
   }

@@ -40,7 +40,7 @@ export function setupPhoto(host: PhotoScreenHost) {
     toast,
     getClearance: () => host.getSettings().clearance,
     isStraightening: straightening.isActive,
-    mapHistory: tracing.mapHistory,
+    mapPast: tracing.mapPast,
     begin: forgetWork,
   });
 

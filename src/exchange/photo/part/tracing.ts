@@ -23,7 +23,7 @@ export type Tracing = ReturnType<typeof setupTracing>;
 export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: string) => void) {
   const panel = byId("photo-outline-tools");
   const shapes = [...document.querySelectorAll<HTMLElement>("[data-photo-shape]")];
-  let history: Traced[] = [];
+  let past: Traced[] = [];
   let selected = -1;
   /** A finger moves the photo and leaves the outline alone. */
   let panning = false;
@@ -32,7 +32,7 @@ export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: s
 
   function remember() {
     const { outline, shape, width, depth, height, calibration, holes, region } = desk.draft;
-    history = [...history, { outline, shape, width, depth, height, calibration, holes, region }].slice(-MAX_STEPS_BACK);
+    past = [...past, { outline, shape, width, depth, height, calibration, holes, region }].slice(-MAX_STEPS_BACK);
   }
 
   /** One step that "↶ Zpět" takes back. */
@@ -101,9 +101,9 @@ export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: s
     desk.refresh();
   };
   button("photo-undo-point").onclick = () => {
-    const last = history.at(-1);
+    const last = past.at(-1);
     if (!last) return;
-    history = history.slice(0, -1);
+    past = past.slice(0, -1);
     selected = -1;
     desk.edit(last);
   };
@@ -120,12 +120,12 @@ export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: s
     },
     /** What was done to another photo cannot be taken back on this one. */
     forget() {
-      history = [];
+      past = [];
       selected = -1;
     },
     /** The steps back follow a photo that is turned. */
-    mapHistory(act: (step: Traced) => Traced) {
-      history = history.map(act);
+    mapPast(act: (step: Traced) => Traced) {
+      past = past.map(act);
     },
     /** An outline that was found takes the place of the traced one; the sizes of the old one mean nothing for it. */
     take(outline: readonly Vec2[]) {

@@ -1,5 +1,5 @@
 /** The way back, one stroke at a time. */
-export interface StrokeHistory<Shape> {
+export interface StrokeUndo<Shape> {
   canUndo(): boolean;
   canRedo(): boolean;
   /** Whether the surface differs from the one that was opened. */
@@ -15,7 +15,7 @@ export interface StrokeHistory<Shape> {
 
 const MAX_STROKES = 16;
 
-export function createStrokeHistory<Shape>(): StrokeHistory<Shape> {
+export function createStrokeUndo<Shape>(): StrokeUndo<Shape> {
   const past: Shape[] = [];
   const future: Shape[] = [];
   let hasOlderEdits = false;

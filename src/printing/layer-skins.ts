@@ -2,7 +2,7 @@
 import type { CrossSection } from "manifold-3d";
 
 /** Layers of the same outline share it while they follow one another: many parts are mostly upright. */
-export interface ShellOutline {
+export interface SkinOutline {
   readonly region: CrossSection;
   /** What the walls leave. */
   readonly inner: CrossSection;
@@ -23,7 +23,7 @@ export function createKeeper() {
   };
 }
 
-export interface ShellLayer<Outline> {
+export interface SkinLayer<Outline> {
   readonly outline: Outline;
   /** Nothing when no bottom and no top is near. */
   readonly solid: CrossSection | undefined;
@@ -44,7 +44,7 @@ interface Slice<Outline> {
   release(): void;
 }
 
-export interface ShellOptions {
+export interface SkinOptions {
   /** Layers of the whole model. */
   readonly count: number;
   /** Solid layers over a bottom surface, and under a top one. */
@@ -54,9 +54,9 @@ export interface ShellOptions {
   readonly solidOpen: number;
 }
 
-export interface LayerShells<Outline> {
+export interface LayerSkins<Outline> {
   /** Layers are asked for from the bottom up: only the slices around the current one are kept. */
-  at(index: number): ShellLayer<Outline>;
+  at(index: number): SkinLayer<Outline>;
   release(): void;
 }
 
@@ -70,10 +70,10 @@ export function opened(region: CrossSection, radius: number, keep: (fresh: Cross
 }
 
 /** `outlineOf` also gets the outline of the layer below, which it may give again. */
-export function createShells<Outline extends ShellOutline>(
-  { count, bottomLayers, topLayers, solidOpen }: ShellOptions,
+export function createSkins<Outline extends SkinOutline>(
+  { count, bottomLayers, topLayers, solidOpen }: SkinOptions,
   outlineOf: (index: number, below: Outline | undefined) => Outline,
-): LayerShells<Outline> {
+): LayerSkins<Outline> {
   const slices = new Map<number, Slice<Outline>>();
 
   function slice(index: number): Slice<Outline> {
