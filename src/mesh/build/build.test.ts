@@ -5,6 +5,7 @@ import { solidInside, withSolids } from "../../core/geometry/solids.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import { decodePositions } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
+import { presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
 import type { Body, MeshBody } from "../../core/model/types.ts";
 import { buildShellMeshBody } from "./shell-body.ts";
 import { buildTubeMeshBody } from "./tube-body.ts";
@@ -37,6 +38,23 @@ test("the shell of a shape that lies beside its own centre stays where the shape
   const row = { ...cube, mods: { array: { count: 3, dx: 50 } } };
   // Turned by 90° about Y, the row runs towards −Z.
   expect(shell(row, { wall: 2 })).toMatchObject({ size: [140, 40, 40], pos: [10, 20, -50] });
+});
+
+test.each<[name: string, part: Body, openTop: boolean, volume: number]>([
+  ["a tube, whose cavity is a ring", presetBody("tube", [60, 40, 60], { wall: 10 }), false, 28_894],
+  ["a heart with its sharp notch", presetBody("heart", [75, 60, 57], presetDefaults("heart")), true, 30_820],
+  ["a cone with its tip", sampleBody({ type: "cone", size: [40, 40, 40] }), false, 6875],
+])("the wall stays inside %s", (_, part, openTop, volume) => {
+  const hollow = shell(part, { wall: 2, openTop });
+  expect(volumeOf(hollow) / volume).toBeCloseTo(1, 2);
+  expect(hollow.size).toEqual(part.size.map((side) => expect.closeTo(side, 1)));
+});
+
+test.each<[Body, object, string]>([
+  [sampleBody({ type: "cone", size: [40, 40, 40] }), { wall: 2, openTop: true }, "Díl nemá nahoře plochu"],
+  [presetBody("tube", [30, 40, 30], { wall: 3 }), { wall: 2 }, "Stěna je příliš silná vůči rozměrům dílu."],
+])("a part without a lid or without room for two walls is refused", (part, options, message) => {
+  expect(() => shell(part, options)).toThrow(message);
 });
 
 test.each([

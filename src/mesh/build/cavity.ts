@@ -1,7 +1,7 @@
 /** The inner surface of a hollow part: everywhere as far below the outer one as the wall is thick. */
-import { BufferAttribute, BufferGeometry, Vector3 } from "three";
+import { BufferAttribute, BufferGeometry, DoubleSide, Ray, Vector3 } from "three";
 import { MeshBVH } from "three-mesh-bvh";
-import { add, cross, dot, mean, scaled, subtract } from "../../core/geometry/vectors.ts";
+import { add, cross, dot, length, mean, scaled, subtract, sum, unit } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { extentOf } from "./mesh-part.ts";
@@ -22,12 +22,20 @@ export interface OuterSurface {
 interface Side {
   readonly normal: Vec3;
   readonly height: number;
+  /** Where the face that makes it lies, seen from the vertex; only its own faces have that. */
+  readonly toward?: Vec3;
 }
 
 /** Sides that lean less than this from one another (cosine) count once. */
 const ONE_SIDE = 0.9999;
 /** The rim stays level where the wall below it is steeper than this. */
 const STEEP = 0.7;
+/** The inner surface is flat between its corners, which takes more of the wall around an edge that points inwards. */
+const BETWEEN = 0.6;
+/** The sides of a notch (cosine between their normals) that meet too far away, and how far its corner goes instead. */
+const [SHARP, LONGEST_CORNER] = [-0.5, 2];
+/** Vertices that went further than so many walls are looked at again: they may have left the part. */
+const FAR = 2;
 /** How many other sides of the part may push a vertex away from them. */
 const MOST_PUSHES = 6;
 /** How thin a wall may come out, as a part of what was asked for: facets and the dents of a rough surface take some. */
@@ -40,19 +48,22 @@ const [USUAL, THINNEST, ROUGH] = [0.97, 0.8, 0.4];
 export function innerSurface({ points, triangles, normals, rim }: OuterSurface, wall: number): Vec3[] | undefined {
   const sides = points.map((): Side[] => []);
   triangles.forEach((triangle, i) => {
-    for (const vertex of triangle) addSide(sides[vertex]!, { normal: normals[i]!, height: -wall });
+    const middle = mean(triangle.map((vertex) => points[vertex]!));
+    for (const vertex of triangle) {
+      addSide(sides[vertex]!, { normal: normals[i]!, height: -wall, toward: subtract(middle, points[vertex]!) });
+    }
   });
   for (const vertex of rim) {
     const own = sides[vertex]!;
     if (own.every(({ normal }) => Math.abs(normal[1]) < STEEP)) own.push({ normal: [0, 1, 0], height: 0 });
   }
-  const distance = distanceTo(points, triangles, normals);
+  const { distance, isInside } = searchOf(points, triangles, normals);
   const inner = points.map((point, vertex) => {
-    const own = sides[vertex]!;
+    const own = withBevel(sides[vertex]!, wall);
     let place = add(point, meetingPoint(own));
     for (let push = 0; own.length && push < MOST_PUSHES; push++) {
       const near = distance(place, USUAL * wall);
-      if (!near) break;
+      if (!near) return place;
       const height = dot(near.normal, subtract(near.point, point)) - wall;
       if (!addSide(own, { normal: near.normal, height })) break;
       place = add(point, meetingPoint(own));
@@ -60,9 +71,16 @@ export function innerSurface({ points, triangles, normals, rim }: OuterSurface, 
     return distance(place, THINNEST * wall) ? add(point, below(own, subtract(place, point))) : place;
   });
   const keepsWalls = (places: readonly Vec3[], thinnest: number) =>
-    triangles.every((triangle) => {
-      const corners = triangle.map((vertex) => places[vertex]!);
-      return [mean(corners), ...corners].every((place) => !distance(place, thinnest * wall));
+    places.every((place, vertex) => {
+      if (!sides[vertex]!.length) return true;
+      const hasLeft = length(subtract(place, points[vertex]!)) >= FAR * wall && !isInside(place);
+      return !hasLeft && !distance(place, thinnest * wall);
+    }) &&
+    triangles.every(([a, b, c]) => {
+      const middle = mean([places[a]!, places[b]!, places[c]!]);
+      // Close to its corners, the middle is as far away as they are.
+      const reach = length(subtract(middle, places[a]!)) + BETWEEN * thinnest * wall;
+      return reach < thinnest * wall || !distance(middle, BETWEEN * thinnest * wall);
     });
   if (keepsWalls(inner, THINNEST)) return inner;
   // Rough surfaces have no sides to keep away from; there a smaller copy does as well.
@@ -80,6 +98,19 @@ function smallerCopy(points: readonly Vec3[], rim: ReadonlySet<number>, wall: nu
     const [x, y, z] = mapped(point, (value, axis) => center[axis] + (value - center[axis]) * share[axis]);
     return [x, rim.has(vertex) ? point[1] : y + raise, z];
   });
+}
+
+/**
+ * In a sharp notch the two sides of the inner surface would meet far away, or never: there they are cut off by a third
+ * one between them.
+ */
+function withBevel(sides: readonly Side[], wall: number): Side[] {
+  const facing = sides.flatMap((one) =>
+    sides.filter((other) => dot(one.normal, other.normal) < SHARP && other.toward && dot(one.normal, other.toward) > 0),
+  );
+  if (!facing.length) return [...sides];
+  const between = unit(sum(facing.map(({ normal }) => normal)));
+  return [...sides.filter((side) => !facing.includes(side)), { normal: between, height: -LONGEST_CORNER * wall }];
 }
 
 function addSide(sides: Side[], side: Side): boolean {
@@ -130,16 +161,24 @@ interface Near {
   readonly normal: Vec3;
 }
 
-/** Tells where the surface comes nearer to a place than allowed. */
-function distanceTo(points: readonly Vec3[], triangles: readonly Triangle[], normals: readonly Vec3[]) {
+/** Tells where the surface comes nearer to a place than allowed, and whether a place lies under it. */
+function searchOf(points: readonly Vec3[], triangles: readonly Triangle[], normals: readonly Vec3[]) {
   const corners = Float32Array.from(triangles.flatMap((triangle) => triangle.flatMap((vertex) => points[vertex]!)));
   const surface = new BufferGeometry().setAttribute("position", new BufferAttribute(corners, 3));
   const search = new MeshBVH(surface, { indirect: true });
   const at = new Vector3();
   const found = { point: new Vector3(), distance: 0, faceIndex: 0 };
-  return (place: Vec3, least: number): Near | undefined => {
+  const distance = (place: Vec3, least: number): Near | undefined => {
     const nearest = search.closestPointToPoint(at.set(...place), found, 0, least);
     if (!nearest || nearest.distance >= least) return undefined;
     return { point: nearest.point.toArray(), normal: normals[nearest.faceIndex]! };
   };
+  // Down, where no part is open, and a little aslant, so as not to run along a wall.
+  const down = new Ray(at, new Vector3(0.031, -1, 0.017).normalize());
+  const isInside = (place: Vec3): boolean => {
+    at.set(...place);
+    const hit = search.raycastFirst(down, DoubleSide);
+    return !!hit && dot(normals[hit.faceIndex!]!, down.direction.toArray()) > 0;
+  };
+  return { distance, isInside };
 }
