@@ -48,4 +48,4 @@ export async function save(): Promise<void> {
   project = await store.save(project.id, project.revision, { name: project.name, document });
 }
 
-export const list = async (): Promise<number> => (await store.list()).length;
+export const list = async (): Promise<number> => (await store.list()).projects.length;

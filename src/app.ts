@@ -59,7 +59,7 @@ import { guardLeaving } from "./core/session/leaving.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
 import { syncHooks } from "./core/session/sync-hooks.ts";
-import { openRepository } from "./core/store/projects.ts";
+import { listAll, openQuietStore, openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupDesigners } from "./designers/designers.ts";
 import { setupFasteners } from "./designers/fasteners.ts";
@@ -209,7 +209,7 @@ async function start() {
   const stock = setupPrintStock({
     printerCatalog,
     printerBrands,
-    listProjects: repository.list,
+    listProjects: () => listAll(repository),
     readSlicerFile,
   });
   for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, stock.open);
@@ -257,8 +257,9 @@ async function start() {
   });
 
   const names = setupNameDialog(session, repository);
-  const pictures = createCardPictures(repository, modelPictures);
-  setupProjectsScreen({ session, repository, pictures, names });
+  const quietStore = openQuietStore();
+  const pictures = createCardPictures(quietStore, modelPictures);
+  setupProjectsScreen({ session, repository, quietStore, pictures, names });
   setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
   setupCardMenus();
   const openScreen: OpenSection = (screen, tab) => openSection(session, screen, tab);

@@ -8,6 +8,7 @@ import { keyMaterial } from "../src/cloud/account/key-material.ts";
 import { sampleBody } from "../src/core/model/body-samples.ts";
 import { hashRecord } from "../src/core/model/record-hash.ts";
 import { applyLocal, collectLocal } from "../src/core/store/local-record-set.ts";
+import { listAll } from "../src/core/store/projects.ts";
 import { openProjectsDb } from "../src/core/store/projects-db.ts";
 import { createRepository } from "../src/core/store/stored-projects.ts";
 import { createWitness, readHolding } from "./sync-witness.ts";
@@ -69,7 +70,7 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
   async function editSomething(store: ReturnType<typeof createRepository>, now: number): Promise<string> {
     const name = `${++count}`;
     const document = { bodies: [sampleBody({ name })], photoDraft: null };
-    const projects = await store.list();
+    const projects = await listAll(store);
     const kind = random.below(20);
     if (!projects.length || kind < 3) {
       await store.create({ name: "Držák", document });
@@ -81,7 +82,8 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
     else if (kind < 15) await store.remove(id);
     else if (kind < 16) {
       const [version] = await store.savedVersions(id);
-      if (version) await store.save(id, revision, { document: version.document });
+      const document = version && (await store.savedVersion(id, version));
+      if (document) await store.save(id, revision, { document });
     } else if (kind < 17) await store.saveToLibrary(id);
     else if (kind < 18) await store.removeFromLibrary(id);
     else {

@@ -6,6 +6,7 @@ import { hashRecord } from "../src/core/model/record-hash.ts";
 import type { ProjectDocument, RecoverySnapshot } from "../src/core/model/types.ts";
 import { collectLocal, type LocalRecordSet } from "../src/core/store/local-record-set.ts";
 import { openProjectsDb } from "../src/core/store/projects-db.ts";
+import { versionsOf } from "./trial-devices.ts";
 
 /** All that a device holds; states of records and documents go by their hashes. */
 export interface Holding {
@@ -15,11 +16,12 @@ export interface Holding {
 
 export async function readHolding(): Promise<Holding> {
   const db = await openProjectsDb();
-  const projects = await db.getAll("projects");
+  const ids = await db.getAllKeys("projects");
+  const versions = await Promise.all(ids.map(async (id) => [`p:${id}`, await versionsOf(db, id)] as const));
   db.close();
   return {
     records: await collectLocal(),
-    versions: new Map(projects.map(({ id, recovery }) => [`p:${id}`, recovery])),
+    versions: new Map(versions),
   };
 }
 

@@ -13,6 +13,9 @@ import { authToken } from "../src/cloud/account/key-material.ts";
 import { api } from "../src/cloud/server-request.ts";
 import { type SyncHooks, syncOnce } from "../src/cloud/sync/sync-pass.ts";
 import { createSyncWork } from "../src/cloud/sync/sync-work.ts";
+import type { RecoverySnapshot } from "../src/core/model/types.ts";
+import type { ProjectsDb } from "../src/core/store/projects-db.ts";
+import { createRepository } from "../src/core/store/stored-projects.ts";
 
 type Notice = (path: string, method: string) => Promise<unknown> | unknown;
 
@@ -96,4 +99,15 @@ export async function trialAccount(devices: readonly TrialDevice[]): Promise<str
   await api("/link", { method: "POST", json: { token: await authToken(key) } });
   for (const device of devices) await device.link(key);
   return key;
+}
+
+/** The saved versions of a project with their documents. */
+export async function versionsOf(db: ProjectsDb, project: string): Promise<RecoverySnapshot[]> {
+  const store = createRepository(db);
+  const whole: RecoverySnapshot[] = [];
+  for (const version of await store.savedVersions(project)) {
+    const document = await store.savedVersion(project, version);
+    if (document) whole.push({ ...version, document });
+  }
+  return whole;
 }

@@ -8,10 +8,12 @@ import {
   type TrialDevice,
   trialAccount,
   trialDevice,
+  versionsOf,
 } from "../../../tests/trial-devices.ts";
 import type { StoredProject } from "../../core/model/types.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
-import { openProjectsDb } from "../../core/store/projects-db.ts";
+import { putProject } from "../../core/store/project-records.ts";
+import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";
 import { generateKey } from "../account/account-key.ts";
 import { getSyncKey, readBase } from "../account/account-store.ts";
 import { authToken, keyMaterial, recordId } from "../account/key-material.ts";
@@ -38,7 +40,7 @@ beforeEach(async () => {
 const at = (minute: number) => new Date(Date.UTC(2030, 0, 1, 12, minute)).toISOString();
 
 function project(id: string, name: string, minute: number): StoredProject {
-  const document = { bodies: [], photoDraft: null, parameters: [{ name, value: minute }] };
+  const document = { bodies: [], photoDraft: null, comments: [{ id: "c", text: name, pos: [0, 0, minute] as const }] };
   const times = { createdAt: at(0), updatedAt: at(minute) };
   return {
     id,
@@ -56,8 +58,10 @@ function project(id: string, name: string, minute: number): StoredProject {
 const put = (device: TrialDevice, record: StoredProject) =>
   device.on(async () => {
     const db = await openProjectsDb();
-    const stored = await db.get("projects", record.id);
-    await db.put("projects", { ...record, revision: (stored?.revision ?? 0) + 1, recovery: stored?.recovery ?? [] });
+    await transact(db, BOTH, "readwrite", async (tx) => {
+      const stored = await tx.objectStore("projects").get(record.id);
+      await putProject(tx, { ...record, revision: (stored?.revision ?? 0) + 1 }, record.recovery);
+    });
     db.close();
   });
 
@@ -65,8 +69,9 @@ const read = (device: TrialDevice, id: string) =>
   device.on(async () => {
     const db = await openProjectsDb();
     const record = await db.get("projects", id);
+    const recovery = await versionsOf(db, id);
     db.close();
-    return record;
+    return record && { ...record, recovery };
   });
 
 const remove = (device: TrialDevice, key: string) => device.on(() => applyLocal([{ key }]));
@@ -105,7 +110,7 @@ test("edited on both devices while offline: the later edit stands and the earlie
   for (const device of [phone, pc]) {
     const { name, recovery } = (await read(device, "a")) ?? {};
     expect(name).toBe("z počítače");
-    expect(recovery?.map(({ document }) => document.parameters?.[0]?.name)).toContain("z telefonu");
+    expect(recovery?.map(({ document }) => document?.comments?.[0]?.text)).toContain("z telefonu");
   }
   expect((await read(pc, "a"))?.recovery[0]).toMatchObject({ source: "sync", savedAt: at(5) });
 });
@@ -231,7 +236,7 @@ test("a project whose saved versions hold an edit that nobody else has outlives 
   await pc.sync();
   await phone.sync();
   const { name, recovery } = (await read(phone, "a")) ?? {};
-  expect([name, recovery?.[0]?.document.parameters?.[0]?.name]).toEqual(["z počítače", "na cestě"]);
+  expect([name, recovery?.[0]?.document?.comments?.[0]?.text]).toEqual(["z počítače", "na cestě"]);
   await pc.sync();
   expect((await read(pc, "a"))?.name).toBe("z počítače");
 

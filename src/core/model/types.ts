@@ -334,9 +334,10 @@ export interface ProjectRecord {
   thumbnailVersion: number;
 }
 
-/** As the database keeps it. The saved versions, most of its size, stay there until somebody asks for them. */
+/** As the database keeps it. */
 export interface StoredProject extends ProjectRecord {
-  recovery: readonly RecoverySnapshot[];
+  /** Earlier versions of the app keep the saved versions here. */
+  recovery?: readonly RecoverySnapshot[];
 }
 
 export interface LibraryItem {
@@ -354,3 +355,5 @@ export interface LibraryItem {
 type Listed<Entry> = Omit<Entry, "document"> & { readonly bodyCount: number };
 export type ListedProject = Listed<ProjectRecord>;
 export type ListedItem = Listed<LibraryItem>;
+/** Its place among the others tells it from one of the same moment. */
+export type ListedVersion = Listed<RecoverySnapshot> & { readonly place: number };

@@ -16,3 +16,11 @@ export async function unlessAborted<Answer>(answer: Promise<Answer>, signal: Abo
 /** Aborts after so many milliseconds, or with the other signal. */
 export const timeLimit = (ms: number, signal?: AbortSignal): AbortSignal =>
   AbortSignal.any([AbortSignal.timeout(ms), ...(signal ? [signal] : [])]);
+
+/** The moment when the page has nothing to do for the person, or two seconds later. */
+export const idle = (): Promise<void> =>
+  new Promise((go) => {
+    // Not every browser can tell.
+    if ("requestIdleCallback" in window) requestIdleCallback(() => go(), { timeout: 2000 });
+    else setTimeout(go, 50);
+  });

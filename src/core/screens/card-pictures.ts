@@ -1,6 +1,7 @@
 /** Draws the missing pictures of cards, one at a time, when a card comes near the window. */
 import type { Bodies, ListedItem, ListedProject } from "../model/types.ts";
-import type { ProjectRepository } from "../store/projects.ts";
+import { idle } from "../platform/waiting.ts";
+import type { QuietStore } from "../store/projects.ts";
 
 export type CardEntry = ListedProject | ListedItem;
 
@@ -13,7 +14,7 @@ export interface PictureRenderer {
 
 export type CardPictures = ReturnType<typeof createCardPictures>;
 
-export function createCardPictures(repository: ProjectRepository, renderer: PictureRenderer | undefined) {
+export function createCardPictures(store: QuietStore, renderer: PictureRenderer | undefined) {
   const waiting = new Map<Element, CardEntry>();
   let drawing: Promise<unknown> = Promise.resolve();
 
@@ -44,9 +45,10 @@ export function createCardPictures(repository: ProjectRepository, renderer: Pict
     if (!renderer || !card.isConnected) return;
     // A search has hidden the card before its turn came; it may be shown again.
     if (!card.checkVisibility()) return watch(card, entry);
-    const stored = await ("savedAt" in entry ? repository.getLibraryItem(entry.id) : repository.get(entry.id));
-    const picture = stored && (await renderer.render(stored.document.bodies));
-    if (!picture || !(await repository.cacheThumbnail(entry, picture, renderer.version))) return;
+    const stored = await ("savedAt" in entry ? store.getLibraryItem(entry.id) : store.get(entry.id));
+    await idle();
+    const picture = stored && card.isConnected && (await renderer.render(stored.document.bodies));
+    if (!picture || !(await store.cacheThumbnail(entry, picture, renderer.version))) return;
     card.firstElementChild?.replaceWith(image(picture));
   }
 

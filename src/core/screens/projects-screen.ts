@@ -4,7 +4,7 @@ import type { ListedProject } from "../model/types.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
 import { byId, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
-import type { ProjectRepository } from "../store/projects.ts";
+import type { ProjectRepository, QuietStore } from "../store/projects.ts";
 import { cardMenu, type MenuAction } from "./card-menu.ts";
 import type { CardPictures } from "./card-pictures.ts";
 import { type NameDialog, storedProject } from "./name-dialog.ts";
@@ -13,6 +13,7 @@ import { projectCard } from "./project-card.ts";
 export interface ProjectsScreenHost {
   session: Session;
   repository: ProjectRepository;
+  quietStore: QuietStore;
   pictures: CardPictures;
   names: NameDialog;
 }
@@ -24,15 +25,18 @@ interface Group {
   subProjects: { record: ListedProject; row: HTMLElement }[];
 }
 
-export function setupProjectsScreen({ session, repository, pictures, names }: ProjectsScreenHost): void {
+export function setupProjectsScreen({ session, repository, quietStore, pictures, names }: ProjectsScreenHost): void {
   let groups: Group[] = [];
 
-  async function refreshProjects() {
-    const records = await repository.list();
+  const refreshProjects = () => show(repository);
+
+  async function show(store: Pick<ProjectRepository, "list">) {
+    const { projects, isComplete } = await store.list();
     pictures.forgetAll();
-    groups = families(records).map(group);
+    groups = families(projects).map(group);
     byId("project-list").replaceChildren(...groups.map(({ element }) => element));
     filter();
+    if (!isComplete) void show(quietStore).catch(() => {});
   }
 
   /** Only hides and shows: typing must not wait for the store, nor for new cards. */

@@ -1,4 +1,4 @@
-import type { RecoverySnapshot } from "../model/types.ts";
+import type { ListedVersion } from "../model/types.ts";
 import { byId, dialog } from "../platform/elements.ts";
 import type { Session } from "./session.ts";
 
@@ -9,21 +9,21 @@ export async function openSavedVersions(session: Session): Promise<void> {
   if (!project) return;
   const versions = await session.savedVersions(project.id);
   byId("recovery-empty").hidden = versions.length > 0;
-  byId("recovery-list").replaceChildren(...versions.map((version) => versionButton(session, version)));
+  byId("recovery-list").replaceChildren(...versions.map((version) => versionButton(session, project.id, version)));
   dialog("recovery-dialog").showModal();
 }
 
-function versionButton(session: Session, version: RecoverySnapshot): HTMLButtonElement {
+function versionButton(session: Session, project: string, version: ListedVersion): HTMLButtonElement {
   const item = document.createElement("button");
   item.type = "button";
   item.className = "recovery-item";
   const savedAt = new Date(version.savedAt).toLocaleString("cs-CZ");
-  const text = `${savedAt} · ${version.document.bodies.length} těles`;
+  const text = `${savedAt} · ${version.bodyCount} těles`;
   item.textContent = version.source === "sync" ? `${text} · z druhého zařízení` : text;
   item.onclick = async () => {
     item.disabled = true;
     await session.run(async () => {
-      session.editDocument(version.document);
+      session.editDocument(await session.savedVersion(project, version));
       await session.showProjectDocument();
       await session.flush();
       dialog("recovery-dialog").close();

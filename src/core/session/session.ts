@@ -1,8 +1,10 @@
 /** The app's one session: the open project, the preferences, the work queue and the shown screen. */
+
 import type { Preferences } from "../model/preferences.ts";
 import { validDocument } from "../model/project-document.ts";
 import { Refusal, sentenceOf } from "../model/refusal.ts";
-import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
+import type { ListedVersion, ProjectDocument, ProjectRecord } from "../model/types.ts";
+import { trelmoAsk } from "../platform/dialogs.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { toast } from "../platform/toast.ts";
 import { join, run } from "../platform/work-queue.ts";
@@ -66,10 +68,29 @@ export function createSession(host: SessionHost) {
   }
 
   async function openProject(id: string, next: ScreenName = "editor") {
-    await loop.open(id);
+    await loop.open(id).catch(async (error) => {
+      if (!(await restoreHealthy(id))) throw error;
+      await loop.open(id);
+    });
     await showProjectDocument();
     writeSetting(ACTIVE_PROJECT, id);
     await screens.show(next);
+  }
+
+  /** Offers the newest saved version of a damaged project that can still be used; true when it was taken. */
+  async function restoreHealthy(id: string): Promise<boolean> {
+    const project = await repository.get(id);
+    if (!project || validDocument(project.document)) return false;
+    for (const version of await repository.savedVersions(id)) {
+      const document = await repository.savedVersion(id, version);
+      if (!document) continue;
+      const savedAt = new Date(version.savedAt).toLocaleString("cs-CZ");
+      const text = `Jeho poslední stav je poškozený. Poslední použitelná verze je z ${savedAt}.`;
+      if (!(await trelmoAsk("Projekt nejde otevřít", text, "Obnovit verzi"))) return false;
+      await repository.save(id, project.revision, { document });
+      return true;
+    }
+    return false;
   }
 
   /**
@@ -148,6 +169,11 @@ export function createSession(host: SessionHost) {
       await screens.show(screens.current);
     },
     savedVersions: repository.savedVersions,
+    async savedVersion(id: string, version: ListedVersion): Promise<ProjectDocument> {
+      const document = await repository.savedVersion(id, version);
+      if (!document) throw new Refusal(DAMAGED);
+      return document;
+    },
     /** Makes a new project and opens it. */
     openNew,
     /** Opens what `read` finds in a file, a link or the gallery as a new project. */
@@ -176,6 +202,8 @@ export function createSession(host: SessionHost) {
   };
 }
 
+const DAMAGED = "Model obsahuje neplatné údaje.";
+
 function refuseDamaged({ document }: ProjectRecord) {
-  if (!validDocument(document)) throw new Refusal("Model obsahuje neplatné údaje.");
+  if (!validDocument(document)) throw new Refusal(DAMAGED);
 }

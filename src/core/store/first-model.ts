@@ -1,15 +1,16 @@
 import { validDocument } from "../model/project-document.ts";
-import type { ProjectDocument, StoredProject } from "../model/types.ts";
-import { now, type ProjectsDb, transact } from "./projects-db.ts";
+import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
+import { putProject } from "./project-records.ts";
+import { BOTH, now, type ProjectsDb, transact } from "./projects-db.ts";
 
 /** The first version of the app kept one body list among the small settings; it becomes a project, once. */
 export const takeOverFirstModel = (db: ProjectsDb, text: string | null): Promise<boolean> =>
-  transact(db, ["projects", "settings"], "readwrite", async (tx) => {
+  transact(db, BOTH, "readwrite", async (tx) => {
     const settings = tx.objectStore("settings");
     if (await settings.get("legacyMigrated")) return false;
     await settings.put(true, "legacyMigrated");
     const document = modelOf(text);
-    if (document) await tx.objectStore("projects").put(projectOf(document));
+    if (document) await putProject(tx, projectOf(document));
     return Boolean(document);
   });
 
@@ -22,7 +23,7 @@ function modelOf(text: string | null): ProjectDocument | undefined {
   }
 }
 
-function projectOf(document: ProjectDocument): StoredProject {
+function projectOf(document: ProjectDocument): ProjectRecord {
   const createdAt = now();
   return {
     id: "legacy-v1",
@@ -34,6 +35,5 @@ function projectOf(document: ProjectDocument): StoredProject {
     document,
     thumbnail: null,
     thumbnailVersion: 0,
-    recovery: [],
   };
 }

@@ -1,24 +1,30 @@
 import type { DBSchema, IDBPDatabase, IDBPTransaction, StoreNames } from "idb";
 import { Refusal } from "../model/refusal.ts";
-import type { ProjectDocument, StoredProject } from "../model/types.ts";
+import type { StoredProject } from "../model/types.ts";
 import { abort, ON_DISK, openLocalDb } from "./local-db.ts";
 
 /**
- * `settings` holds the preferences, one flag of the move from the first version, and the parts library under two-part
- * keys: with a store of its own, older versions of the app could no longer open the database.
+ * `settings` holds all that isn't a project, under keys of several parts: the parts library, the saved versions, and the
+ * cards of the lists. With stores of their own, older versions of the app could no longer open the database. For those a
+ * project stays one whole record.
  */
 export interface ProjectsSchema extends DBSchema {
-  projects: { key: string; value: StoredProject; indexes: { name: string; parentId: string } };
+  projects: { key: string; value: StoredProject };
   settings: { key: string | string[]; value: unknown };
 }
 
 export type ProjectsDb = IDBPDatabase<ProjectsSchema>;
 
+/** A transaction over both stores. */
+export type Writing = IDBPTransaction<ProjectsSchema, typeof BOTH, "readwrite">;
+export type Reading = Writing | IDBPTransaction<ProjectsSchema, typeof BOTH, "readonly">;
+export const BOTH = ["projects", "settings"] as const;
+
+/** All keys of `settings` that begin with these parts: a list sorts after every text. */
+export const rangeUnder = (...parts: readonly string[]): IDBKeyRange => IDBKeyRange.bound(parts, [...parts, []]);
+
 /** Where the parts library keeps the item with this id in `settings`. */
 export const libraryKey = (id: string): string[] => ["library", id];
-
-/** All keys that `libraryKey` can give: a list sorts after every text. */
-export const libraryKeys = (): IDBKeyRange => IDBKeyRange.bound(["library"], ["library", []]);
 
 const MADE_AT = "madeAt";
 
@@ -39,9 +45,7 @@ export async function renewMadeAt(): Promise<void> {
 export const openProjectsDb = (): Promise<ProjectsDb> =>
   openLocalDb("nubrix", 1, {
     upgrade(db) {
-      const projects = db.createObjectStore("projects", { keyPath: "id" });
-      projects.createIndex("name", "name");
-      projects.createIndex("parentId", "parentId");
+      db.createObjectStore("projects", { keyPath: "id" });
       void db.createObjectStore("settings").put(Date.now(), MADE_AT);
     },
     blocked: "Zavři ostatní karty Zelvornu a načti aplikaci znovu.",
@@ -86,9 +90,3 @@ export const newestFirst = <Time extends string, Entry extends Record<Time, stri
   entries: readonly Entry[],
   time: Time,
 ): Entry[] => entries.toSorted((a, b) => (a[time] < b[time] ? 1 : a[time] > b[time] ? -1 : 0));
-
-/** An entry as lists show it; a damaged one too, or it could never be deleted. */
-export const listed = <Entry extends { document: ProjectDocument }>({ document, ...entry }: Entry) => ({
-  ...entry,
-  bodyCount: document?.bodies?.length ?? 0,
-});

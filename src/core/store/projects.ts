@@ -2,28 +2,38 @@
  * Everything a person models on this device. The work is done in a worker: a large project with its saved versions takes
  * half a second to read and write, and the person goes on drawing meanwhile.
  */
+import { changesOf } from "../model/document-changes.ts";
 import type { Preferences } from "../model/preferences.ts";
 import type {
   Bodies,
   LibraryItem,
   ListedItem,
   ListedProject,
+  ListedVersion,
+  ProjectDocument,
   ProjectRecord,
-  RecoverySnapshot,
 } from "../model/types.ts";
-import { createWorkerClient } from "../platform/worker-requests.ts";
+import { createWorkerClient, type WorkerLife } from "../platform/worker-requests.ts";
 
 export type Thumbnail = Pick<ProjectRecord, "thumbnail" | "thumbnailVersion">;
 export type NewProject = Partial<Pick<ProjectRecord, "name" | "parentId" | "document"> & Thumbnail>;
 export type ProjectPatch = Partial<Omit<ProjectRecord, "id" | "revision" | "updatedAt">>;
 
-/** Each operation is one transaction and answers only after its commit. */
-export interface ProjectRepository {
+export interface ProjectList {
   /** Roots and sub-projects together, the last changed first. */
-  list(): Promise<ListedProject[]>;
+  projects: ListedProject[];
+  /** False while projects of an earlier version of the app are being put in order: the next list has more of them. */
+  isComplete: boolean;
+}
+
+/** Each operation that writes is one transaction and answers only after its commit. */
+export interface ProjectRepository {
+  list(): Promise<ProjectList>;
   get(id: string): Promise<ProjectRecord | undefined>;
   /** The earlier states of a project, the newest first. */
-  savedVersions(id: string): Promise<readonly RecoverySnapshot[]>;
+  savedVersions(id: string): Promise<readonly ListedVersion[]>;
+  /** The document of a saved version, if it can still be used. */
+  savedVersion(id: string, version: ListedVersion): Promise<ProjectDocument | undefined>;
   create(project: NewProject): Promise<ListedProject>;
   /** Refuses when the project was changed since the caller read it at `revision`. */
   save(id: string, revision: number, patch: ProjectPatch): Promise<ListedProject>;
@@ -53,18 +63,27 @@ export interface StoreRequest {
 
 /** A store that cannot be opened says so at the first operation. */
 export function openRepository(): ProjectRepository {
-  const worker = createWorkerClient<StoreRequest, unknown>(
-    () => new Worker(new URL("./projects-worker.ts", import.meta.url), { type: "module" }),
-    "Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.",
-  );
-  const ask = <Name extends keyof ProjectRepository>(operation: Name) =>
-    ((...given: unknown[]) => worker.ask({ operation, given })) as ProjectRepository[Name];
+  const ask = storeWorker();
+  /** The document that was read or saved last, so that a save sends only what has changed since. */
+  let known: Pick<ProjectRecord, "id" | "revision" | "document"> | undefined;
   return {
     list: ask("list"),
-    get: ask("get"),
+    async get(id) {
+      const project = await ask("get")(id);
+      if (project) known = { id, revision: project.revision, document: project.document };
+      return project;
+    },
     savedVersions: ask("savedVersions"),
+    savedVersion: ask("savedVersion"),
     create: ask("create"),
-    save: ask("save"),
+    async save(id, revision, patch) {
+      const before = known?.id === id && known.revision === revision ? known.document : undefined;
+      const document = patch.document ?? before;
+      const changes = patch.document && { document: changesOf(patch.document, before) as ProjectDocument };
+      const saved = await ask("save")(id, revision, { ...patch, ...changes });
+      if (document) known = { id, revision: saved.revision, document };
+      return saved;
+    },
     cacheThumbnail: ask("cacheThumbnail"),
     remove: ask("remove"),
     listLibrary: ask("listLibrary"),
@@ -77,4 +96,34 @@ export function openRepository(): ProjectRepository {
     saveSettings: ask("saveSettings"),
     migrate: ask("migrate"),
   };
+}
+
+/** For work that nobody waits for. It has a worker of its own, so that it never stands before what a person has asked for. */
+export function openQuietStore() {
+  const ask = storeWorker({ rest: 10_000 });
+  return {
+    list: ask("list"),
+    get: ask("get"),
+    getLibraryItem: ask("getLibraryItem"),
+    cacheThumbnail: ask("cacheThumbnail"),
+  };
+}
+export type QuietStore = ReturnType<typeof openQuietStore>;
+
+function storeWorker(life?: WorkerLife) {
+  const worker = createWorkerClient<StoreRequest, unknown>(
+    () => new Worker(new URL("./projects-worker.ts", import.meta.url), { type: "module" }),
+    "Úložiště není dostupné. Zkontroluj oprávnění prohlížeče a volné místo.",
+    life,
+  );
+  return <Name extends keyof ProjectRepository>(operation: Name) =>
+    ((...given: unknown[]) => worker.ask({ operation, given })) as ProjectRepository[Name];
+}
+
+/** Every project, also while those of an earlier version of the app are being put in order. */
+export async function listAll({ list }: Pick<ProjectRepository, "list">): Promise<ListedProject[]> {
+  for (;;) {
+    const { projects, isComplete } = await list();
+    if (isComplete) return projects;
+  }
 }

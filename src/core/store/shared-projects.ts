@@ -1,10 +1,31 @@
 /** The projects and the parts library as other devices know them. */
 import { sameDocument } from "../model/same-document.ts";
-import { type MergeView, type RecordChange, type RecordKey, wasEdited } from "../model/shared-records.ts";
-import type { LibraryItem, StoredProject } from "../model/types.ts";
+import {
+  type MergeView,
+  type RecordChange,
+  type RecordKey,
+  type RecordStamp,
+  recordTime,
+  stampOf,
+  wasEdited,
+} from "../model/shared-records.ts";
+import type { LibraryItem, ProjectRecord, StoredProject } from "../model/types.ts";
+import { changeCard, readCards } from "./cards.ts";
+import { itemOf, putItem, removeItem } from "./library.ts";
 import { withDatabase } from "./local-db.ts";
-import { libraryKey, libraryKeys, now, openProjectsDb, transact } from "./projects-db.ts";
-import { versionsAfter, withVersion } from "./recovery.ts";
+import { settle } from "./project-list.ts";
+import { putProject, removeProject, settledCard } from "./project-records.ts";
+import {
+  BOTH,
+  libraryKey,
+  now,
+  openProjectsDb,
+  type ProjectsDb,
+  rangeUnder,
+  transact,
+  type Writing,
+} from "./projects-db.ts";
+import { addVersions, takeUnsent } from "./saved-versions.ts";
 
 const idOf = (key: RecordKey): string => key.slice(2);
 
@@ -15,84 +36,153 @@ function portable(record: Partial<StoredProject | LibraryItem> | undefined): unk
   return shared;
 }
 
-export const readProjects = <As>(as: (record: unknown) => As) =>
+export const readProjects = () =>
   withDatabase(openProjectsDb(), async (db) => {
-    const tx = db.transaction(["projects", "settings"]);
-    const records: [RecordKey, As][] = [];
-    // One by one: with their saved versions, all projects together may be more than a phone can hold.
-    let project = await tx.objectStore("projects").openCursor();
-    while (project) {
-      records.push([`p:${project.value.id}`, as(portable(project.value))]);
-      project = await project.continue();
-    }
-    const items = (await tx.objectStore("settings").getAll(libraryKeys())) as LibraryItem[];
-    return [...records, ...items.map((item): [RecordKey, As] => [`l:${item.id}`, as(portable(item))])];
+    const records = await findIn(db, await allKeys(db));
+    return records.filter(([, record]) => record !== undefined);
   });
 
-export const findProjects = (keys: readonly RecordKey[]) =>
+export const findProjects = (keys: readonly RecordKey[]) => withDatabase(openProjectsDb(), (db) => findIn(db, keys));
+
+async function allKeys(db: ProjectsDb): Promise<RecordKey[]> {
+  const [projects, items] = await Promise.all([
+    db.getAllKeys("projects"),
+    db.getAllKeys("settings", rangeUnder("library")),
+  ]);
+  return [...projects.map((id) => `p:${id}`), ...items.map((key) => `l:${key[1]}`)];
+}
+
+/** One by one, each in a transaction of its own: nobody who saves waits for all of them. */
+async function findIn(db: ProjectsDb, keys: readonly RecordKey[]): Promise<[RecordKey, unknown][]> {
+  const found: [RecordKey, unknown][] = [];
+  for (const key of keys) found.push([key, portable(await storedIn(db, key))]);
+  return found;
+}
+
+const storedIn = async (db: ProjectsDb, key: RecordKey) =>
+  (key.startsWith("l:") ? await db.get("settings", libraryKey(idOf(key))) : await db.get("projects", idOf(key))) as
+    | StoredProject
+    | LibraryItem
+    | undefined;
+
+/** Whether the cards have been compared with the records since the start. */
+let isChecked = false;
+
+/** The cards remember the hashes, so that a record is read only once after each change. */
+export const readProjectStamps = () =>
   withDatabase(openProjectsDb(), async (db) => {
-    const found: [RecordKey, unknown][] = [];
-    for (const key of keys) {
-      const id = idOf(key);
-      const stored = key.startsWith("l:") ? await db.get("settings", libraryKey(id)) : await db.get("projects", id);
-      found.push([key, portable(stored as StoredProject | LibraryItem | undefined)]);
+    // A window with an earlier version of the app may have written records without their cards.
+    if (!isChecked && (await mayHaveEarlierWindows(db))) {
+      for (const id of await db.getAllKeys("projects")) await settle(db, id);
     }
-    return found;
+    isChecked = true;
+    const keys = await allKeys(db);
+    const idsOf = (kind: string) => keys.filter((key) => key.startsWith(kind)).map(idOf);
+    const [projects, items] = await transact(db, BOTH, "readonly", (tx) =>
+      Promise.all([readCards(tx, "projects", idsOf("p:")), readCards(tx, "library", idsOf("l:"))]),
+    );
+    const known = new Map<RecordKey, RecordStamp>();
+    for (const card of projects.cards)
+      if (card.hash) known.set(`p:${card.id}`, { hash: card.hash, time: recordTime(card) });
+    for (const card of items.cards)
+      if (card.hash) known.set(`l:${card.id}`, { hash: card.hash, time: recordTime(card) });
+
+    const stamps: [RecordKey, RecordStamp][] = [];
+    for (const key of keys) {
+      const stamp = known.get(key) ?? (await stampIn(db, key));
+      if (stamp) stamps.push([key, stamp]);
+    }
+    return stamps;
   });
+
+async function stampIn(db: ProjectsDb, key: RecordKey): Promise<RecordStamp | undefined> {
+  const stored = await storedIn(db, key);
+  if (!stored) return undefined;
+  const stamp = stampOf(portable(stored));
+  const { hash } = stamp;
+  // Without room on the disk it is computed again next time.
+  if ("revision" in stored) {
+    await changeCard(db, "projects", stored.id, (card) =>
+      card.revision === stored.revision && card.updatedAt === stored.updatedAt ? { ...card, hash } : undefined,
+    ).catch(() => {});
+  } else {
+    const { savedAt, updatedAt } = stored as LibraryItem;
+    await changeCard(db, "library", stored.id, (card) =>
+      card.savedAt === savedAt && card.updatedAt === updatedAt ? { ...card, hash } : undefined,
+    ).catch(() => {});
+  }
+  return stamp;
+}
+
+const CARDS_SINCE = "cardsSince";
+const EARLIER_WINDOWS_MS = 30 * 24 * 3_600_000;
+
+/** A window can stay open for weeks after the app has been renewed. */
+async function mayHaveEarlierWindows(db: ProjectsDb): Promise<boolean> {
+  const since = (await db.get("settings", CARDS_SINCE)) as number | undefined;
+  if (since === undefined) await db.put("settings", Date.now(), CARDS_SINCE).catch(() => {});
+  return since === undefined || Date.now() - since < EARLIER_WINDOWS_MS;
+}
 
 export const writeProjects = (changes: readonly RecordChange[], merged: MergeView | undefined) =>
   withDatabase(openProjectsDb(), (db) =>
-    transact(db, ["projects", "settings"], "readwrite", async (tx) => {
-      const projects = tx.objectStore("projects");
-      const settings = tx.objectStore("settings");
+    transact(db, BOTH, "readwrite", async (tx) => {
       const written: RecordKey[] = [];
       for (const { key, value } of changes) {
         const id = idOf(key);
-        if (key.startsWith("l:")) {
-          const stored = (await settings.get(libraryKey(id))) as LibraryItem | undefined;
-          if (wasEdited(key, portable(stored), merged)) continue;
-          if (value === undefined) await settings.delete(libraryKey(id));
-          else await settings.put({ ...(value as LibraryItem), thumbnail: null, thumbnailVersion: 0 }, libraryKey(id));
-        } else {
-          const stored = await projects.get(id);
-          if (wasEdited(key, portable(stored), merged)) continue;
-          if (value !== undefined) {
-            await projects.put(received(id, value as StoredProject, stored, merged?.overruled.has(key)));
-          } else if (merged && stored?.recovery?.some(({ unsent }) => unsent)) {
-            await projects.put(editedNow(stored));
-            continue;
-          } else await projects.delete(id);
+        const isItem = key.startsWith("l:");
+        const stored = isItem ? await itemOf(tx, id) : await tx.objectStore("projects").get(id);
+        if (wasEdited(key, portable(stored), merged)) {
+          // Maybe by an earlier version of the app, which left its card as it was.
+          if (stored) await (isItem ? putItem(tx, stored as LibraryItem) : settledCard(tx, stored as StoredProject));
+          continue;
         }
+        if (isItem) {
+          await (value === undefined ? removeItem(tx, id) : putItem(tx, { ...(value as LibraryItem), ...NO_PICTURE }));
+        } else if (value !== undefined) {
+          await receive(
+            tx,
+            id,
+            value as ProjectRecord,
+            stored as StoredProject | undefined,
+            merged?.overruled.has(key),
+          );
+        } else if (merged && stored && (await outlivesDeletion(tx, stored as StoredProject))) {
+          continue;
+        } else await removeProject(tx, id);
         written.push(key);
       }
       return written;
     }),
   );
 
+const NO_PICTURE = { thumbnail: null, thumbnailVersion: 0 };
+
 /**
  * Another device has deleted a project without knowing of an edit that only this one has, as a saved version. From now on
  * the project counts as edited, so that the next merge lets it live; whoever deletes it after that means it.
  */
-const editedNow = (stored: StoredProject): StoredProject => ({
-  ...stored,
-  updatedAt: now(),
-  recovery: stored.recovery.map(({ unsent, ...version }) => version),
-});
+async function outlivesDeletion(tx: Writing, stored: StoredProject): Promise<boolean> {
+  await settledCard(tx, stored);
+  if (!(await takeUnsent(tx, stored.id))) return false;
+  await putProject(tx, { ...stored, updatedAt: now() });
+  return true;
+}
 
-/** Another device's project as it is stored here. What it replaces becomes a saved version. */
-const received = (
+/** Stores another device's project. What it replaces becomes a saved version. */
+async function receive(
+  tx: Writing,
   id: string,
-  project: StoredProject,
+  project: ProjectRecord,
   stored: StoredProject | undefined,
   isUnsent = false,
-): StoredProject => ({
-  ...project,
-  id,
-  revision: (stored?.revision ?? 0) + 1,
-  recovery: stored ? versionsAfter(stored, project.document, isUnsent ? { unsent: true } : {}) : [],
-  thumbnail: null,
-  thumbnailVersion: 0,
-});
+) {
+  if (stored) await settledCard(tx, stored);
+  const isNew = stored && !sameDocument(stored.document, project.document);
+  const mark = isUnsent ? { unsent: true as const } : {};
+  const replaced = isNew ? [{ savedAt: stored.updatedAt, document: stored.document, ...mark }] : [];
+  await putProject(tx, { ...project, id, revision: (stored?.revision ?? 0) + 1, ...NO_PICTURE }, replaced);
+}
 
 /**
  * Keeps the projects of other devices that gave way in a merge among the saved versions of the ones that stayed. Returns
@@ -102,18 +192,17 @@ export async function keepLosingVersions(losers: readonly RecordChange[]): Promi
   const lost = losers.filter(({ key, value }) => key.startsWith("p:") && (value as Partial<StoredProject>)?.document);
   if (!lost.length) return [];
   return withDatabase(openProjectsDb(), (db) =>
-    transact(db, ["projects"], "readwrite", async (tx) => {
-      const projects = tx.objectStore("projects");
+    transact(db, BOTH, "readwrite", async (tx) => {
       const homeless: RecordKey[] = [];
       for (const { key, value } of lost) {
-        const stored = await projects.get(idOf(key));
-        const { document, updatedAt = now() } = value as StoredProject;
-        // The same merge comes again when the pass fails after this point, and must not push out older versions.
-        const isKept = stored?.recovery?.some((version) => version.source && sameDocument(version.document, document));
-        if (!stored) homeless.push(key);
-        if (!stored || isKept) continue;
-        const recovery = withVersion(stored.recovery, { savedAt: updatedAt, document, source: "sync" });
-        await projects.put({ ...stored, recovery });
+        const stored = await tx.objectStore("projects").get(idOf(key));
+        if (!stored) {
+          homeless.push(key);
+          continue;
+        }
+        await settledCard(tx, stored);
+        const { document, updatedAt = now() } = value as ProjectRecord;
+        await addVersions(tx, stored.id, [{ savedAt: updatedAt, document, source: "sync" }]);
       }
       return homeless;
     }),

@@ -2,20 +2,26 @@
  * What the devices of an account share of the two databases. Runs in the worker and in the page; the settings that travel
  * along lie elsewhere.
  */
-import { type MergeView, type RecordChange, type RecordKey, stampOf } from "../model/shared-records.ts";
+import {
+  type MergeView,
+  type RecordChange,
+  type RecordKey,
+  type RecordStamp,
+  stampOf,
+} from "../model/shared-records.ts";
 import { withDatabase } from "./local-db.ts";
 import { madeAt, openProjectsDb } from "./projects-db.ts";
-import { findProjects, readProjects, writeProjects } from "./shared-projects.ts";
+import { findProjects, readProjectStamps, readProjects, writeProjects } from "./shared-projects.ts";
 import { SHARED_SETTINGS } from "./shared-settings.ts";
 import { findStock, readStock, writeStock } from "./shared-stock.ts";
 import { STOCK_STORES, type StockStore } from "./workshop-db.ts";
 
-/** Every record, as `as` makes it of the whole one: all together may be more than a phone can hold. */
-const readAll = async <As>(as: (record: unknown) => As): Promise<Map<RecordKey, As>> =>
-  new Map([...(await readProjects(as)), ...(await readStock(as))]);
+/** Everything at once, which may be more than a phone can hold. */
+export const readRecords = async (): Promise<Map<RecordKey, unknown>> =>
+  new Map([...(await readProjects()), ...(await readStock((row): unknown => row))]);
 
-export const readRecords = () => readAll((record) => record);
-export const readStamps = () => readAll(stampOf);
+export const readStamps = async (): Promise<Map<RecordKey, RecordStamp>> =>
+  new Map([...(await readProjectStamps()), ...(await readStock(stampOf))]);
 
 /** The named records; those that are gone are missing. */
 export async function findRecords(keys: readonly RecordKey[]): Promise<Map<RecordKey, unknown>> {

@@ -2,7 +2,7 @@ import "fake-indexeddb/auto";
 import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Body, ProjectDocument, ProjectRecord } from "../model/types.ts";
-import type { ProjectRepository } from "./projects.ts";
+import { listAll, type ProjectRepository } from "./projects.ts";
 import { openProjectsDb } from "./projects-db.ts";
 import { createRepository } from "./stored-projects.ts";
 
@@ -24,28 +24,7 @@ const body = (id: string): Body => ({
 const model = (...ids: string[]): ProjectDocument => ({ bodies: ids.map(body), photoDraft: null });
 const STALE = /v jiné kartě/;
 
-/** The layout that earlier versions of the app made. */
-async function withoutIndexes() {
-  vi.stubGlobal("indexedDB", new IDBFactory());
-  await new Promise<void>((resolve) => {
-    const request = indexedDB.open("nubrix", 1);
-    request.onupgradeneeded = () => {
-      request.result.createObjectStore("projects", { keyPath: "id" });
-      request.result.createObjectStore("settings");
-    };
-    request.onsuccess = () => {
-      request.result.close();
-      resolve();
-    };
-  });
-  store = createRepository(await openProjectsDb());
-}
-
-test.each([
-  ["a new database", async () => {}],
-  ["a database without indexes", withoutIndexes],
-])("roots have names of their own, sub-projects need not, and go with their root: %s", async (_, prepare) => {
-  await prepare();
+test("roots have names of their own, sub-projects need not, and go with their root", async () => {
   const root = await store.create({ name: "box " });
   const second = await store.create({ name: "Box" });
   const child = await store.create({ name: "Box", parentId: root.id });
@@ -57,7 +36,7 @@ test.each([
   expect((await store.save(second.id, 1, { name: second.name, document: model("a") })).name).toBe("Box(1)");
 
   await store.remove(root.id);
-  expect((await store.list()).map(({ name }) => name).toSorted()).toEqual(["BOX(2)", "Box(1)"]);
+  expect((await listAll(store)).map(({ name }) => name).toSorted()).toEqual(["BOX(2)", "Box(1)"]);
 });
 
 test("a save from an old state is refused and changes nothing", async () => {
@@ -81,7 +60,8 @@ test("the last eight replaced documents stay, the newest first", async () => {
   }
   vi.useRealTimers();
   const versions = await store.savedVersions(project.id);
-  expect(versions.map(({ document }) => document.bodies[0]?.id)).toEqual([..."87654321"]);
+  const documents = await Promise.all(versions.map((version) => store.savedVersion(project.id, version)));
+  expect(documents).toEqual([..."87654321"].map((name) => model(name)));
   expect(versions[0]?.savedAt).toBe("1970-01-01T00:00:08.000Z");
   expect(project).toMatchObject({ thumbnail: "data:,", thumbnailVersion: 0 });
 
@@ -121,7 +101,7 @@ test("a project saved to the library again keeps its item and the tags", async (
 test("the model of the first version becomes a project once", async () => {
   expect(await store.migrate(JSON.stringify([body("old")]))).toBe(true);
   expect(await store.migrate("[]")).toBe(false);
-  expect(await store.list()).toMatchObject([{ id: "legacy-v1", name: "Můj původní model", bodyCount: 1 }]);
+  expect(await listAll(store)).toMatchObject([{ id: "legacy-v1", name: "Můj původní model", bodyCount: 1 }]);
   expect((await store.get("legacy-v1"))?.document).toEqual(model("old"));
 });
 

@@ -1,16 +1,21 @@
 /** The operations on the database, as the worker runs them. */
+
 import { cloneDocument } from "../model/clone-document.ts";
+import { withChanges } from "../model/document-changes.ts";
 import { cleanSettings } from "../model/preferences.ts";
 import { validDocument } from "../model/project-document.ts";
 import { Refusal } from "../model/refusal.ts";
-import type { ListedProject, ProjectDocument, ProjectRecord, StoredProject } from "../model/types.ts";
-import { rootNames, subProjects } from "./families.ts";
+import { sameDocument } from "../model/same-document.ts";
+import type { ListedProject, ListedVersion, ProjectDocument, ProjectRecord, StoredProject } from "../model/types.ts";
+import { changeCard, pictureOn, readCard } from "./cards.ts";
 import { takeOverFirstModel } from "./first-model.ts";
-import { cacheItemThumbnail, libraryOperations } from "./library.ts";
-import type { NewProject, ProjectPatch, ProjectRepository, Thumbnail } from "./projects.ts";
-import { listed, newestFirst, now, type ProjectsDb, transact } from "./projects-db.ts";
-import { versionsAfter } from "./recovery.ts";
+import { libraryOperations } from "./library.ts";
+import { allCards, projectLister, settle } from "./project-list.ts";
+import { putProject, removeProject, settledCard } from "./project-records.ts";
+import type { NewProject, ProjectPatch, ProjectRepository } from "./projects.ts";
+import { BOTH, now, type ProjectsDb, type Reading, transact } from "./projects-db.ts";
 import { cleanName, uniqueRootName } from "./root-names.ts";
+import { listVersions, readVersion } from "./saved-versions.ts";
 
 const STALE = "Projekt byl změněn v jiné kartě. Stáhni své změny jako zálohu a znovu jej otevři.";
 
@@ -18,10 +23,14 @@ export const createRepository = (db: ProjectsDb): ProjectRepository => ({
   ...projectOperations(db),
   ...libraryOperations(db),
 
-  cacheThumbnail: (state, thumbnail, thumbnailVersion) =>
-    "savedAt" in state
-      ? cacheItemThumbnail(db, state, { thumbnail, thumbnailVersion })
-      : cacheProjectThumbnail(db, state, { thumbnail, thumbnailVersion }),
+  cacheThumbnail: (shown, thumbnail, thumbnailVersion) =>
+    "savedAt" in shown
+      ? changeCard(db, "library", shown.id, (card) =>
+          card.savedAt === shown.savedAt ? { ...card, thumbnail, thumbnailVersion } : undefined,
+        )
+      : changeCard(db, "projects", shown.id, (card) =>
+          card.revision === shown.revision ? { ...card, thumbnail, thumbnailVersion } : undefined,
+        ),
 
   settings: () =>
     transact(db, ["settings"], "readonly", async (tx) =>
@@ -39,26 +48,40 @@ export const createRepository = (db: ProjectsDb): ProjectRepository => ({
 });
 
 const projectOperations = (db: ProjectsDb) => ({
-  async list() {
-    const records = await transact(db, ["projects"], "readonly", (tx) => tx.objectStore("projects").getAll());
-    return newestFirst(records.map(listedProject), "updatedAt");
+  list: projectLister(db),
+
+  async get(id: string): Promise<ProjectRecord | undefined> {
+    const [stored, card] = await transact(db, BOTH, "readonly", (tx) =>
+      Promise.all([storedProject(tx, id), readCard(tx, "projects", id)]),
+    );
+    if (!stored) return undefined;
+    const { recovery, ...project } = stored;
+    if (card?.revision === stored.revision) return { ...project, ...pictureOn(card) };
+    // Its card follows; a full disk must not keep the project closed.
+    await settle(db, id).catch(() => {});
+    return project;
   },
 
-  async get(id: string) {
-    const stored = await storedProject(db, id);
-    return stored && withoutVersions(stored);
-  },
+  savedVersions: (id: string) =>
+    transact(db, BOTH, "readonly", async (tx) => {
+      const stored = await storedProject(tx, id);
+      return stored ? listVersions(tx, stored) : [];
+    }),
 
-  savedVersions: async (id: string) => (await storedProject(db, id))?.recovery ?? [],
+  savedVersion: (id: string, version: ListedVersion) =>
+    transact(db, BOTH, "readonly", async (tx) => {
+      const stored = await storedProject(tx, id);
+      const document = stored && (await readVersion(tx, stored, version));
+      return validDocument(document) ? document : undefined;
+    }),
 
   async create({ name, parentId, document = EMPTY, thumbnail = null, thumbnailVersion = 0 }: NewProject) {
     if (!validDocument(document)) throw new Refusal("Neplatný model.");
-    return transact(db, ["projects"], "readwrite", async (tx) => {
-      const projects = tx.objectStore("projects");
+    return transact(db, BOTH, "readwrite", async (tx) => {
       const createdAt = now();
-      const record: StoredProject = {
+      return putProject(tx, {
         id: crypto.randomUUID(),
-        name: parentId ? cleanName(name) : uniqueRootName(name, await rootNames(projects)),
+        name: parentId ? cleanName(name) : uniqueRootName(name, rootNames(await allCards(tx))),
         parentId: parentId || null,
         createdAt,
         updatedAt: createdAt,
@@ -66,65 +89,43 @@ const projectOperations = (db: ProjectsDb) => ({
         document: cloneDocument(document),
         thumbnail,
         thumbnailVersion,
-        recovery: [],
-      };
-      await projects.add(record);
-      return listedProject(record);
+      });
     });
   },
 
-  save: (id: string, revision: number, patch: ProjectPatch) =>
-    transact(db, ["projects"], "readwrite", async (tx) => {
-      const projects = tx.objectStore("projects");
-      const stored = await projects.get(id);
+  save: (id: string, revision: number, { document: changes, ...patch }: ProjectPatch) =>
+    transact(db, BOTH, "readwrite", async (tx) => {
+      const stored = await storedProject(tx, id);
       if (stored?.revision !== revision) throw new Refusal(STALE);
-      const record = changedRecord(stored, patch);
+      const { recovery = [], ...before } = stored;
+      const card = await settledCard(tx, stored);
+      const record = { ...before, ...pictureOn(card), ...patch, id, revision: revision + 1, updatedAt: now() };
       if (patch.name !== undefined && !stored.parentId) {
-        record.name = uniqueRootName(cleanName(patch.name, stored.name), await rootNames(projects, id));
+        const others = (await allCards(tx)).filter((other) => other.id !== id);
+        record.name = uniqueRootName(cleanName(patch.name, stored.name), rootNames(others));
       }
-      await projects.put(record);
-      return listedProject(record);
+      if (changes === undefined) return putProject(tx, record);
+
+      const document = withChanges(changes, stored.document);
+      if (!validDocument(document)) throw new Refusal("Model obsahuje neplatné údaje.");
+      if (sameDocument(document, stored.document)) return putProject(tx, record);
+      record.document = document;
+      record.thumbnailVersion = 0;
+      if (!document.bodies.length) record.thumbnail = null;
+      return putProject(tx, record, [{ savedAt: stored.updatedAt, document: stored.document }]);
     }),
 
   remove: (id: string) =>
-    transact(db, ["projects"], "readwrite", async (tx) => {
-      const projects = tx.objectStore("projects");
-      const family = [id, ...(await subProjects(projects, id))];
-      await Promise.all(family.map((key) => projects.delete(key)));
+    transact(db, BOTH, "readwrite", async (tx) => {
+      const family = (await allCards(tx)).filter((card) => card.id === id || card.parentId === id);
+      for (const card of family) await removeProject(tx, card.id);
     }),
 });
 
-const storedProject = (db: ProjectsDb, id: string) =>
-  transact(db, ["projects"], "readonly", (tx) => tx.objectStore("projects").get(id));
-
-const withoutVersions = ({ recovery, ...project }: StoredProject): ProjectRecord => project;
-const listedProject = (stored: StoredProject): ListedProject => listed(withoutVersions(stored));
-
 const EMPTY: ProjectDocument = { bodies: [], photoDraft: null };
 
-/** The record after a save: a replaced document stays as the newest saved version. */
-function changedRecord(stored: StoredProject, patch: ProjectPatch): StoredProject {
-  const { document } = patch;
-  if (document !== undefined && !validDocument(document)) throw new Refusal("Model obsahuje neplatné údaje.");
-  const record: StoredProject = {
-    ...stored,
-    ...patch,
-    id: stored.id,
-    revision: stored.revision + 1,
-    updatedAt: now(),
-    recovery: document ? versionsAfter(stored, document) : stored.recovery,
-  };
-  if (document === undefined || record.recovery === stored.recovery) return record;
-  record.thumbnailVersion = 0;
-  if (!document.bodies.length) record.thumbnail = null;
-  return record;
-}
+const storedProject = (tx: Reading, id: string): Promise<StoredProject | undefined> =>
+  tx.objectStore("projects").get(id);
 
-const cacheProjectThumbnail = (db: ProjectsDb, state: Pick<ProjectRecord, "id" | "revision">, picture: Thumbnail) =>
-  transact(db, ["projects"], "readwrite", async (tx) => {
-    const projects = tx.objectStore("projects");
-    const stored = await projects.get(state.id);
-    if (stored?.revision !== state.revision) return false;
-    await projects.put({ ...stored, ...picture });
-    return true;
-  });
+const rootNames = (cards: readonly ListedProject[]) =>
+  cards.filter(({ parentId }) => !parentId).map(({ name }) => name);
