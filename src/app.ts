@@ -248,7 +248,7 @@ async function start() {
   void setupI18n();
   setupTelemetry(session);
 
-  sync = setupSync(syncHooks(session));
+  sync = setupSync(syncHooks(session), () => openSection(session, "settings", "sync"));
   setupLoginGate(sync);
   const devicesPanel = mountDevicesPanel();
   on("zelvorn:account", ({ linked }) => {

@@ -189,7 +189,9 @@ test("logging out keeps the data and works at once, even while the server is sil
   await expect(projects(page)).toContainText("Moje krabička");
 });
 
-test("a deleted account is gone from the server, the projects stay on the devices", async ({ openDevice }) => {
+test("a deleted account is gone from the server, the projects stay on the devices, which say where to log in again", async ({
+  openDevice,
+}) => {
   const storageState = await linkedDevice(inject("app"));
   const phone = await openDevice({ storageState });
   const pc = await openDevice({ storageState });
@@ -203,4 +205,21 @@ test("a deleted account is gone from the server, the projects stay on the device
   await expect(phone.locator("#sync-status")).toHaveText(/^⚠ Synchronizační klíč na serveru neexistuje/);
   await phone.locator("#app-nav [data-nav=projects]").click();
   await expect(projects(phone)).toContainText("Držák");
+
+  // Without a press of the button it is said once, on whatever screen.
+  const reconnect = async () => {
+    await phone.context().setOffline(true);
+    await phone.context().setOffline(false);
+  };
+  await reconnect();
+  await expect(phone.locator("#confirm-title")).toHaveText("Synchronizace stojí");
+  await phone.getByRole("button", { name: "Zrušit" }).click();
+  const asked = phone.waitForResponse(/records/);
+  await reconnect();
+  await asked;
+  await openAccount(phone);
+  await expect(phone.locator("#confirm-dialog")).toBeHidden();
+  await phone.click("#sync-again");
+  await expect(phone.locator("#sync-status")).toHaveText(/^Poslední synchronizace: \d/);
+  await expect(phone.locator("#sync-again")).toBeHidden();
 });

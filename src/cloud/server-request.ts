@@ -1,6 +1,6 @@
 /** One JSON request to the cloud server. */
 import { isRecord } from "../core/model/checks.ts";
-import { Refusal } from "../core/model/refusal.ts";
+import { Refusal, type RefusalOptions } from "../core/model/refusal.ts";
 import { SITE_URL } from "../core/platform/site.ts";
 
 /** Where the cloud server answers. */
@@ -81,5 +81,5 @@ function parsed(text: string): ServerAnswer["data"] | undefined {
 }
 
 /** What the server says went wrong, or our own words. */
-export const refusal = ({ data }: ServerAnswer, otherwise: string): Error =>
-  new Refusal(typeof data.error === "string" && data.error ? data.error : otherwise);
+export const refusal = ({ data }: ServerAnswer, otherwise: string, options?: RefusalOptions): Error =>
+  new Refusal(typeof data.error === "string" && data.error ? data.error : otherwise, options);

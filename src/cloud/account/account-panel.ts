@@ -11,9 +11,10 @@ import { copyText, setupRescueKey, showRescueKey } from "./rescue-key.ts";
 
 /** Brings the panel up to date; the message stands until the next call. */
 export function showAccount(message?: string): void {
-  const { key, lastSync, lastError } = syncState();
+  const { key, lastSync, lastError, reason } = syncState();
   byId("sync-linked").hidden = !key;
   byId("sync-unlinked").hidden = Boolean(key);
+  byId("sync-again").hidden = reason !== "unknown-account";
   byId("sync-key-value").textContent = key;
   maskKey(true);
   byId("sync-user-line").hidden = !syncUser();
@@ -30,7 +31,9 @@ function maskKey(masked: boolean): void {
   button("sync-key-toggle").textContent = masked ? "Ukázat klíč" : "Skrýt klíč";
 }
 
-export function setupAccountPanel(sync: Pick<Sync, "syncNow" | "loginAccount" | "loginWithKey" | "link" | "unlink">) {
+export function setupAccountPanel(
+  sync: Pick<Sync, "syncNow" | "loginAccount" | "loginWithKey" | "link" | "logInAgain" | "unlink">,
+) {
   setupRescueKey();
 
   onSubmit("sync-login-form", async () => {
@@ -56,6 +59,7 @@ export function setupAccountPanel(sync: Pick<Sync, "syncNow" | "loginAccount" | 
   });
 
   button("sync-now").onclick = () => sync.syncNow(true);
+  button("sync-again").onclick = () => whileBusy(button("sync-again"), sync.logInAgain);
   button("sync-key-toggle").onclick = () => maskKey(!byId("sync-key-value").classList.contains("masked"));
   button("sync-key-copy").onclick = () =>
     copyText(getSyncKey(), "Klíč zkopírován.", "Kopírování není dostupné, opiš klíč ručně.");

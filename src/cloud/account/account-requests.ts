@@ -46,6 +46,13 @@ export async function createLink(): Promise<string> {
   return key;
 }
 
+/** Makes the account of this device anew where the server doesn't know it any more. */
+export async function renewAccount(): Promise<void> {
+  const answer = await askForSpace(await authToken(getSyncKey()));
+  const { status } = answer;
+  if (status !== 201 && status !== 409) throw refusal(answer, `Přihlášení se nepodařilo (HTTP ${status}).`);
+}
+
 /** 201 when there is no such account yet, 409 when there is. */
 const askForSpace = (token: string): Promise<ServerAnswer> => api("/link", { method: "POST", json: { token } });
 

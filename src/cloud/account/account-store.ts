@@ -1,5 +1,5 @@
 /** What this device remembers of its account. */
-import { Refusal } from "../../core/model/refusal.ts";
+import { Refusal, type RefusalReason } from "../../core/model/refusal.ts";
 import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { normalizeKey } from "./account-key.ts";
 
@@ -16,6 +16,10 @@ export interface SyncState {
   lastSync?: number;
   /** What stopped the last pass, or null. */
   lastError?: string | null;
+  /** Why, where something depends on it. */
+  reason?: RefusalReason | undefined;
+  /** Whether the person has been told. */
+  isTold?: boolean;
   rev?: number;
 }
 

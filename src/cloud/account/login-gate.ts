@@ -42,6 +42,13 @@ const OFFLINE = {
   browser: "Otevřená aplikace funguje i bez připojení, všechno se sesynchronizuje později.",
 };
 
+/** Says on the login screen what waits behind it, until somebody has logged in. */
+export function showLoginNotice(text: string): void {
+  const notice = byId("login-notice");
+  notice.hidden = !text;
+  notice.textContent = text;
+}
+
 export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">) {
   let mode: Mode = "login";
   let pending = false;
@@ -145,7 +152,9 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
   onSubmit("login-key-form", submitKey);
   button("login-mode").onclick = switchMode;
   on("zelvorn:account", ({ linked }) => {
-    if (linked) setTab("password");
+    if (!linked) return;
+    setTab("password");
+    showLoginNotice("");
   });
   setTab("password");
   byId("login-offline").textContent = appHost() === "browser" ? OFFLINE.browser : OFFLINE.installed;

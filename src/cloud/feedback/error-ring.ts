@@ -1,4 +1,5 @@
 /** The last errors, for a problem report: the app has no log file. They last as long as the page and go nowhere by themselves. */
+import { withoutTexts } from "./without-texts.ts";
 
 export interface ErrorEntry {
   kind: "error" | "promise" | "console";
@@ -16,7 +17,7 @@ const ring: ErrorEntry[] = [];
 export const rememberedErrors = (): readonly ErrorEntry[] => ring;
 
 export function remember(kind: ErrorEntry["kind"], message: unknown, stack = ""): void {
-  const text = String(message).slice(0, 600);
+  const text = withoutTexts(String(message)).slice(0, 600);
   if (!text) return;
   const newest = ring.at(-1);
   if (newest?.text === text) {
@@ -24,7 +25,7 @@ export function remember(kind: ErrorEntry["kind"], message: unknown, stack = "")
     newest.at = Date.now();
     return;
   }
-  ring.push({ kind, text, stack: stack.slice(0, 1500), at: Date.now(), count: 1 });
+  ring.push({ kind, text, stack: withoutTexts(stack).slice(0, 1500), at: Date.now(), count: 1 });
   if (ring.length > MAX_ERRORS) ring.shift();
 }
 

@@ -37,7 +37,7 @@ test("a problem is reported with the last errors and a picture of the model", as
     platform: "Web",
     screen: "1280×800 @1",
     page: "editor",
-    errors: [{ kind: "console", text: 'Sestavení selhalo {"díl":3}', count: 1 }],
+    errors: [{ kind: "console", text: "Sestavení selhalo {…:3}", count: 1 }],
     image: expect.stringMatching(/^data:image\/jpeg;base64,/),
   });
   await page.locator("#feedback-text").fill("A ještě něco dalšího");

@@ -6,6 +6,7 @@ import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { type AppHost, appHost } from "../../core/platform/native-host.ts";
 import { APP_VERSION } from "../../core/platform/release.ts";
 import { api } from "../server-request.ts";
+import { withoutTexts } from "./without-texts.ts";
 
 interface TelemetryEvent {
   kind: "event" | "error";
@@ -37,12 +38,12 @@ export function trackEvent(event: string, meta: Readonly<Record<string, unknown>
 
 /** Each error is reported once; after many others it may come again. */
 export function trackError(kind: string, message: string, stack = ""): void {
-  const text = message.slice(0, 400);
+  const text = withoutTexts(message).slice(0, 400);
   const key = `${kind}:${text}`;
   if (!isTracking() || !text || reported.has(key)) return;
   reported.add(key);
   if (reported.size > REPORTED_ERRORS) reported.clear();
-  const meta = { message: text, stack: stack.slice(0, 900) };
+  const meta = { message: text, stack: withoutTexts(stack).slice(0, 900) };
   track({ kind: "error", event: kind.slice(0, 32), meta }, ERROR_DELAY_MS);
 }
 

@@ -13,11 +13,16 @@ test("a model is published, approved, found by somebody else, liked and saved; i
   page,
   openDevice,
 }) => {
+  await page.evaluate(() => localStorage.setItem("trelmo-sync-user", "pepa.novak@example.org"));
   await makeProject(page, "Háček na kabát");
   await add(page);
   await page.locator("#header-export").click();
   await page.locator("#gallery-publish-btn").click();
   await expect(page.locator("#gallery-name")).toHaveValue("Háček na kabát");
+  await expect(page.locator("#gallery-public-name"), "nobody's address is published by itself").toHaveValue(
+    "pepa.novak",
+  );
+  await page.locator("#gallery-public-name").fill("Dílna U Pepy");
   await page.locator("#gallery-labels").fill("Chodba, háček");
   const publish = page.locator("#gallery-publish-go");
   await publish.click();
@@ -41,7 +46,7 @@ test("a model is published, approved, found by somebody else, liked and saved; i
   await stranger.locator("#gallery-query").fill("chodba KABAT");
   await searched;
   const found = stranger.locator(".gallery-card");
-  await expect(found).toHaveText(/^Háček na kabátAnonym · ♥ 0 · ⬇ 0$/);
+  await expect(found).toHaveText(/^Háček na kabátDílna U Pepy · ♥ 0 · ⬇ 0$/);
   await expect(found.locator("img")).toHaveJSProperty("naturalWidth", 240);
   await found.click();
   await expect(stranger.locator("#gallery-parts")).toHaveText("1 díl");
@@ -51,7 +56,9 @@ test("a model is published, approved, found by somebody else, liked and saved; i
   await like.click();
   await expect(like).toHaveText("♡ 0");
   await stranger.locator("#gallery-save").click();
-  await expect(stranger.locator("#toast")).toHaveText("„Háček na kabát“ od Anonym je v tvých projektech (CC BY).");
+  await expect(stranger.locator("#toast")).toHaveText(
+    "„Háček na kabát“ od Dílna U Pepy je v tvých projektech (CC BY).",
+  );
   await expect(stranger.locator("#count")).toHaveText("1");
 
   await openGallery(page);

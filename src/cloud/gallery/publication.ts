@@ -39,6 +39,9 @@ export function parseTags(text: string): string[] {
   return [...new Set(tags.filter((tag) => tag.trim()))].slice(0, MOST_TAGS);
 }
 
+/** The author to begin with: the login name, but nobody's e-mail address. */
+export const publicName = (user: string): string => user.replace(/@.*/, "");
+
 /** The project as everybody may have it: comments are meant for the people who made it. */
 export function galleryPayload({ name, document }: Pick<ProjectRecord, "name" | "document">): string {
   return serializeProject({ name, document: { ...document, comments: [] } });

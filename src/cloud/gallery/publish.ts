@@ -7,7 +7,14 @@ import type { Session } from "../../core/session/session.ts";
 import { isLoggedIn, syncUser } from "../account/account-store.ts";
 import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery } from "./gallery-requests.ts";
-import { type GalleryPublication, galleryPayload, LICENSES, parseTags, SHORTEST_TITLE } from "./publication.ts";
+import {
+  type GalleryPublication,
+  galleryPayload,
+  LICENSES,
+  parseTags,
+  publicName,
+  SHORTEST_TITLE,
+} from "./publication.ts";
 
 export interface PublishHost extends Pick<Session, "getProject" | "toast"> {
   /** A small picture of a model, where the device can draw one. */
@@ -30,6 +37,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     if (!isLoggedIn()) return toast("Zveřejnit v galerii můžeš po přihlášení: Nastavení → Účet (stačí jméno a heslo).");
     byId("gallery-publish-form", HTMLFormElement).reset();
     input("gallery-name").value = project.name;
+    input("gallery-public-name").value = publicName(syncUser());
     showPicture("");
     box.showModal();
 
@@ -59,7 +67,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
         description: description.value.trim(),
         tags: parseTags(input("gallery-labels").value),
         license: select("gallery-terms").value,
-        author: syncUser() || "Anonym",
+        author: input("gallery-public-name").value.trim() || "Anonym",
         project: galleryPayload(project),
         thumb,
       };

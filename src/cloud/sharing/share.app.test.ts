@@ -1,4 +1,5 @@
 import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { generateKey } from "../account/account-key.ts";
 
 test("a project is shared by a link that opens where nobody is logged in", async ({ page, openDevice }) => {
   await makeProject(page, "Držák na šroubky");
@@ -14,10 +15,15 @@ test("a project is shared by a link that opens where nobody is logged in", async
   friend.on("request", (request) => asked.push(request.url() + (request.postData() ?? "")));
   await friend.goto(link);
   await expect(friend.locator("#toast")).toHaveText("Sdílený projekt „Držák na šroubky“ uložen k tobě.");
-  await expect(friend.locator("#login-screen")).toBeVisible();
+  await expect(friend.locator("#login-notice")).toHaveText(/^Projekt „Držák na šroubky“ na tebe čeká/);
   expect(friend.url()).not.toContain("share");
   const key = link.split(".").at(-1) ?? "";
   expect(asked.filter((request) => request.includes(key) && !request.startsWith(link))).toEqual([]);
+  await friend.getByText("Zapomenuté heslo?").click();
+  await friend.fill("#login-key", generateKey());
+  await friend.click("#login-key-submit");
+  await expect(friend.locator("#project-title")).toHaveText("Držák na šroubky");
+  await expect(friend.locator("#editor-screen")).toBeVisible();
 });
 
 test("a link opens in the window where the app already runs, and a wrong one says so", async ({ page }) => {

@@ -5,8 +5,9 @@ import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
-import { getSyncKey } from "../account/account-store.ts";
+import { getSyncKey, isLoggedIn } from "../account/account-store.ts";
 import { authToken } from "../account/key-material.ts";
+import { showLoginNotice } from "../account/login-gate.ts";
 import { copyText } from "../account/rescue-key.ts";
 import { ask, type ServerRequest, TRANSFER_MS } from "../server-request.ts";
 import { decryptProject, encryptProject, parseShareLink, type ShareLink, shareAddress } from "./shared-project.ts";
@@ -27,7 +28,12 @@ export function setupShare({
   importProject,
   toast,
   join,
-}: Pick<Session, "getProject" | "importProject" | "toast" | "join">) {
+  run,
+  show,
+}: Pick<Session, "getProject" | "importProject" | "toast" | "join" | "run" | "show">) {
+  /** Whether a shared project was opened before anybody had logged in. */
+  let isWaiting = false;
+
   async function shareCurrent(): Promise<void> {
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt.");
@@ -49,18 +55,29 @@ export function setupShare({
 
   const openShared = ({ id, key }: ShareLink): Promise<void> =>
     attempt(async (signal) => {
-      const { blob } = await ask(
-        `/share/${id}`,
-        { timeout: TRANSFER_MS, signal },
-        (status) => `Odkaz nejde otevřít (HTTP ${status}).`,
-      );
-      const project = await decryptProject(String(blob), key).catch(() => {
-        throw new Refusal("Odkaz je poškozený nebo neúplný (chybí část za #).");
+      const project = await receive({ id, key }, signal).catch((error) => {
+        // Whoever came for this project has nothing else to look at, and a short message is soon gone.
+        if (!isLoggedIn() && error instanceof Refusal) showLoginNotice(error.message);
+        throw error;
       });
       signal.throwIfAborted();
       await join(() => importProject(async () => project));
       toast(`Sdílený projekt „${project.name}“ uložen k tobě.`);
+      if (isLoggedIn()) return;
+      isWaiting = true;
+      showLoginNotice(`Projekt „${project.name}“ na tebe čeká. Otevře se, jakmile se přihlásíš nebo si založíš účet.`);
     }, "Stahuji sdílený projekt…");
+
+  async function receive({ id, key }: ShareLink, signal: AbortSignal) {
+    const { blob } = await ask(
+      `/share/${id}`,
+      { timeout: TRANSFER_MS, signal },
+      (status) => `Odkaz nejde otevřít (HTTP ${status}).`,
+    );
+    return decryptProject(String(blob), key).catch(() => {
+      throw new Refusal("Odkaz je poškozený nebo neúplný (chybí část za #).");
+    });
+  }
 
   /** The link leaves the address at once, so that loading the page again doesn't import the project again. */
   function openAddress(): void {
@@ -76,6 +93,10 @@ export function setupShare({
   };
   define("share", { isPossible: () => Boolean(getProject()?.document.bodies.length), run: shareCurrent });
   define("openShared", { run: askForLink });
+  on("zelvorn:account", ({ linked }) => {
+    if (linked && isWaiting) void run(() => show("editor"));
+    isWaiting = false;
+  });
   on("trelmo:share", () => void shareCurrent());
   on("trelmo:share-open", askForLink);
   onSubmit("share-open-form", () => {

@@ -18,9 +18,12 @@ export async function encryptRecord(material: KeyMaterial, id: string, key: stri
 /** Fails on whatever this account did not write under this very id: an unreadable record is never a deleted one. */
 export async function decryptRecord(material: KeyMaterial, id: string, blob: string): Promise<NamedRecord> {
   const packed = await unseal(material.aes, decodeBase64(blob) ?? new Uint8Array(), id).catch(() => {
-    throw new Refusal("Data na serveru nejdou rozšifrovat tímto klíčem. Zkontroluj klíč na obou zařízeních.");
+    throw new Refusal("Data na serveru nejdou rozšifrovat tímto klíčem. Zkontroluj klíč na obou zařízeních.", {
+      reason: "stands-still",
+    });
   });
   const record: NamedRecord = JSON.parse(await gunzip(packed));
-  if ((await recordId(material, record.k)) !== id) throw new Refusal("Poškozený záznam synchronizace.");
+  if ((await recordId(material, record.k)) !== id)
+    throw new Refusal("Poškozený záznam synchronizace.", { reason: "stands-still" });
   return record;
 }

@@ -1,6 +1,6 @@
 /** The account's records on the server: asking for what has changed, and sending changes in batches. */
 import { hashRecord } from "../../core/model/record-hash.ts";
-import { Refusal } from "../../core/model/refusal.ts";
+import { Refusal, type RefusalOptions } from "../../core/model/refusal.ts";
 import type { RecordChange, RecordKey } from "../../core/model/shared-records.ts";
 import { isKnown } from "../../core/store/shared-records.ts";
 import { type KeyMaterial, recordId } from "../account/key-material.ts";
@@ -11,6 +11,8 @@ import type { SentBatch, SyncBase } from "./sync-base.ts";
 
 /** Stays below what the server accepts in one request; a larger record travels alone. */
 export const BATCH_BYTES = 4_000_000;
+
+const STANDS_STILL: RefusalOptions = { reason: "stands-still" };
 
 /** How many records are decrypted at the same time. */
 const TOGETHER = 32;
@@ -34,9 +36,11 @@ export async function fetchChanges(
   const { status, data } = answer;
   if (status === 401 && data.restored === true) return undefined;
   if (status === 401) {
-    throw new Refusal("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.");
+    throw new Refusal("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.", {
+      reason: "unknown-account",
+    });
   }
-  if (status === 404) throw new Refusal(OUTDATED_SERVER);
+  if (status === 404) throw new Refusal(OUTDATED_SERVER, STANDS_STILL);
   if (status !== 200 || typeof data.changes !== "object" || !data.changes) {
     throw refusal(answer, `Server vrátil chybu ${status}.`);
   }
@@ -105,8 +109,8 @@ export async function sendBatch(
   const answer = await api("/records", { method: "POST", token, json, timeout: TRANSFER_MS });
   const { status, data } = answer;
   if (status === 409) return undefined;
-  if (status === 404) throw new Refusal(OUTDATED_SERVER);
-  if (status === 413) throw refusal(answer, "Data jsou na synchronizaci příliš velká.");
+  if (status === 404) throw new Refusal(OUTDATED_SERVER, STANDS_STILL);
+  if (status === 413) throw refusal(answer, "Data jsou na synchronizaci příliš velká.", STANDS_STILL);
   if (status !== 200) throw refusal(answer, `Odeslání selhalo (HTTP ${status}).`);
   return Number(data.rev);
 }

@@ -62,7 +62,7 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     } while (pushed.more);
     const { accepted, rev, sent } = pushed;
     if (!accepted) continue;
-    changeState({ lastSync: Date.now(), lastError: null, rev });
+    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, rev });
     return { changed: written.length, pushed: sent > 0, sent, rev, conflicts: merged.conflicts };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");

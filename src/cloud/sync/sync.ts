@@ -5,7 +5,7 @@ import { toast } from "../../core/platform/toast.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
-import { type LoginOptions, loginKey } from "../account/account-requests.ts";
+import { type LoginOptions, loginKey, renewAccount } from "../account/account-requests.ts";
 import {
   changeState,
   forgetAccount,
@@ -17,6 +17,7 @@ import {
 import { tellHosts } from "../account/host-token.ts";
 import { showRescueKey } from "../account/rescue-key.ts";
 import { OFFLINE } from "../server-request.ts";
+import { tellStandstill } from "./standstill.ts";
 import { type PassResult, type SyncHooks, syncOnce } from "./sync-pass.ts";
 import type { SyncWork } from "./sync-work.ts";
 import type { SyncStep } from "./sync-worker.ts";
@@ -34,7 +35,7 @@ const REPEAT_MS = 120_000;
 
 export type Sync = ReturnType<typeof setupSync>;
 
-export function setupSync(hooks: SyncHooks) {
+export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   const { work, stop } = startSyncWork();
   let running: { done: Promise<void>; ending: AbortController } | undefined;
   let afterWrite: ReturnType<typeof setTimeout> | undefined;
@@ -64,8 +65,9 @@ export function setupSync(hooks: SyncHooks) {
     } catch (error) {
       if (signal.aborted) return;
       const message = sentenceOf(error);
-      changeState({ lastError: message });
+      changeState({ lastError: message, reason: error instanceof Refusal ? error.reason : undefined });
       if (manual) toast(message);
+      else void tellStandstill({ logInAgain, openAccount });
     }
     showAccount();
   }
@@ -101,6 +103,14 @@ export function setupSync(hooks: SyncHooks) {
     await syncNow(true);
   }
 
+  /** For an account that the server has lost: the key is still here, so nobody has to type a password or leave the screen. */
+  async function logInAgain(): Promise<void> {
+    await renewAccount();
+    endPass();
+    storeAccount(getSyncKey());
+    await syncNow(true);
+  }
+
   /** The account goes, the data on the device stay. */
   function unlink() {
     endPass();
@@ -126,7 +136,7 @@ export function setupSync(hooks: SyncHooks) {
     await link(key, user.trim());
   }
 
-  const sync = { schedule, syncNow, render: showAccount, loginAccount, loginWithKey, link, unlink };
+  const sync = { schedule, syncNow, render: showAccount, loginAccount, loginWithKey, link, logInAgain, unlink };
   setupAccountPanel(sync);
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState === "visible") void syncNow();
