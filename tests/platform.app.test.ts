@@ -3,7 +3,7 @@ import { inject } from "vitest";
 import { KEY_STORAGE } from "../src/cloud/account/account-store.ts";
 import { expect, makeProject, test } from "./app.ts";
 
-/** Drops a file on the window and answers the event that a tool got, or the message that the person reads. */
+/** Drops a file on the window and returns the event that a tool got, or the message that the person reads. */
 const drop = (page: Page, name: string, type: string) =>
   page.evaluate(
     ([name, type]) => {

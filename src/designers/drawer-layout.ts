@@ -23,7 +23,7 @@ export const singleTrays = (cols: number, rows: number): Tray[] =>
 /** Trays are called by their place in the list, which runs by rows and columns. */
 export const trayName = (index: number): string => `Miska ${String(index + 1).padStart(2, "0")}`;
 
-/** Both trays as one, with the height and the compartments of the first; nothing when they form no rectangle. */
+/** Both trays as one, with the height and the compartments of the first; undefined when they form no rectangle. */
 export function mergedTray(first: Tray, second: Tray): Tray | undefined {
   const x = Math.min(first.x, second.x);
   const z = Math.min(first.z, second.z);

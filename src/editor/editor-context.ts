@@ -37,7 +37,7 @@ export interface EditorContext {
   camera(): Camera;
   settings(): Preferences;
   /**
-   * The one way to change the model, and one undo step. `change` answers the next list, or the same one for "nothing to
+   * The one way to change the model, and one undo step. `change` returns the next list, or the same one for "nothing to
    * do". It refuses by throwing an error with the Czech message to show; then nothing has changed.
    */
   edit(change: (bodies: Bodies) => Bodies, after?: After): boolean;
@@ -46,7 +46,7 @@ export interface EditorContext {
    * or takes it out. Ignored while the exact kernel computes.
    */
   choose(id: string, add?: boolean): void;
-  /** Runs what a button does; a refusal becomes a toast, and answers false. */
+  /** Runs what a button does; a refusal becomes a toast and gives false. */
   attempt(act: () => void): boolean;
   /** Brings the scene and the panels in line with the state. */
   refresh(): void;

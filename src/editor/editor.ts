@@ -256,7 +256,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     frames.redraw();
   }
 
-  /** Answers whether a camera still glides. */
+  /** Returns whether a camera still glides. */
   function drawFrame(changed: boolean): boolean {
     const planMoves = views.redraw(changed);
     if (viewport.hidden) return planMoves;

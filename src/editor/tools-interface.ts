@@ -122,7 +122,7 @@ export interface SketchHost extends ToolHost {
   create(sketch: QuickSketch): boolean;
   /** False when the body is no longer the selected one, or the kernel is busy. */
   cut(hole: HoleRequest, body: Body, signal?: AbortSignal): Promise<boolean>;
-  /** The body seen from above, in its own millimetres; nothing while its surface is being computed. */
+  /** The body seen from above, in its own millimetres; undefined while its surface is being computed. */
   holeOutline(body: Body): Path2D | undefined;
   sectionAt(body: Body, x: number, z: number): HoleSection | undefined;
 }
@@ -169,7 +169,7 @@ export interface MeshEditHost {
 export interface PlaneCutHost {
   toast(text: string): void;
   current(): Body | undefined;
-  /** Nothing while the body is hidden or its surface is still being computed. */
+  /** Undefined while the body is hidden or its surface is still being computed. */
   sourceMesh(body: Body): SurfaceSource | undefined;
   /** Puts the parts in the place of the body that was cut. */
   commit(cut: Body, parts: Bodies): void;
@@ -183,7 +183,7 @@ export interface ModellingTools {
   setupSketch?(host: SketchHost): void;
   /** The part with the hole cut into it, as a mesh. */
   cutMeshHole?(part: DrilledPart, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
-  /** Answers what opens the dialog, and refuses without a displayed part. */
+  /** Returns what opens the dialog, and refuses without a displayed part. */
   setupPlaneCut?(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */
   setupSculpt?(host: SculptHost): { open(starter: boolean, tool?: SculptTool): void };

@@ -25,7 +25,7 @@ export function createKeeper() {
 
 export interface SkinLayer<Outline> {
   readonly outline: Outline;
-  /** Nothing when no bottom and no top is near. */
+  /** Undefined when no bottom and no top is near. */
   readonly solid: CrossSection | undefined;
   /** What the solid part leaves. */
   readonly sparse: CrossSection;

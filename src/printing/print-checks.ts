@@ -59,7 +59,7 @@ export function estimateText({ grams, meters, ...print }: PrintFigures, material
   return `Odhad: ${time} · ${rounded(grams, 1)} g ${material} (${meters} m) při vrstvě 0,2 mm a 15 % výplně.`;
 }
 
-/** Nothing for a workshop without any spool. */
+/** Undefined for a workshop without any spool. */
 export function stockRow(grams: number, material: string, stock: SpoolStock | undefined): CheckRow | undefined {
   if (!stock?.any) return undefined;
   const needed = rounded(grams, 1);

@@ -9,7 +9,7 @@ import type { Workshop } from "./workshop.ts";
 const WIDEST = 240;
 const HIGHEST = 120;
 
-/** Answers the function that asks for a picture. */
+/** Returns the function that asks for a picture. */
 export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
   const picker = input("profile-logo-input");
   let scope: NoticeScope = "profile";

@@ -3,7 +3,7 @@ import { setNotice } from "./notices.ts";
 import { activeCurrency } from "./profile.ts";
 import type { Workshop } from "./workshop.ts";
 
-/** The card "Moje karta" in the settings. Answers the function that fills it from the profile. */
+/** The card "Moje karta" in the settings. Returns the function that fills it from the profile. */
 export function setupProfileForm(workshop: Workshop): () => void {
   const fields = fieldsOf("profile-form");
 

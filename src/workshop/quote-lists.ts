@@ -14,7 +14,7 @@ const MOST_ON_OVERVIEW = 4;
 /** What can be done with a quote, as an element of its card. */
 export type QuoteActions = (quote: QuoteRecord) => HTMLElement;
 
-/** Answers the function by which the quotes put their actions onto every card. */
+/** Returns the function by which the quotes put their actions onto every card. */
 export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => void {
   const query = input("quote-find");
   let actions: QuoteActions | undefined;

@@ -79,7 +79,7 @@ export function createWorkshop() {
     return result;
   }
 
-  /** Edits a record as it is stored now: the one on the screen may be older. Answers the new state. */
+  /** Edits a record as it is stored now: the one on the screen may be older. Returns the new state. */
   const update = <Name extends "spools" | "printers" | "quotes">(
     name: Name,
     id: number,

@@ -27,7 +27,7 @@ export function historySteps(root: RecipeNode): HistoryStep[] {
   return steps;
 }
 
-/** What a step works on; nothing for a base shape. */
+/** What a step works on; undefined for a base shape. */
 export function inputOf(node: RecipeNode): { key: InputKey; node: RecipeNode } | undefined {
   if (node.kind === "boolean") return { key: "left", node: node.left };
   return "source" in node ? { key: "source", node: node.source } : undefined;
@@ -37,7 +37,7 @@ export function inputOf(node: RecipeNode): { key: InputKey; node: RecipeNode } |
 export const withInput = (step: RecipeNode, input: RecipeNode): RecipeNode =>
   step.kind === "boolean" ? { ...step, left: input } : ({ ...step, source: input } as RecipeNode);
 
-/** The number at a dotted path such as "size.1" inside a step; nothing when the step has none there. */
+/** The number at a dotted path such as "size.1" inside a step; undefined when the step has none there. */
 export function valueAt(node: RecipeNode, path: string): unknown {
   return path.split(".").reduce<unknown>((value, key) => (has(value, key) ? value[key as never] : undefined), node);
 }

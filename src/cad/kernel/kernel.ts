@@ -81,7 +81,7 @@ export function withKernel<T>(oc: Kernel, work: (scope: KernelScope) => T): T {
   }
 }
 
-/** Nothing when the kernel refuses. A crash is no refusal: its heap is broken then, and the kernel must be exchanged. */
+/** Undefined when the kernel refuses. A crash is no refusal: its heap is broken then, and the kernel must be exchanged. */
 export function ifPossible<T>(work: () => T): T | undefined {
   try {
     return work();

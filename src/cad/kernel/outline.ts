@@ -65,7 +65,7 @@ function rounded(corners: readonly { side: Side; radius: number }[]): Side[] {
     .filter(({ from, to }) => distance(from, to) > SHORTEST);
 }
 
-/** Nothing when the sides run on smoothly. The centre of the rounding lies one radius beside either side. */
+/** Undefined when the sides run on smoothly. The centre of the rounding lies one radius beside either side. */
 function roundCorner(before: Side, after: Side, radius: number) {
   const bend = cross(direction(before, "to"), direction(after, "from"));
   if (Math.abs(bend) < 1e-10) return undefined;
@@ -89,7 +89,7 @@ function roundCorner(before: Side, after: Side, radius: number) {
 /** A rounding may take up the whole side, as at the ends of a slot. */
 const isOnSide = (position: number) => position > -1e-9 && position < 1 + 1e-9;
 
-/** The circle of an arc, or nothing when its three points lie on a line. */
+/** The circle of an arc, or undefined when its three points lie on a line. */
 export function circleOf({ from, through, to }: Arc): Circle | undefined {
   const a = minus(through, from);
   const b = minus(to, from);

@@ -93,7 +93,7 @@ function paintDrilled({ pen, color }: Drawing, { body, footprint, profile, holes
   }
 }
 
-/** The material under a hole, and how deep the hole reaches; nothing without material. */
+/** The material under a hole, and how deep the hole reaches; undefined without material. */
 export function paintSection(canvas: HTMLCanvasElement, share: number | undefined): void {
   const drawing = startDrawing(canvas, 360, 64);
   if (!drawing || share === undefined) return;

@@ -222,7 +222,7 @@ function damped(from: Coordinates, step: Float64Array, constraints: readonly Any
 }
 
 /**
- * Solves matrix · x = right by elimination and changes both; nothing when there is no single answer. The matrix of a sketch
+ * Solves matrix · x = right by elimination and changes both; undefined when there is no single answer. The matrix of a sketch
  * is nearly empty, so only the filled places of a row are worked on.
  */
 export function solveLinear(matrix: Float64Array[], right: Float64Array): Float64Array | undefined {

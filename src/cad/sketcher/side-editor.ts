@@ -16,7 +16,7 @@ import { HEIGHT, WIDTH } from "./sketch-view.ts";
 
 interface SideEditorHost {
   sketch(): Sketch;
-  /** Takes over the changed sketch; a refusal is shown, and answers false. */
+  /** Takes over the changed sketch; a refusal is shown and gives false. */
   edit(change: () => Sketch): boolean;
   redraw(): void;
 }

@@ -160,7 +160,7 @@ function withConstraints(sketch: Sketch, constraints: readonly SketchConstraint[
   return { ...solved, constraints };
 }
 
-/** The outline with its points where the constraints want them, or nothing when there is no such place. */
+/** The outline with its points where the constraints want them, or undefined when there is no such place. */
 function held(
   sketch: Sketch,
   constraints: readonly (SketchConstraint | FixedPoint)[],
@@ -194,7 +194,7 @@ export function withRounding(sketch: Sketch, corner: number, radius: number): Sk
   return { ...sketch, radii: sketch.radii.with(corner, radius) };
 }
 
-/** The outline with one corner pulled to `at` and all constraints kept; nothing when they don't allow that. */
+/** The outline with one corner pulled to `at` and all constraints kept; undefined when they don't allow that. */
 export function withCornerAt(sketch: Sketch, point: number, at: Vec2): Sketch | undefined {
   return held(sketch, [...sketch.constraints, { type: "fix", point, at }], 30);
 }

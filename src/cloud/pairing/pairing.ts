@@ -42,7 +42,7 @@ export async function makePairOffer(id: string): Promise<{ privateKey: CryptoKey
   return { privateKey, link: `${PAIR_PREFIX}${id}.${encodeBase64Url(publicKey)}` };
 }
 
-/** The pairing code inside a scanned text, or nothing. */
+/** The pairing code inside a scanned text, or undefined. */
 export function parsePairText(text: string): PairCode | undefined {
   const [, id, key] = /ZW1\.([\w-]{22})\.([\w-]{86,88})/.exec(text) ?? [];
   const publicKey = decodeBase64Url(key ?? "");
@@ -113,7 +113,7 @@ export async function startPairing(): Promise<PairingAttempt> {
   return { qrText: link, done, cancel: () => waiting.abort() };
 }
 
-/** The account, or nothing while no readable answer has come. */
+/** The account, or undefined while no readable answer has come. */
 async function lookForAnswer(id: string, privateKey: CryptoKey): Promise<PairAccount | undefined> {
   const answer = await api(`/pair/${id}`).catch(() => undefined);
   if (answer?.status === 404) throw expired(refusal(answer, "QR kód vypršel. Vytvoř nový.").message);

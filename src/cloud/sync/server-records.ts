@@ -25,7 +25,7 @@ export interface Fetched {
   readonly hasArrived: boolean;
 }
 
-/** What changed on the server since the base, or nothing when the server was restored from a backup that is older than the base. */
+/** What changed on the server since the base, or undefined when the server was restored from a backup that is older than the base. */
 export async function fetchChanges(
   material: KeyMaterial,
   { rev, hashes, sent }: SyncBase,
@@ -99,7 +99,7 @@ export function packer(material: KeyMaterial, records: AsyncGenerator<RecordChan
   };
 }
 
-/** The server's new revision, or nothing when another device wrote since `baseRev`. */
+/** The server's new revision, or undefined when another device wrote since `baseRev`. */
 export async function sendBatch(
   { token }: KeyMaterial,
   baseRev: number,

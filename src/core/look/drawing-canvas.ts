@@ -9,7 +9,7 @@ export interface Drawing {
   color(token: string): string;
 }
 
-/** Clears the canvas and answers a pen for `width` × `height` units, whatever the size it is shown at. */
+/** Clears the canvas and returns a pen for `width` × `height` units, whatever the size it is shown at. */
 export function startDrawing(canvas: HTMLCanvasElement, width: number, height: number): Drawing | undefined {
   const pen = canvas.getContext("2d");
   if (!pen) return undefined;

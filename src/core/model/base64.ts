@@ -28,7 +28,7 @@ export function encodeBase64(bytes: Uint8Array): string {
   return new TextDecoder().decode(codes);
 }
 
-/** The bytes of a text, or nothing when it holds anything but whole groups of the alphabet, padded at the end. */
+/** The bytes of a text, or undefined when it holds anything but whole groups of the alphabet, padded at the end. */
 export function decodeBase64(text: string): Uint8Array<ArrayBuffer> | undefined {
   if (text.length % 4) return undefined;
   const codes = new Uint8Array(text.length);

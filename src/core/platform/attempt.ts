@@ -25,7 +25,7 @@ export async function attempt<Result>(
   }
 }
 
-/** The same for what is done at once; answers whether it was. A fault of ours is also reported as one. */
+/** The same for what is done at once; returns whether it was. A fault of ours is also reported as one. */
 export function attemptNow(act: () => void, show: (reason: string) => void): boolean {
   try {
     act();

@@ -84,7 +84,7 @@ export function pctSlider(id: string, changed?: (pct: number) => void): Control<
   };
 }
 
-/** Answers what asks for a file. The same file can be chosen again. */
+/** Returns what asks for a file. The same file can be chosen again. */
 export function fileChoice(inputId: string, chosen: (file: File) => void): () => void {
   const picker = input(inputId);
   picker.addEventListener("change", () => {

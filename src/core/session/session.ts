@@ -20,7 +20,7 @@ export interface SessionHost {
   repository: ProjectRepository;
   preferences: Preferences;
   isLoggedIn(): boolean;
-  /** Hands the document to every tool that works on it; nothing when no project is open. */
+  /** Hands the document to every tool that works on it; undefined when no project is open. */
   showDocument(document: ProjectDocument | undefined): unknown;
   /** Hands them what another device has made of the document that they show; parts that are unchanged are the same. */
   followDocument(document: ProjectDocument, before: ProjectDocument): unknown;

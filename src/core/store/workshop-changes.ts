@@ -10,7 +10,7 @@ type Written<Name extends StockStore> = WorkshopRecords[Name] | NewRecord<Worksh
 
 /** One store within a transaction. What is put gets a new `_mod`, and an id when it has none. */
 export interface StoreView<Name extends StockStore> {
-  /** Answers the record's id. */
+  /** Returns the record's id. */
   put(record: Written<Name>): Promise<number>;
   add(record: Written<Name>): Promise<number>;
   delete(id: number): Promise<void>;
@@ -20,7 +20,7 @@ export interface StoreView<Name extends StockStore> {
 }
 
 /**
- * Changes one store in one transaction and answers what `change` answers, once that is written. `change` may read a record
+ * Changes one store in one transaction and returns what `change` returns, once that is written. `change` may read a record
  * and put a changed copy, but must wait for nothing else. When it throws, nothing is written.
  */
 export function changeStore<Name extends StockStore, Result>(

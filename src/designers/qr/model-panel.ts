@@ -15,7 +15,7 @@ import { coloredParts, read3dParams, type StudioValues } from "./studio-values.t
 
 /** What the fields say at the moment. */
 export interface StudioState {
-  /** Nothing while the fields make no code. */
+  /** Undefined while the fields make no code. */
   readonly code: { readonly payload: string; readonly matrix: QrMatrix } | undefined;
   readonly values: StudioValues;
   readonly style: QrStyle;

@@ -38,7 +38,7 @@ const RASTER_HEIGHT = 24;
 /** Lighter pixels of a letter's soft edge count as ink. */
 const INK = 115;
 
-/** Nothing when the caption draws no ink. */
+/** Undefined when the caption draws no ink. */
 export function rasterizeCaption3D(text: string): CaptionBitmap | undefined {
   const caption = [...text.trim().toUpperCase()].slice(0, 26).join("");
   if (!caption) return undefined;

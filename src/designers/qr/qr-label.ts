@@ -73,7 +73,7 @@ export function setupQrLabel(host: QrLabelHost): void {
     model.update(pause);
   }
 
-  /** Draws the code of the fields, and answers what there is to say of it. */
+  /** Draws the code of the fields, and returns what there is to say of it. */
   function showCode(): string {
     const values = valuesNow();
     const payload = buildQrPayload(kind.value, values);

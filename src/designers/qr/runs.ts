@@ -18,7 +18,7 @@ export function runsOf(rows: readonly (readonly boolean[])[]): Run[] {
   );
 }
 
-/** Nothing when no pixel is inked. */
+/** Undefined when no pixel is inked. */
 export function captionBitmap(rows: readonly (readonly boolean[])[]): CaptionBitmap | undefined {
   const runs = runsOf(rows);
   const [first, last] = [runs[0], runs.at(-1)];

@@ -11,7 +11,7 @@ export interface ToleranceTestHost {
   toast(text: string): void;
 }
 
-/** Answers what opens its dialog. */
+/** Returns what opens its dialog. */
 export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost): () => void {
   const box = dialog("tolerance-dialog");
   const form = byId("tolerance-form", HTMLFormElement);

@@ -25,7 +25,7 @@ export function setupBodyCommands(ctx: EditorContext): void {
     );
   }
 
-  /** Answers how many copies there are now. Without room for all of them there is none. */
+  /** Returns how many copies there are now. Without room for all of them there is none. */
   function copySeveral(make: (body: Body) => Body, after: After = {}): number {
     const copied = store.selectedBodies().filter((body) => !body.locked);
     if (!copied.length || store.bodies().length + copied.length > MAX_BODIES) return 0;

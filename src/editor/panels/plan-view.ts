@@ -23,7 +23,7 @@ export interface PlanView {
   /** Shows the whole model in the plan. */
   fit(): void;
   show(mode: ViewMode): void;
-  /** Draws the plan when something has changed; answers whether its camera still glides. */
+  /** Draws the plan when something has changed; returns whether its camera still glides. */
   redraw(changed: boolean): boolean;
 }
 

@@ -60,7 +60,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   const shown = (stored: number) => fieldText(stored / factor());
 
   /**
-   * What a button does to the selected part: `change` answers what to say, or nothing. A refusal stands on the feedback
+   * What a button does to the selected part: `change` returns what to say, or undefined. A refusal stands on the feedback
    * line too, as a toast goes by.
    */
   function act(change: (body: Body) => string | undefined): void {
@@ -80,7 +80,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     refresh(true);
   }
 
-  /** Takes a changed part over; answers whether anything has changed. */
+  /** Takes a changed part over; returns whether anything has changed. */
   const commit = (body: Body, next: Body) => !sameTransform(body, next) && ctx.edit((bodies) => withBody(bodies, next));
 
   function apply(next: number): void {

@@ -91,7 +91,7 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     ctx.refresh();
   }
 
-  /** Puts back what a hand holds, or ends the mode that it is in; answers whether there was anything. */
+  /** Puts back what a hand holds, or ends the mode that it is in; returns whether there was anything. */
   function giveUp(): boolean {
     const isInMode = dragMoving.isOn() || !!surfaceMode.active();
     dragMoving.setMove(false);

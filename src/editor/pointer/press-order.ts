@@ -7,7 +7,7 @@ export interface Gesture {
   end(finished: boolean): void;
 }
 
-/** Answers a gesture when the press is its own. */
+/** Returns a gesture when the press is its own. */
 export type Claimant = (press: PointerEvent) => Gesture | undefined;
 
 /** A finger that comes this soon after the first one belongs to it: two fingers turn, zoom or tap. */
@@ -20,7 +20,7 @@ const CLICK_PIXELS = 6;
 /**
  * Offers every press on the canvas to the claimants in their order. What nobody claims goes on to the camera and to
  * picking; a claimed pointer is seen by its claimant alone until it is lifted, and fingers that join it later by nobody.
- * `drop` ends a claimed gesture as if nothing had happened, and answers whether there was one. `isPicking` tells whether
+ * `drop` ends a claimed gesture as if nothing had happened, and returns whether there was one. `isPicking` tells whether
  * faces or edges are wanted.
  */
 export function setupPressOrder(

@@ -38,7 +38,7 @@ export interface Cameras {
   setOrtho(ortho: boolean): void;
   /** Distance to the target. */
   distance(): number;
-  /** Lets the camera glide on after the hand has let go; answers whether anybody could see the difference. */
+  /** Lets the camera glide on after the hand has let go; returns whether anybody could see the difference. */
   glide(): boolean;
   /** Looks at the target from this side. */
   lookFrom(direction: Vec3): void;

@@ -54,7 +54,7 @@ export interface DisplayedPart {
   shape(body: Body, result: CadResult | undefined): void;
   /** The lowest point of a part that the overhang view judges. */
   lowest(): number | undefined;
-  /** Colours, material and shadow; answers the figures of the overhang view. */
+  /** Colours, material and shadow; returns the figures of the overhang view. */
   dress(view: PartView): PrintAnalysis | undefined;
   highlight(selected: Selected, edges: boolean, picked: Picked): void;
   /** The body's own mesh, then its twin. */

@@ -5,7 +5,7 @@ export interface FrameLoop {
   setVisible(visible: boolean): void;
 }
 
-/** `draw` is told whether anything but a camera changed, and answers whether a camera still moves. */
+/** `draw` is told whether anything but a camera changed, and returns whether a camera still moves. */
 export function createFrameLoop(draw: (changed: boolean) => boolean): FrameLoop {
   let visible = false;
   let changed = true;

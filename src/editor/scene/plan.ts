@@ -20,7 +20,7 @@ export interface Plan {
   /** Shows the whole model; takes effect with the next size. */
   frame(): void;
   setSize(width: number, height: number): void;
-  /** Draws when something has changed or the view was moved; answers whether it still glides. */
+  /** Draws when something has changed or the view was moved; returns whether it still glides. */
   redraw(changed: boolean): boolean;
 }
 

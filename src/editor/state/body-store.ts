@@ -31,7 +31,7 @@ export interface BodyStore {
   /** Ticks one more body or takes its tick off. */
   toggle(id: string): void;
 
-  /** One undo step. `change` answers the next list, the same one for "nothing to do", or throws the message to show. */
+  /** One undo step. `change` returns the next list, the same one for "nothing to do", or throws the message to show. */
   edit(change: (bodies: Bodies) => Bodies, select?: Choice, invalid?: string): boolean;
   undo(): boolean;
   redo(): boolean;

@@ -4,7 +4,7 @@ import captions from "./captions.json";
 
 export type Film = keyof typeof captions;
 
-/** Answers the function that puts the captions of a film to the video; those of one language are shown. */
+/** Returns the function that puts the captions of a film to the video; those of one language are shown. */
 export function setupCaptions(video: HTMLVideoElement): (film: Film, language: Language) => void {
   const tracks = {
     cs: video.addTextTrack("captions", "", "cs"),

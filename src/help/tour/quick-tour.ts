@@ -23,7 +23,7 @@ const OFFER_MS = 450;
 const USUAL_SECONDS = 30;
 const FILMS: Readonly<Record<Film, string>> = { "tutorial-pc.mp4": pcVideo, "tutorial-mobile.mp4": mobileVideo };
 
-/** Answers what offers the tour once the first screen is shown. */
+/** Returns what offers the tour once the first screen is shown. */
 export function setupQuickTour(openSection: (screen: ScreenName) => void): () => void {
   const modal = dialog("trelmo-quick-tour");
   const part = <Kind extends HTMLElement>(selector: string) => modal.querySelector<Kind>(selector)!;

@@ -19,7 +19,7 @@ export interface MeshWorkspace {
   resize(fit?: boolean): void;
   /** Ends a transform that still runs, where it is. */
   settle(): void;
-  /** Takes a running transform back; answers whether there was one. */
+  /** Takes a running transform back; returns whether there was one. */
   cancelTransform(): boolean;
   isClosed(): boolean;
   /** The part with its new surface. */

@@ -16,7 +16,7 @@ export interface TransformInput {
   readonly center: Vec2;
   readonly start: Vec2;
   readonly pointer: Vec2;
-  /** How far the pointer has moved through the pivot's plane; nothing when it points past that. */
+  /** How far the pointer has moved through the pivot's plane; undefined when it points past that. */
   readonly dragged: Vec3 | undefined;
   readonly axis: Vec3 | undefined;
   readonly towardsCamera: Vec3;
@@ -79,12 +79,12 @@ export function turnedAbout(pivot: Vec3, axis: Vec3, degrees: number): Move {
   };
 }
 
-/** What the keys typed so far say; nothing while they are no number yet, as "5." or "-". */
+/** What the keys typed so far say; undefined while they are no number yet, as "5." or "-". */
 export function typedValue(text: string): number | undefined {
   return /^-?\d*\.?\d+$/.test(text) ? Number(text) : undefined;
 }
 
-/** The typed text after one more key; nothing when the key is no part of a number. */
+/** The typed text after one more key; undefined when the key is no part of a number. */
 export function withKey(text: string, key: string): string | undefined {
   if (/^[\d.]$/.test(key)) return text + key;
   // The decimal key of a Czech keyboard.

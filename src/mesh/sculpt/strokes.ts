@@ -38,7 +38,7 @@ export interface StrokeSurface {
   showCut(from: Vec2, to: Vec2): void;
 }
 
-/** Nothing when this kind of stroke cannot begin here. */
+/** Undefined when this kind of stroke cannot begin here. */
 export function startStroke(kind: StrokeKind, first: Sample, surface: StrokeSurface): Stroke | undefined {
   if (kind === "trim") return trimStroke(first, surface);
   return kind === "grab" ? grabStroke(first, surface) : brushStroke(kind, first, surface);

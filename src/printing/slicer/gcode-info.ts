@@ -79,7 +79,7 @@ const UNITS: readonly [names: string, seconds: number][] = [
 ];
 const LONGEST_DURATION = 100;
 
-/** Seconds of a text such as "1d 2h 3m 4s"; nothing when it names no unit. */
+/** Seconds of a text such as "1d 2h 3m 4s"; undefined when it names no unit. */
 export function parseDuration(text: string): number | undefined {
   const parts = UNITS.flatMap(([names, seconds]) => {
     const part = new RegExp(`(\\d+(?:\\.\\d+)?)\\s*(?:${names})(?!\\p{L})`, "iu");

@@ -41,7 +41,7 @@ function refuseDamaged(error: unknown): never {
 
 const zipReader = loadedOnce(() => import("@zip.js/zip.js/lib/zip-core-custom.js"));
 
-/** Gives the first file with such a name, or nothing. Checked: a damaged figure would become a wrong price. */
+/** Gives the first file with such a name, or undefined. Checked: a damaged figure would become a wrong price. */
 async function openPackage(file: Blob) {
   const { BlobReader, BlobWriter, ZipReader } = await zipReader();
   const reader = new ZipReader(new BlobReader(file), { checkSignature: true, useWebWorkers: false });

@@ -123,7 +123,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   }
 
   /**
-   * `output` answers what to say once the quote is kept. It comes before the saving: the customer's page is there even
+   * `output` returns what to say once the quote is kept. It comes before the saving: the customer's page is there even
    * when the device refuses to keep the quote.
    */
   async function save(output: (quote: QuoteToShow) => string) {

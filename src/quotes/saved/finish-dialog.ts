@@ -10,7 +10,7 @@ import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { extraCuts, filamentCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
 
-/** Answers the function that asks about one order. */
+/** Returns the function that asks about one order. */
 export function setupFinishDialog({
   workshop,
   setNotice,
@@ -68,7 +68,7 @@ export function setupFinishDialog({
     submit.disabled = false;
   }
 
-  /** The records change together or not at all. Answers what to say about it. */
+  /** The records change together or not at all. Returns what to say about it. */
   async function finish(id: number, end: OrderEnd): Promise<string> {
     const { quote, spools } = await workshop.change(STOCK_STORES, async (stores) => {
       const quote = await stores.quotes.get(id);

@@ -29,7 +29,7 @@ const READERS: Readonly<Record<string, (typed: string) => number>> = {
 /** What the sums and the payment code say besides the lines. */
 const SUMMED = new Set(["discountPct", "depositPct", "iban", "vs", "docNumber", "subject"]);
 
-/** Answers the function that shows the document. `changed` is called after every change by hand, once the sheet shows it. */
+/** Returns the function that shows the document. `changed` is called after every change by hand, once the sheet shows it. */
 export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed: () => void): () => void {
   const sheet = byId("studio-sheet");
   const fields = [...sheet.querySelectorAll<Field>("[data-field]")];

@@ -30,7 +30,7 @@ export function loadStudioStore(): StudioStore {
   }
 }
 
-/** `change` answers what is new; the rest stays as it is by now. */
+/** `change` returns what is new; the rest stays as it is by now. */
 export function changeStudioStore(change: (store: StudioStore) => Partial<StudioStore>): void {
   const store = loadStudioStore();
   const changed = { ...store, ...change(store) };

@@ -70,7 +70,7 @@ export function setupExtraRows(changed: () => void) {
   };
 }
 
-/** Notes what the pieces cost for the next quote, and answers them with the items that they are taken from. */
+/** Notes what the pieces cost for the next quote, and returns them with the items that they are taken from. */
 export function rememberExtras(extras: QuoteBreakdown["extraLines"]): QuoteExtra[] {
   let items = loadExtras();
   const known = extras.map(({ name, priceCents, perPiece, stockId }) => {

@@ -30,7 +30,7 @@ export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () =
   }
 
   return {
-    /** Takes a file over and answers what to say about it; a refusal is an error. */
+    /** Takes a file over and returns what to say about it; a refusal is an error. */
     async read(chosen: File): Promise<string> {
       const { seconds, filaments } = await readSlicerFile(chosen);
       if (!filaments.length) throw new Refusal("V souboru není spotřeba filamentu.");
@@ -59,7 +59,7 @@ export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () =
     forget() {
       file = undefined;
     },
-    /** Nothing while the model is what counts. */
+    /** Undefined while the model is what counts. */
     get file() {
       return file;
     },

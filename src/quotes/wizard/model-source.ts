@@ -130,7 +130,7 @@ export function createModelSource(host: ModelSourceHost) {
     /** The printer or its settings have changed: nothing is known any more. */
     forget: () => estimates.clear(),
     stop: () => running.abort(),
-    /** Nothing while a part that is to be priced isn't estimated. */
+    /** Undefined while a part that is to be priced isn't estimated. */
     lines: (): readonly QuoteLine[] | undefined =>
       parts.every(({ id, isPriced }) => !isPriced || estimates.has(id))
         ? modelLines(parts, estimates, materials().spools)

@@ -38,7 +38,7 @@ export interface QuoteWizardHost {
 
 const NO_PROJECT = "Nejdřív otevři projekt s modelem.";
 
-/** Answers what opens the price of the open project. */
+/** Returns what opens the price of the open project. */
 export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   const { stock, editor, documents } = host;
   const { getProject, toast, run } = host.session;

@@ -24,7 +24,7 @@ const NAMES = new Map([
 const MODIFIERS = ["Control", "Shift", "Alt", "AltGraph", "Meta"];
 
 /**
- * The press as it is written in menus, such as "Ctrl+S"; nothing for a modifier alone. Letters and digits are named by
+ * The press as it is written in menus, such as "Ctrl+S"; undefined for a modifier alone. Letters and digits are named by
  * their place on the keyboard, or a Czech one would have no digits.
  */
 export function comboOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyPress): string | undefined {

@@ -38,7 +38,7 @@ export function setupKeyboard(editor: Editor): void {
   setupShortcutsDialog(keys);
   setupFreeKeys();
 
-  /** The command of a key press; nothing when the press is left to others. */
+  /** The command of a key press; undefined when the press is left to others. */
   function commandOf(event: KeyboardEvent): CommandName | "none" | undefined {
     const { code, key, ctrlKey, altKey } = event;
     const { body, mode, surfaceTool } = editor.state();

@@ -4,7 +4,7 @@ import { createTextLayer, followPageTexts } from "../../core/platform/page-texts
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import { reword } from "./mouse-words.ts";
 
-/** Answers what brings the page's words in line after the workspace has changed. */
+/** Returns what brings the page's words in line after the workspace has changed. */
 export function setupMouseWording(): () => void {
   const forMouse = createTextLayer(reword);
   let isFollowing = false;

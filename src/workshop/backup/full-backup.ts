@@ -27,7 +27,7 @@ export function checkedBackup(backup: Fields): CheckedBackup {
   return { records, damaged: known.length - records.length };
 }
 
-/** Answers what may be stored of a record with this id, or nothing. */
+/** Returns what may be stored of a record with this id, or undefined. */
 type Check = (value: unknown, id: string) => unknown;
 
 function checkOf(key: string): Check | undefined {

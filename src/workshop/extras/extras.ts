@@ -6,7 +6,7 @@ import { byId, make } from "../../core/platform/elements.ts";
 import { type ExtraItem, loadExtras, saveExtras, withExtra } from "../../core/store/extras.ts";
 import { setNotice } from "../notices.ts";
 
-/** Answers the function that shows the list again, after somebody else has changed it. */
+/** Returns the function that shows the list again, after somebody else has changed it. */
 export function setupExtrasStock(): () => void {
   const fields = fieldsOf("extras-form");
   fields.onSubmit(() => {

@@ -21,7 +21,7 @@ export type Incoming =
   | { readonly mode: "gcode"; readonly fileName: string; readonly print: PrintSummary }
   | { readonly mode: TextMode; readonly text: IncomingClassification };
 
-/** Nothing when the file is none that is known by its name: then its text tells. */
+/** Undefined when the file is none that is known by its name: then its text tells. */
 export async function knownByName(
   file: File,
   readSlicerFile: ReadSlicerFile,

@@ -19,7 +19,7 @@ export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTML
   return row;
 }
 
-/** Puts the spools of an invoice into a list, all of them ticked. Answers what gives those that are still ticked. */
+/** Puts the spools of an invoice into a list, all of them ticked. Returns what gives those that are still ticked. */
 export function showInvoiceItems(
   list: HTMLElement,
   items: readonly InvoiceItem[],

@@ -9,7 +9,7 @@ import { loadNotifPrefs, type NotificationPrefs, saveNotifPrefs } from "./notifi
 
 const BRAND = "brand_";
 
-/** Answers the function that fills the form from what is stored. */
+/** Returns the function that fills the form from what is stored. */
 export function setupNotificationSettings(): () => void {
   const fields = fieldsOf("notif-form");
   const boxes = [...fields.form.querySelectorAll<HTMLInputElement>("[type=checkbox]")];

@@ -10,7 +10,7 @@ import type { PrintSummary } from "../inbox/recognition/print-summary.ts";
 
 const reader = loadedOnce(() => import("../inbox/reading/print-log-file.ts"));
 
-/** Printing's reader of sliced files is handed in; `fill` puts what was read into the form, and answers the share of the spool that stands there then. */
+/** Printing's reader of sliced files is handed in; `fill` puts what was read into the form, and returns the share of the spool that stands there then. */
 export function setupLogImport(readSlicerFile: ReadSlicerFile, fill: (print: PrintSummary) => number): void {
   filePicker("log-import", "log-import-file", (file) => void read(file));
 

@@ -1,7 +1,7 @@
 import type { Workshop } from "../workshop.ts";
 import { deliveredSpool, type ReadSpool } from "./new-spool.ts";
 
-/** Puts a delivery into the stock, all of it or nothing. Answers how it is called: "1 filament", "3 filamenty". */
+/** Puts a delivery into the stock, all of it or nothing. Returns how it is called: "1 filament", "3 filamenty". */
 export async function saveSpoolsBatch(workshop: Workshop, delivered: readonly ReadSpool[]): Promise<string> {
   const ids = await workshop.change(["spools"], async ({ spools }) => {
     const added: number[] = [];

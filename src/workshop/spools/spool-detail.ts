@@ -30,7 +30,7 @@ export interface SpoolDetailHost {
   openLog(spoolId: number): void;
 }
 
-/** Answers the function that opens the dialog for a spool. */
+/** Returns the function that opens the dialog for a spool. */
 export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool: SpoolRecord) => void {
   const fields = fieldsOf("spool-detail-form");
   const pct = pctSlider("detail-pct", (left) => {

@@ -113,7 +113,7 @@ function colorAround({ pixels, width }: ContourRequest, { x, y, w, h }: PhotoReg
   return [middle(0), middle(1), middle(2)];
 }
 
-/** Fills a disc around each mark and answers the pixels of their centres. */
+/** Fills a disc around each mark and returns the pixels of their centres. */
 function stamp(guess: Uint8Array, photo: ContourRequest, marks: readonly Mark[], value: number): [number, number][] {
   const { width, height } = photo;
   if (!Array.isArray(marks) || marks.length > MAX_MARKS) throw new Refusal("Příliš mnoho opravných bodů.");

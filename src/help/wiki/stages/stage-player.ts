@@ -4,7 +4,7 @@ import { make } from "../../../core/platform/elements.ts";
 import { buildStageDef } from "./catalogue.ts";
 import type { WikiDemo } from "./drawing.ts";
 
-/** Nothing for a stage that the catalogue doesn't know. */
+/** Undefined for a stage that the catalogue doesn't know. */
 export function createAnimatedStage(stageId: string, pc: boolean): HTMLElement | undefined {
   const demos = buildStageDef(stageId, pc)?.demos ?? [];
   const [first] = demos;

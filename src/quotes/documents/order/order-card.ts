@@ -35,7 +35,7 @@ export interface OrderCardHost {
 const ZIP = "application/zip";
 const FILES = new Intl.PluralRules("cs");
 
-/** Answers the function that opens the card of one order. */
+/** Returns the function that opens the card of one order. */
 export function setupOrderCard({
   stock,
   look,
@@ -185,7 +185,7 @@ export function setupOrderCard({
     });
   }
 
-  /** `act` answers what to say when it is done. */
+  /** `act` returns what to say when it is done. */
   function onAction(id: string, refusal: string, act: () => Promise<string>) {
     onPress(id, async () => {
       say("");

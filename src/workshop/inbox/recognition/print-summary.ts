@@ -68,7 +68,7 @@ function hoursIn(text: string): number {
   return rounded(hours, 1);
 }
 
-/** All of these answer hours, or nothing when the text has no such time. */
+/** All of these return hours, or undefined when the text has no such time. */
 function longTime(text: string): number | undefined {
   // Neither the minutes of a phone's clock nor what is called "Háček" below it.
   const term =

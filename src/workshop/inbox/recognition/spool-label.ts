@@ -9,7 +9,7 @@ const HOTTEST = 320;
 /** What shows that a brand alone stands on a spool. */
 const SIZES = /\b((1[.,]75|2[.,]85)\s*mm|(1000|750|500)\s*g|1\s*kg)\b/i;
 
-/** Nothing when the text is no label. */
+/** Undefined when the text is no label. */
 export function parseSpoolLabelText(text: string): InvoiceItem | undefined {
   const line = (text || "").replace(/\s+/g, " ").trim();
   if (isGarbageLine(line)) return undefined;
