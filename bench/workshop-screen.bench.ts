@@ -32,6 +32,14 @@ bench(
   { iterations: 10, time: 0, setup: () => page.evaluate(openTab, "quotes").then(() => {}) },
 );
 
+bench(
+  "a letter typed on a document of the studio (under 16 ms)",
+  async () => {
+    await page.evaluate(typeOnSheet, String(typed++));
+  },
+  { iterations: 60, time: 0, setup: () => page.evaluate(openStudio) },
+);
+
 async function fillWorkshop() {
   const request = indexedDB.open("trelmo-filament", 3);
   request.addEventListener("upgradeneeded", () => {
@@ -97,5 +105,19 @@ async function changeStatus(status: string) {
 
 function openTab(name: string) {
   document.querySelector<HTMLElement>(`[data-print-tab=${name}]`)?.click();
+  return document.body.offsetHeight;
+}
+
+async function openStudio() {
+  location.hash = "#settings";
+  while (document.body.dataset.activeScreen !== "settings") await new Promise(requestAnimationFrame);
+  document.querySelector<HTMLElement>("[data-settings-tab=quotes]")?.click();
+  document.getElementById("studio-frame")?.click();
+}
+
+function typeOnSheet(text: string) {
+  const field = document.querySelector<HTMLInputElement>("#studio-sheet [data-item=unitPrice]");
+  if (field) field.value = text;
+  field?.dispatchEvent(new Event("input", { bubbles: true }));
   return document.body.offsetHeight;
 }

@@ -34,6 +34,8 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await status.selectOption("Hotovo");
   await page.getByRole("button", { name: "Zakázka je hotová" }).click();
   await expect(status).toHaveValue("done");
+  // The estimate that stood in the dialog is no measured time, from which the printer would learn.
+  expect(await page.evaluate(actualHours)).toEqual([null]);
   await status.selectOption("Zaplaceno");
   await expect(status).toHaveValue("paid");
   await status.selectOption("Hotovo");
@@ -112,3 +114,12 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await expect(invoice.getByPlaceholder("Jméno nebo firma")).toHaveValue("Jana Malá");
   await expect(invoice.locator("#sheet-grand")).toContainText("47,25 Kč");
 });
+
+async function actualHours(): Promise<unknown[]> {
+  const done = <Result>(request: IDBRequest<Result>) =>
+    new Promise<Result>((resolve) => request.addEventListener("success", () => resolve(request.result)));
+  const db = await done(indexedDB.open("trelmo-filament"));
+  const quotes = await done(db.transaction("quotes").objectStore("quotes").getAll());
+  db.close();
+  return quotes.map((quote) => quote.actualHours);
+}

@@ -1,6 +1,5 @@
 /** The document studio: six business documents that are written on directly, printed, or saved as a page. */
 import "./studio.css";
-import { newestFirst } from "../../core/model/orders.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
@@ -15,7 +14,7 @@ import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
 import { createDrafts } from "./drafts.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
-import { quoteName, withQuotePrice } from "./pages/from-quote.ts";
+import { quoteName, quotesToPick, withQuotePrice } from "./pages/from-quote.ts";
 import { patternOf } from "./pages/pattern.ts";
 import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
 import { setupPreview } from "./preview.ts";
@@ -29,7 +28,6 @@ export interface QuoteStudioHost {
   trackEvent(event: string, meta: Readonly<Record<string, unknown>>): void;
 }
 
-const MOST_QUOTES = 25;
 const WRITING = "Režim úprav — klikni do libovolného pole nebo ceny a piš.";
 
 export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
@@ -87,12 +85,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   }
 
   function showQuotes() {
-    const offered = newestFirst(workshop.quotes)
-      .slice(0, MOST_QUOTES)
-      .map((quote, index) => {
-        const name = quote.job?.job || `Nabídka #${index + 1}`;
-        return option(quote.job?.client ? `${name} (${quote.job.client})` : name, quote.id);
-      });
+    const offered = quotesToPick(workshop.quotes).map(({ id, text }) => option(text, id));
     quotes.hidden = offered.length === 0;
     quotes.replaceChildren(new Option("📥 Načíst z kalkulačky…", ""), ...offered);
   }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, withQuotePrice } from "./from-quote.ts";
+import { documentFromQuote, quotesToPick, withQuotePrice } from "./from-quote.ts";
 import { asksForPayment, type TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
@@ -93,6 +93,21 @@ test("a quote of the calculator knows neither parts nor tax", () => {
   const items = (id: TemplateId) => documentFromQuote(buildDefaultDoc(id), simple, "").items;
   expect(items("quote")).toEqual([{ name: "3D tisk — Krabička (PLA)", qty: 4, unit: "ks", unitPrice: 25 }]);
   expect(items("handover")).toEqual([{ name: "Krabička — PLA", qty: 4, unit: "ks", unitPrice: 0 }]);
+});
+
+test("the newest quotes are offered", () => {
+  const made = (id: number) => ({
+    ...quote,
+    id,
+    createdAt: `2026-03-${id}`,
+    job: { ...quote.job, job: id === 40 ? "" : "Víko" },
+  });
+  const offered = quotesToPick(Array.from({ length: 30 }, (_, i) => made(i + 11)));
+  expect(offered).toHaveLength(25);
+  expect(offered.slice(0, 2)).toEqual([
+    { id: 40, text: "Nabídka #1 (Malá)" },
+    { id: 39, text: "Víko (Malá)" },
+  ]);
 });
 
 test("taking only the price leaves the number, the discount and the tax of the document", () => {

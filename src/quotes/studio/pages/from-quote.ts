@@ -1,6 +1,6 @@
 /** A saved quote as a document. Quotes keep hundredths, documents whole units of the currency. */
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { hoursText, piecesOf } from "../../../core/model/orders.ts";
+import { hoursText, newestFirst, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import {
@@ -16,6 +16,17 @@ import type { StudioDocument, StudioItem } from "./studio-document.ts";
 const NO_JOB_NAME = "3D tisk";
 
 export const quoteName = ({ job }: QuoteRecord): string => job?.job || NO_JOB_NAME;
+
+const MOST_TO_PICK = 25;
+
+/** What the picker of saved quotes offers, the newest first. */
+export const quotesToPick = (quotes: readonly QuoteRecord[]): { id: number; text: string }[] =>
+  newestFirst(quotes)
+    .slice(0, MOST_TO_PICK)
+    .map(({ id, job }, index) => {
+      const name = job?.job || `Nabídka #${index + 1}`;
+      return { id, text: job?.client ? `${name} (${job.client})` : name };
+    });
 
 /** A fresh document filled with everything that the quote knows. */
 export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, docNumber: string): StudioDocument {
