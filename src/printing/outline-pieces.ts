@@ -18,8 +18,8 @@ export function withoutGaps(pieces: Pieces, points: readonly Vec2[]): { joints: 
   const balance = new Int32Array(points.length);
   for (const crossing of pieces.from) balance[crossing]!++;
   for (const crossing of pieces.to) balance[crossing]!--;
+  if (!balance.some(Boolean)) return { joints: pieces, looseEnds: 0 };
   const loose = [...balance.keys()].filter((crossing) => balance[crossing]);
-  if (!loose.length) return { joints: pieces, looseEnds: 0 };
   const tree = new Flatbush(loose.length);
   for (const end of loose) tree.add(...points[end]!);
   tree.finish();

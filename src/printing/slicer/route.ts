@@ -55,16 +55,22 @@ export function createRoute(start: Point) {
     }
 
     for (const loop of nearestNext(brim, toStart)) drawLoop(loop);
-    const filled = infill.map((zigzag) => ({ zigzag, island: islands.of(zigzag) }));
-    const fillingOf = (wanted?: Island) => filled.flatMap(({ zigzag, island }) => (island === wanted ? zigzag : []));
+    const fillings = new Map<Island | undefined, Zigzag[]>();
+    for (const zigzag of infill) {
+      const island = islands.of(zigzag);
+      const filling = fillings.get(island);
+      if (filling) filling.push(zigzag);
+      else fillings.set(island, [zigzag]);
+    }
     for (const island of nearestNext(islands.all, (each) => each.distanceTo(at))) {
       for (const [outer, ...inner] of nearestNext(island.rings, (ring) => toStart(ring[0].path))) {
         drawLoop(outer.path, outer.width, true);
         for (const { path, width } of inner) drawLoop(path, width);
       }
-      fill(fillingOf(island));
+      fill(fillings.get(island) ?? []);
+      fillings.delete(island);
     }
-    fill(fillingOf());
+    for (const filling of fillings.values()) fill(filling);
   };
 }
 

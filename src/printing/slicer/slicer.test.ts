@@ -94,6 +94,11 @@ const pointsOf = (...paths: BedPath[]) =>
     Array.from({ length: path.length / 2 }, (_, i) => [path[2 * i]! - 127.5, path[2 * i + 1]! - 127.5] as const),
   );
 
+test("a material that cracks in a draught gets no fan", () => {
+  const fan = (material: string) => slice(box(20, 20, 1), { material }).gcode.match(/^M106 \S+/gm);
+  expect([fan("PLA"), fan("ASA")]).toEqual([["M106 S255", "M106 S0"], ["M106 S0"]]);
+});
+
 test("a wall is filled also where only a slot is left between its lines", () => {
   for (const thickness of [1.8, 2, 2.2, 2.5]) {
     const wall = box(60, thickness, 4);

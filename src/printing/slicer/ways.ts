@@ -18,6 +18,7 @@ export function createWays(region: CrossSection, loops: readonly Loop[]): FindWa
   const guides: Border[] = [];
   return (from, to) => {
     if (!outline.isCrossed(from, to)) return [to];
+    if (leavesIsland(outline.cuts(from, to))) return [to];
     let way: Point[] = [];
     for (const [i, inset] of INSETS.entries()) {
       guides[i] ??= borderInside(region, inset);
@@ -26,6 +27,13 @@ export function createWays(region: CrossSection, loops: readonly Loop[]): FindWa
     }
     return way;
   };
+}
+
+/** An outline that is crossed an odd number of times lies between the ends of the way. */
+function leavesIsland(cuts: readonly Cut[]): boolean {
+  const odd = new Set<Loop>();
+  for (const { loop } of cuts) if (!odd.delete(loop)) odd.add(loop);
+  return odd.size > 0;
 }
 
 function borderInside(region: CrossSection, inset: number): Border {
