@@ -56,6 +56,7 @@ import { setupProjectsScreen } from "./core/screens/projects-screen.ts";
 import { setupSettingsScreen } from "./core/screens/settings-screen.ts";
 import { createHandOffs } from "./core/session/hand-offs.ts";
 import { guardLeaving } from "./core/session/leaving.ts";
+import { otherWindows } from "./core/session/other-windows.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
 import { syncHooks } from "./core/session/sync-hooks.ts";
@@ -118,7 +119,11 @@ async function start() {
     sync?.schedule();
     pcBackup?.schedule();
   }
-  const repository = noticeWrites(store, written);
+  const windows = otherWindows();
+  const repository = noticeWrites(store, (key) => {
+    written();
+    windows.tell([key]);
+  });
   on("trelmo-local-change", written);
   pcBackup?.schedule(30_000);
   const session = createSession({
@@ -248,7 +253,8 @@ async function start() {
   void setupI18n();
   setupTelemetry(session);
 
-  sync = setupSync(syncHooks(session), () => openSection(session, "settings", "sync"));
+  windows.follow(session);
+  sync = setupSync(syncHooks(session, windows.tell), () => openSection(session, "settings", "sync"));
   setupLoginGate(sync);
   const devicesPanel = mountDevicesPanel();
   on("zelvorn:account", ({ linked }) => {

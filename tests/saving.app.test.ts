@@ -23,7 +23,26 @@ test("an edit is saved by itself and found again, and so is the state before it"
   await hasBodies(page, 1);
 });
 
-test("of two windows, the later one keeps its edits until the person decides", async ({ page }) => {
+/** As a window with an earlier version of the app does, which tells nobody. */
+const saveSilently = (page: Page) =>
+  page.evaluate(async () => {
+    const request = indexedDB.open("nubrix");
+    await new Promise((resolve) => {
+      request.onsuccess = resolve;
+    });
+    const projects = request.result.transaction("projects", "readwrite").objectStore("projects");
+    await new Promise((resolve) => {
+      projects.getAll().onsuccess = ({ target }) => {
+        const [project] = (target as IDBRequest).result;
+        projects.put({ ...project, revision: project.revision + 1 }).onsuccess = resolve;
+      };
+    });
+    request.result.close();
+  });
+
+test("a window takes over what another one has stored, and keeps its own edits until the person decides", async ({
+  page,
+}) => {
   await makeProject(page, "Držák");
   const other = await page.context().newPage();
   await other.goto("/#editor");
@@ -31,8 +50,15 @@ test("of two windows, the later one keeps its edits until the person decides", a
   await add(other);
   await add(other);
   await saved(other);
+  await hasBodies(page, 2);
   await other.close();
+  await page.keyboard.press("Control+z");
+  await hasBodies(page, 1);
+  await page.keyboard.press("Control+y");
+  await hasBodies(page, 2);
+  await saved(page);
 
+  await saveSilently(page);
   await add(page);
   const panel = page.locator("#save-error");
   await expect(panel).toContainText("Projekt byl změněn v jiné kartě.");
@@ -56,5 +82,5 @@ test("of two windows, the later one keeps its edits until the person decides", a
   await page.click("#workspace-back");
   await page.setInputFiles("#file", file);
   await expect(page.locator("#project-title")).toHaveText("Držák(1)");
-  await hasBodies(page, 1);
+  await hasBodies(page, 3);
 });

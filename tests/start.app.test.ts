@@ -35,7 +35,9 @@ test("a damaged project doesn't lock the person out", async ({ page }) => {
       request.onsuccess = resolve;
     });
     const projects = request.result.transaction("projects", "readwrite").objectStore("projects");
-    const put = projects.put({ id: "bad", name: "Rozbitý", revision: 1, updatedAt: "", document: { bodies: [null] } });
+    const recovery = [{ savedAt: "2026-01-02T03:04:05.000Z", document: { bodies: [] } }];
+    const document = { bodies: [null] };
+    const put = projects.put({ id: "bad", name: "Rozbitý", revision: 1, updatedAt: "", document, recovery });
     await new Promise((resolve) => {
       put.onsuccess = resolve;
     });
@@ -48,4 +50,11 @@ test("a damaged project doesn't lock the person out", async ({ page }) => {
   await page.click("[data-new-project]");
   await page.click("#name-submit");
   await expect(page.locator("#project-title")).toHaveText("Nový projekt");
+
+  // Its newest usable version can be had.
+  await page.click("#workspace-back");
+  await page.getByLabel("Otevřít Rozbitý").click();
+  await expect(page.locator("#confirm-description")).toContainText("Poslední použitelná verze je z 2. 1. 2026");
+  await page.click("#confirm-submit");
+  await expect(page.locator("#project-title")).toHaveText("Rozbitý");
 });

@@ -4,8 +4,9 @@ import { currencyOf } from "../core/model/orders.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
+import { lasting } from "../core/store/local-db.ts";
 import { changeStores, type StoreView } from "../core/store/workshop-changes.ts";
-import { openStock, type StockStore, type WorkshopDb } from "../core/store/workshop-db.ts";
+import { openStock, type StockStore } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile, withPatch } from "./profile.ts";
 import { EVERYTHING, NO_RECORDS, readChanged } from "./record-lists.ts";
 import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
@@ -13,7 +14,7 @@ import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/sp
 export type Workshop = ReturnType<typeof createWorkshop>;
 
 export function createWorkshop() {
-  let connection: Promise<WorkshopDb> | undefined;
+  const database = lasting(openStock);
   let reading: Promise<unknown> = Promise.resolve();
   let lists = NO_RECORDS;
   let profile = loadProfile();
@@ -26,23 +27,6 @@ export function createWorkshop() {
   /** Not before the first reading, and not after one that has failed. */
   let isCurrent = false;
   const renderers: (() => void)[] = [];
-
-  function database(): Promise<WorkshopDb> {
-    const forget = () => {
-      connection = undefined;
-    };
-    connection ??= openStock().then(
-      (db) => {
-        db.addEventListener("close", forget);
-        return db;
-      },
-      (error) => {
-        forget();
-        throw error;
-      },
-    );
-    return connection;
-  }
 
   /** Reads what has changed, or everything, and shows it. One reading follows the other: the last one shows the latest state. */
   function refresh(changes = EVERYTHING): Promise<void> {

@@ -105,6 +105,19 @@ test("edits made while another project is read are saved before it opens", async
   expect(store.stored.get("a")?.document).toEqual(model("late"));
 });
 
+test("the answer to a save says nothing about a project that was opened meanwhile", async () => {
+  loop.edit(model("1"));
+  void loop.flush();
+  await vi.advanceTimersByTimeAsync(50);
+  loop.replace(project("b"));
+  loop.edit(model("2"));
+  await vi.advanceTimersByTimeAsync(60);
+  expect(loop).toMatchObject({ state: "pending", project: { id: "b", name: "b", revision: 1 } });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(loop).toMatchObject({ state: "saved", project: { id: "b", revision: 2 } });
+  expect(store.stored.get("a")?.document).toEqual(model("1"));
+});
+
 test("another device's state replaces the open project, unless the person goes on editing: then theirs is the older one", async () => {
   const fresh = { ...project("a"), revision: 2, name: "theirs", document: model("theirs") };
   store.stored.set("a", fresh);

@@ -73,7 +73,7 @@ export function createSession(host: SessionHost) {
       await loop.open(id);
     });
     await showProjectDocument();
-    writeSetting(ACTIVE_PROJECT, id);
+    remember(id);
     await screens.show(next);
   }
 
@@ -98,10 +98,10 @@ export function createSession(host: SessionHost) {
    * the device may even end the page, so it isn't opened by itself again before it was drawn.
    */
   async function reopenProject() {
-    const id = readSetting(ACTIVE_PROJECT);
+    const id = readSetting(ACTIVE_PROJECT) ?? (await repository.opened());
     const project = id ? await repository.get(id) : undefined;
     if (!project) return;
-    removeSetting(ACTIVE_PROJECT);
+    await forget();
     window.addEventListener("pagehide", rememberProject, { once: true });
     try {
       refuseDamaged(project);
@@ -115,19 +115,35 @@ export function createSession(host: SessionHost) {
 
   function rememberProject() {
     window.removeEventListener("pagehide", rememberProject);
-    if (loop.project) writeSetting(ACTIVE_PROJECT, loop.project.id);
+    if (loop.project) remember(loop.project.id);
   }
 
-  /** After a sync pass has changed the open project on the device. */
-  async function refreshProject() {
-    const before = loop.project?.document;
-    if (!before || !(await loop.refresh())) return;
+  /** The small settings may be full; the database has more room. */
+  function remember(id: string) {
+    if (!writeSetting(ACTIVE_PROJECT, id)) void repository.keepOpened(id).catch(() => {});
+  }
+  async function forget() {
+    removeSetting(ACTIVE_PROJECT);
+    if (await repository.opened()) await repository.keepOpened(undefined);
+  }
+
+  /** After another device, or another window of this one, may have changed the open project in the store. */
+  async function refreshProject(by: "device" | "window") {
+    const project = loop.project;
+    if (!project) return;
+    const { document } = project;
+    const stored = await repository.card(project.id);
+    if (stored?.revision === project.revision || !(await loop.refresh())) return;
     if (loop.project) {
-      await followDocument(loop.project.document, before);
-      toast("Projekt aktualizován z druhého zařízení.");
+      await followDocument(loop.project.document, document);
+      if (by === "device") toast("Projekt aktualizován z druhého zařízení.");
     } else {
       await showProjectDocument();
-      toast("Otevřený projekt byl smazán na druhém zařízení.");
+      toast(
+        by === "device"
+          ? "Otevřený projekt byl smazán na druhém zařízení."
+          : "Otevřený projekt byl smazán v jiném okně.",
+      );
       await screens.show("projects");
     }
   }
@@ -189,7 +205,7 @@ export function createSession(host: SessionHost) {
     /** Leaves no project open; its unsaved edits are forgotten, as it was deleted. */
     async closeProject() {
       loop.replace(undefined);
-      removeSetting(ACTIVE_PROJECT);
+      await forget();
       await showProjectDocument();
     },
 

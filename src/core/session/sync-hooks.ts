@@ -9,7 +9,7 @@ declare module "../platform/page-events.ts" {
 }
 
 /** What a sync pass asks of the open project, so that neither side's edits are lost. */
-export const syncHooks = (session: Session) => ({
+export const syncHooks = (session: Session, tellOtherWindows: (keys: readonly string[]) => void) => ({
   beforeSync: session.flush,
 
   /** Records that somebody is working on: a later pass merges them. */
@@ -19,15 +19,20 @@ export const syncHooks = (session: Session) => ({
   },
 
   async afterApply(keys: readonly string[]): Promise<void> {
+    tellOtherWindows(keys);
     raise("trelmo-sync-applied", { keys });
-    // A list that cannot be read now is read again when its screen is opened.
-    if (keys.some((key) => key.startsWith("p:"))) await session.refresh("projects").catch(() => {});
-    if (keys.some((key) => key.startsWith("l:"))) await session.refresh("library").catch(() => {});
+    await refreshLists(session, keys);
     const project = session.getProject();
-    if (project && keys.includes(`p:${project.id}`)) await session.refreshProject();
+    if (project && keys.includes(`p:${project.id}`)) await session.refreshProject("device");
   },
 });
 
+/** After records were written elsewhere. A list that cannot be read now is read again when its screen is opened. */
+export async function refreshLists(session: Session, keys: readonly string[]): Promise<void> {
+  if (keys.some((key) => key.startsWith("p:"))) await session.refresh("projects").catch(() => {});
+  if (keys.some((key) => key.startsWith("l:"))) await session.refresh("library").catch(() => {});
+}
+
 /** A part that is being dragged, or worked on in a dialog such as sculpting, must not be exchanged meanwhile. */
-const isInHand = (session: Session): boolean =>
+export const isInHand = (session: Session): boolean =>
   session.screen() === "editor" && document.querySelector("#viewport :active, dialog[open]") !== null;

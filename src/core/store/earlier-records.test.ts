@@ -1,7 +1,7 @@
 /** Projects as earlier versions of the app write them, maybe at this moment in another window. */
 import "fake-indexeddb/auto";
 import { IDBFactory } from "fake-indexeddb";
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { sampleBody } from "../model/body-samples.ts";
 import type { ProjectDocument, RecoverySnapshot } from "../model/types.ts";
 import { listAll, type ProjectRepository } from "./projects.ts";
@@ -10,6 +10,7 @@ import { createRepository } from "./stored-projects.ts";
 
 let db: ProjectsDb;
 let store: ProjectRepository;
+afterEach(() => vi.unstubAllGlobals());
 beforeEach(async () => {
   vi.stubGlobal("indexedDB", new IDBFactory());
   db = await openProjectsDb();

@@ -40,6 +40,27 @@ export function abort(transaction: { abort(): void }): void {
   }
 }
 
+/** One connection for many uses. When the browser closes it, or it could not be opened, the next use opens it again. */
+export function lasting<Db extends EventTarget>(open: () => Promise<Db>): () => Promise<Db> {
+  let connection: Promise<Db> | undefined;
+  const forget = () => {
+    connection = undefined;
+  };
+  return () => {
+    connection ??= open().then(
+      (db) => {
+        db.addEventListener("close", forget);
+        return db;
+      },
+      (error) => {
+        forget();
+        throw error;
+      },
+    );
+    return connection;
+  };
+}
+
 /** Closes the database after its use, whatever comes of it. */
 export async function withDatabase<Db extends { close(): void }, Result>(
   opening: Promise<Db>,

@@ -1,13 +1,16 @@
 import { answerRequests } from "../platform/worker-answers.ts";
-import type { StoreRequest } from "./projects.ts";
-import { openProjectsDb } from "./projects-db.ts";
+import { lasting } from "./local-db.ts";
+import type { ProjectRepository, StoreRequest } from "./projects.ts";
+import { openProjectsDb, type ProjectsDb } from "./projects-db.ts";
 import { createRepository } from "./stored-projects.ts";
 
-const opening = openProjectsDb().then(createRepository);
-// Each request that waits for it reports the failure.
-opening.catch(() => {});
+const database = lasting(openProjectsDb);
+const repositories = new WeakMap<ProjectsDb, ProjectRepository>();
 
 answerRequests(async ({ operation, given }: StoreRequest) => {
-  const act = (await opening)[operation] as (...given: readonly unknown[]) => Promise<unknown>;
+  const db = await database();
+  const repository = repositories.get(db) ?? createRepository(db);
+  repositories.set(db, repository);
+  const act = repository[operation] as (...given: readonly unknown[]) => Promise<unknown>;
   return act(...given);
 });

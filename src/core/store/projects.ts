@@ -31,6 +31,8 @@ export interface ProjectRepository {
   list(): Promise<ProjectList>;
   get(id: string): Promise<ProjectRecord | undefined>;
   /** The earlier states of a project, the newest first. */
+  /** A project as it is listed, read anew from its record. */
+  card(id: string): Promise<ListedProject | undefined>;
   savedVersions(id: string): Promise<readonly ListedVersion[]>;
   /** The document of a saved version, if it can still be used. */
   savedVersion(id: string, version: ListedVersion): Promise<ProjectDocument | undefined>;
@@ -49,6 +51,9 @@ export interface ProjectRepository {
   removeFromLibrary(id: string): Promise<void>;
   settings(): Promise<Preferences>;
   saveSettings(preferences: unknown): Promise<Preferences>;
+  /** The project to open again, where the small settings had no room for it. */
+  opened(): Promise<string | undefined>;
+  keepOpened(id: string | undefined): Promise<void>;
   /** Takes over, once, the list of parts that the first version of the app kept as a text; true when there was one. */
   migrate(firstModel: string | null): Promise<boolean>;
 }
@@ -73,6 +78,7 @@ export function openRepository(): ProjectRepository {
       if (project) known = { id, revision: project.revision, document: project.document };
       return project;
     },
+    card: ask("card"),
     savedVersions: ask("savedVersions"),
     savedVersion: ask("savedVersion"),
     create: ask("create"),
@@ -94,6 +100,8 @@ export function openRepository(): ProjectRepository {
     removeFromLibrary: ask("removeFromLibrary"),
     settings: ask("settings"),
     saveSettings: ask("saveSettings"),
+    opened: ask("opened"),
+    keepOpened: ask("keepOpened"),
     migrate: ask("migrate"),
   };
 }

@@ -1,12 +1,13 @@
 import "fake-indexeddb/auto";
 import { IDBFactory } from "fake-indexeddb";
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Body, ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { listAll, type ProjectRepository } from "./projects.ts";
 import { openProjectsDb } from "./projects-db.ts";
 import { createRepository } from "./stored-projects.ts";
 
 let store: ProjectRepository;
+afterEach(() => vi.unstubAllGlobals());
 beforeEach(async () => {
   vi.stubGlobal("indexedDB", new IDBFactory());
   store = createRepository(await openProjectsDb());

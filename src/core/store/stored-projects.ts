@@ -19,6 +19,8 @@ import { listVersions, readVersion } from "./saved-versions.ts";
 
 const STALE = "Projekt byl změněn v jiné kartě. Stáhni své změny jako zálohu a znovu jej otevři.";
 
+const OPENED = "openProject";
+
 export const createRepository = (db: ProjectsDb): ProjectRepository => ({
   ...projectOperations(db),
   ...libraryOperations(db),
@@ -44,6 +46,11 @@ export const createRepository = (db: ProjectsDb): ProjectRepository => ({
       return clean;
     }),
 
+  opened: () => db.get("settings", OPENED) as Promise<string | undefined>,
+  async keepOpened(id) {
+    await (id ? db.put("settings", id, OPENED) : db.delete("settings", OPENED));
+  },
+
   migrate: (firstModel) => takeOverFirstModel(db, firstModel),
 });
 
@@ -61,6 +68,8 @@ const projectOperations = (db: ProjectsDb) => ({
     await settle(db, id).catch(() => {});
     return project;
   },
+
+  card: (id: string) => settle(db, id),
 
   savedVersions: (id: string) =>
     transact(db, BOTH, "readonly", async (tx) => {

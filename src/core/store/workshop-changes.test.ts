@@ -1,5 +1,4 @@
 import "fake-indexeddb/auto";
-import { IDBFactory } from "fake-indexeddb";
 import { openDB } from "idb";
 import { afterEach, expect, test, vi } from "vitest";
 import { Refusal } from "../model/refusal.ts";
@@ -12,7 +11,6 @@ const PLA: NewRecord<SpoolRecord> = { label: "PLA", material: "PLA", net: 1000, 
 // Node has no page; only the events matter here.
 const announced = vi.fn();
 vi.stubGlobal("window", { dispatchEvent: announced });
-vi.stubGlobal("indexedDB", new IDBFactory());
 
 afterEach(async () => {
   const db = await openStock();
