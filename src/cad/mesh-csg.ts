@@ -1,6 +1,6 @@
 /**
- * Quick previews of simple recipes on closed triangle meshes. They lie where the exact solids do, but round shapes have
- * flat sides, and nothing is checked: only recipes that the app's own templates build may come here.
+ * Simple recipes on closed triangle meshes, for previews and for the printer. They lie where the exact solids do, and
+ * nothing is checked: only recipes that the app's own templates build may come here.
  */
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
 import { type SolidShop, trianglesOf, withSolids } from "../core/geometry/solids.ts";
@@ -74,6 +74,15 @@ function transformed(shop: SolidShop, { source, pos, rot }: Extract<RecipeNode, 
   return pos?.some((move) => move !== 0) ? shop.keep(solid.translate(pos)) : solid;
 }
 
+/** How far the flat sides of round shapes may lie inside the true ones (mm): less than a printer can show. */
+const DEVIATION = 0.05;
+
+/** The sides of a circle; a quarter of them is whole, so that it is as wide as it should be. */
+function sidesOf(diameter: number): number {
+  const angle = Math.acos(1 - Math.min(1, DEVIATION / (diameter / 2)));
+  return Math.max(24, 4 * Math.ceil(Math.PI / angle / 4));
+}
+
 /** The library's solids of revolution and extrusion stand along Z; parts stand along Y. */
 const standing = ({ keep }: SolidShop, solid: Manifold): Manifold => keep(solid.rotate([-90, 0, 0]));
 
@@ -86,15 +95,20 @@ function primitive(shop: SolidShop, type: string, size: Vec3, profile: string | 
   const { lib, keep } = shop;
   const [width, height, depth] = size;
   if (type === "box" || (type === "extrusion" && profile === "rectangle")) return keep(lib.Manifold.cube(size, true));
-  if (type === "sphere") return keep(keep(lib.Manifold.sphere(0.5, 24)).scale(size));
-  return keep(unitRod(shop, height, type === "cone" ? 0.0005 : 0.5, 32).scale([width, 1, depth]));
+  if (type === "sphere") return keep(keep(lib.Manifold.sphere(0.5, sidesOf(Math.max(...size)))).scale(size));
+  return keep(
+    unitRod(shop, height, type === "cone" ? 0.0005 : 0.5, sidesOf(Math.max(width, depth))).scale([width, 1, depth]),
+  );
 }
 
 function drilled(shop: SolidShop, solid: Manifold, holes: readonly Hole[] | undefined, height: number): Manifold {
   if (!holes?.length) return solid;
   const { lib, keep } = shop;
   const tools = holes.map(({ x, z, diameter }) => {
-    const drill = standing(shop, keep(lib.Manifold.cylinder(height + 2, diameter / 2, diameter / 2, 24, true)));
+    const drill = standing(
+      shop,
+      keep(lib.Manifold.cylinder(height + 2, diameter / 2, diameter / 2, sidesOf(diameter), true)),
+    );
     return keep(drill.translate([x, 0, z]));
   });
   return keep(lib.Manifold.difference([solid, ...tools]));
@@ -115,15 +129,16 @@ function preset(shop: SolidShop, shape: string, size: Vec3, params: PresetParams
   }
   if (shape === "tube") {
     const wall = Math.max(0.1, params.wall || 2);
-    const outer = keep(unitRod(shop, height, 0.5, 36).scale([width, 1, depth]));
+    const sides = sidesOf(Math.max(width, depth));
+    const outer = keep(unitRod(shop, height, 0.5, sides).scale([width, 1, depth]));
     const inside: Vec3 = [Math.max(0.2, width - 2 * wall), 1, Math.max(0.2, depth - 2 * wall)];
-    return keep(lib.Manifold.difference(outer, keep(unitRod(shop, height + 2, 0.5, 36).scale(inside))));
+    return keep(lib.Manifold.difference(outer, keep(unitRod(shop, height + 2, 0.5, sides).scale(inside))));
   }
   if (shape === "torus") {
     const tube = Math.max(1, params.tube || 4);
     const radius = Math.max(tube / 2 + 0.2, (width - tube) / 2);
-    const section = keep(keep(lib.CrossSection.circle(tube / 2, 20)).translate([radius, 0]));
-    return standing(shop, keep(section.revolve(36)));
+    const section = keep(keep(lib.CrossSection.circle(tube / 2, sidesOf(tube))).translate([radius, 0]));
+    return standing(shop, keep(section.revolve(sidesOf(width))));
   }
   const outline = flatOutline(shape, params).map(([x, y]): Vec2 => [x * width, -y * depth]);
   return standing(shop, extruded(shop, signedArea(outline) < 0 ? outline.reverse() : outline, height));
@@ -137,7 +152,7 @@ function extruded({ lib, keep }: SolidShop, outline: readonly Vec2[], height: nu
 
 function roundedBox({ lib, keep }: SolidShop, size: Vec3, wanted: number): Manifold {
   const radius = Math.max(0.15, Math.min(wanted, 0.48 * Math.min(...size)));
-  const ball = keep(lib.Manifold.sphere(radius, 12));
+  const ball = keep(lib.Manifold.sphere(radius, sidesOf(2 * radius)));
   const [x, y, z] = mapped(size, (length) => Math.max(0.01, length / 2 - radius));
   const corners = [-x, x].flatMap((cx) =>
     [-y, y].flatMap((cy) => [-z, z].map((cz) => keep(ball.translate([cx, cy, cz])))),

@@ -23,6 +23,26 @@ export const measured = (parts: readonly DesignPart[]) =>
     return [name, size.map((length) => rounded(length, 2)), rounded(origin[0] + x, 2), Math.round(volume)];
   });
 
+const LAYER = 0.2;
+
+/** The heights at which a printer would have to begin a piece of the part in mid-air. */
+export function startsInAir(root: RecipeNode): number[] {
+  const { vertices, triangles } = previewMesh(library, root).mesh;
+  const mesh = new library.Mesh({ numProp: 3, vertProperties: vertices, triVerts: triangles });
+  mesh.merge();
+  const solid = new library.Manifold(mesh).rotate([90, 0, 0]);
+  const { min, max } = solid.boundingBox();
+  const found: number[] = [];
+  let below = solid.slice(min[2] + LAYER / 2);
+  for (let height = min[2] + 1.5 * LAYER; height < max[2]; height += LAYER) {
+    const layer = solid.slice(height);
+    const isLoose = layer.decompose().some((piece) => piece.area() > 0.1 && piece.intersect(below).area() < 0.01);
+    if (isLoose) found.push(rounded(height, 1));
+    below = layer;
+  }
+  return found;
+}
+
 const volumeOf = (root: RecipeNode) => previewMesh(library, root).volume;
 
 /** How much of two solids lies in the same place (mm³). */

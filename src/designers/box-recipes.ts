@@ -1,4 +1,5 @@
 /** A box of plain blocks with one of five lids. The parts stand on the bed, a lid upside down beside its box. */
+import { czechNumber } from "../core/model/numbers.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import type { RecipePart } from "./design-template.ts";
@@ -36,6 +37,7 @@ export function boxRecipes(options: BoxOptions): RecipePart[] {
     dividers: Math.min(6, Math.max(0, Math.round(options.dividers ?? 0) || 0)),
   };
   refuseThin(box);
+  refuseLoose(box);
   const { name, body, lid } = LIDS[box.lidType](box, hollowBox(box));
   const parts: RecipePart[] = [{ name, root: body, color: box.bodyColor, x: 0 }];
   if (lid) parts.push({ name: lid.name, root: lid.root, color: box.lidColor, x: box.width + lid.gap });
@@ -54,6 +56,26 @@ function refuseThin({ width, depth, height, wall, clearance }: Box) {
   if (isSound) return;
   throw new Refusal("Zkontroluj rozměry, tloušťku stěn a vůli. Vnitřní prostor musí mít alespoň 2 mm.");
 }
+
+/** From some clearance on, a lid falls out of what should hold it. */
+function refuseLoose({ lidType, wall, clearance }: Box) {
+  const most = {
+    slide: 0.45 * grooveOf(wall),
+    latch: 0.5,
+    hinge: barrelOf(wall) - PIN_HOLE / 2 - 0.8,
+    snap: 3,
+    none: 3,
+  }[lidType];
+  const allowed = Math.floor(20 * most + 1e-9) / 20;
+  if (clearance <= allowed) return;
+  throw new Refusal(`Toto víko by při této stěně drželo jen s vůlí do ${czechNumber(allowed)} mm. Zmenši vůli víka.`);
+}
+
+/** How deep a sliding lid sits in each side wall: what is left above it is as thick as it is wide. */
+const grooveOf = (wall: number): number => Math.min(0.55 * wall, 1.2);
+
+/** From the pin of a hinge to the wall, and to the top of the closed lid. */
+const barrelOf = (wall: number): number => Math.max(2.5, wall);
 
 /** Its cells lie side by side along the width; what is left between them are the dividers. */
 function hollowBox({ width, depth, height, wall, dividers }: Box): RecipeNode {
@@ -102,8 +124,7 @@ function lippedLid({ width, depth, height, wall, clearance, dividers }: Box): Re
 
 /** Slides in from the front, in grooves of the side walls. */
 function slidingLid({ width, depth, height, wall, clearance }: Box, body: RecipeNode): LiddedBox {
-  // What is left of the walls above the grooves holds the lid, and is as thick as it is wide.
-  const groove = Math.min(0.55 * wall, 1.2);
+  const groove = grooveOf(wall);
   const slot = wall + clearance;
   const opening = width - 2 * wall + 2 * groove;
   const lidWidth = Math.max(2, opening - 2 * clearance);
@@ -169,7 +190,7 @@ function latchingLid(box: Box, body: RecipeNode): LiddedBox {
  */
 function hingedLid(box: Box, body: RecipeNode): LiddedBox {
   const { width, depth, height, wall, clearance } = box;
-  const radius = Math.max(2.5, wall);
+  const radius = barrelOf(wall);
   const play = Math.max(0.3, clearance);
   const barrel = 2 * (radius - play);
   const bite = 0.6;
@@ -184,12 +205,14 @@ function hingedLid(box: Box, body: RecipeNode): LiddedBox {
   const hole = (y: number) => rod(PIN_HOLE, width, 0, y);
   const reach = radius + bite;
   const below = pin.y - barrel / 2;
-  const slope = Math.min(reach, below);
+  // From the wall to where the barrel's own underside is steep enough to be printed.
+  const under = pin.y - barrel / 2 / Math.SQRT2;
+  const slope = Math.min(reach + barrel / 2 / Math.SQRT2, under);
   const knuckle = (x: number) => [
     rod(barrel, side, x, pin.y),
     block([side, height - below, reach], [x, (height + below) / 2, pin.z + reach / 2]),
     // Carries the knuckle while it is printed.
-    wedge([reach, slope, side], [x, below - slope / 2, pin.z + reach / 2], [0, 90, 0]),
+    wedge([slope, slope, side], [x, under - slope / 2, pin.z + reach - slope / 2], [0, 270, 180]),
   ];
   return {
     name: "Krabička s pantem",

@@ -59,9 +59,15 @@ export function setupBoxTemplate(host: ConfiguratorHost): void {
   const preview = createDesignPreview();
   const analysis = createPartAnalysis(startMeshCsgWorker, createCADClient);
   const { analyzePart } = analysis;
+  let said = "";
   const say = (text: string) => {
-    status.textContent = text;
+    said = status.textContent = text;
   };
+  /** The line lies over the foot of the picture: what is done needn't stay there. */
+  function sayBriefly(text: string) {
+    say(text);
+    setTimeout(() => said === text && say(""), 4500);
+  }
   const readFields = () => readTemplateFields(fields, template);
   const box = setupBoxDesign({ update, readFields, analyzePart, export3MF, say });
   const drawer = setupDrawerDesign(update);
@@ -158,7 +164,7 @@ export function setupBoxTemplate(host: ConfiguratorHost): void {
       try {
         await act(prepared);
         trackEvent?.("designer_export", { design: name, format });
-        say(done);
+        sayBriefly(done);
       } catch (error) {
         say(sentenceOf(error));
       }

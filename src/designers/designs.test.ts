@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
 import { analyzeRecipe } from "../cad/kernel/recipe-analyze.ts";
 import { loadKernel } from "../cad/kernel/sample-kernel.ts";
-import { measured, overlap, recipes } from "../cad/sample-solids.ts";
+import { measured, overlap, recipes, startsInAir } from "../cad/sample-solids.ts";
 import { rounded } from "../core/model/numbers.ts";
 import type { Vec3 } from "../core/model/types.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
 import { type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
+import { electricalDesigns } from "./electrical-designs.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
 import { block, cylinder, placed } from "./recipe-nodes.ts";
@@ -17,20 +18,22 @@ const kernel = await loadKernel();
 const built = (template: DesignTemplate, values: FieldValues) =>
   recipes(template.build({ ...initialValues(template), ...values }));
 
+const BOX: BoxOptions = { width: 90, depth: 60, height: 35, wall: 2 };
+
 const { hook, clip, cap } = householdDesigns;
 const saucer = ["Podmiska", [107.8, 14, 107.8], 113.4];
 
 test.each<[string, DesignTemplate, FieldValues, unknown[]]>([
-  ["door hook", hook, {}, [["Háček na dveře", [18, 48, 62.5], 0, 7101]]],
-  ["cable clip", clip, {}, [["Kabelová příchytka", [27.8, 10.6, 12], 0, 1870]]],
+  ["door hook", hook, {}, [["Háček na dveře", [48, 18, 62.5], 0, 7101]]],
+  ["cable clip", clip, {}, [["Kabelová příchytka", [27.8, 10.6, 12], 0, 1874]]],
   ["cap of a square leg", cap, { width: 30 }, [["Krytka nohy židle", [34.6, 18, 29.6], 0, 5901]]],
   [
     "round planter",
     planterDesign,
     {},
     [
-      ["Květináč", [101.4, 100, 101.4], 0, 122709],
-      [...saucer, 40303],
+      ["Květináč", [101.4, 100, 101.4], 0, 125001],
+      [...saucer, 40528],
     ],
   ],
   [
@@ -38,21 +41,21 @@ test.each<[string, DesignTemplate, FieldValues, unknown[]]>([
     planterDesign,
     { shape: "square", style: "smooth" },
     [
-      ["Květináč", [95, 100, 95], 0, 134992],
-      [...saucer, 50914],
+      ["Květináč", [95, 100, 95], 0, 134322],
+      [...saucer, 49884],
     ],
   ],
   [
     "ribbed planter",
     planterDesign,
     { style: "ribbed", saucer: "no", drain: "no" },
-    [["Květináč", [95, 100, 95], 0, 214385]],
+    [["Květináč", [95, 100, 95], 0, 212787]],
   ],
   [
     "narrowest planter",
     planterDesign,
     { diameter: 40, wall: 10, saucer: "no", drain: "no", style: "smooth" },
-    [["Květináč", [40, 100, 40], 0, 96765]],
+    [["Květináč", [40, 100, 40], 0, 97212]],
   ],
 ])("%s", (_, template, values, parts) => {
   expect(measured(built(template, values))).toEqual(parts);
@@ -64,6 +67,31 @@ test.each<[FieldValues, string]>([
   [{ diameter: 40, wall: 10, drainDiameter: 14 }, "Odtokový otvor musí být menší"],
 ])("a planter that cannot be made says why: %j", (values, message) => {
   expect(() => built(planterDesign, values)).toThrow(message);
+});
+
+test("a cable stays in its clip, whatever the play", () => {
+  for (const [diameter, gap] of [
+    [2, 0.3],
+    [6, 2],
+  ] as const) {
+    const [part] = built(clip, { count: 1, diameter, gap });
+    const height = diameter + 2 * gap + 4;
+    const onItsWayOut = cylinder([diameter, 12, diameter], [0, 0.85 * height, 0], [90, 0, 0]);
+    expect(overlap(part!.root, onItsWayOut)).toBeGreaterThan(0.1);
+  }
+});
+
+const BOXES = (["snap", "slide", "latch", "hinge"] as const).map((lidType) => ({
+  name: `box with lid ${lidType}`,
+  parts: () => boxRecipes({ ...BOX, lidType, dividers: 2 }),
+}));
+const TEMPLATES = Object.values({ ...householdDesigns, ...electricalDesigns, planterDesign }).map((template) => ({
+  name: template.name,
+  parts: () => built(template, {}),
+}));
+
+test.each([...BOXES, ...TEMPLATES])("$name is printed without supports", ({ parts }) => {
+  expect(parts().map(({ name, root }) => [name, startsInAir(root)])).toEqual(parts().map(({ name }) => [name, []]));
 });
 
 test("samples are made by the exact kernel, in the same size", () => {
@@ -92,8 +120,6 @@ test("the parts of a ship meet, and its wings are a pair", () => {
   expect(() => built(shipDesign, { span: 34 })).toThrow("Rozpětí křídel");
 });
 
-const BOX: BoxOptions = { width: 90, depth: 60, height: 35, wall: 2 };
-
 test.each<[Partial<BoxOptions>, unknown[]]>([
   [
     {},
@@ -120,8 +146,8 @@ test.each<[Partial<BoxOptions>, unknown[]]>([
   [
     { lidType: "hinge" },
     [
-      ["Krabička s pantem", [90, 36.7, 64.7], 0, 30_539],
-      ["Výklopné víko", [90, 5, 64.7], 98, 25_657],
+      ["Krabička s pantem", [90, 36.7, 64.7], 0, 30_617],
+      ["Výklopné víko", [90, 5, 64.7], 98, 25_656],
     ],
   ],
 ])("box with %j", (options, parts) => {
@@ -174,6 +200,9 @@ test.each<[Partial<BoxOptions>, string]>([
   [{ depth: 10, wall: 4 }, "Zkontroluj rozměry"],
   [{ height: 10, wall: 9 }, "Zkontroluj rozměry"],
   [{ width: Number.NaN }, "Zkontroluj rozměry"],
+  [{ lidType: "slide", clearance: 0.55 }, "jen s vůlí do 0,45 mm"],
+  [{ lidType: "hinge", clearance: 1.5 }, "jen s vůlí do 0,65 mm"],
+  [{ lidType: "latch", clearance: 0.7 }, "jen s vůlí do 0,5 mm"],
 ])("a box that cannot be made says why: %j", (options, message) => {
   expect(() => boxRecipes({ ...BOX, ...options })).toThrow(message);
 });

@@ -3,6 +3,7 @@ import { measured, overlap, recipes } from "../cad/sample-solids.ts";
 import { validRecipe } from "../core/model/cad-schema.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import { type FieldValues, initialValues, isChoice } from "./design-template.ts";
+import { hexY } from "./electrical/solids.ts";
 import { electricalDesigns } from "./electrical-designs.ts";
 import { block, cut, cylinder, join, placed, wedge } from "./recipe-nodes.ts";
 
@@ -35,7 +36,7 @@ test.each<[Key, FieldValues, unknown[]]>([
     [
       ["Průchozí WAGO 221-2411 (3x)", [59.4, 21.53, 57], 0],
       ["Krytka páček WAGO", [40.2, 5.2, 47.96], 59.4],
-      ["Pojistná matice M16", [31.1, 6.5, 31.1], 104.65],
+      ["Pojistná matice M16", [28.68, 6.5, 31.18], 104.69],
     ],
   ],
   [
@@ -43,7 +44,7 @@ test.each<[Key, FieldValues, unknown[]]>([
     {},
     [
       ["Spojka husí krk DN20", [50.3, 48, 31.19], 0],
-      ["Pojistný zámek DN20", [39.95, 9, 29.92], 44.3],
+      ["Pojistný zámek DN20", [39.95, 9, 29.9], 44.3],
     ],
   ],
   [
@@ -67,7 +68,7 @@ test.each<[Key, FieldValues, unknown[]]>([
     {},
     [
       ["Pájecí přípravek LED 10mm (3p)", [38, 13.2, 62], 0],
-      ["Přítlačná svorka vodičů", [34, 8.4, 7.2], 42],
+      ["Přítlačná svorka vodičů", [34, 8.84, 7.2], 42],
     ],
   ],
   ["panelMount", {}, [["Panelový rámeček GX16", [46, 8, 34], 0]]],
@@ -112,8 +113,11 @@ const rail = (above = 0) =>
     [0, 9.7 + above, 0],
   );
 
+/** Snapped on, with the wires between it and their grooves. */
+const onJig = (clamp: RecipeNode) => placed(turnedOver(clamp, 16.04), [0, 0, 21]);
+
 /** The first part of a template, and what has to find room in or on it: often the second part. */
-test.each<[string, Key, (second: RecipeNode) => RecipeNode]>([
+test.each<[string, Key, (second: RecipeNode) => RecipeNode, FieldValues?]>([
   ["a clamp in its holder", "wago", () => block([18.7, 20, 18.6], [0, 12.4, 0])],
   ["a screw beside the rib of an ear", "wago", () => head(6, 38.325, 4)],
   ["a plug in its sleeve", "xt", () => plug],
@@ -125,12 +129,19 @@ test.each<[string, Key, (second: RecipeNode) => RecipeNode]>([
   ["the other half of a magnetic connector", "magneticConnector", (half) => turnedOver(half, 23)],
   ["a housing in its cover", "dupontCover", () => block([10.16, 2.54, 14], [0, 3.27, 6.5])],
   ["the lid of that cover", "dupontCover", (lid) => turnedOver(lid, 6.54)],
-  ["the wire clamp on its jig", "ledSolderingJig", (clamp) => placed(clamp, [0, 7.3, 19])],
+  ["the wire clamp on its jig", "ledSolderingJig", (clamp) => onJig(clamp)],
   ["a rail in its clip", "dinClip", () => rail()],
   ["the wall behind that rail", "dinClip", () => block([60, 10, 60], [0, 22.2, 0])],
   ["the lid of a junction box", "junctionBox", (lid) => turnedOver(lid, 43.4)],
-])("there is room for %s", (_, key, other) => {
-  const [first, second = first] = built(key);
+  ["the lid of a low one", "junctionBox", (lid) => turnedOver(lid, 28.4), { height: 25 }],
+  [
+    "the nut of a gland below that lid",
+    "junctionBox",
+    () => cylinder([22, 5, 22], [-39.7, 13.9, 0], [0, 0, 90]),
+    { height: 25 },
+  ],
+])("there is room for %s", (_, key, other, values) => {
+  const [first, second = first] = built(key, values);
   expect(overlap(first!.root, other(second!.root))).toBeCloseTo(0, 3);
 });
 
@@ -139,6 +150,20 @@ test("a clip holds its rail, and a pocket its inline clamp", () => {
   const overlapAt = (z: number) => overlap(built("wagoFeedthrough")[0]!.root, block([8.1, 8.9, 35.5], [0, 6.9, z]));
   expect(overlapAt(0)).toBeCloseTo(0, 3);
   expect(overlapAt(1)).toBeGreaterThan(1);
+});
+
+test("the clamp of the soldering jig presses the wires and holds on its own", () => {
+  const [jig, clamp] = built("ledSolderingJig").map(({ root }) => root);
+  const wire = cylinder([1.8, 26, 1.8], [0, 10.64, 20], [90, 0, 0]);
+  expect(overlap(onJig(clamp!), wire)).toBeGreaterThan(0.1);
+  expect(overlap(jig!, placed(onJig(clamp!), [0, 1, 0]))).toBeGreaterThan(1);
+});
+
+test("a nut goes into the pocket of a rail clip and can't turn there", () => {
+  const [clip] = built("dinClip", { screw: 5.5, holePitch: 0 });
+  const nut = (turned: number) => placed(hexY(9.24, 2, [0, 4.2, 0]), [0, 0, 0], [0, turned, 0]);
+  expect(overlap(clip!.root, nut(0))).toBeCloseTo(0, 3);
+  expect(overlap(clip!.root, nut(30))).toBeGreaterThan(0.5);
 });
 
 test("the lock ring fits also on the shortest coupler", () => {
@@ -159,7 +184,12 @@ test("a plug goes into its sleeve in one way only", () => {
 
 test.each(Object.keys(electricalDesigns) as Key[])("%s can be built at the ends of its fields", (key) => {
   // Some ends don't go together.
-  const sound = { grommet: { wall: 1.5 }, junctionBox: { height: 140 } }[key as string];
+  const sound = {
+    grommet: { wall: 1.5 },
+    junctionBox: { height: 140 },
+    ledSolderingJig: { wireDia: 0.8, pins: 4 },
+    magneticConnector: { pinDia: 1.7, gap: 0.4 },
+  }[key as string];
   for (const end of [3, 4] as const) {
     const values = electricalDesigns[key].fields.map((field) => [
       field[0],
@@ -173,6 +203,9 @@ test.each(Object.keys(electricalDesigns) as Key[])("%s can be built at the ends 
 
 test.each<[Key, FieldValues, string]>([
   ["junctionBox", { height: 24 }, "Krabička je příliš malá pro zvolenou průchodku."],
+  ["ledSolderingJig", { pins: 5 }, "jen s průměrem do 1,2 mm"],
+  ["magneticConnector", { pinDia: 2.4 }, "nejvýš 2,1 mm"],
+  ["magneticConnector", { gap: 0.67, pinDia: 1 }, "nejvýš 0,4 mm"],
   ["grommet", { holeDia: 14, wall: 3.9 }, "Vnitřní otvor průchodky je příliš malý."],
 ])("a %s that cannot be made says why: %j", (key, values, message) => {
   expect(() => built(key, values)).toThrow(message);

@@ -6,7 +6,7 @@ import { byId, dialog } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
 import { showTemplateFields } from "./design-form.ts";
 import { type FieldValues, isChoice } from "./design-template.ts";
-import { threadDesign } from "./thread-design.ts";
+import { followSize, threadDesign, usualGap } from "./thread-design.ts";
 
 declare module "../core/platform/page-events.ts" {
   interface PageEvents {
@@ -23,12 +23,16 @@ export interface FastenersHost {
 export function setupFasteners({ insert, toast }: FastenersHost): void {
   const box = dialog("fastener-dialog");
   const form = byId("fastener-form", HTMLFormElement);
-  showTemplateFields(byId("fastener-fields", HTMLFieldSetElement), [
+  const fields = byId("fastener-fields", HTMLFieldSetElement);
+  showTemplateFields(fields, [
     ["diameter", "Velikost závitu", "4", choicesOf("diameter")],
     ["length", "Délka šroubu pod hlavou (mm)", 12, 3, 100],
-    ["gap", "Vůle pro tisk (mm)", 0.25, 0.05, 1, 0.05],
+    ["gap", "Vůle pro tisk (mm)", usualGap("4"), 0.05, 1, 0.05],
     ["parts", "Vytvořit", "pair", choicesOf("parts")],
   ]);
+
+  followSize(fields);
+  fields.onchange = () => followSize(fields);
 
   form.onsubmit = (event) => {
     event.preventDefault();

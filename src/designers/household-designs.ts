@@ -9,7 +9,7 @@ const single = <const Fields extends readonly Field[]>(
   solid: (values: ValuesOf<Fields>) => RecipeNode,
 ) => defineDesign({ name, fields, build: (values) => [{ name, root: solid(values), color: "#78ac9f", x: 0 }] });
 
-/** Hangs over the top of a door: a short leg behind it, a long one with a shelf in front. */
+/** Hangs over the top of a door: a short leg behind it, a long one with a shelf in front. It is printed lying on its side. */
 const hook = single(
   "Háček na dveře",
   [
@@ -22,12 +22,16 @@ const hook = single(
     const span = door + gap;
     const [leg, backLeg, shelf] = [45, 18 + wall, 16 + wall];
     const top = leg + wall;
+    /** From one height to another on the door, and from one depth to another through it. */
+    const bar = (from: number, to: number, back: number, front: number) =>
+      block([to - from, width, front - back], [(from + to - top) / 2, width / 2, (back + front) / 2]);
+    const [behind, before] = [-span / 2, span / 2];
     return join(
-      block([width, wall, span + 2 * wall], [0, leg + wall / 2, 0]),
-      block([width, top, wall], [0, top / 2, (span + wall) / 2]),
-      block([width, backLeg, wall], [0, top - backLeg / 2, -(span + wall) / 2]),
-      block([width, wall, shelf], [0, wall / 2, (span + shelf) / 2]),
-      block([width, wall + 6, wall], [0, (wall + 6) / 2, span / 2 + shelf - wall / 2]),
+      bar(leg, top, behind - wall, before + wall),
+      bar(0, top, before, before + wall),
+      bar(top - backLeg, top, behind - wall, behind),
+      bar(0, wall, before, before + shelf),
+      bar(0, wall + 6, before + shelf - wall, before + shelf),
     );
   },
 );
@@ -50,8 +54,8 @@ const clip = single(
       const x = -width / 2 + wall + bore / 2 + cable * pitch;
       return [
         cylinder([bore, depth + 2, bore], [x, height / 2, 0], [90, 0, 0]),
-        // Narrower than the cable, so that it snaps in.
-        block([0.78 * bore, height / 2 + 1, depth + 2], [x, 0.75 * height + 0.5, 0]),
+        // Narrower than the cable, whatever its play, so that it snaps in.
+        block([Math.min(0.78 * bore, 0.86 * diameter), height / 2 + 1, depth + 2], [x, 0.75 * height + 0.5, 0]),
       ];
     });
     return cut(block([width, height, depth], [0, height / 2, 0]), ...openings.flat());

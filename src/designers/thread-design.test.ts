@@ -4,7 +4,7 @@ import { type SolidShop, solidInside, withSolids } from "../core/geometry/solids
 import { decodePositions } from "../core/model/mesh-data.ts";
 import type { MeshBody, Vec3 } from "../core/model/types.ts";
 import { type FieldValues, initialValues } from "./design-template.ts";
-import { threadDesign } from "./thread-design.ts";
+import { threadDesign, usualGap } from "./thread-design.ts";
 
 const library = await openLibrary();
 library.setup();
@@ -26,7 +26,7 @@ test("a bolt and its nut stand side by side on the bed", () => {
   expect(bolt).toMatchObject({ name: "Šroub M8", type: "mesh", pos: [0, 14.6, 0], mesh: { triangles: 15_072 } });
   expect(nut).toMatchObject({ name: "Matice M8", type: "mesh", pos: [17.2, 3.2, 0], mesh: { triangles: 4_224 } });
   expect(bolt!.size.map((length) => length.toFixed(3))).toEqual(["13.200", "29.200", "15.242"]);
-  expect(built({ diameter: "3", parts: "nut" })[0]!.size[0]).toBeCloseTo(5.35);
+  expect(built({ diameter: "3", gap: 0.15, parts: "nut" })[0]!.size[0]).toBeCloseTo(5.15);
 });
 
 test.each([
@@ -47,6 +47,12 @@ test.each([
     expect(overlap(0.7 * gap)).toBeCloseTo(0);
     expect(overlap(1.2 * gap)).toBeGreaterThan(0.001);
   });
+});
+
+test.each([3, 4, 5, 6, 8, 10, 12, 16, 20])("an M%d nut can't slide off its bolt", (diameter) => {
+  const usual = usualGap(String(diameter));
+  expect(built({ diameter, gap: usual })).toHaveLength(2);
+  expect(() => built({ diameter, gap: 1 })).toThrow(`Závit M${diameter} by nedržel.`);
 });
 
 test.each<FieldValues>([{ diameter: 7 }, { length: 2.9 }, { length: 100.5 }, { gap: 0.04 }, { gap: Number.NaN }])(

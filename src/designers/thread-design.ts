@@ -22,6 +22,20 @@ const sizes = [
   [20, 2.5],
 ] as const;
 
+/** Of the thread, in pitches. */
+const DEPTH = 0.54;
+
+/** Between flank and flank, along the radius: with more than about half the thread's depth the nut slides off its bolt. */
+const loosestGap = (pitch: number): number => Math.ceil(20 * (DEPTH / 2) * pitch) / 20;
+
+const USUAL_GAP = 0.25;
+
+/** The gap to begin with. Small threads are too shallow for the usual one. */
+export function usualGap(diameter: string): number {
+  const pitch = sizes.find(([nominal]) => nominal === Number(diameter))?.[1];
+  return pitch ? Math.min(USUAL_GAP, loosestGap(pitch)) : USUAL_GAP;
+}
+
 export const threadDesign = defineDesign({
   name: "Šroub a matice",
   fields: [
@@ -32,7 +46,7 @@ export const threadDesign = defineDesign({
       sizes.map(([diameter, pitch]) => [String(diameter), `M${diameter} × ${czechNumber(pitch)}`] as const),
     ],
     ["length", "Délka šroubu pod hlavou (mm)", 24, 3, 100],
-    ["gap", "Radiální vůle pro tisk (mm)", 0.25, 0.05, 1],
+    ["gap", "Radiální vůle pro tisk (mm)", USUAL_GAP, 0.05, 1],
     [
       "parts",
       "Vytvořit",
@@ -44,10 +58,15 @@ export const threadDesign = defineDesign({
       ],
     ],
   ],
+  sync: followSize,
   build({ diameter, length, gap, parts }) {
     const size = sizes.find(([nominal]) => nominal === Number(diameter));
     if (!(size && length >= 3 && length <= 100 && gap >= 0.05 && gap <= 1)) {
       throw new Refusal("Zkontroluj velikost závitu, délku a vůli.");
+    }
+    const loosest = loosestGap(size[1]);
+    if (gap > loosest) {
+      throw new Refusal(`Závit M${size[0]} by nedržel. Vůle smí být nejvýš ${czechNumber(loosest)} mm.`);
     }
     const thread = { diameter: size[0], pitch: size[1], length, gap };
     const nut = () => threadedBody({ ...thread, nut: true });
@@ -56,6 +75,16 @@ export const threadDesign = defineDesign({
     return parts === "pair" ? [bolt, { body: beside(nut()) }] : [bolt];
   },
 });
+
+/** Another size gets its own usual gap, unless the person has chosen one. */
+export function followSize(form: HTMLFieldSetElement): void {
+  const size = form.elements.namedItem("diameter");
+  const gap = form.elements.namedItem("gap");
+  if (!(size instanceof HTMLSelectElement && gap instanceof HTMLInputElement)) return;
+  const before = form.dataset.threadSize ?? size.value;
+  form.dataset.threadSize = size.value;
+  if (before !== size.value && gap.valueAsNumber === usualGap(before)) gap.value = String(usualGap(size.value));
+}
 
 const beside = (body: Body): Body => ({ ...body, pos: [body.size[0] + 4, body.pos[1], body.pos[2]] });
 
@@ -117,7 +146,7 @@ export function threadRadius(diameter: number, pitch: number, y: number, angle: 
   const turns = y / pitch + angle / (2 * Math.PI);
   const fromCrest = Math.abs(turns - Math.floor(turns) - 0.5);
   const depth = Math.min(1, Math.max(0, (fromCrest - 0.0625) / 0.3125));
-  return diameter / 2 - 0.54 * pitch * depth;
+  return diameter / 2 - DEPTH * pitch * depth;
 }
 
 /** The outline of a hexagon, `width` across its flats, one of which faces +X. */

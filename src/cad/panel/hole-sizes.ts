@@ -13,6 +13,13 @@ export const HOLE_SIZES = {
   M8: { clearance: 8.8, tap: 6.8, insert: 10, nut: 13.4 },
 } as const;
 
+/** Between the flats of the pocket for the nut of a screw, which is known by its hole. */
+export function nutPocket(hole: number): number {
+  const sizes = Object.entries(HOLE_SIZES);
+  const size = sizes.findLast(([name]) => Number(name.slice(1).replace("_", ".")) <= hole);
+  return (size ?? sizes[0])![1].nut;
+}
+
 type Diameters = (typeof HOLE_SIZES)[keyof typeof HOLE_SIZES];
 
 /** Whole captions, because each is translated as one text. */

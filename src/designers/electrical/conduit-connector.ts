@@ -1,7 +1,8 @@
 import { defineDesign } from "../design-template.ts";
-import { block, cut, join } from "../recipe-nodes.ts";
+import { block, cone, cut, join } from "../recipe-nodes.ts";
+import { corbelled } from "../standing-outline.ts";
 import { cutCountersunkZ } from "./screws.ts";
-import { cylY, octY, tubeY } from "./solids.ts";
+import { cylY, tubeY } from "./solids.ts";
 
 /** Two corrugated conduits meet at a stop in the middle; a ring is pushed over the slit coupler and holds them. */
 export const conduitConnector = defineDesign({
@@ -39,12 +40,14 @@ export const conduitConnector = defineDesign({
     const bored = cut(
       join(
         cylY(outer, length, [0, middle, 0]),
-        octY(outer + 4, 10, [0, middle, 0]),
+        corbelled({ shape: "oct", size: outer + 4 }, middle - 5, 2, middle + 5),
         cylY(outer + 2, 3, [0, 1.5, 0]),
         cylY(outer + 2, 3, [0, length - 1.5, 0]),
       ),
       cylY(inner - 3, length + 4, [0, middle, 0]),
       cylY(inner, socket + 1, [0, socket / 2 - 0.5, 0]),
+      // The stop grows out of the wall on a slope, or its underside would be printed in mid-air.
+      cone([inner, inner / 2, inner], [0, socket + inner / 4, 0]),
       cylY(inner, socket + 1, [0, length - socket / 2 + 0.5, 0]),
     );
     // They snap into the grooves of the conduit.

@@ -1,6 +1,7 @@
 import { defineDesign } from "../design-template.ts";
+import { nutPocket } from "../hole-presets.ts";
 import { block, cut, join, wedge } from "../recipe-nodes.ts";
-import { cylY, hexY } from "./solids.ts";
+import { acrossCorners, cylY, hexY } from "./solids.ts";
 
 /** A rail's edges are sheet of this thickness. */
 const SHEET = 1;
@@ -58,7 +59,7 @@ export const dinClip = defineDesign({
       block([sprung, thick + 2, SLIT], [side * joint, thick / 2, SPRING_Z + (SLIT + (side + 1) * (SLIT + spring)) / 2]),
     );
 
-    const nut = { size: 1.9 * screw + 0.4, depth: Math.min(2.6, 0.48 * thick) };
+    const nut = { size: acrossCorners(nutPocket(screw)), depth: Math.min(2.6, 0.48 * thick) };
     const isPair = holePitch > 0 && holePitch < width - nut.size - 2;
     const holes = (isPair ? [-holePitch / 2, holePitch / 2] : [0]).flatMap((x) => [
       cylY(screw, thick + 4, [x, thick / 2, 0]),

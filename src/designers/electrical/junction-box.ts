@@ -1,9 +1,12 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { defineDesign } from "../design-template.ts";
-import { block, cut, join } from "../recipe-nodes.ts";
+import { block, cut, join, placed } from "../recipe-nodes.ts";
 import { addEars, cutCountersunkY } from "./screws.ts";
 import { corners, cylX, cylY, cylZ, wholeCount } from "./solids.ts";
+
+/** How deep the lid's rim reaches into the box. */
+const RIM = 2.9;
 
 /** A box on two ears, with openings for cable glands in its walls and a lid that is screwed to posts in its corners. */
 export const junctionBox = defineDesign({
@@ -63,6 +66,7 @@ export const junctionBox = defineDesign({
         ),
       hollow,
     );
+    const count = wholeCount(ports, 1, 4, 2);
     const openings = (
       [
         [cylX, -1],
@@ -70,31 +74,46 @@ export const junctionBox = defineDesign({
         [cylZ, 1],
         [cylZ, -1],
       ] as const
-    ).slice(0, wholeCount(ports, 1, 4, 2));
+    ).slice(0, count);
     const middle = wall + inH / 2;
     const root = openings.reduce((box, [rod, side]) => {
       const place = (out: number): Vec3 =>
         rod === cylX ? [side * ((width - wall) / 2 + out), middle, 0] : [0, middle, side * ((depth - wall) / 2 + out)];
-      return cut(join(box, rod(opening + 5.6, wall + 1.8, place(0.3))), rod(opening, wall + 7, place(0)));
+      // The collar stands outside only: within, the lid's rim needs the room.
+      return cut(
+        join(box, rod(opening + 5.6, wall / 2 + 1.2, place(wall / 4 + 0.6))),
+        rod(opening, wall + 7, place(0)),
+      );
     }, withPosts);
 
     const parts = [{ name: "Elektro krabička", root, color: "#64748b", x: 0 }];
     if (lid === "yes") {
-      const cover = boxLid(width, depth, wall, posts);
+      const nut = opening + 8;
+      const isInTheWay = middle + nut / 2 > height - RIM;
+      // It suits both ways in which the lid can be turned over.
+      const gaps = [block([width, 2 * RIM, nut], [0, 0, 0]), block([nut, 2 * RIM, depth], [0, 0, 0])];
+      const cover = boxLid(width, depth, wall, posts, isInTheWay ? gaps.slice(0, Math.ceil(count / 2)) : []);
       parts.push({ name: "Šroubovací víko krabičky", root: cover, color: "#94a3b8", x: width + 27 });
     }
     return parts;
   },
 });
 
-/** Lies on its outer face. Its rim fits between the walls and leaves room for the posts. */
-function boxLid(width: number, depth: number, wall: number, posts: readonly (readonly [number, number])[]): RecipeNode {
+/** Lies on its outer face. Its rim fits between the walls and leaves room for the posts, and for the nuts of the glands in `gaps`. */
+function boxLid(
+  width: number,
+  depth: number,
+  wall: number,
+  posts: readonly (readonly [number, number])[],
+  gaps: readonly RecipeNode[],
+): RecipeNode {
   const plate = Math.max(wall + 0.6, 3.2);
   const [rimW, rimD] = [width - 2 * wall - 1, depth - 2 * wall - 1];
   const rim = cut(
     block([rimW, 3.2, rimD], [0, plate + 1.3, 0]),
     block([rimW - 3.6, 5.2, rimD - 3.6], [0, plate + 1.6, 0]),
     ...posts.map(([x, z]) => cylY(8.6, 6.2, [x, plate + 1.6, z])),
+    ...gaps.map((gap) => placed(gap, [0, plate + RIM, 0])),
   );
   const whole = block([width, plate, depth], [0, plate / 2, 0]);
   return posts.reduce(

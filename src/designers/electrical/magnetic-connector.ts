@@ -1,8 +1,11 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import { defineDesign, type RecipePart } from "../design-template.ts";
 import { block, cut, join } from "../recipe-nodes.ts";
 import { cylY, hexY, SIDES, wholeCount } from "./solids.ts";
 
 const PITCH = 2.54;
+/** The least that can be printed between two holes. */
+const WALL = 0.44;
 
 /** Two halves that magnets pull together; a key lets them meet in one way only. */
 export const magneticConnector = defineDesign({
@@ -38,6 +41,10 @@ export const magneticConnector = defineDesign({
     ],
   ],
   build({ pins, magnet, pinDia, gap, parts }) {
+    if (pinDia + gap > PITCH - WALL) {
+      throw new Refusal("Piny by se slily do jednoho otvoru. Průměr pinu s vůlí smí být nejvýš 2,1 mm.");
+    }
+    if (gap > 0.4) throw new Refusal("Zámek by prorazil stěnu konektoru. Vůle smí být nejvýš 0,4 mm.");
     const contacts = wholeCount(pins, 2, 6, 3);
     const [magnetDiameter, magnetThickness] = (magnet || "6x3").split("x").map(Number) as [number, number];
     const row = (contacts - 1) * PITCH;

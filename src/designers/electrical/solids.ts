@@ -1,6 +1,6 @@
 /** The words of the electrical templates beside those of `recipe-nodes.ts`: solids named by their diameter and their length. */
 import type { RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { cylinder, preset } from "../recipe-nodes.ts";
+import { cylinder, preset, prism } from "../recipe-nodes.ts";
 
 /** A cylinder along the axis that its name ends with. */
 type Rod = (diameter: number, length: number, center: Vec3) => RecipeNode;
@@ -9,13 +9,11 @@ export const cylX: Rod = (diameter, length, center) => cylinder([diameter, lengt
 export const cylY: Rod = (diameter, length, center) => cylinder([diameter, length, diameter], center);
 export const cylZ: Rod = (diameter, length, center) => cylinder([diameter, length, diameter], center, [90, 0, 0]);
 
-const prism =
-  (sides: number): Rod =>
-  (diameter, length, center) =>
-    preset("polygon", { sides }, [diameter, length, diameter], center);
+/** Regular, and `diameter` wide from corner to corner. */
+export const hexY: Rod = (diameter, length, center) => prism(6, diameter, length, center);
 
-export const hexY = prism(6);
-export const octY = prism(8);
+/** Between opposite flats, as spanners and nuts are measured. */
+export const acrossCorners = (flats: number): number => flats / Math.cos(Math.PI / 6);
 
 export const tubeY = (diameter: number, wall: number, height: number, center: Vec3): RecipeNode =>
   preset("tube", { wall: Math.max(0.2, Math.min(wall, 0.45 * diameter)) }, [diameter, height, diameter], center);

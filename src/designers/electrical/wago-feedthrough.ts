@@ -1,7 +1,7 @@
 import { defineDesign } from "../design-template.ts";
 import { block, cut, join } from "../recipe-nodes.ts";
 import { cutCountersunkZ } from "./screws.ts";
-import { cylY, cylZ, hexY, rbox, SIDES, wholeCount } from "./solids.ts";
+import { acrossCorners, cylY, cylZ, hexY, rbox, SIDES, wholeCount } from "./solids.ts";
 
 /** How much wider the nut is than the neck. */
 const NUT_PLAY = 0.45;
@@ -87,7 +87,8 @@ export const wagoFeedthrough = defineDesign({
       block([width + 2 * wall + 2, 1.4, 8], [0, 1, 0]),
     );
 
-    const nutSize = neck.diameter + 10;
+    // Whole millimetres between its flats, for a spanner.
+    const nutSize = acrossCorners(Math.round(neck.diameter + 6));
     const nut = cut(
       join(hexY(nutSize, 6.5, [0, 3.25, 0]), cylY(0.92 * nutSize, 2, [0, 1, 0])),
       cylY(neck.diameter + NUT_PLAY, 10.5, [0, 3.25, 0]),

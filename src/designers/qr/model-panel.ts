@@ -9,7 +9,7 @@ import type { FileWriters } from "../../exchange/exchange-interface.ts";
 import { exportGroup3MF, exportGroupSTL } from "../design-exports.ts";
 import { createDesignView, type DesignView, lightFrom, type Stage } from "../design-view.ts";
 import { createQrBuilder } from "./qr-builder.ts";
-import { rasterizeCaption3D } from "./qr-canvas.ts";
+import { LONGEST_RELIEF, rasterizeCaption3D } from "./qr-canvas.ts";
 import type { QrModelResult, QrStyle } from "./qr-model.ts";
 import { coloredParts, read3dParams, type StudioValues } from "./studio-values.ts";
 
@@ -45,6 +45,21 @@ const STAGE: Stage = {
     lightFrom([-2, 1, -2], "#93c5fd", 0.8),
   ],
 };
+/** Two lines of the usual nozzle; whatever is narrower gets gaps or vanishes. */
+const NARROWEST = 0.8;
+
+/** What keeps the model from being read once it is printed. */
+function warningOf({ finest }: QrModelResult, caption: string): string {
+  if ([...caption].length > LONGEST_RELIEF) return `⚠ Popisek je pro 3D moc dlouhý, vejde se ${LONGEST_RELIEF} znaků.`;
+  if (finest.module < NARROWEST) {
+    return `⚠ Políčka kódu mají jen ${czechNumber(finest.module, 1)} mm a nemusí se vytisknout. Zvětši šířku modelu.`;
+  }
+  if ((finest.letter ?? NARROWEST) < NARROWEST) {
+    return "⚠ Písmena popisku jsou na tisk moc jemná. Zkrať popisek, nebo zvětši šířku modelu.";
+  }
+  return "";
+}
+
 const FROM_ABOVE: Vec3 = [0.55, 1.25, 1.35];
 /** The code of a standing plate looks forward. */
 const FROM_FRONT: Vec3 = [0.45, 0.45, 1.45];
@@ -63,6 +78,12 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
     for (const id of ["qr-stl", "qr-3mf"]) button(id).disabled = !state().code || busy || !isSound;
     button("qr-close").disabled = busy;
     button("qr-stop").hidden = !builder.isBuilding();
+  }
+
+  function showWarning(text: string) {
+    const line = byId("qr-warning");
+    line.textContent = text;
+    line.hidden = !text;
   }
 
   const keyOf = ({ code, values, style }: StudioState) =>
@@ -92,6 +113,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
     if (!now.is3D || builder.known(keyOf(now)) !== result) return;
     const { x, y, z, gramsPla } = result.metrics;
     const size = [x, z, y].map((length) => czechNumber(length, 1)).join(" × ");
+    showWarning(warningOf(result, read3dParams(now.values, now.style).caption));
     measures.textContent = `${size} mm · ~${czechNumber(gramsPla, 1)} g PLA · ${result.parts.length} díly`;
     const parts = coloredParts(result.parts, now.values);
     try {
@@ -120,6 +142,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
     showActions();
     const now = state();
     measures.hidden = !now.is3D || !now.code;
+    if (measures.hidden) showWarning("");
     if (!now.code) {
       builder.stop();
       view?.show([]);

@@ -34,6 +34,13 @@ export interface Plaque {
   readonly thickness: number;
   /** Of the corners. */
   readonly radius: number;
+  readonly finest: Finest;
+}
+
+/** The widths of what is drawn finest (mm): a printer can't draw everything. */
+export interface Finest {
+  readonly module: number;
+  readonly letter?: number;
 }
 
 const BEVEL = 0.45;
@@ -61,6 +68,10 @@ export function buildPlaqueParts(shop: SolidShop, spec: PlaqueSpec): Plaque {
 
   const tiles = codeTiles(spec, (captionBand - topEar) / 2);
   if (caption) tiles.push(...captionTiles(spec, caption, captionBand, -plateH / 2));
+  const finest = {
+    module: codeSide(spec) / spec.matrix.length,
+    ...(caption && { letter: strokeOf(caption) * captionPitch(spec, caption, captionBand) }),
+  };
   const raised = [keep(new lib.CrossSection(tiles))];
   if (spec.showFrame) raised.push(frame(shop, spec, plateH, radius));
   const layer = keep(lib.CrossSection.difference([keep(lib.CrossSection.union(raised)), ...drills]));
@@ -72,6 +83,7 @@ export function buildPlaqueParts(shop: SolidShop, spec: PlaqueSpec): Plaque {
     plateH,
     thickness: baseT,
     radius,
+    finest,
   };
 }
 
@@ -121,22 +133,33 @@ function frame(shop: SolidShop, { width, covered }: PlaqueSpec, plateH: number, 
 
 type Tile = [number, number][];
 
-function codeTiles({ matrix, width, showFrame, holeStyle }: PlaqueSpec, centre: number): Tile[] {
+function codeSide({ width, showFrame, holeStyle }: PlaqueSpec): number {
   const usual = showFrame ? Math.max(4.6, 0.095 * width) : Math.max(3.2, 0.07 * width);
   const margin = holeStyle === "corners" ? Math.max(BESIDE_HOLES, usual) : usual;
-  const side = Math.max(12, width - 2 * margin);
-  const pitch = side / matrix.length;
-  return tilesOf(runsOf(matrix), { left: -side / 2, top: centre + side / 2, pitch, gap: 0.015 * pitch });
+  return Math.max(12, width - 2 * margin);
 }
 
-function captionTiles(
-  { width, showFrame }: PlaqueSpec,
-  { w, h, runs }: CaptionBitmap,
-  band: number,
-  edge: number,
-): Tile[] {
+function codeTiles(spec: PlaqueSpec, centre: number): Tile[] {
+  const side = codeSide(spec);
+  const pitch = side / spec.matrix.length;
+  return tilesOf(runsOf(spec.matrix), { left: -side / 2, top: centre + side / 2, pitch, gap: 0.015 * pitch });
+}
+
+function captionPitch({ width, showFrame }: PlaqueSpec, { w, h }: CaptionBitmap, band: number): number {
   const widest = showFrame ? width - 2 * Math.max(6.4, 0.12 * width) : width - 9;
-  const pitch = Math.min(widest / w, (0.54 * band) / h);
+  return Math.min(widest / w, (0.54 * band) / h);
+}
+
+/** The width of an upright stroke in pixels: most rows of a letter are made of those. */
+function strokeOf({ runs }: CaptionBitmap): number {
+  const lengths = runs.map(([, from, to]) => to - from).sort((a, b) => a - b);
+  return lengths[Math.floor(lengths.length / 2)] ?? 1;
+}
+
+function captionTiles(spec: PlaqueSpec, caption: CaptionBitmap, band: number, edge: number): Tile[] {
+  const { showFrame } = spec;
+  const { w, h, runs } = caption;
+  const pitch = captionPitch(spec, caption, band);
   const centre = edge + 0.56 * band + (showFrame ? 2.4 : 0.8);
   return tilesOf(runs, { left: (-w * pitch) / 2, top: centre + (h * pitch) / 2, pitch, gap: 0.02 * pitch });
 }

@@ -38,9 +38,12 @@ const RASTER_HEIGHT = 24;
 /** Lighter pixels of a letter's soft edge count as ink. */
 const INK = 115;
 
+/** Characters of a caption that a model has room for. */
+export const LONGEST_RELIEF = 26;
+
 /** Undefined when the caption draws no ink. */
 export function rasterizeCaption3D(text: string): CaptionBitmap | undefined {
-  const caption = [...text.trim().toUpperCase()].slice(0, 26).join("");
+  const caption = [...text.trim().toUpperCase()].slice(0, LONGEST_RELIEF).join("");
   if (!caption) return undefined;
   const canvas = document.createElement("canvas");
   const pen = penOf(canvas);

@@ -3,7 +3,7 @@ import type { Manifold, ManifoldToplevel } from "manifold-3d";
 import { type SolidShop, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { spread } from "../../core/geometry/surface.ts";
 import { type Metrics, meshMetrics } from "../shown-part.ts";
-import { buildPlaqueParts, type PlaqueSpec } from "./plaque.ts";
+import { buildPlaqueParts, type Finest, type Plaque, type PlaqueSpec } from "./plaque.ts";
 import { buildOnePieceStand, buildSplitStandFoot, coveredByFoot } from "./stands.ts";
 
 export type QrStyle = "tag" | "stand-split" | "stand-one";
@@ -28,6 +28,7 @@ export interface QrModelPart {
 export interface QrModelResult {
   readonly parts: readonly QrModelPart[];
   readonly metrics: Metrics;
+  readonly finest: Finest;
 }
 
 const DEFAULTS: ModelSettings = {
@@ -46,7 +47,7 @@ type Piece = readonly [name: string, colorRole: ColorRole, solid: Manifold];
 export function buildQrModel(lib: ManifoldToplevel, request: QrModelRequest): QrModelResult {
   return withSolids(lib, (shop) => {
     const { keep } = shop;
-    const pieces = piecesOf(shop, { ...DEFAULTS, ...request });
+    const { pieces, finest } = piecesOf(shop, { ...DEFAULTS, ...request });
     // The library's solids have Z up.
     const turned = pieces.map(([, , solid]) => keep(solid.rotate([-90, 0, 0])));
     const { min, max } = keep(lib.Manifold.compose(turned)).boundingBox();
@@ -55,14 +56,24 @@ export function buildQrModel(lib: ManifoldToplevel, request: QrModelRequest): Qr
       const { position, index } = trianglesOf(placed);
       return { name, colorRole, triangles: index.length / 3, positions: spread(position, index) };
     });
-    return { parts, metrics: meshMetrics(parts.map(({ positions }) => ({ corners: positions, pos: [0, 0, 0] }))) };
+    const metrics = meshMetrics(parts.map(({ positions }) => ({ corners: positions, pos: [0, 0, 0] })));
+    return { parts, metrics, finest };
   });
 }
 
-function piecesOf(shop: SolidShop, spec: PlaqueSpec & ModelSettings): Piece[] {
+function piecesOf(shop: SolidShop, spec: PlaqueSpec & ModelSettings): { pieces: Piece[]; finest: Finest } {
   const { style, width, angle } = spec;
+  const covered = style === "stand-split" ? coveredByFoot(width, angle) : spec.covered;
+  const plaque = buildPlaqueParts(shop, {
+    ...spec,
+    ...(style !== "tag" && { holeStyle: "none" }),
+    ...(covered && { covered }),
+  });
+  return { pieces: styled(shop, plaque, style, angle), finest: plaque.finest };
+}
+
+function styled(shop: SolidShop, plaque: Plaque, style: QrStyle, angle: number): Piece[] {
   if (style === "stand-split") {
-    const plaque = buildPlaqueParts(shop, { ...spec, holeStyle: "none", covered: coveredByFoot(width, angle) });
     const { foot, depth } = buildSplitStandFoot(shop, plaque, angle);
     const beside = shop.keep(foot.translate([0, -(plaque.plateH / 2 + depth / 2 + 8), 0]));
     return [
@@ -72,15 +83,14 @@ function piecesOf(shop: SolidShop, spec: PlaqueSpec & ModelSettings): Piece[] {
     ];
   }
   if (style === "stand-one") {
-    const { body, accent } = buildOnePieceStand(shop, buildPlaqueParts(shop, { ...spec, holeStyle: "none" }), angle);
+    const { body, accent } = buildOnePieceStand(shop, plaque, angle);
     return [
       ["QR stojánek — tělo", "base", body],
       ["QR kód + rámeček", "accent", accent],
     ];
   }
-  const { base, accent } = buildPlaqueParts(shop, spec);
   return [
-    ["QR štítek — základna", "base", base],
-    ["QR kód + rámeček", "accent", accent],
+    ["QR štítek — základna", "base", plaque.base],
+    ["QR kód + rámeček", "accent", plaque.accent],
   ];
 }

@@ -9,9 +9,12 @@ export function clearanceSteps(from: number, to: number, step: number): number[]
     throw new Refusal("Vůle zadej od 0 do 2 mm a krok větší než 0.");
   }
   const steps: number[] = [];
+  // Two that differ only beyond their labels are one.
+  const finest = Math.max(step, 0.005);
   // The sum of many steps may lie a hair above the end.
-  for (let clearance = from; clearance <= to + 1e-9 && steps.length < MOST_HOLES; clearance += step) {
-    steps.push(rounded(clearance, 2));
+  for (let clearance = from; clearance <= to + 1e-9 && steps.length < MOST_HOLES; clearance += finest) {
+    const labelled = rounded(clearance, 2);
+    if (labelled !== steps.at(-1)) steps.push(labelled);
   }
   if (steps.length < 2) throw new Refusal("Vzorek potřebuje aspoň dvě různé vůle.");
   return steps;

@@ -11,11 +11,13 @@ test.each([
   [0.1, 0.5, 0.1, [0.1, 0.2, 0.3, 0.4, 0.5]],
   [0, 2, 0.1, [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8]],
   [0.1, 0.5, 0.3, [0.1, 0.4]],
+  [0.1, 0.12, 0.004, [0.1, 0.11, 0.12]],
 ])("clearances from %d to %d by %d", (from, to, step, steps) => {
   expect(clearanceSteps(from, to, step)).toEqual(steps);
 });
 
 test.each([
+  [0.01, 0.014, 0.002, "Vzorek potřebuje aspoň dvě různé vůle."],
   [0.3, 0.3, 0.1, "Vzorek potřebuje aspoň dvě různé vůle."],
   [0, 2.5, 0.1, "Vůle zadej od 0 do 2 mm a krok větší než 0."],
   [0, 1, 0, "Vůle zadej od 0 do 2 mm a krok větší než 0."],
