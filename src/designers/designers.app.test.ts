@@ -32,7 +32,7 @@ test("a planter gets its sizes and becomes a file; what cannot be made says why"
   await expect(box.getByLabel("Průměr odtoku (mm)")).toBeDisabled();
   await box.getByLabel("Průměr / šířka (mm)").fill("40");
   await box.getByLabel("Tloušťka stěny (mm)").fill("10.5");
-  await expect(box.locator("#design-status")).toHaveText("Zadej platné rozměry v milimetrech.");
+  await expect(box.locator("#design-status")).toHaveText("Tloušťka stěny (mm): zadej hodnotu od 2 do 10.");
   await expect(save).toBeDisabled();
   await expect(box.getByText("218 × 107,8 × 100 mm")).toBeHidden();
 
