@@ -1,5 +1,5 @@
+import { nutPocket } from "../../core/model/screw-holes.ts";
 import { defineDesign } from "../design-template.ts";
-import { nutPocket } from "../hole-presets.ts";
 import { block, cut, join, wedge } from "../recipe-nodes.ts";
 import { acrossCorners, cylY, hexY } from "./solids.ts";
 
