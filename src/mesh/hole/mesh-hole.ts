@@ -15,18 +15,22 @@ export interface MeshHoleRequest {
 const SEGMENTS = 64;
 /** Less than this (mm³) is no hole but a rounding error. */
 const LEAST_HOLE = 1e-6;
+/** The share of a part below which rounding counts. */
+const SLIGHT = 1e-5;
 
 /** The part with the hole; it stays the same part at the same place. */
 export function cutMeshHole(lib: ManifoldToplevel, { part, hole }: MeshHoleRequest): MeshBody {
   const { body } = part;
   return withSolids(lib, (shop) => {
     const solid = solidOf(shop, part);
-    if (solid.isEmpty() || !(solid.volume() > 0)) throw new Refusal("Síť netvoří uzavřené těleso.");
+    const volume = solid.volume();
+    if (solid.isEmpty() || !(volume > 0)) throw new Refusal("Síť netvoří uzavřené těleso.");
     const rod = drill(shop, solid, hole);
     const drilled = shop.keep(solid.subtract(rod));
     if (drilled.isEmpty()) throw new Refusal("Díra by odstranila celé těleso. Zmenši průměr.");
-    // Measured by itself: in a large part the difference of the volumes would drown a small hole.
-    if (shop.keep(solid.intersect(rod)).volume() < LEAST_HOLE) {
+    // In a large part the difference of the volumes drowns a small hole, which is then measured by itself.
+    const isSlight = volume - drilled.volume() < SLIGHT * volume;
+    if (isSlight && shop.keep(solid.intersect(rod)).volume() < LEAST_HOLE) {
       throw new Refusal("Díra nezasahuje do materiálu. Posuň střed nebo zvětši průměr.");
     }
     if (drilled.numTri() > MAX_MESH_TRIANGLES) {
