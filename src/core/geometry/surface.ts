@@ -34,3 +34,15 @@ export function repeated(vectors: Float32Array, count = 1, [dx, dy, dz]: Vec3 = 
   }
   return all;
 }
+
+/** The places of these vertices one after the other, three numbers each. */
+export function coordinatesOf(points: readonly Vec3[], vertices: ArrayLike<number>): Float32Array {
+  const coordinates = new Float32Array(vertices.length * 3);
+  for (let i = 0; i < vertices.length; i++) {
+    const point = points[vertices[i]!]!;
+    coordinates[3 * i] = point[0];
+    coordinates[3 * i + 1] = point[1];
+    coordinates[3 * i + 2] = point[2];
+  }
+  return coordinates;
+}

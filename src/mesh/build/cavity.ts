@@ -1,6 +1,7 @@
 /** The inner surface of a hollow part: everywhere as far below the outer one as the wall is thick. */
 import { BufferAttribute, BufferGeometry, DoubleSide, Ray, Vector3 } from "three";
 import { MeshBVH } from "three-mesh-bvh";
+import { coordinatesOf } from "../../core/geometry/surface.ts";
 import { add, cross, dot, length, mean, scaled, subtract, sum, unit } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
@@ -163,7 +164,7 @@ interface Near {
 
 /** Tells where the surface comes nearer to a place than allowed, and whether a place lies under it. */
 function searchOf(points: readonly Vec3[], triangles: readonly Triangle[], normals: readonly Vec3[]) {
-  const corners = Float32Array.from(triangles.flatMap((triangle) => triangle.flatMap((vertex) => points[vertex]!)));
+  const corners = coordinatesOf(points, triangles.flat());
   const surface = new BufferGeometry().setAttribute("position", new BufferAttribute(corners, 3));
   const search = new MeshBVH(surface, { indirect: true });
   const at = new Vector3();

@@ -43,7 +43,8 @@ export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): Mesh
 
   const { center, size } = extentOf(triangles);
   const extents = mapped(size, (extent) => Math.max(0.001, extent));
-  const positions = Float32Array.from(triangles, (value, i) => (value - center[i % 3]!) / extents[i % 3]!);
+  const positions = new Float32Array(triangles.length);
+  for (let i = 0; i < positions.length; i++) positions[i] = (triangles[i]! - center[i % 3]!) / extents[i % 3]!;
   const { name, pos = [0, 0, 0], rot = [0, 0, 0], color = "#63b5a0", material, mirrorX } = look;
   const whole = (vector: Vec3) => mapped(vector, (value) => rounded(value, 3));
   return {

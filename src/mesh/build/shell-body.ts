@@ -1,5 +1,6 @@
 import type { BufferGeometry } from "three";
 import { weldTriangles } from "../../core/geometry/distinct-rows.ts";
+import { coordinatesOf } from "../../core/geometry/surface.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
 import { perAxis } from "../../core/model/axes.ts";
@@ -47,20 +48,13 @@ export function buildShellMeshBody(
   );
   if (!inner) throw new Refusal(TOO_THICK);
 
+  // The inner vertices follow the outer ones.
+  const under = points.length;
   const shell: number[] = [];
-  const emit = (...places: Vec3[]) => {
-    for (const [x, y, z] of places) shell.push(x, y, z);
-  };
-  for (const [a, b, c] of walls) {
-    emit(points[a]!, points[b]!, points[c]!);
-    emit(inner[a]!, inner[c]!, inner[b]!);
-  }
-  for (const [from, to] of rimOf(lid)) {
-    emit(points[from]!, points[to]!, inner[to]!);
-    emit(points[from]!, inner[to]!, inner[from]!);
-  }
+  for (const [a, b, c] of walls) shell.push(a, b, c, under + a, under + c, under + b);
+  for (const [from, to] of rimOf(lid)) shell.push(from, to, under + to, from, under + to, under + from);
   const { name, pos, rot, color, material, mirrorX } = body;
-  return finalizeMeshBody(shell, {
+  return finalizeMeshBody(coordinatesOf([...points, ...inner], shell), {
     name: name.endsWith("(plášť)") ? name : `${name.slice(0, 86)} (plášť)`,
     pos,
     rot,

@@ -15,7 +15,7 @@ import {
 import { volumeInside } from "../../core/geometry/enclosure.ts";
 import { type EdgeKey, endsOfKey, type Face, sides, triangulate, wireOf } from "../../core/geometry/mesh-ops.ts";
 import { creasedNormals } from "../../core/geometry/normals.ts";
-import type { Vec3 } from "../../core/model/types.ts";
+import { coordinatesOf } from "../../core/geometry/surface.ts";
 import type { EditedMesh } from "./edited-mesh.ts";
 
 const SELECTED = "#ff8a15";
@@ -155,17 +155,6 @@ const pushedBack = (steps: number) => ({
 
 function outline(face: Face, edges: number[]): void {
   for (const [from, to] of sides(face)) edges.push(from, to);
-}
-
-function coordinatesOf(points: readonly Vec3[], verts: ArrayLike<number>): Float32Array {
-  const coordinates = new Float32Array(verts.length * 3);
-  for (let i = 0; i < verts.length; i++) {
-    const point = points[verts[i]!]!;
-    coordinates[3 * i] = point[0];
-    coordinates[3 * i + 1] = point[1];
-    coordinates[3 * i + 2] = point[2];
-  }
-  return coordinates;
 }
 
 /** Reuses the buffer while the number of points stays, as it does during a drag. */
