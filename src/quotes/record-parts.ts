@@ -1,5 +1,7 @@
 /** What every new quote keeps of its surroundings, as they are on its day. */
+
 import { spoolSwatch } from "../core/model/filament-catalog.ts";
+import { PLA } from "../core/model/materials.ts";
 import type { PrinterRecord, QuoteMeta, QuoteSpool, SpoolRecord } from "../core/model/workshop-records.ts";
 import type { WorkshopProfile } from "../workshop/workshop-interface.ts";
 
@@ -7,7 +9,7 @@ export const quoteSpool = (spool: SpoolRecord): QuoteSpool => ({
   id: spool.id,
   label: spool.label,
   brand: spool.brand ?? "",
-  material: spool.material || "PLA",
+  material: spool.material || PLA.label,
   colorHex: spoolSwatch(spool),
 });
 

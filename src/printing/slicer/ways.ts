@@ -69,7 +69,7 @@ function createBorder(loops: readonly Loop[]) {
   }
   tree?.finish();
 
-  /** Gives `act` each side that a straight way crosses, and the share of the way before it, until one is enough. */
+  /** Tells `isEnough` each side that a straight way crosses, and the share of the way before it, until it says yes. */
   function cross([x, y]: Point, [toX, toY]: Point, isEnough: (side: number, share: number) => boolean): boolean {
     const [dx, dy] = [toX - x, toY - y];
     function test(side: number): boolean {

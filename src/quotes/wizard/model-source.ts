@@ -1,4 +1,5 @@
 /** Gets grams and hours from the model: every part is estimated for the chosen printer, material and settings. */
+import { PLA } from "../../core/model/materials.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Bodies } from "../../core/model/types.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
@@ -121,7 +122,7 @@ export function createModelSource(host: ModelSourceHost) {
   return {
     open(bodies: Bodies) {
       const [spool] = materials().spools;
-      const choice = spool ? spoolChoice(spool) : genericChoice("PLA");
+      const choice = spool ? spoolChoice(spool) : genericChoice(PLA.label);
       parts = bodies.map(({ id, name }) => ({ id, name: name || "Díl", isPriced: true, choice, extra: [] }));
       estimates.clear();
       showParts();

@@ -1,4 +1,5 @@
 /** Finds the spools in the text of an invoice or of an order. */
+import { PLA } from "../../../core/model/materials.ts";
 import { spoolLabel } from "../../../core/model/stock-rules.ts";
 import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 import { USUAL_PRICE } from "../../spools/new-spool.ts";
@@ -92,7 +93,7 @@ function itemOf(line: string): InvoiceItem {
 /** The spool that a line describes; what it doesn't say is as usual. */
 export function spoolIn(line: string, known: Partial<Pick<InvoiceItem, "qty" | "price" | "printTemp">>): InvoiceItem {
   const brand = detectBrand(line);
-  const material = detectMaterial(line, brand) || "PLA";
+  const material = detectMaterial(line, brand) || PLA.label;
   const { color, hex } = detectColor(line);
   return {
     label: spoolLabel({ material, color, brand }),
