@@ -54,7 +54,11 @@ export default defineConfig({
     releaseManifest(),
     kernelLoader(),
   ],
-  worker: { format: "es", plugins: () => [kernelLoader()] },
+  worker: {
+    format: "es",
+    plugins: () => [kernelLoader()],
+    rolldownOptions: { checks: { pluginTimings: false } },
+  },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.
   optimizeDeps: { entries: ["index.html", "**/*-worker.ts"] },
   build: {

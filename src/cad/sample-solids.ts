@@ -23,6 +23,8 @@ export const measured = (parts: readonly DesignPart[]) =>
     return [name, size.map((length) => rounded(length, 2)), rounded(origin[0] + x, 2), Math.round(volume)];
   });
 
+export const heightOf = (root: RecipeNode): number => previewMesh(library, root).size[1];
+
 const LAYER = 0.2;
 
 /** The heights at which a printer would have to begin a piece of the part in mid-air. */

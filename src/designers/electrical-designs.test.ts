@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
-import { measured, overlap, recipes } from "../cad/sample-solids.ts";
+import { heightOf, measured, overlap, recipes } from "../cad/sample-solids.ts";
 import { validRecipe } from "../core/model/cad-schema.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import { type FieldValues, initialValues, isChoice } from "./design-template.ts";
 import { hexY } from "./electrical/solids.ts";
@@ -144,6 +145,35 @@ test.each<[string, Key, (second: RecipeNode) => RecipeNode, FieldValues?]>([
   const [first, second = first] = built(key, values);
   expect(overlap(first!.root, other(second!.root))).toBeCloseTo(0, 3);
 });
+
+/** Where the second part belongs, for any values of the fields. */
+const JOINED: readonly [Key, (second: RecipeNode, values: Readonly<Record<string, number>>) => RecipeNode][] = [
+  ["conduitConnector", (ring, { length }) => placed(ring, [0, length! / 2 + 5.2, 0])],
+  ["magneticConnector", (half) => turnedOver(half, 2 * heightOf(half))],
+  ["dupontCover", (lid, { rows, gap, wall }) => turnedOver(lid, Number(rows) * 2.54 + 2 * gap! + 2 * wall!)],
+  ["junctionBox", (lid, { height, wall }) => turnedOver(lid, height! + Math.max(wall! + 0.6, 3.2))],
+];
+
+test.each(JOINED)("the parts of a %s go together at the ends of every field, or are refused", (key, joined) => {
+  const template = electricalDesigns[key];
+  const ends = template.fields.flatMap((field) =>
+    (isChoice(field) ? field[3].map(([value]) => value) : [field[3], field[4]]).map((end) => ({ [field[0]]: end })),
+  );
+  for (const end of ends) {
+    const values = { ...initialValues(template), ...end } as Readonly<Record<string, number>>;
+    const [first, second] = partsOrRefusal(() => built(key, end));
+    if (second) expect(overlap(first!.root, joined(second.root, values)), JSON.stringify(end)).toBeCloseTo(0, 2);
+  }
+});
+
+function partsOrRefusal(build: () => ReturnType<typeof built>) {
+  try {
+    return build();
+  } catch (error) {
+    expect(error).toBeInstanceOf(Refusal);
+    return [];
+  }
+}
 
 test("a clip holds its rail, and a pocket its inline clamp", () => {
   expect(overlap(built("dinClip")[0]!.root, rail(1))).toBeGreaterThan(10);
