@@ -16,6 +16,7 @@ test("a project is shared by a link that opens where nobody is logged in", async
   await friend.goto(link);
   await expect(friend.locator("#toast")).toHaveText("Sdílený projekt „Držák na šroubky“ uložen k tobě.");
   await expect(friend.locator("#login-notice")).toHaveText(/^Projekt „Držák na šroubky“ na tebe čeká/);
+  await expect(friend.locator(".login-brand img")).not.toHaveJSProperty("naturalWidth", 0);
   expect(friend.url()).not.toContain("share");
   const key = link.split(".").at(-1) ?? "";
   expect(asked.filter((request) => request.includes(key) && !request.startsWith(link))).toEqual([]);
