@@ -2,7 +2,7 @@
 import { bounds, inside } from "../../core/model/photo-outline.ts";
 import { type Loop, polyArea } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
-import type { PrintedLoop } from "./printed-outline.ts";
+import type { PrintedLoop, Walls } from "./walls.ts";
 import type { Point } from "./ways.ts";
 
 /** A loop of the outer wall, and the inner ones beside it. */
@@ -20,40 +20,34 @@ export interface Islands {
   of(path: BedPath): Island | undefined;
 }
 
-export function islandsOf(
-  outline: readonly Loop[],
-  outerWall: readonly PrintedLoop[],
-  innerWalls: readonly PrintedLoop[],
-): Islands {
-  const islands = outline
-    .filter((loop) => polyArea(loop) > 0)
+/** Takes the pieces of a layer, each with its outline. */
+export function islandsOf(pieces: readonly (Pick<Walls, "outer" | "inner"> & { outline: readonly Loop[] })[]): Islands {
+  const islands = pieces
+    .flatMap(({ outline, outer, inner }) => {
+      const shore = outline.find((loop) => polyArea(loop) > 0);
+      return shore ? [{ shore, rings: ringsOf(outer, inner), distanceTo: distanceToBox(shore) }] : [];
+    })
     // One may lie in a hole of another.
-    .sort((a, b) => polyArea(a) - polyArea(b))
-    .map((shore) => ({ shore, rings: [] as GrowingRing[], distanceTo: distanceToBox(shore) }));
-  const of = (path: BedPath) => {
-    if (islands.length < 2) return islands[0];
-    const start: Point = [path[0]!, path[1]!];
-    return islands.find(({ shore, distanceTo }) => !distanceTo(start) && inside(start, shore));
+    .sort((a, b) => polyArea(a.shore) - polyArea(b.shore));
+  return {
+    all: islands,
+    of(path) {
+      if (islands.length < 2) return islands[0];
+      const start: Point = [path[0]!, path[1]!];
+      return islands.find(({ shore, distanceTo }) => !distanceTo(start) && inside(start, shore));
+    },
   };
-  const ringsAt = ({ path }: PrintedLoop) => (of(path) ?? islands[0])?.rings ?? [];
-  for (const loop of outerWall) ringsAt(loop).push([loop]);
-  for (const loop of innerWalls) {
-    const ring = nearestTo(loop, ringsAt(loop));
-    if (ring) ring.push(loop);
-    else ringsAt(loop).push([loop]);
-  }
-  return { all: islands.filter(({ rings }) => rings.length), of };
 }
 
-type GrowingRing = [outer: PrintedLoop, ...inner: PrintedLoop[]];
-
 /** Every loop begins at its backmost corner, so loops that run side by side also begin side by side. */
-function nearestTo({ path: [x = 0, y = 0] }: PrintedLoop, rings: readonly GrowingRing[]): GrowingRing | undefined {
-  const distance = ([{ path }]: GrowingRing) => Math.hypot(path[0]! - x, path[1]! - y);
-  return rings.reduce<GrowingRing | undefined>(
-    (nearest, ring) => (nearest && distance(nearest) <= distance(ring) ? nearest : ring),
-    undefined,
-  );
+function ringsOf(outer: readonly PrintedLoop[], inner: readonly PrintedLoop[]): Ring[] {
+  const rings = outer.map((loop): [PrintedLoop, ...PrintedLoop[]] => [loop]);
+  for (const loop of inner) {
+    const [x = 0, y = 0] = loop.path;
+    const distance = ([{ path }]: Ring) => Math.hypot(path[0]! - x, path[1]! - y);
+    rings.reduce((nearest, ring) => (distance(ring) < distance(nearest) ? ring : nearest)).push(loop);
+  }
+  return rings;
 }
 
 function distanceToBox(loop: Loop): Island["distanceTo"] {

@@ -1,0 +1,79 @@
+/** The walls around one piece of a layer. */
+import type { CrossSection } from "manifold-3d";
+import { opened, shrunk } from "../layer-skins.ts";
+import { type Loop, NO_AREA, polyLen } from "../mesh-slicing.ts";
+import type { BedPath } from "../printing-interface.ts";
+import { LINE_WIDTH } from "./slice-settings.ts";
+
+export interface PrintedLoop {
+  readonly path: BedPath;
+  /** How much is extruded, as the width of a line. */
+  readonly width: number;
+}
+
+export interface Walls {
+  readonly outer: readonly PrintedLoop[];
+  readonly inner: readonly PrintedLoop[];
+  /** What they leave for the infill. */
+  readonly left: CrossSection;
+}
+
+/**
+ * Half the room that two lines want. In less they are as wide as the wall asks for: 0.5 mm each in one of 1 mm. The last ones
+ * become wider still before they leave a slot that nothing fits into.
+ */
+const ROOM = 1.2 * LINE_WIDTH;
+const LAST_ROOM = 1.55 * LINE_WIDTH;
+/** Half the width of the narrowest strip that is printed. */
+const NARROWEST = 0.04;
+const SLIVER = 0.005;
+
+type Keep = (fresh: CrossSection) => CrossSection;
+
+export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
+  const printed: PrintedLoop[][] = [];
+  let left = piece;
+  while (printed.length < count && !left.isEmpty()) {
+    const roomy = opened(left, printed.length + 1 < count ? ROOM : LAST_ROOM, keep);
+    const loops = keep(shrunk(roomy, LINE_WIDTH / 2)).toPolygons();
+    printed.push([...loops.map((loop) => ({ path: bedPath(loop), width: LINE_WIDTH })), ...strips(left, roomy, keep)]);
+    left = keep(shrunk(roomy, LINE_WIDTH));
+  }
+  // Infill would cross a narrow room in short pieces that hold nothing together.
+  const roomy = opened(left, ROOM, keep);
+  const [outer = [], ...others] = printed;
+  return { outer, inner: [...others.flat(), ...strips(left, roomy, keep)], left: roomy };
+}
+
+/** Where two lines find no room: one lap around each strip, with just as much material as the strip holds. */
+function strips(region: CrossSection, roomy: CrossSection, keep: Keep): PrintedLoop[] {
+  if (region.area() - roomy.area() < NO_AREA) return [];
+  // Common edges would leave slivers that the library takes for holes, and enlarges.
+  const narrow = keep(region.subtract(keep(shrunk(roomy, -SLIVER))));
+  return opened(narrow, NARROWEST, keep)
+    .decompose()
+    .flatMap((strip) => {
+      const laps = keep(shrunk(keep(strip), lapInset(strip, keep))).toPolygons();
+      const width = strip.area() / lengthOf(laps);
+      return laps.map((lap) => ({ path: bedPath(lap), width }));
+    });
+}
+
+/** How far inside a strip's outline a lap runs that fills it, which is half its line's width. */
+function lapInset(strip: CrossSection, keep: Keep): number {
+  const area = strip.area();
+  const outline = lengthOf(strip.toPolygons());
+  const first = area / 2 / outline;
+  const shorter = (outline - lengthOf(keep(shrunk(strip, first)).toPolygons())) / first;
+  // Solves 2 * inset * (outline - shorter * inset) = area, since a lap gets shorter the further inside it runs.
+  return area / (outline + Math.sqrt(Math.max(0, outline ** 2 - 2 * shorter * area)));
+}
+
+const lengthOf = (loops: readonly Loop[]): number => loops.reduce((sum, loop) => sum + polyLen(loop), 0);
+
+/** Starts at the backmost corner, where the seams of all layers make one line. */
+export function bedPath(points: Loop): BedPath {
+  const backness = ([x, y]: Loop[number]) => y + x / 8;
+  const start = points.reduce((best, point, i) => (backness(point) > backness(points[best]!) ? i : best), 0);
+  return Float32Array.from([...points.slice(start), ...points.slice(0, start)].flat());
+}
