@@ -14,7 +14,7 @@ import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
 import { createDrafts } from "./drafts.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
-import { quoteName, quotesToPick, withQuotePrice } from "./pages/from-quote.ts";
+import { quoteName, quotesToPick, withQuotePrice, withTaxRate } from "./pages/from-quote.ts";
 import { patternOf } from "./pages/pattern.ts";
 import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
 import { setupPreview } from "./preview.ts";
@@ -181,7 +181,9 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
 
   ownAccent.addEventListener("input", () => changeLook({ accent: ownAccent.value }));
   vat.addEventListener("change", () => {
-    drafts.edit({ vatRate: Number(vat.value) });
+    const vatRate = Number(vat.value);
+    // Whoever pays no tax has none inside the prices either.
+    drafts.edit(workshop.profile.vatRate ? withTaxRate(drafts.document, vatRate) : { vatRate });
     show();
   });
   button("studio-qr").onclick = () => {

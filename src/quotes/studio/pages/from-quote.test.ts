@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, quotesToPick, withQuotePrice } from "./from-quote.ts";
+import { documentFromQuote, quotesToPick, withQuotePrice, withTaxRate } from "./from-quote.ts";
 import { asksForPayment, type TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
@@ -67,6 +67,10 @@ test("a workshop that pays tax finds it inside the calculator's final price", ()
   for (const invoice of [documentFromQuote(fresh, simple, ""), withQuotePrice(fresh, simple)]) {
     // 21 % of 82.64 are 17.35, and of 82.65 they are 17.36: no price to which the tax is added comes to 100.
     expect(computeDocTotals(invoice)).toMatchObject({ afterDiscount: 82.64, vatAmt: 17.36, grandTotal: 100 });
+    const rates = [12, 0, 21].map((rate) => withTaxRate(invoice, rate));
+    expect(rates.map((changed) => computeDocTotals(changed).grandTotal)).toEqual([100, 100, 100]);
+    const edited = { ...invoice, items: [{ ...invoice.items[0]!, unitPrice: 100, qty: 1 }] };
+    expect(computeDocTotals(withTaxRate(edited, 12)).grandTotal).toBe(112);
   }
 });
 

@@ -1,4 +1,5 @@
 /** A saved quote as a document. Quotes keep hundredths, documents whole units of the currency. */
+import { cents, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { hoursText, newestFirst, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
@@ -12,6 +13,7 @@ import {
 } from "../../documents/pages/order-price.ts";
 import { symbolOf } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
+import { computeDocTotals } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
 
@@ -69,10 +71,24 @@ export function withQuotePrice(document: StudioDocument, quote: QuoteRecord): St
   };
 }
 
+/** The document with another rate of tax. A final price stays what it is: only the tax inside it is another one. */
+export function withTaxRate(document: StudioDocument, vatRate: number): StudioDocument {
+  const { agreedTax, items } = document;
+  const [item] = items;
+  const isAsAgreed =
+    agreedTax?.isInside && items.length === 1 && cents(computeDocTotals(document).afterDiscount) === agreedTax.net;
+  if (!item || !isAsAgreed) return { ...document, vatRate };
+  const total = agreedTax.net + agreedTax.vat;
+  const net = withoutTax(total, vatRate);
+  const { pieces, cents: one, qty, unit } = pricedPieces(net, item.qty);
+  const line = { name: item.name + pieces, qty, unit: pieces ? unit : item.unit, unitPrice: one / 100 };
+  return { ...document, vatRate, items: [line], agreedTax: { ...agreedTax, net, vat: total - net, vatRate } };
+}
+
 /** What was promised to the customer, which holds on every paper. */
-const agreed = ({ id, currency, status }: QuoteRecord, { net, vat, vatRate }: OrderPrice) => ({
+const agreed = ({ id, currency, status, cost }: QuoteRecord, { net, vat, vatRate }: OrderPrice) => ({
   quoteId: id,
-  agreedTax: { net, vat, vatRate },
+  agreedTax: { net, vat, vatRate, isInside: cost?.vatRate === undefined },
   currency,
   isPaid: status === "paid",
 });

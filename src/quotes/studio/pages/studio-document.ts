@@ -11,6 +11,14 @@ export interface StudioItem {
   readonly unitPrice: number;
 }
 
+export interface AgreedTax {
+  readonly net: number;
+  readonly vat: number;
+  readonly vatRate: number;
+  /** The quote knew only its final price. */
+  readonly isInside?: boolean;
+}
+
 export interface ChecklistLine {
   readonly label: string;
   readonly checked: boolean;
@@ -63,7 +71,7 @@ export interface StudioDocument extends Supplier {
   /** That of its quote; the workshop's own without one. */
   readonly currency?: Currency | undefined;
   /** The tax inside a quote's price, in hundredths. It holds as long as the document comes to this net price and rate. */
-  readonly agreedTax?: { readonly net: number; readonly vat: number; readonly vatRate: number } | undefined;
+  readonly agreedTax?: AgreedTax | undefined;
 }
 
 export const asksForPayment = ({ showQr, isPaid }: StudioDocument): boolean => showQr && !isPaid;
