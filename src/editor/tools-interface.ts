@@ -171,8 +171,8 @@ export interface PlaneCutHost {
   current(): Body | undefined;
   /** Undefined while the body is hidden or its surface is still being computed. */
   sourceMesh(body: Body): SurfaceSource | undefined;
-  /** Puts the parts in the place of the body that was cut. */
-  commit(cut: Body, parts: Bodies): void;
+  /** Puts the parts in the place of the body that was cut; `isWhole` when together they still fill its room. */
+  commit(cut: Body, parts: Bodies, how: { isWhole: boolean }): void;
 }
 
 /** Each sets its tool up once. */

@@ -57,11 +57,16 @@ export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
   toast: ctx.toast,
   current: ctx.store.current,
   sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? surfaceOf(ctx, body) : undefined),
-  commit(cut, parts) {
+  commit(cut, parts, { isWhole }) {
     if (ctx.exact().isBusy() || !ctx.store.stillCurrent(cut)) throw new Refusal("Výběr dílu se změnil.");
     const invalid = "Rozříznutím by sestava překročila limity projektu.";
     const replaced = (bodies: Bodies) => bodies.flatMap((body) => (body.id === cut.id ? parts : body));
-    ctx.edit(replaced, { ...(parts[0] && { select: parts[0] }), frame: "fit", invalid });
+    ctx.edit(replaced, {
+      ...(parts[0] && { select: parts[0] }),
+      frame: "fit",
+      invalid,
+      ...(isWhole && { keeps: { id: cut.id, within: 0.01 } }),
+    });
   },
 });
 

@@ -66,12 +66,14 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
     isCutting = submit.disabled = true;
     say("Počítám řez…");
     try {
+      const layFlat = (field("flat") as HTMLInputElement).checked;
+      const plane = cut();
       const parts = await worker.ask({
-        ...cut(),
+        ...plane,
         positions,
         copies: copiesShown(body),
         base: { id, name, color, pos, ...(reference !== undefined && { reference }) },
-        layFlat: (field("flat") as HTMLInputElement).checked,
+        layFlat,
         pins: isPinned
           ? {
               count: number("pins"),
@@ -81,7 +83,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
             }
           : null,
       });
-      commit(body, parts);
+      commit(body, parts, { isWhole: plane.keep === "both" && !layFlat });
       box.close();
       const pin = parts.at(-1);
       if (isPinned && pin && pin.size[1] < number("pinLength") - 0.01) {
