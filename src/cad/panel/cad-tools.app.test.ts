@@ -43,14 +43,6 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await page.locator(".param-value").fill("30");
   await press(page, "Uložit a přepočítat");
   await expect(toast(page)).toHaveText("Přepočítáno dílů: 1.");
-
-  // Without a connection the part waits for the kernel, and only the part.
-  await page.route("**/*.wasm", (route) => route.abort());
-  await page.reload();
-  await expect(toast(page)).toHaveText(/^Přesné CAD jádro se nepodařilo stáhnout/);
-  await page.unroute("**/*.wasm");
-  await add(page, "Kvádr");
-  await ready(page);
 });
 
 test("an edge is picked and rounded with a finger, after a look at the preview", async ({ openDevice }) => {
@@ -80,4 +72,15 @@ test("an edge is picked and rounded with a finger, after a look at the preview",
   await page.locator("#cad-edge-submit").tap();
   await expect(toast(page)).toHaveText("Hrany zaobleny.");
   await expect(steps(page)).toHaveText(["Kvádr 40 × 40 × 40 mm", "Zaoblení 5 mm · 1 hrana"]);
+});
+
+test("without a connection an exact part waits for the kernel, and nothing else does", async ({ page }) => {
+  await page.getByRole("button", { name: "Háček na dveře" }).click();
+  await expect(page.locator("#project-title")).toHaveText("Ukázka – Háček na dveře");
+  await page.route("**/*.wasm", (route) => route.abort());
+  await page.reload();
+  await expect(toast(page)).toHaveText(/^Přesné CAD jádro se nepodařilo stáhnout/);
+  await page.unroute("**/*.wasm");
+  await add(page, "Kvádr");
+  await ready(page);
 });
