@@ -288,7 +288,13 @@ async function start() {
   byId("boot").hidden = true;
   byId("app").hidden = false;
   // The head of the queue: what is clicked meanwhile comes after the first screen.
-  await session.join(() => session.show(location.hash.slice(1)));
+  const wanted = location.hash.slice(1);
+  await session.join(() =>
+    session.show(wanted).catch((error) => {
+      toast(sentenceOf(error));
+      return session.show("projects");
+    }),
+  );
   requestAnimationFrame(session.rememberProject);
   offerTour();
   void restoreCameraPhoto(photo.open);

@@ -10,6 +10,26 @@ test("the app opens on the screen that the address names", async ({ page }) => {
   await expect(page).toHaveURL(/#projects$/);
 });
 
+test("a screen that is long on its way keeps nobody from the others", async ({ page }) => {
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route(/quote-room.*js/, async (route) => {
+    await arrival;
+    await route.continue();
+  });
+  await page.reload();
+  await expect(page.locator("#projects-screen")).toBeVisible();
+  await page.evaluate(() => location.assign("#stock"));
+  await expect(page.locator("#under-way")).toContainText("Načítám…");
+  await page.evaluate(() => location.assign("#library"));
+  await expect(page.locator("#library-screen")).toBeVisible();
+  arrive();
+  await page.evaluate(() => location.assign("#stock"));
+  await expect(page.locator("#stock-screen")).toBeVisible();
+});
+
 test("a database that cannot be opened is named, and the app offers to try again", async ({ page }) => {
   await expect(page.locator("#app")).toBeVisible();
   // A newer version of the app has been here.

@@ -121,6 +121,6 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
 
   input("library-query").addEventListener("input", filter);
   define("saveToLibrary", { run: dialog.saveParts });
-  define("insertFromLibrary", { run: () => session.run(() => session.show("library")) });
+  define("insertFromLibrary", { run: () => session.visit("library") });
   session.onShow("library", refreshLibrary);
 }

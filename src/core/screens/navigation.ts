@@ -12,7 +12,7 @@ declare module "../platform/page-events.ts" {
 }
 
 export function setupNavigation(session: Session, names: NameDialog): void {
-  const show = (screen: string) => void session.run(() => session.show(screen));
+  const show = (screen: string) => void session.visit(screen);
   const onPressAll = (selector: string, act: (control: HTMLElement) => void) => {
     for (const control of document.querySelectorAll<HTMLElement>(selector)) {
       control.addEventListener("click", () => act(control));
@@ -40,9 +40,8 @@ export function setupNavigation(session: Session, names: NameDialog): void {
 
 /** Shows a screen and one of its tabs. A settings tab that doesn't exist gives way to the account's. */
 export function openSection(session: Session, screen: string, tab?: string): void {
-  void session.run(async () => {
-    await session.show(screen);
-    if (!tab) return;
+  void session.visit(screen).then(() => {
+    if (!tab || session.screen() !== screen) return;
     const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
     if (screen === "stock") press(`[data-print-tab="${tab}"]`);
     if (screen !== "settings") return;

@@ -12,6 +12,6 @@ export function guardLeaving(session: Session): void {
   window.addEventListener("hashchange", ({ newURL }) => {
     // Not the address of this moment: the screen that is still opening may have written its own name there.
     const screen = new URL(newURL).hash.slice(1);
-    void session.run(() => session.show(screen));
+    void session.visit(screen);
   });
 }

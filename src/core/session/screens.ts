@@ -1,5 +1,8 @@
 /** One page, ten screens, one of them shown. Its name stands in the address, without an entry in the browser's history. */
+import { attempt } from "../platform/attempt.ts";
 import { loadedOnce } from "../platform/loaded-once.ts";
+import { unlessAborted } from "../platform/waiting.ts";
+import { join } from "../platform/work-queue.ts";
 
 export type ScreenName =
   "projects" | "editor" | "photo" | "designer" | "library" | "stock" | "inbox" | "settings" | "wiki" | "login";
@@ -13,6 +16,8 @@ export interface ScreensHost {
   switched(screen: ScreenName): void;
 }
 
+const LOADING = "Načítám…";
+
 /** Nobody looks at the old screen for longer, wondering whether the press was felt. */
 const PATIENCE_MS = 15_000;
 
@@ -22,6 +27,22 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
   const refreshers = new Map<ScreenName, (() => unknown)[]>();
   const parts: { readonly screens: readonly ScreenName[]; load(): Promise<unknown> }[] = [];
   let current: ScreenName = "projects";
+  /** Counts where the person wanted to go: only the newest wish holds. */
+  let wishes = 0;
+
+  /** Where the person wants to go; what that screen needs may be long on its way, and they can go elsewhere meanwhile. */
+  async function visit(wanted: string): Promise<void> {
+    const own = ++wishes;
+    await attempt(async (signal) => {
+      try {
+        await unlessAborted(loadParts(permitted(wanted, isLoggedIn())), signal);
+      } catch (error) {
+        writeFragment(current);
+        throw error;
+      }
+      if (own === wishes) await join(() => show(wanted));
+    }, LOADING);
+  }
 
   async function show(wanted: string): Promise<void> {
     let next: ScreenName;
@@ -60,6 +81,7 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
       return current;
     },
     show,
+    visit,
     refresh,
     /**
      * `load` brings what these screens need, once; they are shown when it is there. What no screen needs at once comes when

@@ -210,7 +210,10 @@ export function createSession(host: SessionHost) {
     },
 
     screen: () => screens.current,
+    /** Shows a screen, as the last step of a task. */
     show: screens.show,
+    /** The same for a person who only wants to go there. */
+    visit: screens.visit,
     onShow: screens.onShow,
     loadWith: screens.loadWith,
     loadAll: screens.loadAll,

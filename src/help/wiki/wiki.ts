@@ -5,9 +5,10 @@ import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { OpenSection } from "./article-card.ts";
 
-export function setupWiki(session: Pick<Session, "onShow">, openSection: OpenSection): void {
-  // Its texts and drawings are not needed before somebody looks.
-  const guide = loadedOnce(async () => (await import("./guide.ts")).showGuide(openSection));
+export function setupWiki(session: Pick<Session, "loadWith" | "onShow">, openSection: OpenSection): void {
+  // Its texts and drawings come when the app rests, and are drawn when somebody looks.
+  const articles = session.loadWith([], () => import("./guide.ts"));
+  const guide = loadedOnce(async () => (await articles()).showGuide(openSection));
 
   async function show() {
     const line = byId("wiki-loading");
