@@ -1,5 +1,6 @@
 /** The account in the settings: what is linked, when it last synced, and the ways in and out. */
 import { sentenceOf } from "../../core/model/refusal.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -82,6 +83,7 @@ export function setupAccountPanel(
         toast("Účet byl smazán.");
       },
       "Smazat účet",
+      attempt,
     );
 }
 

@@ -15,15 +15,24 @@ interface Question {
 
 let asked: Question | undefined;
 
-/** Asks before a destructive step. The dialog stays open while `act` runs, and after it when it failed. */
-export function confirmDialog(title: string, text: string, act: () => unknown, label = "Potvrdit"): void {
+/**
+ * Asks before a destructive step. The dialog stays open while `act` runs, and after it when it failed. What asks the
+ * network is given `attempt`, so that it doesn't hold up the work queue.
+ */
+export function confirmDialog(
+  title: string,
+  text: string,
+  act: () => unknown,
+  label = "Potvrdit",
+  perform: (task: () => Promise<void>) => Promise<unknown> = run,
+): void {
   const question: Question = { title, text, label, look: "danger", confirm };
   ask(question);
 
   async function confirm() {
     const submit = button("confirm-submit");
     submit.disabled = true;
-    await run(async () => {
+    await perform(async () => {
       await act();
       if (asked === question) dialog("confirm-dialog").close();
     });
