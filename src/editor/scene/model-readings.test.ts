@@ -25,6 +25,9 @@ test("the report measures what is printed, and names what may go wrong", () => {
     errors: ["Model zatím neobsahuje žádné těleso."],
     dimensions: [0, 0, 0],
   });
+  const half = readingsOf(box("a"), box("b", { hidden: true }), box("c", { reference: true }));
+  expect(half.inspect().warnings).toEqual(["Skryté díly se netisknou ani neukládají: 1."]);
+  expect(half.inspect("a").warnings).toEqual([]);
   const mirrored = readingsOf(box("a", { pos: [50, 5, 0], mirrorX: true }));
   expect(mirrored.inspect()).toMatchObject({ count: 2, errors: [], warnings: [], dimensions: [110, 10, 10] });
   expect(mirrored.inspect("somebody else").count).toBe(0);

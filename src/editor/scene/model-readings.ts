@@ -2,6 +2,7 @@ import { type Box3, type Camera, type Matrix4, Vector3 } from "three";
 import { mapped } from "../../core/model/axes.ts";
 import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import type { Bodies } from "../../core/model/types.ts";
 import type { DrawingSegment, InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
@@ -40,7 +41,13 @@ export function outputMeshes(meshes: readonly BodyMesh[], scope: Scope = ""): Bo
 export function createModelReadings(source: ReadingsSource): ModelReadings & { inspect(scope?: Scope): InspectReport } {
   const output = (scope?: Scope) => outputMeshes(source.meshes(), scope);
   return {
-    inspect: (scope) => inspect(output(scope), source),
+    inspect(scope) {
+      const meshes = output(scope);
+      const report = inspect(meshes, source);
+      const hidden = scope ? 0 : leftOut(source.store.bodies(), meshes);
+      const warning = `Skryté díly se netisknou ani neukládají: ${hidden}.`;
+      return hidden ? { ...report, warnings: [...report.warnings, warning] } : report;
+    },
     overhangStats: (scope) => overhangStats(output(scope)),
     drawingEdges: (scope) => drawingEdges(output(scope)),
     pickPoint(clientX, clientY) {
@@ -60,6 +67,10 @@ export function createModelReadings(source: ReadingsSource): ModelReadings & { i
     },
   };
 }
+
+/** How many parts only seem to belong to what is printed, because they aren't shown. */
+const leftOut = (bodies: Bodies, meshes: readonly BodyMesh[]): number =>
+  bodies.filter(({ id, reference }) => !reference && !meshes.some(({ userData }) => userData.id === id)).length;
 
 function inspect(meshes: readonly BodyMesh[], { store, isBusy }: ReadingsSource): InspectReport {
   const box = around(meshes.map((mesh) => (mesh.userData.pending ? looseBox(mesh) : preciseBox(mesh))));

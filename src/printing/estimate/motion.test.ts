@@ -22,3 +22,11 @@ test("a path takes longer for its corners, and no longer for points that cut its
   expect(time(0, 0, 10, 0, 10, 10)).toBeGreaterThan(straight * 1.2);
   expect(time(0, 0, 0, 0)).toBe(0);
 });
+
+test("each segment of a path may have a speed of its own", () => {
+  const path = [0, 0, 50, 0, 100, 0];
+  const times: number[] = [];
+  const total = polylineTime(path, [100, 50], 10_000, 5000, 9, times);
+  expect(total).toBeCloseTo(0.5 + 1, 1);
+  expect(times.map((time) => Math.round(time * 10))).toEqual([5, 10]);
+});
