@@ -4,7 +4,7 @@ import { addCapturedPrint, getAllCapturedPrints } from "./captured/captured-prin
 import { inQuietHours, loadNotifPrefs } from "./notifications/notifications.ts";
 import { dryingReminder } from "./notifications/reminders.ts";
 import { catalogSpeed } from "./printers/printer-entry.ts";
-import { loadProfile } from "./profile.ts";
+import { DEFAULT_PROFILE, loadProfile, withPatch } from "./profile.ts";
 
 const stored = new Map<string, string>();
 vi.stubGlobal("localStorage", {
@@ -78,4 +78,11 @@ test("a captured print shows once, as the phone tells it, and the newest thirty 
   expect(prints[0]?.job).toBe("Z telefonu");
   host.getCapturedPrints = () => "{";
   expect(getAllCapturedPrints()).toHaveLength(30);
+});
+
+test("quotes that name no currency stay in the first one, however often the workshop changes it", () => {
+  const euros = withPatch(DEFAULT_PROFILE, { currency: "EUR", shopName: "Dílna" });
+  expect(euros).toEqual({ ...DEFAULT_PROFILE, currency: "EUR", shopName: "Dílna", firstCurrency: "CZK" });
+  expect(withPatch(withPatch(euros, { currency: "CZK" }), { currency: "EUR" }).firstCurrency).toBe("CZK");
+  expect(withPatch(DEFAULT_PROFILE, { currency: "CZK" })).toEqual(DEFAULT_PROFILE);
 });
