@@ -8,7 +8,6 @@ import "./core/platform/dialogs.css";
 import "./core/platform/file-drop.css";
 import "./core/platform/updater.css";
 import "./core/session/session.css";
-import "./cloud/cloud.css";
 import { setupAssembly } from "./cad/assembly/assembly.ts";
 import { createCADClient, importStep } from "./cad/cad-client.ts";
 import { setupHistory } from "./cad/history/history.ts";

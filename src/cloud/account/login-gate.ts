@@ -1,4 +1,5 @@
 /** The login screen, the only one that is shown until an account is linked to this device. */
+import "./account.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
 import { appHost } from "../../core/platform/native-host.ts";

@@ -1,4 +1,5 @@
 /** The logged-in device's side of logging in another one: reads its QR code and hands it the account. */
+import "./pairing.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";

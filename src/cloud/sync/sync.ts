@@ -59,7 +59,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   async function pass(manual: boolean, signal: AbortSignal): Promise<void> {
     showAccount("Synchronizuji…");
     try {
-      const result = await syncOnce(work, hooks, signal);
+      // Other windows have the same databases, and only one of them may sync at a time.
+      const result = await navigator.locks.request("trelmo-sync", { signal }, () => syncOnce(work, hooks, signal));
       const message = manual ? summary(result) : conflictNotice(result);
       if (message) toast(message);
     } catch (error) {
