@@ -58,7 +58,7 @@ test.each<[string, Case]>([
   expect({
     writes: values(merge.localChanges),
     sends: merge.push.map(() => local),
-    conflicts: merge.conflicts,
+    conflicts: merge.conflicts.length,
     losers: values(merge.losers),
     overruled: merge.overruled.size,
     held: merge.held.size,

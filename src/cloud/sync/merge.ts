@@ -17,8 +17,8 @@ export interface Merge {
   readonly localChanges: RecordChange[];
   /** The records of this device that the server lacks; those that are gone here are to be deleted there. */
   readonly push: RecordKey[];
-  /** How many records were changed differently on both sides. */
-  readonly conflicts: number;
+  /** The records that were changed differently on both sides. */
+  readonly conflicts: RecordKey[];
   /** The server's versions that gave way to the local ones. */
   readonly losers: RecordChange[];
   /** The local edits that gave way to the server's: no other device has seen them. */
@@ -42,7 +42,7 @@ export function mergeChanges(
   const losers: RecordChange[] = [];
   const overruled = new Set<RecordKey>();
   const held = new Set<RecordKey>();
-  let conflicts = 0;
+  const conflicts: RecordKey[] = [];
 
   for (const key of new Set([...local.keys(), ...remote.keys(), ...base.keys()])) {
     const mine = local.get(key);
@@ -61,7 +61,7 @@ export function mergeChanges(
     if (!takesMine) localChanges.push({ key, value: theirs });
     else if (myHash !== theirHash) push.push(key);
     if (!isConflict) continue;
-    conflicts++;
+    conflicts.push(key);
     if (!takesMine && mine) overruled.add(key);
     if (takesMine && theirs !== undefined) losers.push({ key, value: theirs });
   }

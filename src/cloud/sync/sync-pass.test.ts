@@ -205,7 +205,8 @@ test("a pass that loses the connection can be repeated without loss, and keeps n
   [cloud.wire.out, cloud.wire.back] = [() => {}, breakOff];
   await expect(pc.sync()).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
   cloud.wire.back = () => {};
-  expect(await pc.sync()).toMatchObject({ changed: 0, sent: 0, conflicts: 0 });
+  // The person has not yet been told that both had edited it.
+  expect(await pc.sync()).toMatchObject({ changed: 0, sent: 0, conflicts: 1 });
   expect((await read(pc, "a"))?.recovery).toHaveLength(1);
   await phone.sync();
   expect((await read(phone, "a"))?.name).toBe("z počítače");

@@ -3,7 +3,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
 import { readSettingTexts, writeSettingRecords } from "../../core/store/shared-settings.ts";
-import { changeState, getSyncKey, readBase, writeBase } from "../account/account-store.ts";
+import { changeState, getSyncKey, readBase, syncState, writeBase } from "../account/account-store.ts";
 import type { Pushed, SyncWork } from "./sync-work.ts";
 
 export interface SyncHooks {
@@ -48,6 +48,8 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     mayGoOn();
     const written = [...merged.written, ...writeSettingRecords(merged.settings, settings)];
     writeBase(merged.base);
+    const { conflicts = 0 } = syncState();
+    if (merged.conflicts) changeState({ conflicts: conflicts + merged.conflicts });
     // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
     if (written.length) await hooks.afterApply?.(written);
     const editedMeanwhile = written.length < merged.changes;
@@ -62,8 +64,8 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     } while (pushed.more);
     const { accepted, rev, sent } = pushed;
     if (!accepted) continue;
-    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, rev });
-    return { changed: written.length, pushed: sent > 0, sent, rev, conflicts: merged.conflicts };
+    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, rev, conflicts: 0 });
+    return { changed: written.length, pushed: sent > 0, sent, rev, conflicts: conflicts + merged.conflicts };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
 }

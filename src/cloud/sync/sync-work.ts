@@ -33,6 +33,7 @@ export interface Merged {
   written: RecordKey[];
   /** Those that only the page can write. */
   settings: RecordChange[];
+  /** How many records were changed differently on both sides, and are merged now. */
   conflicts: number;
   /** To be stored before anything is sent: what the device has received, and what goes out now. */
   base: string;
@@ -122,7 +123,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
         changes: localChanges.length,
         written,
         settings: forPage,
-        conflicts,
+        conflicts: conflicts.filter((key) => !left.has(key)).length,
         // The page has its part yet to write.
         base: baseText(baseWithout(new Set([...left, ...forPage.map(({ key }) => key)])), batch),
       };
