@@ -5,7 +5,7 @@ import { filledOutline, type OutlineEdge } from "./filled-outline.ts";
 import { indexedGeometry, sculptArrays } from "./sculpt-geometry.ts";
 
 /** A vertex this near to the plane (of the part's height across it) is moved onto it, so that no slivers arise. */
-const ON_PLANE = 1e-4;
+const ON_PLANE = 1e-5;
 
 /**
  * The surface without all that lies on the side the normal points to; undefined when nothing lies there or too little
