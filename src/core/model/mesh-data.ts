@@ -141,6 +141,21 @@ export function prepareSTLBody(
   };
 }
 
+/** The mesh as a mirror across the plane X = 0 shows it, its triangles in the same order. */
+export function mirroredMesh(mesh: EncodedMesh): EncodedMesh {
+  const positions = decodePositions(mesh);
+  const mirrored = new Float32Array(positions.length);
+  for (let to = 0; to < positions.length; to += 3) {
+    // Two corners change places, so that the outside stays outside.
+    const corner = (to / 3) % 3;
+    const from = corner === 1 ? to + 3 : corner === 2 ? to - 3 : to;
+    mirrored[to] = 0 - positions[from]!;
+    mirrored[to + 1] = positions[from + 1]!;
+    mirrored[to + 2] = positions[from + 2]!;
+  }
+  return { ...mesh, positions: encodePositions(mirrored) };
+}
+
 function withYUp(mesh: EncodedMesh): EncodedMesh {
   const positions = decodePositions(mesh).slice();
   for (let corner = 0; corner < positions.length; corner += 3) {

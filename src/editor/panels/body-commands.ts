@@ -21,7 +21,7 @@ export function setupBodyCommands(ctx: EditorContext): void {
         checkCopies(bodies, [body]);
         return [...bodies, make(body)];
       },
-      { select: "added", ...(frame && { frame }) },
+      { select: "added", asGiven: true, ...(frame && { frame }) },
     );
   }
 
@@ -34,7 +34,7 @@ export function setupBodyCommands(ctx: EditorContext): void {
         checkCopies(bodies, copied);
         return [...bodies, ...copied.map(make)];
       },
-      { ...after, select: "tick-added" },
+      { ...after, select: "tick-added", asGiven: true },
     );
     return copied.length;
   }

@@ -75,7 +75,7 @@ export function setupModifiersCard(
     ctx.attempt(() => {
       const body = store.current();
       if (!body?.mirrorX) return;
-      ctx.edit((bodies) => withSplitMirror(bodies, body), { select: "added" });
+      ctx.edit((bodies) => withSplitMirror(bodies, body), { select: "added", asGiven: true });
       ctx.toast("Zrcadlo rozděleno na 2 samostatné díly");
     });
 

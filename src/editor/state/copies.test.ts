@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
+import { enclosureOf } from "../../core/geometry/enclosure.ts";
+import { PolyMesh } from "../../core/geometry/mesh-ops.ts";
+import { looseTriangles } from "../../core/geometry/mesh-samples.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
+import { decodePositions, encodePositions } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
-import type { Body } from "../../core/model/types.ts";
+import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored, withSplitMirror } from "./copies.ts";
 import { withEnvelopeBox, withPreset } from "./new-bodies.ts";
 import { shipKit } from "./ship-kits.ts";
@@ -25,6 +29,43 @@ test("a copy stands mirrored, or beside a part that stands in the middle", () =>
   expect(copyBeside(sampleBody({ size: [40, 1, 1], pos: [0, 1, 0] })).pos).toEqual([45, 1, 0]);
   expect(copyBeside(sampleBody({ name: "x".repeat(100) })).name).toBe(`${"x".repeat(94)} kopie`);
 });
+
+test("the mirrored copy of a part that isn't the same on both sides is mirrored too", () => {
+  const drilled = sampleBody({
+    holes: [{ x: 5, z: 2, diameter: 3 }],
+    mods: { twist: 30, array: { count: 2, dx: 40 } },
+  });
+  expect(mirroredCopy(drilled)).toMatchObject({
+    holes: [{ x: -5, z: 2, diameter: 3 }],
+    mods: { twist: -30, array: { count: 2, dx: -40 } },
+  });
+  const wedge = looseTriangles(new PolyMesh(...WEDGE));
+  const mesh = { encoding: "float32-le", triangles: wedge.length / 9, positions: encodePositions(wedge) } as const;
+  const copy = mirroredCopy(sampleBody({ type: "mesh", mesh })) as MeshBody;
+  const corners = decodePositions(copy.mesh);
+  // The steep side stands on the other side now, and the outside is still outside.
+  expect(enclosureOf(corners)).toEqual({ isClosed: true, volume: expect.closeTo(0.5, 5) });
+  expect(corners.filter((_, i) => i % 3 === 0 && corners[i + 1]! > 0).every((x) => x > 0)).toBe(true);
+});
+
+/** Half a box, high at −X. */
+const WEDGE: [Vec3[], number[][]] = [
+  [
+    [-0.5, -0.5, -0.5],
+    [0.5, -0.5, -0.5],
+    [-0.5, 0.5, -0.5],
+    [-0.5, -0.5, 0.5],
+    [0.5, -0.5, 0.5],
+    [-0.5, 0.5, 0.5],
+  ],
+  [
+    [0, 2, 1],
+    [3, 4, 5],
+    [0, 1, 4, 3],
+    [0, 3, 5, 2],
+    [1, 2, 5, 4],
+  ],
+];
 
 test("copies of meshes have to fit into the project", () => {
   const mesh = (id: string, triangles: number) =>

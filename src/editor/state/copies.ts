@@ -1,7 +1,8 @@
 /** Copies of parts: beside the original, or mirrored to the other side of the plane X = 0. */
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
-import { projectTriangleCount } from "../../core/model/mesh-data.ts";
+import { mirroredMesh, projectTriangleCount } from "../../core/model/mesh-data.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import { isProfiled } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { changed, withBody } from "./body-edits.ts";
 import { checkRoom } from "./new-bodies.ts";
@@ -29,14 +30,28 @@ export function copyInGroup(body: Body): Body {
   return { ...body, id: crypto.randomUUID(), name: named(body, 92, "kopie"), pos: atX(body, body.pos[0] + 15) };
 }
 
-/**
- * A copy that stands and is turned like the mirror image. Its shape stays: of a part that isn't the same on both sides it
- * is no true mirror image.
- */
+/** The mirror image of a part. */
 function opposite(body: Body, name: string): Body {
   const [x, y, z] = body.pos;
   const [a, b, c] = body.rot;
-  return { ...body, id: crypto.randomUUID(), name, pos: [0 - x, y, z], rot: [a, 0 - b, 0 - c] };
+  return { ...mirroredShape(body), id: crypto.randomUUID(), name, pos: [0 - x, y, z], rot: [a, 0 - b, 0 - c] };
+}
+
+/**
+ * What of a shape differs from side to side, changed over. Exact solids and shapes of the catalogue stay as they are:
+ * those that aren't the same on both sides have no mirrored form of their own.
+ */
+function mirroredShape(body: Body): Body {
+  const { twist, array } = body.mods ?? {};
+  const mods = {
+    ...body.mods,
+    ...(twist && { twist: 0 - twist }),
+    ...(array?.dx && { array: { ...array, dx: 0 - array.dx } }),
+  };
+  const own = body.mods ? { ...body, mods } : body;
+  if (own.type === "mesh") return { ...own, mesh: mirroredMesh(own.mesh) };
+  if (!isProfiled(own) || !own.holes) return own;
+  return { ...own, holes: own.holes.map((hole) => ({ ...hole, x: 0 - hole.x })) };
 }
 
 /** The same, but a part in the middle gets its copy beside it, as the two would cover each other. */
