@@ -123,7 +123,10 @@ async function start() {
     written();
     windows.tell([key]);
   });
-  on("trelmo-local-change", written);
+  on("trelmo-local-change", (change) => {
+    written();
+    if (change?.keys.length) windows.tell(change.keys);
+  });
   pcBackup?.schedule(30_000);
   const session = createSession({
     repository,

@@ -55,7 +55,13 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   onPressAll("[data-jump-tab]", ({ dataset }) => openTab(dataset.jumpTab ?? ""));
   onPressAll("[data-add-spool]", addSpool.open);
   onPressAll("[data-log-print]", () => void openLogDialog());
-  on("trelmo-sync-applied", ({ keys }) => void followSync(workshop, hydrateProfileForm, keys));
+  on("trelmo-sync-applied", ({ keys }) => void followSync(workshop, showProfileAnew, keys));
+  on("trelmo-workshop-restored", showProfileAnew);
+
+  function showProfileAnew() {
+    workshop.reloadProfile();
+    hydrateProfileForm();
+  }
 
   /** Reads everything anew, each time when the stock or the settings are shown. Never fails. */
   async function open() {
@@ -114,11 +120,8 @@ function onPressAll(selector: string, act: (control: HTMLElement) => void): void
 }
 
 /** Another device has changed records. What is selected here stays selected. */
-async function followSync(workshop: Workshop, hydrateProfileForm: () => void, keys: readonly string[]) {
-  if (keys.includes("x:profile")) {
-    workshop.reloadProfile();
-    hydrateProfileForm();
-  }
+async function followSync(workshop: Workshop, showProfileAnew: () => void, keys: readonly string[]) {
+  if (keys.includes("x:profile")) showProfileAnew();
   const changes = changesOf(keys);
   // What cannot be read now is read when the stock is shown.
   if (changes.size) await workshop.refresh(changes).catch(() => {});

@@ -1,5 +1,5 @@
 /** The workshop's card, standing rates and stock limits. Quotes keep rates of their own in the same record. */
-import { isRecord } from "../core/model/checks.ts";
+import { type Fields, isRecord } from "../core/model/checks.ts";
 import type { Currency } from "../core/model/money.ts";
 import { readSetting, writeSetting } from "../core/platform/key-value.ts";
 
@@ -47,10 +47,23 @@ export const DEFAULT_PROFILE: WorkshopProfile = {
   note: "",
 };
 
+const RATES = ["laborHour", "shipping", "minPrice", "vatRate", "validDays"] as const;
+
+/** What of a stored or restored profile has the right form; the rest stays as it was. */
+export function soundProfile(fields: Fields): Partial<WorkshopProfile> {
+  const isSound = ([key, value]: [string, unknown]) => {
+    if (key === "currency" || key === "firstCurrency") return value === "CZK" || value === "EUR";
+    if (key === "genericPrices") return isRecord(value) && Object.values(value).every(Number.isFinite);
+    const usual = RATES.some((rate) => rate === key) ? 0 : DEFAULT_PROFILE[key as keyof WorkshopProfile];
+    return typeof value === typeof usual && (typeof value !== "number" || Number.isFinite(value));
+  };
+  return Object.fromEntries(Object.entries(fields).filter(isSound));
+}
+
 export function loadProfile(): WorkshopProfile {
   try {
     const stored = parsed(PROFILE_KEY);
-    if (stored) return { ...DEFAULT_PROFILE, ...stored };
+    if (stored) return { ...DEFAULT_PROFILE, ...soundProfile(stored) };
     const { kwh, labor, markup } = parsed(FIRST_RATES_KEY) ?? {};
     return { ...DEFAULT_PROFILE, kwh: finite(kwh), labor: finite(labor), markup: finite(markup) };
   } catch {

@@ -54,9 +54,14 @@ export function createWorkshop() {
     act: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
   ): Promise<Result> {
     const changed = new Map<StockStore, Set<number> | undefined>();
-    const result = await changeStores(await database(), names, act, (name, id) => {
+    const changing = changeStores(await database(), names, act, (name, id) => {
       const ids = changed.has(name) ? changed.get(name) : new Set<number>();
       changed.set(name, id === undefined ? undefined : ids?.add(id));
+    });
+    const result = await changing.catch(async (error) => {
+      // What is refused was often asked of an old picture of the stock.
+      await refresh().catch(() => {});
+      throw error;
     });
     // It is written, whether or not the lists can be read again just now.
     await refresh(changed).catch(() => {});

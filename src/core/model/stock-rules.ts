@@ -44,11 +44,14 @@ export function stockLevel(pieces: number, limits: StockLimits): StockLevel {
 /** Grams on a spool of which this share is left. */
 export const gramsOf = (net: number, pct: number): number => rounded((net * clamped(pct, 100)) / 100, 2);
 
-/** One spool more or less on the shelf. The first one that comes is opened; the last one takes its rest along. */
+/**
+ * One spool more or less on the shelf. The first one that comes is opened; the last one takes its rest along. An empty one is
+ * the first to go.
+ */
 export function withPieces<Spool extends SpoolRecord>(spool: Spool, delta: number): Spool {
   const qty = Math.max(0, spoolQty(spool) + delta);
   if (qty === 0) return { ...spool, qty, left: 0 };
-  return { ...spool, qty, left: spool.left === 0 && delta > 0 ? spool.net : spool.left };
+  return { ...spool, qty, left: spool.left === 0 ? spool.net : spool.left };
 }
 
 export const withPct = <Spool extends SpoolRecord>(spool: Spool, delta: number): Spool => ({
@@ -56,11 +59,14 @@ export const withPct = <Spool extends SpoolRecord>(spool: Spool, delta: number):
   left: gramsOf(spool.net, spoolPct(spool) + delta),
 });
 
-/** A spool after a print that used this share of a whole one. */
-export const afterPrint = <Spool extends SpoolRecord>(spool: Spool, pct: number): Spool => ({
-  ...spool,
-  left: rounded(Math.max(0, (spool.left || 0) - ((spool.net || 1000) * pct) / 100), 2),
-});
+/** A spool after a print. What the open one doesn't hold comes from the next one on the shelf. */
+export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: number): Spool {
+  const net = spool.net || 1000;
+  let qty = spoolQty(spool);
+  let left = (spool.left || 0) - grams;
+  for (; left <= 0 && qty > 1; qty--) left += net;
+  return { ...spool, qty, left: rounded(Math.max(0, left), 2) };
+}
 
 export const spoolLabel = ({ material, color, brand }: Pick<SpoolRecord, "material" | "color" | "brand">): string =>
   [material, color, brand].filter(Boolean).join(" · ");

@@ -3,10 +3,13 @@ import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 
+/** The entry with the look of quotes and documents. */
+export const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
+
 /** Record key → entry of the key-value store. */
 export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
   ["x:profile", "trelmo-print-profile"],
-  ["x:quoteDesign", "trelmo-quote-design"],
+  ["x:quoteDesign", QUOTE_DESIGN_ENTRY],
 ]);
 
 /** The entries as stored, by record key; null for a missing one. */

@@ -44,16 +44,21 @@ export async function changeStores<Name extends StockStore, Result>(
   const transaction = db.transaction(names, "readwrite", ON_DISK);
   // Its failure is answered below, maybe only after a while.
   transaction.done.catch(() => {});
+  const keys = new Set<string>();
   const views = Object.fromEntries(
     names.map((name) => {
       const store = transaction.objectStore(name) as unknown as AnyStore;
-      return [name, stamping(store, (id) => onWritten(name, id))];
+      const noticed = (id?: number) => {
+        keys.add(`s:${name}:${id ?? ""}`);
+        onWritten(name, id);
+      };
+      return [name, stamping(store, noticed)];
     }),
   );
   try {
     const result = await change(views as { [Each in Name]: StoreView<Each> });
     await transaction.done;
-    raise("trelmo-local-change");
+    raise("trelmo-local-change", { keys: [...keys] });
     return result;
   } catch (error) {
     abort(transaction);

@@ -1,7 +1,9 @@
 /** How the workshop's documents look, and what a customer is handed with a finished order. */
+
 import { type Fields, isOneOf, isRecord } from "../../core/model/checks.ts";
 import { isHexColor } from "../../core/model/filament-catalog.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { QUOTE_DESIGN_ENTRY } from "../../core/store/shared-settings.ts";
 
 export const QUOTE_TEMPLATES = {
   modern: "Moderní dílna (barevná hlavička)",
@@ -35,8 +37,6 @@ export interface QuoteDesign {
   readonly zipIncludePreview: boolean;
   readonly zipThankYou: string;
 }
-
-const DESIGN_KEY = "trelmo-quote-design";
 
 const DEFAULT_DESIGN: QuoteDesign = {
   template: "modern",
@@ -91,14 +91,15 @@ export function cleanQuoteDesign(raw: unknown): QuoteDesign {
 
 export function loadQuoteDesign(): QuoteDesign {
   try {
-    return cleanQuoteDesign(JSON.parse(readSetting(DESIGN_KEY) ?? "{}"));
+    return cleanQuoteDesign(JSON.parse(readSetting(QUOTE_DESIGN_ENTRY) ?? "{}"));
   } catch {
     return defaultQuoteDesign();
   }
 }
 
 /** False when the device refuses to keep it. */
-export const saveQuoteDesign = (design: QuoteDesign): boolean => writeSetting(DESIGN_KEY, JSON.stringify(design));
+export const saveQuoteDesign = (design: QuoteDesign): boolean =>
+  writeSetting(QUOTE_DESIGN_ENTRY, JSON.stringify(design));
 
 function flag(value: unknown): boolean | undefined {
   return typeof value === "boolean" ? value : undefined;

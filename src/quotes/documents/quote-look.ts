@@ -16,6 +16,7 @@ export function createQuoteLook() {
   on("trelmo-sync-applied", ({ keys }) => {
     if (keys.includes("x:quoteDesign")) replace(loadQuoteDesign());
   });
+  on("trelmo-workshop-restored", () => replace(loadQuoteDesign()));
 
   return {
     get design() {

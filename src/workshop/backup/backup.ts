@@ -11,14 +11,13 @@ import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
+import { QUOTE_DESIGN_ENTRY } from "../../core/store/shared-settings.ts";
 import type { StoreView } from "../../core/store/workshop-changes.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
 import { setNotice } from "../notices.ts";
 import { DEFAULT_PROFILE, saveProfileStorage } from "../profile.ts";
 import type { Workshop } from "../workshop.ts";
 import { backupText, readWorkshopBackup, type WorkshopBackup } from "./workshop-backup.ts";
-
-const QUOTE_DESIGN = "trelmo-quote-design";
 
 /** Asks whether to restore a parsed backup file, and does it. `restored` is called once that is done. */
 export type RestoreWorkshopData = (file: unknown, restored?: () => void) => void;
@@ -84,20 +83,19 @@ async function refill<Name extends StockStore>(store: StoreView<Name>, rows: rea
   await Promise.all(rows.map((row) => store.put(row)));
 }
 
-/** Whoever shows these settings reads them anew, as after a change on another device. */
 function replaceSettings({ profile, quoteDesign, customers, extras }: WorkshopBackup): void {
   const isKept =
     (!profile || saveProfileStorage({ ...DEFAULT_PROFILE, ...profile })) &&
-    (!quoteDesign || writeSetting(QUOTE_DESIGN, JSON.stringify(quoteDesign))) &&
+    (!quoteDesign || writeSetting(QUOTE_DESIGN_ENTRY, JSON.stringify(quoteDesign))) &&
     (!customers || saveCustomers(customers)) &&
     (!extras || saveExtras(extras));
   if (!isKept) throw new Refusal("Sklad je obnovený, ale zařízení odmítlo uložit nastavení dílny. Uvolni místo.");
-  raise("trelmo-sync-applied", { keys: ["x:profile", "x:quoteDesign"] });
+  raise("trelmo-workshop-restored");
 }
 
 function storedDesign() {
   try {
-    const design: unknown = JSON.parse(readSetting(QUOTE_DESIGN) ?? "{}");
+    const design: unknown = JSON.parse(readSetting(QUOTE_DESIGN_ENTRY) ?? "{}");
     return isRecord(design) ? design : {};
   } catch {
     return {};

@@ -6,7 +6,7 @@ import { storableRow } from "../../core/model/workshop-rows.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
 import type { ExtraItem } from "../../core/store/extras.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
-import type { WorkshopProfile } from "../profile.ts";
+import { soundProfile, type WorkshopProfile } from "../profile.ts";
 
 const FORMAT = "trelmo-print-workshop";
 
@@ -42,7 +42,7 @@ export function readWorkshopBackup(file: unknown): WorkshopBackup {
   const { profile, quoteDesign } = file;
   return {
     ...(lists as unknown as Lists),
-    profile: isRecord(profile) ? profile : undefined,
+    profile: isRecord(profile) ? soundProfile(profile) : undefined,
     quoteDesign: isRecord(quoteDesign) ? quoteDesign : undefined,
     customers: named(file.customers)?.map(customer),
     extras: named(file.extras)?.map(extraItem),

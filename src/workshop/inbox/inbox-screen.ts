@@ -6,7 +6,7 @@ import { toast } from "../../core/platform/toast.ts";
 import { createResults, type InboxHost } from "./inbox-results.ts";
 import { type Incoming, knownByName, type TextMode } from "./incoming.ts";
 import { extractInvoiceFileText, LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
-import { classifyIncomingText } from "./recognition/incoming-text.ts";
+import { recognise } from "./recognition/recognise.ts";
 
 const RECOGNISED: Readonly<Record<Incoming["mode"], string>> = {
   stl: "✓ Rozpoznán 3D model STL.",
@@ -47,7 +47,7 @@ export function createInboxScreen(host: InboxHost) {
       }
       const text = await extractInvoiceFileText(file, say);
       typed.value = text.slice(0, LONGEST_SHOWN_TEXT);
-      if (text.trim()) classify(text, file.name);
+      if (text.trim()) await classify(text, file.name);
       else say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo jiný soubor.");
     } catch (error) {
       say(sentenceOf(error, "Soubor se nepodařilo zpracovat."));
@@ -57,12 +57,12 @@ export function createInboxScreen(host: InboxHost) {
   }
 
   function classifyTyped() {
-    if (typed.value.trim()) classify(typed.value);
+    if (typed.value.trim()) void classify(typed.value);
     else say("Vlož nejdřív nějaký text k roztřídění.");
   }
 
-  function classify(text: string, fileName?: string) {
-    const classified = classifyIncomingText(text, fileName);
+  async function classify(text: string, fileName?: string) {
+    const classified = await recognise({ text, fileName, currency: host.stock.workshop.currencyCode });
     const mode = classified.kind === "unknown" ? "invoice" : classified.kind;
     say(
       classified.kind === "unknown"

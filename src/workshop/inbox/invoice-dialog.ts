@@ -46,7 +46,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
   }
 
   function parse() {
-    const items = parseInvoiceText(text.value);
+    const items = parseInvoiceText(text.value, workshop.currencyCode);
     show(items);
     say(
       items.length

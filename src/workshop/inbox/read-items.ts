@@ -30,7 +30,15 @@ export function showInvoiceItems(
     const tick = make("input");
     tick.type = "checkbox";
     tick.checked = true;
-    row.append(tick, ...spoolParts(item, [`${item.net} g`, `${item.qty} ks`, currency(cents(item.price))]));
+    row.append(
+      tick,
+      ...spoolParts(item, [
+        `${item.net} g`,
+        `${item.qty} ks`,
+        currency(cents(item.price)),
+        item.isDoubtful ? "⚠ zkontroluj cenu" : "",
+      ]),
+    );
     return { item, row, tick };
   });
   list.replaceChildren(...rows.map(({ row }) => row));

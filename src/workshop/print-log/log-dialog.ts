@@ -3,7 +3,13 @@
 import { czechNumber } from "../../core/model/numbers.ts";
 import { afterPrint, spoolPct } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
-import type { NewRecord, PrintLogRecord, PrintStatus, QuoteRecord } from "../../core/model/workshop-records.ts";
+import type {
+  NewRecord,
+  PrintLogRecord,
+  PrintStatus,
+  QuoteRecord,
+  SpoolRecord,
+} from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, dialog, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -163,11 +169,15 @@ export function setupLogDialog(
     submit.disabled = false;
   }
 
+  /** Whole per cent would drift away from what the scales say: they count only once somebody has set them. */
+  const gramsUsed = (pct: number, spool: SpoolRecord) =>
+    grams && pct === pctOfSpool(grams, spool) ? grams : ((spool.net || 1000) * pct) / 100;
+
   /** The entry and the filament belong together: a second try must not take the filament twice. */
   const store = (print: NewRecord<PrintLogRecord>, deducts: boolean) =>
     workshop.change(["spools", "prints"], async ({ spools, prints }) => {
       const spool = deducts && print.spoolId !== null ? await spools.get(print.spoolId) : undefined;
-      if (spool && print.pct > 0) await spools.put(afterPrint(spool, print.pct));
+      if (spool && print.pct > 0) await spools.put(afterPrint(spool, gramsUsed(print.pct, spool)));
       await prints.add(print);
     });
 

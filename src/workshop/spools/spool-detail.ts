@@ -78,9 +78,12 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
 
   const edited = (spool: SpoolRecord): SpoolRecord => ({
     ...spool,
-    // Untouched, the slider must not round what the scales have said.
-    left: pct.value === spoolPct(spool) ? spool.left : gramsOf(spool.net, pct.value),
-    qty: Math.max(0, Math.round(fields.number("qty"))),
+    // Untouched, they must not give back what was printed meanwhile, nor round what the scales have said.
+    left: shown && pct.value === spoolPct(shown) ? spool.left : gramsOf(spool.net, pct.value),
+    qty:
+      shown && fields.number("qty") === spoolQty(shown)
+        ? spoolQty(spool)
+        : Math.max(0, Math.round(fields.number("qty"))),
     quality: knownQuality(quality.value),
     finish: knownFinish(finish.value),
     printTemp: fields.text("printTemp"),

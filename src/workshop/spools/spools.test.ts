@@ -39,8 +39,15 @@ test("the first spool that comes is opened, the last one that goes takes its res
   expect(withPieces(spool(2, 300), 1)).toMatchObject({ qty: 3, left: 300 });
   expect(withPieces(spool(1, 300), -1)).toMatchObject({ qty: 0, left: 0 });
   expect(withPct(spool(2, 50), -10)).toMatchObject({ qty: 2, left: 0 });
-  expect(afterPrint(spool(2, 80), 10)).toMatchObject({ qty: 2, left: 0 });
-  expect(afterPrint(spool(2, 333.33), 1)).toMatchObject({ left: 323.33 });
+});
+
+test("what the open spool doesn't hold comes from the next one on the shelf", () => {
+  expect(afterPrint(spool(2, 333.33), 10)).toMatchObject({ qty: 2, left: 323.33 });
+  expect(afterPrint(spool(3, 80), 200)).toMatchObject({ qty: 2, left: 880 });
+  expect(afterPrint(spool(2, 100), 100)).toMatchObject({ qty: 1, left: 1000 });
+  expect(afterPrint(spool(1, 80), 100)).toMatchObject({ qty: 1, left: 0 });
+  // An empty one is the first to be thrown away.
+  expect(withPieces(spool(3, 0), -1)).toMatchObject({ qty: 2, left: 1000 });
 });
 
 test("alerts name what is sold out and what runs low", () => {

@@ -1,5 +1,6 @@
 /** Reads the text of a PDF, and of a scanned one by its pictures. */
-import type { PDFDocumentLoadingTask, PDFDocumentProxy } from "pdfjs-dist";
+import type { PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
+import type { TextContent } from "pdfjs-dist/types/src/display/api";
 import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { OnProgress } from "./document-text.ts";
 import { groupPdfTextItemsIntoLines, type PdfTextItem } from "./pdf-lines.ts";
@@ -68,10 +69,19 @@ async function textLayer(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise
   const count = Math.min(pdf.numPages, MOST_PAGES);
   for (let number = 1; number <= count; number++) {
     onProgress(`Čtu text z PDF (strana ${number}/${count})…`);
-    const { items } = await (await pdf.getPage(number)).getTextContent();
-    pages.push(groupPdfTextItemsIntoLines(items.filter((item): item is PdfTextItem & typeof item => "str" in item)));
+    pages.push(groupPdfTextItemsIntoLines(await textItems(await pdf.getPage(number))));
   }
   return pages.filter(Boolean).join("\n").trim();
+}
+
+/** The library's own way loops over the stream, which not every browser can. */
+async function textItems(page: PDFPageProxy): Promise<PdfTextItem[]> {
+  const reader = (page.streamTextContent() as ReadableStream<TextContent>).getReader();
+  const items: PdfTextItem[] = [];
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    for (const item of part.value.items) if ("str" in item) items.push(item);
+  }
+  return items;
 }
 
 async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {

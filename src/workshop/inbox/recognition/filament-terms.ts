@@ -11,7 +11,7 @@ import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 const MATERIAL_TERMS: readonly [material: string, term: RegExp][] = [
   ["PETG", /\bpet-?g(hf|cf|gf|matte|plus)?\b/i],
   ["PCTG", /\bpctg\b/i],
-  ["PLA", /\bpla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
+  ["PLA", /\b(?:r|ht)?pla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
   ["ASA", /\basa(cf|aero)?\b/i],
   ["ABS", /\babs(plus|cf|gf|pro)?\b/i],
   ["TPU", /\b(tpu(\s*\d\da)?|flexfill|flex\s*\d\da)\b/i],

@@ -1,4 +1,5 @@
 /** Tells what a text that came into the workshop is: an invoice, the label of a spool, or the result of a print. */
+import type { Currency } from "../../../core/model/money.ts";
 import { anyWord } from "./any-word.ts";
 import { type InvoiceItem, parseInvoiceText } from "./invoice-parser.ts";
 import { type PrintSummary, parsePrintSummaryText } from "./print-summary.ts";
@@ -28,9 +29,9 @@ const PRINT = anyWord(
 const LABEL = anyWord("nozzle", "bed temp", "bedtemp", "net weight", "netweight", "tolerance");
 const LABEL_FIGURES = /\b(1[7-9]\d|2\d\d)\s*[-–—~]\s*(1[89]\d|2\d\d)\s*°?\s*c\b|±\s*0[.,]0[235]\b|\b1[.,]75\s*mm\b/i;
 
-export function classifyIncomingText(text: string, fileName = ""): IncomingClassification {
+export function classifyIncomingText(text: string, fileName = "", currency?: Currency): IncomingClassification {
   const rawText = text || "";
-  const invoiceItems = parseInvoiceText(rawText);
+  const invoiceItems = parseInvoiceText(rawText, currency);
   const spoolLabel = parseSpoolLabelText(rawText);
   const printSummary = parsePrintSummaryText(rawText, fileName);
   const { hours, grams, brand } = printSummary;

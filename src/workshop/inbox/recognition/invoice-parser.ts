@@ -1,11 +1,12 @@
 /** Finds the spools in the text of an invoice or of an order. */
 import { PLA } from "../../../core/model/materials.ts";
+import { type Currency, roundedAmount } from "../../../core/model/money.ts";
 import { spoolLabel } from "../../../core/model/stock-rules.ts";
 import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 import { USUAL_PRICE } from "../../spools/new-spool.ts";
 import { anyWord } from "./any-word.ts";
 import { detectBrand, detectColor, detectFinish, detectMaterial, detectWeight, usualTemp } from "./filament-terms.ts";
-import { detectPrice, detectQty } from "./invoice-prices.ts";
+import { CROWNS_PER_EURO, type Sale, saleIn } from "./invoice-prices.ts";
 
 /** One kind of filament that was bought. */
 export interface InvoiceItem {
@@ -19,9 +20,11 @@ export interface InvoiceItem {
   readonly net: number;
   /** Spools. */
   readonly qty: number;
-  /** Of one spool, in crowns. */
+  /** Of one spool, as it was paid. */
   readonly price: number;
   readonly printTemp: string;
+  /** The amounts of its row don't fit together. */
+  readonly isDoubtful?: boolean;
 }
 
 const SHORTEST_LINE = 3;
@@ -48,46 +51,72 @@ const OTHER_LINE = anyWord(
   ...["variabilní", "iban", "swift", "splatnost", "datum vystav*", "daňový doklad", "odběratel", "dodavatel"],
   ...["ičo", "ico:", "dič", "dic:", "č. účtu", "č.účtu", "č účtu", "bankovní", "platba kartou", "převodem"],
 );
+/** Goods around filament that name one: a holder for PLA spools, a printer "+ 1 kg PLA". */
+const ACCESSORY = anyWord(
+  ...["lepidlo", "lepidla", "lepící", "glue", "adhesive", "tryska", "trysky", "nozzle", "hotend", "extruder"],
+  ...["držák", "držáky", "stojan", "holder", "rack", "vzorník", "vzorek", "vzorky", "vzorkovník", "sampler", "sample"],
+  ...["náhradní", "spare", "replacement", "podložka", "sušička", "sušák", "dryer", "kniha", "příručka", "book"],
+  ...["tiskárna", "3d tiskárna", "printer", "šroub", "šrouby", "čistič", "cleaner"],
+);
+const isOtherLine = (line: string): boolean => OTHER_LINE.test(line) || ACCESSORY.test(line);
+const TOTAL = anyWord("celkem", "k úhradě", "total", "součet", "základ*");
+
 const FILAMENT_WORD = /\b(filament|strun[ay]|1[.,]75\s*mm|c[ií]v(k\w*|ek))\b/i;
 /** An amount, a size or a number of pieces. */
 const DATA = /\d\s*((ks|pcs|kg|g|kc|czk|eur|mm)\b|kč|€|,-)|\b\d{3,5}[.,]\d{2}\b/i;
 
-export function parseInvoiceText(text: string): InvoiceItem[] {
+/** Prices are given in the workshop's currency. */
+export function parseInvoiceText(text: string, currency: Currency = "CZK"): InvoiceItem[] {
   const lines = (text || "")
     .split(/\r\n?|\n/)
     .map((line) => line.replace(/\s+/g, " ").trim())
     .filter((line) => !isGarbageLine(line));
-  const items: InvoiceItem[] = [];
+  const sales: { line: string; sale: Sale }[] = [];
   for (let i = 0; i < lines.length; i++) {
     let line = lines[i] ?? "";
     if (!isFilamentLine(line)) continue;
     for (const next of lines.slice(i + 1, i + 1 + MOST_FURTHER_LINES)) {
-      if (OTHER_LINE.test(next) || isFilamentLine(next) || !isIncomplete(line) || !hasData(next)) break;
+      if (isOtherLine(next) || isFilamentLine(next) || !belongsTo(line, next)) break;
       line += ` ${next}`;
       i++;
     }
-    items.push(itemOf(line));
+    sales.push({ line, sale: saleIn(line) });
   }
-  return items;
+  const addTax = isWithoutTax(lines);
+  return sales.map(({ line }) => itemOf(line, saleIn(line, addTax), currency));
+}
+
+/** An invoice whose rows are without tax has a total with it. */
+function isWithoutTax(lines: readonly string[]): boolean {
+  const isTotal = (line: string) => TOTAL.test(line);
+  const goods = lines.filter((line) => !isTotal(line) && /\b(21|12|15|20|19|23)\s*%/.test(line));
+  const sum = goods.reduce((total, line) => {
+    const { qty, price } = saleIn(line);
+    return total + price * (qty ?? 1);
+  }, 0);
+  const totals = lines.filter(isTotal).map((line) => saleIn(line).price);
+  return sum > 0 && totals.some((total) => Math.abs(total - sum * 1.21) <= 1.5);
 }
 
 const isFilamentLine = (line: string): boolean => {
-  if (isGarbageLine(line) || OTHER_LINE.test(line)) return false;
+  if (isGarbageLine(line) || isOtherLine(line)) return false;
   const brand = detectBrand(line);
   return detectMaterial(line, brand) !== "" || (brand !== "" && FILAMENT_WORD.test(line));
 };
 
-/** One piece may be what the line says, or that it says nothing. */
-function isIncomplete(line: string): boolean {
-  const qty = detectQty(line);
-  return qty === 1 || detectPrice(line, qty) === 0 || !detectColor(line).color;
+/** Whether the next line says what is missing: a line with a price of its own is another product, once there is one. */
+function belongsTo(line: string, next: string): boolean {
+  const { qty, price } = saleIn(line);
+  const isIncomplete = qty === undefined || price === 0 || !detectColor(line).color;
+  return isIncomplete && hasData(next) && (price === 0 || saleIn(next).price === 0);
 }
 
 const hasData = (line: string): boolean => DATA.test(line) || detectColor(line).color !== "";
 
-function itemOf(line: string): InvoiceItem {
-  const qty = detectQty(line);
-  return spoolIn(line, { qty, price: detectPrice(line, qty) || USUAL_PRICE });
+function itemOf(line: string, { qty = 1, price, isDoubtful }: Sale, currency: Currency): InvoiceItem {
+  const crowns = price || USUAL_PRICE;
+  const own = currency === "EUR" ? roundedAmount(crowns / CROWNS_PER_EURO) : crowns;
+  return { ...spoolIn(line, { qty, price: own }), ...(isDoubtful && { isDoubtful }) };
 }
 
 /** The spool that a line describes; what it doesn't say is as usual. */

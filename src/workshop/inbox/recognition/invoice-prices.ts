@@ -1,7 +1,13 @@
 /** How many spools a line of an invoice sells, and what one of them costs in crowns. */
 import { roundedAmount } from "../../../core/model/money.ts";
+import { multipliedRow } from "./multiplied.ts";
 
-const CROWNS_PER_EURO = 25;
+export const CROWNS_PER_EURO = 25;
+/** No spool costs less, in crowns. */
+const CHEAPEST = 40;
+const TAX_RATES = new Set([21, 12, 15, 20, 19, 23]);
+const EURO = /€|\beur\b/i;
+const CROWN = /kč|\bkc\b|czk/i;
 const VAT = 1.21;
 
 /** Each looks at the first number of its kind; one that makes no sense gives way to the next. */
@@ -11,19 +17,59 @@ const QUANTITIES = [
   /(?:^|\s)[x×]\s*(\d{1,2})\b/i,
 ];
 
-export function detectQty(line: string): number {
-  const numbers = QUANTITIES.map((term) => Number(term.exec(line)?.[1]));
-  return numbers.find((number) => number >= 1 && number <= 200) ?? 1;
+/** The pieces that a line names, and where it does. */
+function writtenQty(line: string): { readonly qty: number; readonly text: string } | undefined {
+  for (const term of QUANTITIES) {
+    const [text = "", number] = term.exec(line) ?? [];
+    const qty = Number(number);
+    if (qty >= 1 && qty <= 200) return { qty, text };
+  }
+  return undefined;
+}
+
+export interface Sale {
+  /** Undefined when the line doesn't say how many. */
+  readonly qty: number | undefined;
+  /** Of one spool in crowns; 0 when the line names none. */
+  readonly price: number;
+  /** Its amounts don't fit together: a cell of the table may have been torn. */
+  readonly isDoubtful: boolean;
+}
+
+/** `addTax`: the amounts of this invoice are without the tax that stands beside them. */
+export function saleIn(line: string, addTax = false): Sale {
+  const [, rate] = /\b(\d{1,2})\s*%/.exec(line) ?? [];
+  const tax = addTax && TAX_RATES.has(Number(rate)) ? 1 + Number(rate) / 100 : 1;
+  const isEuro = EURO.test(line) && !CROWN.test(line);
+  const row = multipliedRow(line, isEuro ? CHEAPEST / CROWNS_PER_EURO : CHEAPEST);
+  if (row) {
+    const paid = row.hasTax ? row.paid : row.paid * tax;
+    const price = roundedAmount((paid * (isEuro ? CROWNS_PER_EURO : 1)) / row.qty);
+    return { qty: row.qty, price, isDoubtful: false };
+  }
+  const written = writtenQty(line);
+  const qty = written?.qty;
+  // The pieces are no thousands of the price behind them.
+  const others = written ? line.replace(written.text, " | ") : line;
+  const each = EACH.exec(others)?.[0];
+  const { price, isDoubtful } = pricesIn(each ?? others, each ? 1 : (qty ?? 1));
+  return { qty, price: roundedAmount(price * tax), isDoubtful };
 }
 
 /** An amount begins where a number begins: "449,50 899,00 Kč" holds no 50 899. */
 const START = "(?<!\\d[.,]?)";
 const DECIMALS = "(?:[.,]\\d{1,2})?";
 const CROWNS = new RegExp(`${START}((?:\\d{1,3}(?:[\\s.]\\d{3}){1,2}|\\d{2,6})${DECIMALS})\\s*(?:kč|kc|czk|,-)`, "gi");
+const AMOUNT_WITH_SIGN = `${START}(?:\\d{1,3}(?:[\\s.]\\d{3}){1,2}|\\d{1,6})${DECIMALS}\\s*(?:kč|kc|czk|,-|€|eur)`;
 const EURO_AMOUNT = `${START}((?:\\d{1,3}(?:\\.\\d{3}){1,2}|\\d{1,4})${DECIMALS})`;
 const BEFORE_EURO = new RegExp(`${EURO_AMOUNT}\\s*(?:€|eur\\b)`, "gi");
 /** A rate of tax may follow the sign, too. */
 const AFTER_EURO = new RegExp(`(?:€|eur)\\s*${EURO_AMOUNT}(?![\\d.,]*\\s*%)`, "gi");
+/** "à 399 Kč" and "399 Kč/ks" are the price of one. */
+const EACH = new RegExp(
+  `(?<=(?:^|\\s)(?:à|á|@|po)\\s*)${AMOUNT_WITH_SIGN}|${AMOUNT_WITH_SIGN}(?=\\s*/\\s*(?:ks|pcs))`,
+  "i",
+);
 /** In the columns of a table amounts have no sign, but two decimals. */
 const IN_COLUMNS = /(?<!\S)((?:\d{1,3}(?:[\s.]\d{3}){1,2}|\d{3,5})[.,]\d{2})(?!\S)/g;
 /** Numbers that are no amounts: sizes, weights, rates, pieces, and the numbers of orders and goods. */
@@ -32,16 +78,30 @@ const MEASURES = /(?<!\w)\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|ks|pcs)\b|%)|\b\d{6,}\b
 const RATE = /\b(\d{1,2}(?:\.\d+)?)\s*%/g;
 
 /** The price of one spool in crowns; 0 when the line names none. */
-export function detectPrice(line: string, qty: number): number {
+function pricesIn(line: string, qty: number): { price: number; isDoubtful: boolean } {
   const rates = [...line.matchAll(RATE)].map(([, rate]) => Number(rate));
+  const chosen = (values: readonly number[]) => ({
+    price: values.length ? pickUnitPrice(values, qty, rates) : 0,
+    isDoubtful: values.length > 1 && !areRelated(values, rates),
+  });
   const crowns = amounts(line, CROWNS).filter((value) => value >= 50 && value < 100_000);
-  if (crowns.length) return pickUnitPrice(crowns, qty, rates);
+  if (crowns.length) return chosen(crowns);
   const euros = [...amounts(line, BEFORE_EURO), ...amounts(line, AFTER_EURO)]
     .map((value) => value * CROWNS_PER_EURO)
     .filter((value) => value >= 80 && value < 100_000);
-  if (euros.length) return pickUnitPrice(euros, qty, rates);
+  if (euros.length) return chosen(euros);
   const plain = amounts(line.replace(MEASURES, " "), IN_COLUMNS).filter((value) => value >= 100 && value < 50_000);
-  return plain.length ? pickUnitPrice(plain, qty, rates) : 0;
+  return chosen(plain);
+}
+
+/** Net price, tax and the two together, or a price and what a rate makes of it. */
+function areRelated(values: readonly number[], rates: readonly number[]): boolean {
+  const factors = [1, VAT, ...rates.flatMap((rate) => [1 + rate / 100, 1 - rate / 100])];
+  return values.some((value, i) => {
+    const others = values.filter((_, j) => j !== i);
+    const isSum = others.some((first, j) => others.slice(j + 1).some((second) => isNear(value, first + second, 1)));
+    return isSum || others.some((other) => factors.some((factor) => isNear(value, other * factor, 1)));
+  });
 }
 
 const amounts = (line: string, term: RegExp): number[] => [...line.matchAll(term)].map(([, text = ""]) => amount(text));

@@ -46,6 +46,16 @@ test.each([
   ["eSUN PLA+ 1kg 19,90 €", "1 × PLA · eSUN, 1000 g, 497.5 Kč"],
   ["eSUN PLA+ 2 ks 39,80 € 21 %", "2 × PLA · eSUN, 1000 g, 497.5 Kč"],
   ["eSUN PLA+ € 24.99", "1 × PLA · eSUN, 1000 g, 624.75 Kč"],
+  // Only the multiplication tells pieces from thousands.
+  ["PETG 1 kg modrá 3 399,00 1 197,00", "3 × PETG · Modrá, 1000 g, 399 Kč"],
+  ["Spectrum PLA 2 1 429,00 2 858,00", "2 × PLA · Spectrum, 1000 g, 1429 Kč"],
+  ["PLA 1 kg černá × 1 429,00 Kč", "1 × PLA · Černá, 1000 g, 429 Kč"],
+  ["eSUN PLA+ 2 €19.99 21% €39.98", "2 × PLA · eSUN, 1000 g, 499.75 Kč"],
+  ["Prusament PLA 2 ks à 399 Kč", "2 × PLA · Prusament, 1000 g, 399 Kč"],
+  ["Fiberlogy HTPLA 0,75 kg 799 Kč", "1 × PLA · Fiberlogy, 750 g, 799 Kč"],
+  ["Filament ASA Devil Design 1 ks 689,00 Kč\nVruty M3 1 ks 75,00 Kč", "1 × ASA · Devil Design, 1000 g, 689 Kč"],
+  ["Držák cívky PLA 149 Kč", undefined],
+  ["Tiskárna Creality + 1 kg PLA 6 990 Kč", undefined],
   ["PLA 12 Kč", "1 × PLA, 1000 g, 499 Kč"],
   ["PC-ABS 0,75 kg", "1 × ABS, 750 g, 499 Kč"],
   ["PCABS 12 kg", "1 × PC, 1000 g, 499 Kč"],
@@ -57,6 +67,22 @@ test.each([
   ["Filament PM TPU 95A 2,00 ks", "2 × TPU · Filament PM, 1000 g, 499 Kč"],
 ])("a line of an order: %s", (text, item) => {
   expect(sold(text)).toEqual(item ? [item] : []);
+});
+
+test("what was paid is stored: with the tax of an invoice without it, in the workshop's own currency", () => {
+  const rows = ["Prusament PETG 2 ks 412,40 21 % 824,80", "Fiberlogy PLA 1 ks 350,00 21 % 350,00"];
+  expect(sold(...rows, "Celkem k úhradě 1 421,51 Kč")).toEqual([
+    "2 × PETG · Prusament, 1000 g, 499 Kč",
+    "1 × PLA · Fiberlogy, 1000 g, 423.5 Kč",
+  ]);
+  expect(sold(rows[0]!, "Celkem k úhradě 824,80 Kč")).toEqual(["2 × PETG · Prusament, 1000 g, 412.4 Kč"]);
+  expect(parseInvoiceText("eSUN PLA+ 19,90 €", "EUR")).toMatchObject([{ price: 19.9 }]);
+});
+
+test("a row whose amounts don't fit together is marked", () => {
+  const isDoubtful = (text: string) => parseInvoiceText(text)[0]?.isDoubtful ?? false;
+  expect(isDoubtful("Prusament PETG 2 ks 536,36 149,00 1 297,99")).toBe(true);
+  expect(isDoubtful("Prusament PLA 1 ks 577,69 21 % 121,31 699,00")).toBe(false);
 });
 
 test("surface and colour are told apart", () => {
