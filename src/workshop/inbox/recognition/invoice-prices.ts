@@ -82,7 +82,7 @@ function pricesIn(line: string, qty: number): { price: number; isDoubtful: boole
   const rates = [...line.matchAll(RATE)].map(([, rate]) => Number(rate));
   const chosen = (values: readonly number[]) => ({
     price: values.length ? pickUnitPrice(values, qty, rates) : 0,
-    isDoubtful: values.length > 1 && !areRelated(values, rates),
+    isDoubtful: values.length > 1 && !areRelated(values, qty, rates),
   });
   const crowns = amounts(line, CROWNS).filter((value) => value >= 50 && value < 100_000);
   if (crowns.length) return chosen(crowns);
@@ -94,13 +94,13 @@ function pricesIn(line: string, qty: number): { price: number; isDoubtful: boole
   return chosen(plain);
 }
 
-/** Net price, tax and the two together, or a price and what a rate makes of it. */
-function areRelated(values: readonly number[], rates: readonly number[]): boolean {
+/** Net price, tax and the two together, or the price of one and what pieces, tax and discount make of it. */
+function areRelated(values: readonly number[], qty: number, rates: readonly number[]): boolean {
   const factors = [1, VAT, ...rates.flatMap((rate) => [1 + rate / 100, 1 - rate / 100])];
   return values.some((value, i) => {
     const others = values.filter((_, j) => j !== i);
     const isSum = others.some((first, j) => others.slice(j + 1).some((second) => isNear(value, first + second, 1)));
-    return isSum || others.some((other) => factors.some((factor) => isNear(value, other * factor, 1)));
+    return isSum || others.some((other) => factors.some((factor) => isNear(value, qty * other * factor, 1)));
   });
 }
 
