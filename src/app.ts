@@ -42,7 +42,6 @@ import { readSetting } from "./core/platform/key-value.ts";
 import { followNativeTransfers } from "./core/platform/native-files.ts";
 import { isPcCompanion } from "./core/platform/native-host.ts";
 import { on } from "./core/platform/page-events.ts";
-import { createPcBackup } from "./core/platform/pc-backup.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
 import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recovered-photo.ts";
 import { setupUpdater } from "./core/platform/updater.ts";
@@ -59,6 +58,7 @@ import { otherWindows } from "./core/session/other-windows.ts";
 import { setupSavingButtons } from "./core/session/saving-buttons.ts";
 import { createSession } from "./core/session/session.ts";
 import { syncHooks } from "./core/session/sync-hooks.ts";
+import { backupSender, createPcBackup } from "./core/store/pc-backup.ts";
 import { listAll, openQuietStore, openRepository } from "./core/store/projects.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupDesigners } from "./designers/designers.ts";
@@ -112,7 +112,7 @@ async function start() {
   const store = openRepository();
   await store.migrate(readSetting("nubrix-v1"));
   let sync: Sync | undefined;
-  const pcBackup = isPcCompanion() ? createPcBackup(async () => (await localRecords()).collectLocal()) : undefined;
+  const pcBackup = isPcCompanion() ? createPcBackup(backupSender()) : undefined;
   /** Something was written that other devices and the backup should learn of. */
   function written() {
     sync?.schedule();

@@ -1,0 +1,47 @@
+/** The desktop companion keeps a full backup on the computer: often enough to help, seldom enough not to be felt. */
+import { createWorkerClient } from "../platform/worker-requests.ts";
+import { readSettingTexts, type SettingTexts } from "./shared-settings.ts";
+
+const AFTER_LAST_WRITE_MS = 180_000;
+const BETWEEN_BACKUPS_MS = 1_800_000;
+
+export interface PcBackup {
+  /** Makes a backup when this much time has passed without another call, but never soon after the last one. */
+  schedule(delay?: number): void;
+}
+
+/** `send` makes a backup and tells whether the companion has taken it. Every failure is silent: the next write schedules the next attempt. */
+export function createPcBackup(send: () => Promise<boolean>): PcBackup {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let last = 0;
+  let isRunning = false;
+
+  async function backUp() {
+    if (isRunning) return;
+    isRunning = true;
+    try {
+      if (await send()) last = Date.now();
+    } catch {
+      // As above.
+    } finally {
+      isRunning = false;
+    }
+  }
+
+  return {
+    schedule(delay = AFTER_LAST_WRITE_MS) {
+      clearTimeout(timer);
+      timer = setTimeout(backUp, Math.max(delay, last + BETWEEN_BACKUPS_MS - Date.now()));
+    },
+  };
+}
+
+/** All projects as one text would stop the page for a while, so a worker of its own does it and takes its memory along. */
+export function backupSender(): () => Promise<boolean> {
+  const worker = createWorkerClient<SettingTexts, boolean>(
+    () => new Worker(new URL("./pc-backup-worker.ts", import.meta.url), { type: "module" }),
+    "Operace se nezdařila.",
+    { rest: 0 },
+  );
+  return () => worker.ask(readSettingTexts());
+}
