@@ -5,6 +5,7 @@ import { sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { define, runCommand } from "../core/platform/commands.ts";
+import { option } from "../core/platform/controls.ts";
 import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";
@@ -31,7 +32,7 @@ export function setupPrint(host: SendingHost): void {
   const { editor, getProject, toast } = host;
   const box = dialog("print-dialog");
   const material = select("print-material");
-  material.append(...materialsOnOffer().map((code) => new Option(code)));
+  material.append(...materialsOnOffer().map((code) => option(code, code)));
   const list = byId("print-checks");
   const line = byId("print-estimate");
   const close = () => box.close();
