@@ -95,6 +95,27 @@ test("a model opens in the slicer, once, from a folder of its own", async () => 
   expect(readdirSync(printFolder)).toEqual(["Držák.3mf"]);
 });
 
+test("what is stopped in the app no longer goes to the printer", async () => {
+  const printer = createServer();
+  await new Promise<void>((ready) => printer.listen(0, "127.0.0.1", ready));
+  const url = `http://127.0.0.1:${(printer.address() as AddressInfo).port}`;
+  const job = { "x-printer-kind": "octoprint", "x-printer-url": url, "x-printer-start": "1", "x-file-name": "a.gcode" };
+  const call = request(`${companion.address}__quomar/printer-upload`, {
+    method: "POST",
+    headers: { ...own, ...job, "content-type": "text/plain" },
+  });
+  call.on("error", () => {});
+  const ended = new Promise((resolve) => {
+    printer.on("request", ({ socket }) => {
+      socket.once("close", resolve);
+      call.destroy();
+    });
+  });
+  call.end("G28");
+  await ended;
+  await new Promise((closed) => printer.close(closed));
+});
+
 test("G-code is passed on to a printer in the network, and to nothing else", async () => {
   let answer = 201;
   const got: { path: string | undefined; key: unknown; form: Record<string, unknown> }[] = [];
