@@ -15,6 +15,9 @@ export function faceBasis(normal: Vec3): { u: Vec3; v: Vec3 } {
   return { u, v: cross(normal, u) };
 }
 
+/** −1 on faces whose own second direction points down: what is drawn upright must be turned round there. */
+export const uprightSign = (normal: Vec3): 1 | -1 => (faceBasis(normal).v[1] < -0.5 ? -1 : 1);
+
 /** An edge may be stored in either direction. */
 export function sameEdge(a: EdgeReference, b: EdgeReference): boolean {
   return (

@@ -77,9 +77,9 @@ export interface FullEditor extends EditorBase, ModelReadings, ModelExports, Mod
   isBusy(): boolean;
   /**
    * Waits until every exact surface is there that the kernel can compute, or until the signal is aborted. Whoever needs the
-   * model's triangles asks for this first.
+   * model's triangles asks for this first. Answers whether there was anything to wait for.
    */
-  whenReady(signal?: AbortSignal): Promise<void>;
+  whenReady(signal?: AbortSignal): Promise<boolean>;
   selectedId(): string | undefined;
   /** The body list as it stands now. */
   bodiesSnapshot(): Bodies;

@@ -12,8 +12,11 @@ export type PickMode = "body" | "face" | "edge";
 /** What the exact kernel knows of the bodies, and what is picked on the selected one. */
 export interface ExactGeometry {
   isBusy(): boolean;
-  /** Begins what is missing, and waits until the kernel has nothing more to do or the signal is aborted. */
-  whenReady(signal?: AbortSignal): Promise<void>;
+  /**
+   * Begins what is missing, and waits until the kernel has nothing more to do or the signal is aborted. Answers whether there
+   * was anything to wait for.
+   */
+  whenReady(signal?: AbortSignal): Promise<boolean>;
   mode(): PickMode;
   /** The finished exact result of the body's recipe; never starts a computation. */
   dataFor(body: Body): CadResult | undefined;
@@ -27,8 +30,8 @@ export interface ExactGeometry {
   reset(): void;
   /** Redraws the kernel's panel and raises "trelmo:selection". */
   refresh(): void;
-  /** Computes in the background every exact result that is missing. */
-  hydrate(): Promise<void>;
+  /** Finds in the background every exact result that is missing. */
+  hydrate(): void;
   /** Makes the selected body's exact faces pickable. */
   ensureFaces(): Promise<void>;
   cutHole(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<boolean>;

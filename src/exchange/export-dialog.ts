@@ -101,6 +101,12 @@ export function setupExportDialog({ editor, getProject, openSlicer, toast }: Exp
     scope.replaceChildren(new Option("Celá sestava", ""), ...names);
     check();
     box.showModal();
+    void recheckWhenReady();
+  }
+
+  /** Exact parts of a project that was just opened are still on their way. */
+  async function recheckWhenReady(): Promise<void> {
+    if (editor.available && (await editor.whenReady()) && box.open) check();
   }
 
   function check(): void {

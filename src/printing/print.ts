@@ -76,11 +76,8 @@ export function setupPrint(host: SendingHost): void {
   async function estimate(signal: AbortSignal): Promise<void> {
     const chosen = material.value;
     const stock = await spoolGrams(chosen);
-    if (editor.isBusy()) {
-      await editor.whenReady(signal);
-      // What the checks said of an unfinished model no longer holds.
-      if (!signal.aborted) showChecks();
-    }
+    // What the checks said of an unfinished model no longer holds.
+    if ((await editor.whenReady(signal)) && !signal.aborted) showChecks();
     if (signal.aborted) return;
     // Its line comes last, so it has its room from the beginning.
     const place = stock?.any ? list.appendChild(document.createElement("li")) : undefined;

@@ -189,6 +189,10 @@ test.each<[message: string, recipe: RecipeNode]>([
     "Úkos u tohoto tvaru nejde spočítat (zaoblené nebo složité boky). Zkus menší úhel nebo jinou plochu.",
     { kind: "draft", source: rod(20, 20), angle: 5, face: TOP },
   ],
+  [
+    "Kolem vybrané plochy není žádný rovný bok k naklonění. Vyber jinou plochu.",
+    { kind: "draft", source: primitive("cone", 20, 20, 20), angle: 5, face: BOTTOM },
+  ],
 ])("%s", (message, recipe) => {
   expect(() => analyzeRecipe(oc, recipe)).toThrow(message);
 });

@@ -353,6 +353,7 @@ function draft(scope: KernelScope, node: NodeOf<"draft">) {
   const neutral = findFace(scope, shape, node.face);
   if (!neutral) throw new Refusal("Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.");
   const walls = facesOf(scope, shape).filter((wall) => Math.abs(dot(faceNormal(scope, wall), normal)) < 1e-6);
+  if (!walls.length) throw new Refusal("Kolem vybrané plochy není žádný rovný bok k naklonění. Vyber jinou plochu.");
   const from = { origin: faceCentre(scope, neutral), pull: normal };
   const tilted = ifPossible(() => drafted(scope, shape, walls, node.angle, from));
   if (!tilted) {

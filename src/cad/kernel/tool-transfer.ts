@@ -21,8 +21,13 @@ interface Surface {
   readonly area: number;
 }
 
+/** Each direction of a tool asks for the same ones. */
+const known = new WeakMap<TopoDS_Shape, Map<string, Surface>>();
+
 function surfacesOf(scope: KernelScope, names: FaceNames, shape: TopoDS_Shape): Map<string, Surface> {
-  const surfaces = new Map<string, Surface>();
+  const surfaces = known.get(shape) ?? new Map<string, Surface>();
+  if (known.has(shape)) return surfaces;
+  known.set(shape, surfaces);
   for (const face of facesOf(scope, shape)) {
     const name = names.of(face);
     const { faces, area } = surfaces.get(name) ?? { faces: [], area: 0 };

@@ -1,15 +1,15 @@
 /** The exact tools of the editor: what is picked on the selected part, and the operations that turn it into a new solid. */
 import "./cad-panel.css";
-import { isMeshLike, localRecipe, placedRecipe, recipeKey } from "../../core/model/cad-schema.ts";
-import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
+import { isMeshLike, localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
+import { isReshaped } from "../../core/model/exact-surface.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
-import type { Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
+import type { Body, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
-import { unlessAborted } from "../../core/platform/waiting.ts";
 import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
 import { createCADClient } from "../cad-client.ts";
 import type { CadStatus } from "../cad-interface.ts";
 import { knownSolids as results } from "../part-client.ts";
+import { storeSolid } from "../stored-solids.ts";
 import { KERNEL_TEXTS } from "../work-note/kernel-texts.ts";
 import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
@@ -20,6 +20,7 @@ import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
 import { setupPanelView } from "./panel-view.ts";
+import { createSurfaceLoader } from "./surface-loader.ts";
 
 interface Picks {
   readonly mode: PickMode;
@@ -29,33 +30,40 @@ interface Picks {
 
 const NO_EDGES: ReadonlySet<number> = new Set();
 const MAX_EDGES = 32;
-const NEXT_TRY_MS = 10_000;
 
-/** Where this kernel's work is shown: beside the model, and in the dialogs that cover it. */
-const PLACES =
-  "#cad-panel, #viewport-work, #cad-edge-dialog, #cad-feature-dialog, #cad-boolean-dialog, #shell-dialog, #draft-dialog, #params-dialog";
+/** The dialogs that cover the model while a step is computed for them. */
+const DIALOGS =
+  "#cad-edge-dialog, #cad-feature-dialog, #cad-boolean-dialog, #shell-dialog, #draft-dialog, #params-dialog";
 
 export function setupCADTools(host: ExactHost): ExactGeometry {
-  let status: CadStatus = "idle";
-  const client = createCADClient({
-    status(next) {
-      status = next;
-      byId("cad-status").dataset.state = status;
-      note.say(KERNEL_TEXTS[status]);
-    },
-  });
+  const client = createCADClient({ status: showStatus });
   const lock = createEditorLock();
-  /** Parts that the kernel could not compute; asking again would lock the editor after every edit. */
-  const refused = new Set<string>();
   let picks: Picks = { mode: "body", edges: NO_EDGES };
 
   const work = createExactWork(client, (isBusy) => {
     lock(isBusy);
-    note.show(isBusy);
+    showNotes();
     if (isBusy) refresh();
     else host.render();
   });
-  const note = createWorkNote(PLACES, work.stop);
+  const loader = createSurfaceLoader({
+    ...host,
+    status: showStatus,
+    progress: (done, all) => beside.say(`Počítám geometrii… ${done} / ${all}`),
+    changed: showNotes,
+    failed: (error) => void context.attempt(() => Promise.reject(error)),
+  });
+  const beside = createWorkNote("#cad-panel, #viewport-work", () => (work.isBusy() ? work : loader).stop());
+  const above = createWorkNote(DIALOGS, work.stop);
+
+  function showStatus(status: CadStatus) {
+    byId("cad-status").dataset.state = status;
+    for (const note of [beside, above]) note.say(KERNEL_TEXTS[status]);
+  }
+  function showNotes() {
+    beside.show(work.isBusy() || loader.isLoading());
+    above.show(work.isBusy());
+  }
 
   function pick(next: Partial<Picks>) {
     picks = { mode: "body", edges: NO_EDGES, ...next };
@@ -98,6 +106,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     apply(body, result, used) {
       const made = nextBody(body, result);
       results.keep(result);
+      void storeSolid(result);
       pick({});
       host.commit(host.getBodies().flatMap((each) => (each === used ? [] : each.id === body.id ? made : each)));
       results.trim(host.getBodies());
@@ -161,61 +170,6 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     });
   }
 
-  /** Another part of the same recipe may be stored with the right size. */
-  const claim = (body: Body) => `${body.size} ${recipeKey(body)}`;
-  const waiting = () =>
-    host.getBodies().filter((body) => needsExactSurface(body) && !results.of(body) && !refused.has(claim(body)));
-
-  // Whoever has not asked for more than to see the parts must not find the editor locked while 22 MB are on their way.
-  let isKernelMissing = false;
-  let nextTry: ReturnType<typeof setTimeout> | undefined;
-
-  /** Without a connection the parts wait for their surfaces until the kernel can be loaded; the person is told once. */
-  async function loadKernel(): Promise<boolean> {
-    clearTimeout(nextTry);
-    try {
-      await client.load();
-      isKernelMissing = false;
-      return true;
-    } catch (error) {
-      const isKnown = isKernelMissing;
-      isKernelMissing = error instanceof Refusal && error.reason === "not-loaded";
-      clearTimeout(nextTry);
-      if (isKernelMissing) nextTry = setTimeout(() => void hydrate(), NEXT_TRY_MS);
-      if (!isKnown) await context.attempt(() => Promise.reject(error));
-      return false;
-    }
-  }
-
-  /** One part that cannot be computed must not keep the others from being shown; it is reported at the end. */
-  async function hydrate() {
-    results.trim(host.getBodies());
-    if (work.isBusy() || !waiting().length) return;
-    if (!(await loadKernel()) || work.isBusy()) return;
-    await context.attempt(async () => {
-      const failure = await work.run(async (job) => {
-        let first: unknown;
-        let done = 0;
-        for (let [body, ...others] = waiting(); body; [body, ...others] = waiting()) {
-          try {
-            const answer = client.analyze(localRecipe(body));
-            const count = ++done + others.length;
-            if (count > 1 && status === "working") note.say(`Počítám geometrii… ${done} / ${count}`);
-            results.keep(checkedSize(body, await answer));
-            host.render();
-          } catch (error) {
-            if (job.isStopped) throw error;
-            refused.add(claim(body));
-            first ??= error;
-          }
-        }
-        results.trim(host.getBodies());
-        return first;
-      });
-      if (failure) throw failure;
-    });
-  }
-
   /** The part with one more step, as long as it stays the selected one. */
   async function stepOnSelected(body: Body, step: RecipeNode): Promise<boolean> {
     if (!(await context.agrees(body))) return false;
@@ -235,12 +189,14 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   return {
     isBusy: () => work.isBusy() || edgeDialog.isOpen(),
     async whenReady(signal) {
-      // It tells of its failures itself.
-      await unlessAborted(hydrate(), signal).catch(() => {});
-      while (!signal?.aborted && (work.isBusy() || edgeDialog.isOpen())) {
+      loader.resume();
+      const isWaiting = loader.isLoading() || work.isBusy() || edgeDialog.isOpen();
+      while (!signal?.aborted && (loader.isLoading() || work.isBusy() || edgeDialog.isOpen())) {
+        await loader.whenLoaded(signal);
         await work.whenIdle(signal);
         await edgeDialog.whenClosed(signal);
       }
+      return isWaiting;
     },
     mode: () => picks.mode,
     dataFor: results.of,
@@ -256,17 +212,19 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       const edge = results.of(body)?.edges.find(({ id }) => id === edgeId);
       if (edge) toggleEdge(edge.index);
     },
-    bodySelected: () => pick({}),
+    bodySelected() {
+      pick({});
+      const body = host.current();
+      if (body && loader.isMissing(body)) loader.resume();
+    },
     reset() {
       edgeDialog.close();
       work.reset();
-      clearTimeout(nextTry);
-      isKernelMissing = false;
-      refused.clear();
+      loader.reset();
       pick({});
     },
     refresh,
-    hydrate,
+    hydrate: loader.load,
     ensureFaces: () => prepare("face"),
     async cutHole(body, hole, signal) {
       if (host.current() !== body) return false;
@@ -297,10 +255,4 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
 /** The panel and its dialogs show the same message, as only one of them is in sight. */
 function showError(message: string): void {
   for (const line of document.querySelectorAll("#cad-error, [data-cad-error]")) line.textContent = message;
-}
-
-/** A stored part is drawn, printed and measured by its stored size, so both must agree. */
-function checkedSize({ size }: Body, result: CadResult): CadResult {
-  if (result.size.every((length, axis) => Math.abs(length - size[axis]!) <= 0.0001)) return result;
-  throw new Refusal("Rozměry uloženého CAD dílu neodpovídají jeho geometrii. Použij platnou zálohu.");
 }

@@ -11,6 +11,7 @@ import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import type { TextOutline } from "../cad-interface.ts";
 import { dragged } from "../quick-sketch/sketch-rules.ts";
 import { HEIGHT, paintTopView, WIDTH } from "../quick-sketch/top-view.ts";
+import { uprightSign } from "../recipe-frames.ts";
 import { throughDepth } from "./exact-steps.ts";
 import { attachHolePresets } from "./hole-sizes.ts";
 import type { PanelContext } from "./panel-context.ts";
@@ -38,6 +39,8 @@ const lettering = loadedOnce(() => import("../text-outline.ts"));
 /** Millimetres of the face that the drawing shows across. */
 const SPAN = 200;
 const TEXT_DELAY_MS = 150;
+const CAPTION = "Pohled kolmo na plochu · U → · V ↑ · dílek 10 mm · tažením nakresli profil";
+const TURNED_CAPTION = "Pohled kolmo na plochu · U ← · V ↓ · dílek 10 mm · tažením nakresli profil";
 
 export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: FeatureKind) => void {
   const box = dialog("cad-feature-dialog");
@@ -57,7 +60,9 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
 
   attachHolePresets(width, profile);
   const isText = () => profile.value === "text";
-  const center = (): Vec2 => [offset[0].valueAsNumber || 0, offset[1].valueAsNumber || 0];
+  /** The face is drawn as a person sees it who stands before it; some faces measure their offsets the other way round. */
+  let sign: 1 | -1 = 1;
+  const center = (): Vec2 => [sign * (offset[0].valueAsNumber || 0), sign * (offset[1].valueAsNumber || 0)];
 
   function open(kind: FeatureKind) {
     const face = panel.picked()?.face;
@@ -69,6 +74,8 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
       );
       return;
     }
+    sign = uprightSign(face.normal);
+    byId("cad-profile-caption").textContent = sign > 0 ? CAPTION : TURNED_CAPTION;
     const start = STARTS[kind];
     mode.value = start.mode;
     profile.value = start.profile;
@@ -128,7 +135,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
 
   function place(event: PointerEvent): Vec2 {
     const [x, y] = drawingPoint(canvas, event, WIDTH, HEIGHT);
-    return [Math.round(((x - WIDTH / 2) * SPAN) / WIDTH), Math.round(((HEIGHT / 2 - y) * SPAN) / WIDTH)];
+    return [sign * Math.round(((x - WIDTH / 2) * SPAN) / WIDTH), sign * Math.round(((HEIGHT / 2 - y) * SPAN) / WIDTH)];
   }
 
   const moves = oncePerFrame((event: PointerEvent) => {
@@ -167,7 +174,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
       };
     }
     const shaped = await letters();
-    const { loops } = shaped;
+    const loops = shaped.loops.map((loop) => loop.map(([x, y]): Vec2 => [sign * x, sign * y]));
     return {
       profile: "text",
       text: shaped.text,

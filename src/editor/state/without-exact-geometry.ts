@@ -10,7 +10,7 @@ export function withoutExactGeometry(current: () => Body | undefined): ExactGeom
   const refused = async () => false;
   return {
     isBusy: () => false,
-    whenReady: later,
+    whenReady: refused,
     mode: () => "body",
     dataFor: () => undefined,
     faceIndex: () => undefined,
@@ -35,7 +35,7 @@ export function withoutExactGeometry(current: () => Body | undefined): ExactGeom
         resizable,
       });
     },
-    hydrate: later,
+    hydrate: nothing,
     ensureFaces: later,
     cutHole: refused,
     shellSelected: refused,

@@ -110,7 +110,7 @@ test("a quote without a spool is known by its filaments", () => {
 
 test("a part that cannot be estimated doesn't keep the others from it", async () => {
   const editor = {
-    whenReady: async () => {},
+    whenReady: async () => false,
     printTriangles(id = "") {
       if (id === "a") throw new Refusal("Model nemá výšku.");
       return new Float32Array();
