@@ -2,6 +2,7 @@
 import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { CadRequest } from "../cad-interface.ts";
 import { DAMAGED } from "../step-file.ts";
+import { KeptSolids } from "./kept-solids.ts";
 import { type Kernel, startKernel } from "./kernel.ts";
 import { analyzeRecipe, recipeVolume, stepFile } from "./recipe-analyze.ts";
 import { importStepMeshes } from "./step-import.ts";
@@ -17,27 +18,33 @@ const LARGEST_HEAP = 256 * 2 ** 20;
 
 export function createCadService(largestHeap = LARGEST_HEAP) {
   let started: Promise<Kernel> | undefined;
+  let kept = new KeptSolids();
+  /** With its heap go the solids in it. */
+  function drop() {
+    started = undefined;
+    kept = new KeptSolids();
+  }
 
   return async (request: CadRequest): Promise<unknown> => {
     let oc: Kernel | undefined;
     try {
       started ??= startKernel(request.kernel);
       oc = await started;
-      return resultOf(oc, request);
+      return resultOf(oc, request, kept);
     } catch (error) {
       // After a crash inside the kernel nothing in its heap can be trusted.
-      if (!oc || error instanceof WebAssembly.RuntimeError) started = undefined;
+      if (!oc || error instanceof WebAssembly.RuntimeError) drop();
       if (!(error instanceof Refusal)) console.warn("The CAD kernel refused:", error);
       if (request.type === "import-step") throw refusalOf(error, DAMAGED);
       throw refusalOf(error, REFUSED, { reason: "impossible-shape" });
     } finally {
       // What is refused in the end may have taken as much as what succeeds.
-      if (oc && oc.wasmMemory.buffer.byteLength > largestHeap) started = undefined;
+      if (oc && oc.wasmMemory.buffer.byteLength > largestHeap) drop();
     }
   };
 }
 
-function resultOf(oc: Kernel, request: CadRequest): unknown {
+function resultOf(oc: Kernel, request: CadRequest, kept: KeptSolids): unknown {
   switch (request.type) {
     case "import-step":
       return importStepMeshes(oc, new Uint8Array(request.root), request.options);
@@ -46,6 +53,6 @@ function resultOf(oc: Kernel, request: CadRequest): unknown {
     case "analyze":
       return request.options.exportStep
         ? stepFile(oc, request.root, request.options)
-        : analyzeRecipe(oc, request.root, request.options);
+        : analyzeRecipe(oc, request.root, request.options, kept);
   }
 }

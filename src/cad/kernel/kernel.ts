@@ -55,6 +55,12 @@ export class KernelScope {
     return item;
   };
 
+  /** Takes something out of the scope, which then lives on. */
+  spare(item: Releasable): void {
+    const at = this.#kept.lastIndexOf(item);
+    if (at >= 0) this.#kept.splice(at, 1);
+  }
+
   /** Newest first. One failing release doesn't stop the others. */
   release(): void {
     for (let item = this.#kept.pop(); item; item = this.#kept.pop()) {

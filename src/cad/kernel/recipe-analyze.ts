@@ -6,6 +6,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { CadEdge, CadFace, CadResult, RecipeNode } from "../../core/model/types.ts";
 import type { AnalyzeOptions } from "../cad-interface.ts";
 import { faceBasis } from "../recipe-frames.ts";
+import type { KeptSolids } from "./kept-solids.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
 import { boundsOf, isFilled, isSound, volumeOf } from "./measures.ts";
 import { edgeMeshOf, meshOf } from "./mesh-extract.ts";
@@ -17,15 +18,24 @@ import { moved } from "./solids.ts";
 import { edgeDescriptor, edgesOf, faceCentre, faceNormal, facesOf, solidsOf, surfaceType } from "./topology.ts";
 import { ORIGIN } from "./wires.ts";
 
-const DISPLAY = { tolerance: 0.025, angle: 0.15 };
+/** Small roundings need no more triangles than these: they lie as close to the surface as those of large ones. */
+const DISPLAY = { tolerance: 0.025, angle: 0.3 };
 
-export function analyzeRecipe(oc: Kernel, root: RecipeNode, options: AnalyzeOptions = {}): CadResult {
+/** With `kept` only the steps are computed that are new, and the result is there for the next one. */
+export function analyzeRecipe(
+  oc: Kernel,
+  root: RecipeNode,
+  options: AnalyzeOptions = {},
+  kept?: KeptSolids,
+): CadResult {
   return withKernel(oc, (scope) => {
+    kept?.lendTo(scope, root);
     const { shape, ...solid } = placedSolid(scope, root, options);
     const drawn = { mesh: meshOf(scope, shape, DISPLAY), edgeMesh: edgeMeshOf(scope, shape, DISPLAY) };
     // The triangles hang on the shape, whose faces outlive it in this build's heap.
     oc.BRepTools.Clean(shape, true);
     if (!isFilled(drawn.mesh, solid.volume)) throw new Refusal(UNSOUND);
+    kept?.keep(scope, solid.root, shape);
     return { ...solid, ...drawn, faces: describedFaces(scope, shape), edges: describedEdges(scope, shape) };
   });
 }
