@@ -6,10 +6,10 @@ import type { Manifold, ManifoldToplevel } from "manifold-3d";
 import { type SolidShop, trianglesOf, withSolids } from "../core/geometry/solids.ts";
 import { mapped } from "../core/model/axes.ts";
 import { signedArea } from "../core/model/photo-outline.ts";
-import { profileCommands } from "../core/model/preset-schema.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { Hole, PresetParams, RecipeNode, Vec2, Vec3 } from "../core/model/types.ts";
 import type { AnalyzeOptions, CsgResult } from "./cad-interface.ts";
+import { presetSides, type Side } from "./kernel/outline.ts";
 
 export function previewMesh(lib: ManifoldToplevel, root: RecipeNode, options: AnalyzeOptions = {}): CsgResult {
   return withSolids(lib, (shop) => {
@@ -140,7 +140,7 @@ function preset(shop: SolidShop, shape: string, size: Vec3, params: PresetParams
     const section = keep(keep(lib.CrossSection.circle(tube / 2, sidesOf(tube))).translate([radius, 0]));
     return standing(shop, keep(section.revolve(sidesOf(width))));
   }
-  const outline = flatOutline(shape, params).map(([x, y]): Vec2 => [x * width, -y * depth]);
+  const outline = presetSides(shape, size, params).flatMap(pointsOf);
   return standing(shop, extruded(shop, signedArea(outline) < 0 ? outline.reverse() : outline, height));
 }
 
@@ -162,21 +162,14 @@ function roundedBox({ lib, keep }: SolidShop, size: Vec3, wanted: number): Manif
 
 const CURVE_PIECES = 10;
 
-function flatOutline(shape: string, params: PresetParams): Vec2[] {
-  const points: Vec2[] = [];
-  for (const command of profileCommands(shape, params)) {
-    if (command[0] !== "C") {
-      points.push([command[1], command[2]]);
-      continue;
-    }
-    const [, x1, y1, x2, y2, x, y] = command;
-    const [x0, y0] = points.at(-1)!;
-    for (let piece = 1; piece <= CURVE_PIECES; piece++) {
-      const t = piece / CURVE_PIECES;
-      const along = (a: number, b: number, c: number, d: number) =>
-        (1 - t) ** 3 * a + 3 * (1 - t) ** 2 * t * b + 3 * (1 - t) * t ** 2 * c + t ** 3 * d;
-      points.push([along(x0, x1, x2, x), along(y0, y1, y2, y)]);
-    }
-  }
-  return points;
+/** The ends of its lines, and points along its curves. */
+const pointsOf = (side: Side): Vec2[] =>
+  side.kind === "curve"
+    ? Array.from({ length: CURVE_PIECES }, (_, piece) => alongCurve(side, (piece + 1) / CURVE_PIECES))
+    : [side.to];
+
+function alongCurve({ from, controls: [a, b], to }: Extract<Side, { kind: "curve" }>, t: number): Vec2 {
+  const at = (axis: 0 | 1) =>
+    (1 - t) ** 3 * from[axis] + 3 * (1 - t) ** 2 * t * a[axis] + 3 * (1 - t) * t ** 2 * b[axis] + t ** 3 * to[axis];
+  return [at(0), at(1)];
 }

@@ -2,6 +2,7 @@ import { recipeKey } from "../core/model/cad-schema.ts";
 import type { Bodies, Body, CadResult, RecipeNode } from "../core/model/types.ts";
 import { createCADClient } from "./cad-client.ts";
 import type { AnalyzeOptions, CadClient, CreateCadClient } from "./cad-interface.ts";
+import { storeSolid } from "./stored-solids.ts";
 
 const KEPT = 48;
 
@@ -13,7 +14,9 @@ export const createPartClient: CreateCadClient = (options) => {
   const client = createCADClient(options);
   const analyze = async (root: RecipeNode, wanted?: AnalyzeOptions) => {
     const result = await client.analyze(root, wanted);
-    if (!(result instanceof Blob)) knownSolids.keep(result);
+    if (result instanceof Blob) return result;
+    knownSolids.keep(result);
+    void storeSolid(result);
     return result;
   };
   return { ...client, analyze: analyze as CadClient["analyze"] };

@@ -1,6 +1,7 @@
 /** Closed outlines of lines, arcs and curves as plain numbers, with rounded corners. */
 import { distance } from "../../core/model/photo-outline.ts";
-import type { SketchProfile, Vec2 } from "../../core/model/types.ts";
+import { profileCommands } from "../../core/model/preset-schema.ts";
+import type { PresetParams, SketchProfile, Vec2, Vec3 } from "../../core/model/types.ts";
 
 export type Side =
   | { readonly kind: "line"; readonly from: Vec2; readonly to: Vec2 }
@@ -197,4 +198,20 @@ export function cleanLoop(loop: readonly Vec2[]): Vec2[] {
     else i++;
   }
   return points;
+}
+
+/** The outline of a heart, a star or a polygon, as it is seen from above. */
+export function presetSides(shape: string, [width, , depth]: Vec3, params: PresetParams): Side[] {
+  const at = (x: number, y: number): Vec2 => [x * width, 0 - y * depth];
+  const commands = profileCommands(shape, params);
+  const ends = commands.map((command) => at(command.at(-2) as number, command.at(-1) as number));
+  const sides = commands.slice(1).map((command, index): Side => {
+    const [from, to] = [ends[index]!, ends[index + 1]!];
+    if (command[0] !== "C") return { kind: "line", from, to };
+    const [, x1, y1, x2, y2] = command;
+    return { kind: "curve", from, controls: [at(x1, y1), at(x2, y2)], to };
+  });
+  const [start, end] = [ends[0]!, ends.at(-1)!];
+  const isClosed = start[0] === end[0] && start[1] === end[1];
+  return isClosed ? sides : [...sides, { kind: "line", from: end, to: start }];
 }

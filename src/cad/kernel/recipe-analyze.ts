@@ -106,12 +106,14 @@ function describedFaces(scope: KernelScope, shape: TopoDS_Shape): CadFace[] {
   });
 }
 
+/** The poles of a sphere and the tip of a cone are edges to the kernel. */
+const SHORTEST_EDGE = 1e-6;
+
 function describedEdges(scope: KernelScope, shape: TopoDS_Shape): CadEdge[] {
-  return edgesOf(scope, shape).map((edge, index) => ({
-    index,
-    id: hashOf(scope, edge),
-    ...edgeDescriptor(scope, edge),
-  }));
+  return edgesOf(scope, shape)
+    .map((edge) => ({ id: hashOf(scope, edge), ...edgeDescriptor(scope, edge) }))
+    .filter(({ length }) => length >= SHORTEST_EDGE)
+    .map((edge, index) => ({ index, ...edge }));
 }
 
 function writtenStep({ oc, keep }: KernelScope, shape: TopoDS_Shape): Blob {

@@ -1,7 +1,6 @@
 /** Follows a recipe from its leaves up and gives the kernel's solid. Every refusal is a sentence for the user. */
 import type { TopoDS_Face, TopoDS_Shape, TopoDS_Wire } from "replicad-opencascadejs";
 import { add, dot, scaled } from "../../core/geometry/vectors.ts";
-import { profileCommands } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type {
   FaceReference,
@@ -19,7 +18,7 @@ import { hollowed } from "./hollow.ts";
 import { ifPossible, type KernelScope } from "./kernel.ts";
 import { volumeOf } from "./measures.ts";
 import { chamfered, cut, cutByAll, drafted, filleted, fused } from "./operations.ts";
-import { cleanLoop, polygon, profileSides, type Side } from "./outline.ts";
+import { cleanLoop, polygon, presetSides, profileSides, type Side } from "./outline.ts";
 import {
   box,
   cone,
@@ -168,22 +167,7 @@ function preset(scope: KernelScope, { shape, size, params }: NodeOf<"preset">) {
   const build = PRESET_BUILDERS.get(shape);
   if (build) return build(scope, size, params);
   const [, height] = size;
-  return upright(scope, face(scope, wire(scope, levelPlane(-height / 2), flatOutline(shape, size, params))), height);
-}
-
-function flatOutline(shape: string, [width, , depth]: Vec3, params: PresetParams): Side[] {
-  const at = (x: number, y: number): Vec2 => [x * width, 0 - y * depth];
-  const commands = profileCommands(shape, params);
-  const ends = commands.map((command) => at(command.at(-2) as number, command.at(-1) as number));
-  const sides = commands.slice(1).map((command, index): Side => {
-    const [from, to] = [ends[index]!, ends[index + 1]!];
-    if (command[0] !== "C") return { kind: "line", from, to };
-    const [, x1, y1, x2, y2] = command;
-    return { kind: "curve", from, controls: [at(x1, y1), at(x2, y2)], to };
-  });
-  const [start, end] = [ends[0]!, ends.at(-1)!];
-  const isClosed = start[0] === end[0] && start[1] === end[1];
-  return isClosed ? sides : [...sides, { kind: "line", from: end, to: start }];
+  return upright(scope, face(scope, wire(scope, levelPlane(-height / 2), presetSides(shape, size, params))), height);
 }
 
 /** About the fixed axes Z, Y and X, as every part of a project is turned. */

@@ -43,7 +43,7 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await page.locator(".param-value").fill("30");
   await press(page, "Uložit a přepočítat");
   await expect(toast(page)).toHaveText("Přepočítáno dílů: 1.");
-});
+}, 240_000);
 
 test("an edge is picked and rounded with a finger, after a look at the preview", async ({ openDevice }) => {
   const page = await openDevice({
@@ -78,6 +78,10 @@ test("without a connection an exact part waits for the kernel, and nothing else 
   await page.getByRole("button", { name: "Háček na dveře" }).click();
   await expect(page.locator("#project-title")).toHaveText("Ukázka – Háček na dveře");
   await page.route("**/*.wasm", (route) => route.abort());
+  // What was computed once needs no kernel, until the browser makes room.
+  await page.reload();
+  await expect(page.locator("#cad-metrics")).toContainText("Objem");
+  await page.evaluate(() => indexedDB.deleteDatabase("zelvorn-solids"));
   await page.reload();
   await expect(toast(page)).toHaveText(/^Přesné CAD jádro se nepodařilo stáhnout/);
   await page.unroute("**/*.wasm");

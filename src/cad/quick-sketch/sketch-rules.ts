@@ -1,28 +1,11 @@
 /** What the quick sketch and the hole dialog work out from what was drawn and typed. */
-import { rounded, toStep } from "../../core/model/numbers.ts";
-import type { Body, FlatProfile, Vec2 } from "../../core/model/types.ts";
+import { rounded } from "../../core/model/numbers.ts";
+import type { Body } from "../../core/model/types.ts";
 import type { HoleSection } from "../../editor/tools-interface.ts";
+import type { DrawnShape } from "../drawn-shape.ts";
 
 /** Height of the view from above as a share of its width. */
 export const VIEW_SHAPE = 0.6;
-
-export interface DrawnShape {
-  readonly center: Vec2;
-  readonly width: number;
-  readonly depth: number;
-}
-
-const side = (length: number): number => Math.min(1000, Math.max(1, length));
-
-/** A rectangle lies between the two points; a circle lies around the first one. */
-export function dragged(profile: FlatProfile, from: Vec2, to: Vec2, snap: number): DrawnShape {
-  const [dx, dz] = [Math.abs(to[0] - from[0]), Math.abs(to[1] - from[1])];
-  if (profile === "circle") {
-    const diameter = side(toStep(2 * Math.hypot(dx, dz), snap));
-    return { center: from, width: diameter, depth: diameter };
-  }
-  return { center: [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2], width: side(dx), depth: side(dz) };
-}
 
 /** The width that the view needs to show the shape with room around it. */
 export function spanOfSketch({ center: [x, z], width, depth }: DrawnShape): number {

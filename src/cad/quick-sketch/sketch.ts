@@ -14,9 +14,10 @@ import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
 import { CANCELLED } from "../cad-client.ts";
+import { dragged } from "../drawn-shape.ts";
+import { gridStep, HEIGHT, paintSection, paintTopView, WIDTH } from "../top-view.ts";
 import { createWorkNote } from "../work-note/work-note.ts";
-import { depthError, dragged, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
-import { gridStep, HEIGHT, paintSection, paintTopView, WIDTH } from "./top-view.ts";
+import { depthError, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
 
 const TEXTS = {
   sketch: { step: "SKICA → VYTAŽENÍ", title: "Nakresli svůj první profil" },

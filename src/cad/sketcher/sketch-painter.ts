@@ -108,7 +108,8 @@ function paintPoints(pen: CanvasRenderingContext2D, { sketch, view }: Painting, 
 function paintLabels(pen: CanvasRenderingContext2D, { sketch, view, side }: Painting, color: Color) {
   const height = 20 * view.markScale;
   pen.textAlign = "center";
-  segLabels(sketch, view).forEach(({ at: [x, y], text }, i) => {
+  segLabels(sketch, view).forEach(({ at: [x, y], text, isHidden }, i) => {
+    if (isHidden && i !== side) return;
     const width = pen.measureText(text).width + 10 * view.markScale;
     pen.fillStyle = color(i === side ? "sel" : "control");
     pen.beginPath();

@@ -31,18 +31,37 @@ export function toMillimetres(view: SketchView, [x, y]: Vec2): Vec2 {
 export interface SideLabel {
   readonly at: Vec2;
   readonly text: string;
+  /** There is no room for it beside those of longer sides. */
+  readonly isHidden: boolean;
 }
 
 export function segLabels(sketch: Sketch, view: SketchView): SideLabel[] {
-  return Array.from({ length: sideCount(sketch) }, (_, i) => {
+  const labels = Array.from({ length: sideCount(sketch) }, (_, i) => {
     const bulge = sketch.bulges[i] ?? 0;
     const badge = constraintBadge(sketch.constraints, i);
+    const length = sideLength(sketch, i);
     return {
+      length,
       at: toDrawing(view, arcMid(...sideEnds(sketch, i), bulge)),
-      text: `${bulge ? "◠ " : ""}${oneDecimal(sideLength(sketch, i))} mm${badge && `  ${badge}`}`,
+      text: `${bulge ? "◠ " : ""}${oneDecimal(length)} mm${badge && `  ${badge}`}`,
     };
   });
+  if (labels.length <= FEW_SIDES) return labels.map(({ at, text }) => ({ at, text, isHidden: false }));
+  const shown: typeof labels = [];
+  for (const label of labels.toSorted((a, b) => b.length - a.length)) {
+    const isCovered = shown.some(
+      ({ at, text }) =>
+        Math.abs(at[1] - label.at[1]) < 22 * view.markScale &&
+        Math.abs(at[0] - label.at[0]) < halfWidth(text, view) + halfWidth(label.text, view),
+    );
+    if (!isCovered) shown.push(label);
+  }
+  return labels.map((label) => ({ at: label.at, text: label.text, isHidden: !shown.includes(label) }));
 }
+
+/** So many sides can be told apart also when their labels touch. */
+const FEW_SIDES = 12;
+const halfWidth = (text: string, { markScale }: SketchView): number => Math.max(38, 3.6 * text.length) * markScale;
 
 /** What was pressed: `hold` is a corner that may be dragged, `plane` free space for the next point. */
 export type Pressed =
@@ -59,8 +78,10 @@ export function pressed(sketch: Sketch, view: SketchView, press: Vec2, reach = 1
   const held = closed ? near(9) : -1;
   if (held >= 0) return { what: "hold", i: held };
   const side = segLabels(sketch, view).findIndex(
-    ({ at, text }) =>
-      Math.abs(press[1] - at[1]) <= 13 * scale && Math.abs(press[0] - at[0]) <= Math.max(38, 3.6 * text.length) * scale,
+    ({ at, text, isHidden }) =>
+      !isHidden &&
+      Math.abs(press[1] - at[1]) <= 13 * scale &&
+      Math.abs(press[0] - at[0]) <= halfWidth(text, view) * reach,
   );
   if (side >= 0) return { what: "side", i: side };
   if (!closed) return { what: "plane" };

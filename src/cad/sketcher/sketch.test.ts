@@ -107,6 +107,18 @@ test("labels show length, arc and constraints", () => {
   ]);
 });
 
+test("of many small sides only some have labels, and more when they are drawn larger", () => {
+  const corners = Array.from({ length: 60 }, (_, i): Vec2 => {
+    const angle = (i * Math.PI) / 30;
+    return [20 * Math.cos(angle), 20 * Math.sin(angle)];
+  });
+  const shown = (span: number) =>
+    segLabels(closed(drawn(...corners)), { ...view, span }).filter(({ isHidden }) => !isHidden).length;
+  expect(shown(200)).toBeGreaterThan(2);
+  expect(shown(200)).toBeLessThan(15);
+  expect(shown(60)).toBeGreaterThan(shown(200));
+});
+
 test("an arc runs through its middle point, whichever side that lies on", () => {
   for (const bulge of [3, -3, 10, -10]) {
     const middle = arcMid([0, 0], [20, 0], bulge);

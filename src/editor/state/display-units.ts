@@ -10,7 +10,8 @@ export const fieldText = (value: number): string => String(rounded(value, 6) + 0
 
 /** A stored number in a field that shows few decimals. What is there must not read as nothing. */
 export function entryText(value: number, precision: number): string {
-  const shown = rounded(value, precision) || Number(value.toPrecision(3));
+  // Less than a millionth is nothing but rounding.
+  const shown = rounded(value, precision) || Number(rounded(value, 6).toPrecision(3));
   return String(shown + 0);
 }
 

@@ -1,8 +1,8 @@
 /** The drawings of the quick sketch and the hole dialog: the view from above, and the section under a hole. */
 
-import { type Drawing, startDrawing, strokeLine } from "../../core/look/drawing-canvas.ts";
-import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
-import type { DrawnShape } from "./sketch-rules.ts";
+import { type Drawing, startDrawing, strokeLine } from "../core/look/drawing-canvas.ts";
+import type { Body, FlatProfile, Hole, Vec2 } from "../core/model/types.ts";
+import type { DrawnShape } from "./drawn-shape.ts";
 
 export const WIDTH = 600;
 export const HEIGHT = 360;
