@@ -1,9 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { add, turned } from "../../core/geometry/vectors.ts";
+import { sampleBody } from "../../core/model/body-samples.ts";
 import { placedRecipe, validRecipe } from "../../core/model/cad-schema.ts";
-import type { CadEdge, RecipeNode, Vec3 } from "../../core/model/types.ts";
+import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { box, placed, rod, union } from "../recipe-samples.ts";
-import { edgeLimit, holeTool, withinLimits } from "./exact-steps.ts";
+import { edgeLimit, holeTool, nextBody, withinLimits } from "./exact-steps.ts";
 
 test("a hole reaches through the part, or down to its depth and a hair above the surface", () => {
   expect(holeTool(40, { x: 1, z: 2, diameter: 8 })).toEqual(placed(rod(8, 42), [1, 0, 2]));
@@ -27,6 +28,15 @@ test("only the rounding of one edge of a plain box has a limit: the shorter side
   expect(edgeLimit(box(10, 20, 30), [edge])).toBe(20);
   expect(edgeLimit(box(10, 20, 30), [edge, edge])).toBeUndefined();
   expect(edgeLimit(rod(8, 42), [edge])).toBeUndefined();
+});
+
+test("an exact step changes the shape of a part and nothing else", () => {
+  const own = { hidden: true, locked: true, mirrorX: true, material: { metalness: 1 } } as const;
+  const faceColors = { "c:1": "#ff0000", "c:2": "#00ff00", "m:0": "#0000ff" };
+  const result = { root: box(10, 20, 30), origin: [0, 5, 0], size: [10, 20, 30] } as unknown as CadResult;
+  // The first face was split, the second one is gone, and a new one lies between them.
+  const next = nextBody(sampleBody({ ...own, faceColors }), { ...result, earlierFaces: [1, undefined, 0, 1] });
+  expect(next).toMatchObject({ ...own, type: "cad", faceColors: { "c:0": "#ff0000", "c:3": "#ff0000" } });
 });
 
 describe("a part that is recomputed again and again", () => {
