@@ -38,10 +38,20 @@ test("faces whose common corners lie a little apart enclose the same area", () =
   }
 });
 
-test("a surface that encloses nothing is refused, and the tip of a cone isn't", () => {
+test("a surface that encloses nothing is refused, and neither the tip of a cone nor the edge of a roof", () => {
   expect(() => cut(box(10).slice(0, 18))).toThrow("Povrch modelu není uzavřený");
   const cone = soupOf(new ConeGeometry(5, 20, 48));
   expect(csArea(cut(cone, 9.99))).toBeLessThan(0.01);
+  const roof = soupOf(new BoxGeometry(20, 10, 10).rotateX(Math.PI / 4));
+  for (const shift of [0, 0.00001])
+    expect(
+      csArea(
+        cut(
+          roof.map((value, i) => value + shift * (i % 2)),
+          Math.SQRT2 * 5 - 0.0002,
+        ),
+      ),
+    ).toBeLessThan(0.1);
 });
 
 test("bodies that share a side enclose both areas, however their outlines are joined", () => {

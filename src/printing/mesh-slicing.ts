@@ -63,19 +63,23 @@ export function sliceMesh(mesh: IndexedMesh, y: number): Loop[] {
   const own = cutThrough(mesh, y);
   // A plane that runs through the very corners of a torn surface misses some of its faces.
   const above = own.looseEnds ? cutThrough(mesh, y + WIDEST_GAP) : own;
-  const { outlines, length } = above.looseEnds < own.looseEnds ? above : own;
-  if (length > TORN && outlines.every((loop) => Math.abs(polyArea(loop)) < NO_AREA)) {
+  const cut = above.looseEnds < own.looseEnds ? above : own;
+  if ([cut, above].every(enclosesNothing) && enclosesNothing(cutThrough(mesh, y - WIDEST_GAP))) {
     throw new Refusal(
       "Povrch modelu není uzavřený, takže by se jeho část nevytiskla. Oprav ho v programu, ze kterého pochází.",
     );
   }
-  return outlines;
+  return cut.outlines;
 }
 
 /** In mm²: nothing is printed into less. */
 export const NO_AREA = 0.01;
 /** So many mm of surface enclose something, or they belong to no body. */
 const TORN = 1;
+
+/** At the edge of a roof there is hardly anything either, but all its faces are joined. */
+const enclosesNothing = ({ outlines, looseEnds, length }: ReturnType<typeof cutThrough>): boolean =>
+  looseEnds > 0 && length > TORN && outlines.every((loop) => Math.abs(polyArea(loop)) < NO_AREA);
 
 function cutThrough({ vertices, corners, edges, edgeCount, lowest, highest }: IndexedMesh, y: number) {
   const points: Loop = [];
