@@ -2,7 +2,7 @@
 import { currency } from "../core/model/money.ts";
 import { czechNumber } from "../core/model/numbers.ts";
 import { newestFirst, piecesOf } from "../core/model/orders.ts";
-import { czechDate, joined } from "../core/model/phrases.ts";
+import { czechDate } from "../core/model/phrases.ts";
 import { matchesQuery } from "../core/model/text-search.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import { byId, input, make } from "../core/platform/elements.ts";
@@ -36,19 +36,20 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
     const card = recordElement("article", "quote-card", quote);
     const title = make("b", "", job?.job);
     title.translate = false;
-    const about = joined(
+    const about = make("small");
+    // A spool without an id is the app's own, a usual one of its material.
+    const spoolName = spool?.id ? named(spool.label) : spool?.label;
+    const used = cost?.used > 0 && `${czechNumber(cost.used)} g`;
+    const facts = [
       czechDate(createdAt),
-      job?.client,
+      named(job?.client),
       `${piecesOf(quote)} ks`,
-      spool?.label,
-      meta?.printerName,
-      cost?.used > 0 && `${czechNumber(cost.used)} g`,
-    );
-    card.append(
-      title,
-      make("span", "price", currency(cost?.total || 0, workshop.currencyOf(quote))),
-      make("small", "", about),
-    );
+      spoolName,
+      named(meta?.printerName),
+      used,
+    ];
+    about.append(...facts.filter((fact) => fact).flatMap((fact, i) => [i ? " · " : "", fact || ""]));
+    card.append(title, make("span", "price", currency(cost?.total || 0, workshop.currencyOf(quote))), about);
     if (actions) card.append(actions(quote));
     return card;
   }
@@ -57,6 +58,14 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
     actions = added;
     workshop.render();
   };
+}
+
+/** What somebody has called a thing is not translated. */
+function named(name: string | undefined): HTMLElement | undefined {
+  if (!name) return undefined;
+  const element = make("span", "", name);
+  element.translate = false;
+  return element;
 }
 
 const isAbout = ({ job, spool, meta }: QuoteRecord, query: string): boolean =>

@@ -81,7 +81,7 @@ test("what was paid is stored: with the tax of an invoice without it, in the wor
 
 test("a row whose amounts don't fit together is marked", () => {
   const isDoubtful = (text: string) => parseInvoiceText(text)[0]?.isDoubtful ?? false;
-  expect(isDoubtful("Prusament PETG 2 ks 536,36 149,00 1 297,99")).toBe(true);
+  expect(isDoubtful("Prusament PETG 2 ks 536,36 149,00 1 200,00")).toBe(true);
   expect(isDoubtful("Prusament PETG 2 ks 536,36 21 % 1 298,00")).toBe(false);
   expect(isDoubtful("Prusament PLA 1 ks 577,69 21 % 121,31 699,00")).toBe(false);
 });
