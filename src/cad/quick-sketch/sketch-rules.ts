@@ -1,5 +1,7 @@
 /** What the quick sketch and the hole dialog work out from what was drawn and typed. */
+import { copiesShown } from "../../core/model/mods-schema.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { profileOf } from "../../core/model/through-holes.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { HoleSection } from "../../editor/tools-interface.ts";
 import type { DrawnShape } from "../drawn-shape.ts";
@@ -12,8 +14,13 @@ export function spanOfSketch({ center: [x, z], width, depth }: DrawnShape): numb
   return Math.max(200, 2.4 * (Math.abs(x) + width / 2), (2.4 * (Math.abs(z) + depth / 2)) / VIEW_SHAPE);
 }
 
-export const spanOfBody = ({ size: [width, , depth] }: Body): number =>
-  Math.max(40, 1.4 * width, (1.4 * depth) / VIEW_SHAPE);
+/** Has room for all copies of a part that is drilled as it is shown; the others have the same holes in every copy. */
+export function spanOfBody(body: Body): number {
+  const [width, , depth] = body.size;
+  const { dx = 0, dz = 0 } = body.mods?.array ?? {};
+  const others = profileOf(body) ? 0 : 2 * (copiesShown(body) - 1);
+  return Math.max(40, 1.4 * (width + others * Math.abs(dx)), (1.4 * (depth + others * Math.abs(dz))) / VIEW_SHAPE);
+}
 
 /** A third of the part, and at most the width of a usual screw. */
 export const firstDiameter = ({ size: [width, , depth] }: Body): number =>

@@ -58,35 +58,39 @@ export function innerSurface({ points, triangles, normals, rim }: OuterSurface, 
     const own = sides[vertex]!;
     if (own.every(({ normal }) => Math.abs(normal[1]) < STEEP)) own.push({ normal: [0, 1, 0], height: 0 });
   }
-  const { distance, isInside } = searchOf(points, triangles, normals);
-  const inner = points.map((point, vertex) => {
-    const own = withBevel(sides[vertex]!, wall);
-    let place = add(point, meetingPoint(own));
-    for (let push = 0; own.length && push < MOST_PUSHES; push++) {
-      const near = distance(place, USUAL * wall);
-      if (!near) return place;
-      const height = dot(near.normal, subtract(near.point, point)) - wall;
-      if (!addSide(own, { normal: near.normal, height })) break;
-      place = add(point, meetingPoint(own));
-    }
-    return distance(place, THINNEST * wall) ? add(point, below(own, subtract(place, point))) : place;
-  });
+  const search = searchOf(points, triangles, normals);
+  const inner = points.map((point, vertex) => innerCorner(point, sides[vertex]!, wall, search));
+  const used = new Set(triangles.flat());
   const keepsWalls = (places: readonly Vec3[], thinnest: number) =>
     places.every((place, vertex) => {
-      if (!sides[vertex]!.length) return true;
-      const hasLeft = length(subtract(place, points[vertex]!)) >= FAR * wall && !isInside(place);
-      return !hasLeft && !distance(place, thinnest * wall);
+      if (!used.has(vertex)) return true;
+      const hasLeft = length(subtract(place, points[vertex]!)) >= FAR * wall && !search.isInside(place);
+      return !hasLeft && !search.near(place, thinnest * wall);
     }) &&
     triangles.every(([a, b, c]) => {
       const middle = mean([places[a]!, places[b]!, places[c]!]);
       // Close to its corners, the middle is as far away as they are.
       const reach = length(subtract(middle, places[a]!)) + BETWEEN * thinnest * wall;
-      return reach < thinnest * wall || !distance(middle, BETWEEN * thinnest * wall);
+      return reach < thinnest * wall || !search.near(middle, BETWEEN * thinnest * wall);
     });
   if (keepsWalls(inner, THINNEST)) return inner;
   // Rough surfaces have no sides to keep away from; there a smaller copy does as well.
   const smaller = smallerCopy(points, rim, wall);
   return keepsWalls(smaller, ROUGH) ? smaller : undefined;
+}
+
+/** Below its own faces by a wall, and then away from all others that come too near. */
+function innerCorner(point: Vec3, faces: readonly Side[], wall: number, search: SurfaceSearch): Vec3 {
+  const sides = withBevel(faces, wall);
+  let place = add(point, meetingPoint(sides));
+  for (let push = 0; faces.length && push < MOST_PUSHES; push++) {
+    const near = search.near(place, USUAL * wall);
+    if (!near) return place;
+    const height = dot(near.normal, subtract(near.point, point)) - wall;
+    if (!addSide(sides, { normal: near.normal, height })) break;
+    place = add(point, meetingPoint(sides));
+  }
+  return search.near(place, THINNEST * wall) ? add(point, below(sides, subtract(place, point))) : place;
 }
 
 /** Shrunk towards the middle by a wall on every side; an open rim stays where it is high. */
@@ -162,14 +166,19 @@ interface Near {
   readonly normal: Vec3;
 }
 
-/** Tells where the surface comes nearer to a place than allowed, and whether a place lies under it. */
-function searchOf(points: readonly Vec3[], triangles: readonly Triangle[], normals: readonly Vec3[]) {
+interface SurfaceSearch {
+  /** Where the surface comes nearer to a place than allowed. */
+  near(place: Vec3, least: number): Near | undefined;
+  isInside(place: Vec3): boolean;
+}
+
+function searchOf(points: readonly Vec3[], triangles: readonly Triangle[], normals: readonly Vec3[]): SurfaceSearch {
   const corners = coordinatesOf(points, triangles.flat());
   const surface = new BufferGeometry().setAttribute("position", new BufferAttribute(corners, 3));
   const search = new MeshBVH(surface, { indirect: true });
   const at = new Vector3();
   const found = { point: new Vector3(), distance: 0, faceIndex: 0 };
-  const distance = (place: Vec3, least: number): Near | undefined => {
+  const near = (place: Vec3, least: number): Near | undefined => {
     const nearest = search.closestPointToPoint(at.set(...place), found, 0, least);
     if (!nearest || nearest.distance >= least) return undefined;
     return { point: nearest.point.toArray(), normal: normals[nearest.faceIndex]! };
@@ -181,5 +190,5 @@ function searchOf(points: readonly Vec3[], triangles: readonly Triangle[], norma
     const hit = search.raycastFirst(down, DoubleSide);
     return !!hit && dot(normals[hit.faceIndex!]!, down.direction.toArray()) > 0;
   };
-  return { distance, isInside };
+  return { near, isInside };
 }
