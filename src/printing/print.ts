@@ -1,5 +1,6 @@
 /** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
 import "./print.css";
+import { USUAL_PRINTER } from "../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
@@ -110,6 +111,15 @@ export function setupPrint(host: SendingHost): void {
     return { ...print, minutes: (seconds / 60) * (printer?.timeFactor || 1) };
   }
 
+  /** The slicer starts with what this dialog has reckoned with, as far as it is on offer there. */
+  function chooseForSlicer(): void {
+    select("slicer-material").value = material.value;
+    const { speed } = loadActivePrinter() ?? USUAL_PRINTER;
+    const speeds = select("slicer-speed");
+    const slower = [...speeds.options].findLast(({ value }) => Number(value) <= speed);
+    if (slower) speeds.value = slower.value;
+  }
+
   button("print-open").textContent = isPcCompanion() ? "🖨 Otevřít ve sliceru" : "📤 Poslat do aplikace tiskárny";
   material.onchange = check;
   define("print", { run: open });
@@ -120,7 +130,7 @@ export function setupPrint(host: SendingHost): void {
   };
   button("print-slice").onclick = () => {
     close();
-    select("slicer-material").value = material.value;
+    chooseForSlicer();
     runCommand("exportModel");
     button("export-slice").click();
   };

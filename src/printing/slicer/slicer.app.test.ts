@@ -48,9 +48,14 @@ test("slicing shows how far it is and can be stopped; then the last result is th
   await makeProject(page, "Stojan");
   await add(page);
   await page.locator("#header-print").click();
+  await page.evaluate(() => {
+    const printer = { name: "Rychlá", bedX: 250, bedY: 250, bedZ: 250, speed: 250 };
+    localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
+  });
   await page.locator("#print-material").selectOption("ASA");
   await page.getByRole("button", { name: "Offline slicer (G-code)" }).click();
   await expect(page.locator("#slicer-material")).toHaveValue("ASA");
+  await expect(page.locator("#slicer-speed")).toHaveValue("200");
   const run = page.getByRole("button", { name: "Naslicovat vrstvy" });
   const layers = page.locator("#slicer-layers");
   await expect(layers).toHaveText("200 vrstev");
