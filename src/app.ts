@@ -41,6 +41,7 @@ import { keepStorage } from "./core/platform/keep-storage.ts";
 import { readSetting } from "./core/platform/key-value.ts";
 import { followNativeTransfers } from "./core/platform/native-files.ts";
 import { isPcCompanion } from "./core/platform/native-host.ts";
+import { setupNumberFields } from "./core/platform/number-field.ts";
 import { on } from "./core/platform/page-events.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
 import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recovered-photo.ts";
@@ -102,6 +103,7 @@ import { setupPrintStock } from "./workshop/print-stock.ts";
 
 followPcLayout();
 followCommandButtons();
+setupNumberFields();
 rememberCameraField();
 followNativeTransfers();
 button("boot-retry").onclick = () => location.reload();

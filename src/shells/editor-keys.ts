@@ -21,8 +21,9 @@ export function setupEditorKeys(): void {
   document.addEventListener("keydown", (event) => {
     const command = KEYS.get(keysOf(event));
     const isHere = document.body.classList.contains("workspace-editor") && !document.querySelector("dialog[open]");
-    if (!command || !isHere || isTyping(event) || !isPossible(command)) return;
+    if (!command || !isHere || isTyping(event)) return;
+    // Without a step to take back, the browser would take back letters of a field.
     event.preventDefault();
-    runCommand(command);
+    if (isPossible(command)) runCommand(command);
   });
 }

@@ -1,3 +1,5 @@
+import { hasEntry } from "./number-field.ts";
+
 /** What a key types, but for the row of digits: there its place counts, or a Czech keyboard would have none. */
 export const typedKey = ({ key, code }: Pick<KeyboardEvent, "key" | "code">): string =>
   /^Digit(\d)$/.exec(code)?.[1] ?? key;
@@ -10,7 +12,16 @@ export function keysOf(event: KeyboardEvent): string {
   return ctrlKey || metaKey ? `mod+${shiftKey ? "shift+" : ""}${pressed}` : pressed;
 }
 
-/** Whether the key goes into a field, or to a handle that is moved by keys, and not to a command. */
-export const isTyping = ({ target }: KeyboardEvent): boolean =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('input:not([type="checkbox"]), textarea, select, [role="separator"]'));
+const UNDO = /^mod\+(shift\+)?[zy]$/;
+
+/**
+ * Whether the key goes into a field, or to a handle that is moved by keys, and not to a command. Undo and redo are the
+ * model's wherever the focus is, unless something is half typed.
+ */
+export function isTyping(event: KeyboardEvent): boolean {
+  const { target } = event;
+  if (!(target instanceof HTMLElement)) return false;
+  if (target.isContentEditable) return true;
+  if (UNDO.test(keysOf(event))) return hasEntry(target);
+  return target.matches('input:not([type="checkbox"]), textarea, select, [role="separator"]');
+}

@@ -6,13 +6,13 @@ import type { Body, LiveMods } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
+import { showValue } from "../../core/platform/number-field.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { bakedPart, TOO_LARGE, unitSurface } from "../scene/baked-part.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 import { withSplitMirror } from "../state/copies.ts";
 import { arrayFor, withMods, withTaper } from "../state/modifiers.ts";
 import type { ModellingTools } from "../tools-interface.ts";
-import { showValue } from "./show-value.ts";
 import { setupSlider } from "./slider.ts";
 
 /** Twenty copies of a large mesh would fill the memory, and do so again at every start of the app. */

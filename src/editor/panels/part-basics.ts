@@ -1,9 +1,9 @@
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, input } from "../../core/platform/elements.ts";
+import { showValue } from "../../core/platform/number-field.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody } from "../state/body-edits.ts";
-import { showValue } from "./show-value.ts";
 
 /** The selected part's name, colour and simple switches. */
 export function setupPartBasics(ctx: EditorContext): { refresh(): void } {

@@ -5,6 +5,7 @@ import type { Body } from "../../core/model/types.ts";
 import type { CommandName } from "../../core/platform/command-table.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, input, select } from "../../core/platform/elements.ts";
+import { showValue } from "../../core/platform/number-field.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { boundsOf, displayedBounds } from "../scene/world-bounds.ts";
@@ -23,7 +24,6 @@ import {
   withinTurn,
   withTransform,
 } from "../state/transform-rules.ts";
-import { showValue } from "./show-value.ts";
 
 const DONE: Record<Transform, (axis: string, value: string) => string> = {
   pos: (axis, value) => `Pozice ${axis}: ${value}`,
@@ -92,8 +92,12 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     });
   }
   function applyTyped(): void {
-    if (Number.isNaN(value.valueAsNumber)) ctx.toast("Zadej hodnotu.");
-    else apply(value.valueAsNumber * factor());
+    if (!Number.isNaN(value.valueAsNumber)) {
+      apply(value.valueAsNumber * factor());
+      return;
+    }
+    ctx.toast("Zadej hodnotu.");
+    refresh(true);
   }
 
   /** Takes over the typed step; false when it is none. */
@@ -193,12 +197,10 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   button("transform-apply").onclick = applyTyped;
   button("transform-minus").onclick = () => stepBy(-1);
   button("transform-plus").onclick = () => stepBy(1);
-  // A handler that answered false would swallow the key.
-  value.onkeydown = ({ key }) => {
-    if (key === "Enter") applyTyped();
-  };
-  step.onkeydown = ({ key }) => {
-    if (key === "Enter" && readStep()) refresh(true);
+  // Whoever turns to something else means what was typed, with or without "Použít".
+  value.onchange = applyTyped;
+  step.onchange = () => {
+    if (readStep()) refresh(true);
   };
   presets.forEach((preset, i) => {
     preset.onclick = () => {

@@ -1,11 +1,11 @@
 import type { Axis } from "../../core/model/axes.ts";
 import type { Body } from "../../core/model/types.ts";
 import { byId, input } from "../../core/platform/elements.ts";
+import { showValue } from "../../core/platform/number-field.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { withBody } from "../state/body-edits.ts";
 import { entryText, unitFactor } from "../state/display-units.ts";
 import { enteredBody, limits, type Transform } from "../state/transform-rules.ts";
-import { showValue } from "./show-value.ts";
 
 const VECTORS: readonly (readonly [id: string, what: Transform])[] = [
   ["dimensions", "size"],

@@ -63,6 +63,25 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await keyboard.press("Escape");
   await expect(sizes).toContainText("40 × 40 × 40 mm");
 
+  // The first click selects, both decimal signs count, and once the field is left, undo belongs to the model.
+  await width.click();
+  await keyboard.type("62,5");
+  await keyboard.press("Tab");
+  await keyboard.type("30.5");
+  await keyboard.press("Tab");
+  await expect(sizes).toContainText("62.5 × 30.5 × 40 mm");
+  await keyboard.press("Control+z");
+  await expect(sizes).toContainText("62.5 × 40 × 40 mm");
+  await keyboard.press("Control+z");
+  await expect(sizes).toContainText("40 × 40 × 40 mm");
+
+  // The wheel scrolls over the field that has the focus.
+  await width.focus();
+  await width.hover();
+  await page.mouse.wheel(0, 60);
+  await expect.poll(() => page.locator("#pc-pane-object").evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
+  await expect(width).toHaveValue("40");
+
   // A size that is pressed on the model is edited, wherever its field has gone.
   await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
   await page.getByRole("button", { name: "Poloha, otočení a rozměr" }).click();

@@ -1,0 +1,132 @@
+/**
+ * How fields are typed into, the same in every panel, dialog and screen. What somebody types is an entry until Enter or
+ * leaving the field takes it over, or Escape gives it up; the model's own undo begins where the entry ends.
+ */
+import { plainNumber } from "../model/typed-number.ts";
+import { isPcEditor } from "./pc-layout.ts";
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+/** The field that is being typed into, and what it showed before. */
+let entry: { readonly field: TextField; readonly before: string } | undefined;
+
+const isNumberField = (target: unknown): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && target.type === "number";
+
+/** Whether something stands in the field that nobody has taken over yet. */
+export const hasEntry = (target: EventTarget | null): boolean =>
+  !!entry && entry.field === target && (entry.field.value !== entry.before || entry.field.validity.badInput);
+
+const shown = new WeakMap<HTMLInputElement, string>();
+
+/**
+ * Writes a value into a field only when it is another one than last time, so that a redraw never takes away half a word.
+ * After an action of its own the field shows the value again `anyway`.
+ */
+export function showValue(field: HTMLInputElement, value: string, anyway = false): void {
+  if (shown.get(field) === value && !anyway) return;
+  shown.set(field, value);
+  field.value = value;
+  if (entry?.field === field) entry = undefined;
+  // Whoever types on means another value, not more digits.
+  if (document.activeElement === field) field.select();
+}
+
+export function setupNumberFields(): void {
+  const ownSign = ownDecimalSign();
+
+  function beforeInput(event: InputEvent): void {
+    const { target, inputType, data } = event;
+    if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return;
+    if (inputType.startsWith("history") && isNumberField(target)) {
+      // The browser would go back digit by digit, and into fields that were left long ago.
+      event.preventDefault();
+      if (hasEntry(target)) giveUp(target);
+      return;
+    }
+    if (entry?.field !== target) entry = { field: target, before: target.value };
+    if (!data || !isNumberField(target)) return;
+    const text = plainNumber(data).replace(".", ownSign);
+    if (text === data) return;
+    event.preventDefault();
+    document.execCommand("insertText", false, text);
+  }
+
+  function takenOver({ target }: Event): void {
+    if (entry?.field === target) entry = undefined;
+  }
+
+  document.addEventListener("beforeinput", beforeInput, { capture: true });
+  document.addEventListener("change", takenOver, { capture: true });
+  document.addEventListener("focusout", takenOver);
+  // Ahead of whatever the keys close or run.
+  window.addEventListener("keydown", leaveByEscape, { capture: true });
+  document.addEventListener("keydown", letGo);
+  document.addEventListener("wheel", leaveToPage, { capture: true, passive: true });
+  selectOnFirstClick();
+}
+
+/** Shows the old value again, ready for another one. */
+function giveUp(field: HTMLInputElement): void {
+  field.value = entry?.before ?? "";
+  entry = undefined;
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+  field.select();
+}
+
+/** Escape gives up a number that is being typed, and only the next one closes what it stands in. */
+function leaveByEscape(event: KeyboardEvent): void {
+  const { key, target } = event;
+  if (key !== "Escape" || !(target instanceof HTMLInputElement) || !hasEntry(target)) return;
+  // In a form the words go with the whole form.
+  if (target.type !== "number" && (target.type !== "text" || target.form)) return;
+  giveUp(target);
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (!target.closest("dialog")) target.blur();
+}
+
+/** Enter takes over what was typed, and a key that the field has no use for belongs to the workspace again. */
+function letGo({ key, target, defaultPrevented }: KeyboardEvent): void {
+  if (defaultPrevented || !(target instanceof HTMLInputElement) || target.form) return;
+  if ((key === "Enter" && isNumberField(target)) || (/^(Enter|Escape)$/.test(key) && isPcEditor())) target.blur();
+}
+
+/** The wheel scrolls: a field that can't be written to for a moment keeps its number. */
+function leaveToPage({ target }: WheelEvent): void {
+  if (!isNumberField(target) || target !== document.activeElement || target.readOnly) return;
+  target.readOnly = true;
+  setTimeout(() => {
+    target.readOnly = false;
+  });
+}
+
+/** The click that leads into a field of numbers selects its value, as Tab does; the next one sets the cursor. */
+function selectOnFirstClick(): void {
+  let reached: EventTarget | null = null;
+  const forget = () => {
+    reached = null;
+  };
+  document.addEventListener("pointerdown", forget, { capture: true });
+  document.addEventListener("focusin", ({ target }) => {
+    reached = target;
+  });
+  document.addEventListener("click", ({ target }) => {
+    const isNew = target === reached && target instanceof HTMLInputElement;
+    // Whoever has drawn over some digits means those.
+    if (isNew && target.matches("[type=number], [inputmode=decimal]") && !String(getSelection())) target.select();
+  });
+}
+
+/** Browsers take the decimal sign of their own language alone, and drop the other one without a word. */
+function ownDecimalSign(): "," | "." {
+  const probe = Object.assign(document.createElement("input"), { type: "number", inputMode: "none", step: "any" });
+  const focused = document.activeElement;
+  document.body.append(probe);
+  probe.focus({ preventScroll: true });
+  document.execCommand("insertText", false, "1,5");
+  const sign = probe.value === "1.5" ? "," : ".";
+  probe.remove();
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+  return sign;
+}
