@@ -1,4 +1,5 @@
 /** Turns what suppliers and printers send into plain text: a PDF, a photo, a saved page or e-mail, or a text file. */
+import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import { type DocumentKind, detectMagicType, isReadable, textOfHtml } from "./document-kind.ts";
 import { unreadable } from "./unreadable.ts";
 
@@ -8,15 +9,18 @@ export type OnProgress = (status: string) => void;
 /** A field for text takes no more of a long document. */
 export const LONGEST_SHOWN_TEXT = 20_000;
 
+const pdfReader = loadedOnce(() => import("./pdf-text.ts"));
+const pictureReader = loadedOnce(() => import("./ocr.ts"));
+
 type Reader = (file: File, onProgress: OnProgress) => Promise<string>;
 
 const READERS: Readonly<Record<DocumentKind, Reader>> = {
   async pdf(file, onProgress) {
-    const { extractTextFromPdf } = await import("./pdf-text.ts");
+    const { extractTextFromPdf } = await pdfReader();
     return extractTextFromPdf(await bytesOf(file), onProgress);
   },
   async image(file, onProgress) {
-    const { extractTextFromImage } = await import("./ocr.ts");
+    const { extractTextFromImage } = await pictureReader();
     return extractTextFromImage(file, onProgress);
   },
   html: async (file) => textOfHtml(await readableText(file)),

@@ -33,6 +33,7 @@ export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgr
   }
 }
 
+const pictureReader = loadedOnce(() => import("./ocr.ts"));
 const plainReader = loadedOnce(() => import("./pdf-strings.ts"));
 
 type OpenPdf = (bytes: Uint8Array<ArrayBuffer>) => PDFDocumentLoadingTask;
@@ -85,7 +86,7 @@ async function textItems(page: PDFPageProxy): Promise<PdfTextItem[]> {
 }
 
 async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {
-  const { clearCanvas, runOcrOnCanvas } = await import("./ocr.ts");
+  const { clearCanvas, runOcrOnCanvas } = await pictureReader();
   const pages: string[] = [];
   const count = Math.min(pdf.numPages, MOST_SCANNED_PAGES);
   for (let number = 1; number <= count; number++) {
