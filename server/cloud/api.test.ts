@@ -248,7 +248,7 @@ test.runIf(hasPostgres)(
   },
 );
 
-test("devices of a server from before the revisions were kept go on where they were", async () => {
+test("on an older server devices go on where they were, and models lose the e-mail addresses of their authors", async () => {
   const { choice, remove } = embedded();
   const database = await embeddedDatabase(choice.dataFolder);
   await migrate(database, STEPS.slice(0, 4));
@@ -258,7 +258,16 @@ test("devices of a server from before the revisions were kept go on where they w
     start + 5,
     start,
   ]);
+  await database.query(
+    `INSERT INTO zelvorn.gallery (id, account, status, title, author, description, tags, license, parts, words, project, thumb)
+     SELECT author, token_hash, 'public', 'Háček', author, '', '', '', 1, 'hacek ' || lower(author), '', ''
+     FROM zelvorn.accounts, unnest(ARRAY['Pepa.Novak@seznam.cz', 'U 2 @ Brno']) AS author`,
+  );
   await migrate(database);
+  expect(await database.query("SELECT author, words FROM zelvorn.gallery ORDER BY author")).toEqual([
+    { author: "Pepa.Novak", words: "hacek pepa.novak" },
+    { author: "U 2 @ Brno", words: "hacek u 2 @ brno" },
+  ]);
   const { call, close } = await startMachine(database);
   const since = async (rev: number) => (await call("GET", `/records?since=${rev}`, token)).status;
   expect([await since(start), await since(start + 3), await since(start + 5), await since(start + 6)]).toEqual([

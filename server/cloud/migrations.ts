@@ -111,6 +111,12 @@ export const STEPS: readonly (readonly string[])[] = [
   ],
   // The name that the device gave to the batch, by which it asks whether the batch has arrived.
   ["ALTER TABLE zelvorn.revisions ADD COLUMN batch text"],
+  // Models used to appear under the login name, without a word to those who log in with their e-mail address.
+  [
+    `UPDATE zelvorn.gallery
+     SET author = split_part(author, '@', 1), words = replace(words, lower(author), lower(split_part(author, '@', 1)))
+     WHERE author ~ '^[^@[:space:]]+@[^@[:space:]]+[.][^@[:space:]]+$'`,
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

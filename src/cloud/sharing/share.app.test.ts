@@ -57,4 +57,7 @@ test("a link opens in the window where the app already runs, and a wrong one say
   await page.locator("#share-open-link").fill(link.slice(0, -3));
   await page.keyboard.press("Enter");
   await expect(page.locator("#toast")).toHaveText("Odkaz je poškozený nebo neúplný (chybí část za #).");
+  await expect(page.locator("#toast")).toBeHidden();
+  await page.evaluate(() => location.assign("#share=useknutý"));
+  await expect(page.locator("#toast")).toHaveText("Odkaz je poškozený nebo neúplný (chybí část za #).");
 });

@@ -22,6 +22,7 @@ declare module "../../core/platform/page-events.ts" {
 
 /** The app shows itself first, then what was sent. */
 const OPEN_AFTER_MS = 600;
+const DAMAGED = "Odkaz je poškozený nebo neúplný (chybí část za #).";
 
 export function setupShare({
   getProject,
@@ -53,9 +54,10 @@ export function setupShare({
     }, "Šifruji a nahrávám projekt…");
   }
 
-  const openShared = ({ id, key }: ShareLink): Promise<void> =>
+  /** Without a link what was to be one is cut off somewhere. */
+  const openShared = (link: ShareLink | undefined): Promise<void> =>
     attempt(async (signal) => {
-      const project = await receive({ id, key }, signal).catch((error) => {
+      const project = await receive(link, signal).catch((error) => {
         // Whoever came for this project has nothing else to look at, and a short message is soon gone.
         if (!isLoggedIn() && error instanceof Refusal) showLoginNotice(error.message);
         throw error;
@@ -68,23 +70,24 @@ export function setupShare({
       showLoginNotice(`Projekt „${project.name}“ na tebe čeká. Otevře se, jakmile se přihlásíš nebo si založíš účet.`);
     }, "Stahuji sdílený projekt…");
 
-  async function receive({ id, key }: ShareLink, signal: AbortSignal) {
+  async function receive(link: ShareLink | undefined, signal: AbortSignal) {
+    if (!link) throw new Refusal(DAMAGED);
     const { blob } = await ask(
-      `/share/${id}`,
+      `/share/${link.id}`,
       { timeout: TRANSFER_MS, signal },
       (status) => `Odkaz nejde otevřít (HTTP ${status}).`,
     );
-    return decryptProject(String(blob), key).catch(() => {
-      throw new Refusal("Odkaz je poškozený nebo neúplný (chybí část za #).");
+    return decryptProject(String(blob), link.key).catch(() => {
+      throw new Refusal(DAMAGED);
     });
   }
 
   /** The link leaves the address at once, so that loading the page again doesn't import the project again. */
   function openAddress(): void {
-    const link = parseShareLink(location.hash);
-    if (!link) return;
+    const { hash } = location;
+    if (!hash.includes("share=")) return;
     history.replaceState(history.state, "", location.pathname + location.search);
-    setTimeout(() => void openShared(link), OPEN_AFTER_MS);
+    setTimeout(() => void openShared(parseShareLink(hash)), OPEN_AFTER_MS);
   }
 
   const askForLink = () => {
