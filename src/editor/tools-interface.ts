@@ -34,6 +34,8 @@ export interface ExactGeometry {
   hydrate(): void;
   /** Makes the selected body's exact faces pickable. */
   ensureFaces(): Promise<void>;
+  /** The colours that the faces of a body have when its shape becomes that of `next`; nothing when it isn't painted. */
+  colorsFor(body: Body, next: Body): Promise<Body["faceColors"]>;
   cutHole(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<boolean>;
   shellSelected(thickness: number): Promise<boolean>;
   draftSelected(angle: number): Promise<boolean>;

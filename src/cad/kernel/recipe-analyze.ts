@@ -74,6 +74,7 @@ function checkedSolid(scope: KernelScope, shape: TopoDS_Shape): { volume: number
 /** The solid, and with `normalizeResult` its move to the origin, which the recipe then holds as a last step. */
 function placedSolid(scope: KernelScope, wanted: RecipeNode, { normalizeResult = false, revises }: AnalyzeOptions) {
   refuseInvalid(wanted, INVALID);
+  if (revises) refuseInvalid(revises.before, INVALID);
   const change = revises && revised(scope, wanted, revises);
   const root = change?.root ?? wanted;
   const shape = buildShape(scope, root);

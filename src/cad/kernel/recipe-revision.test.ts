@@ -115,4 +115,8 @@ test("painted faces are told from the new ones", () => {
   const { faces, earlierFaces } = analyzeRecipe(oc, step, { revises: { before: known.root } });
   expect(earlierFaces?.filter((face) => face !== undefined)).toHaveLength(6);
   expect(faces[earlierFaces!.indexOf(top)]?.normal?.[1]).toBe(1);
+  const drilled = { ...known.root, holes: [{ x: 5, z: 0, diameter: 6 }] } as RecipeNode;
+  const next = analyzeRecipe(oc, drilled, { revises: { before: known.root } });
+  expect(next.faces[next.earlierFaces!.indexOf(top)]?.normal?.[1]).toBe(1);
+  expect(next.earlierFaces?.filter((face) => face === undefined)).toHaveLength(1);
 });

@@ -131,8 +131,10 @@ function movedFace({ center, normal }: FaceReference, change: StepChange): Moved
   const turnedTo = faceNormal(scope, next.face);
   // A sketch on a face that turned over would be turned with it.
   if (dot(faceBasis(turnedTo).u, faceBasis(normal).u) < 0.7) return undefined;
-  const middles = [old, now].map((places) => middleOf(scope, places, normal)) as [Vec3, Vec3];
-  const by = add(subtract(middles[1], middles[0]), scaled(normal, dot(subtract(next.at, center), normal)));
+  // A face that has been split, or put together, has moved as little as all of it.
+  const [were, are] = old.length === now.length ? [picked, [next]] : [old, now];
+  const along = subtract(middleOf(scope, are, normal), middleOf(scope, were, normal));
+  const by = add(along, scaled(normal, dot(subtract(next.at, center), normal)));
   return { reference: { center: next.at, normal: turnedTo }, by, pieces: pieces.length };
 }
 

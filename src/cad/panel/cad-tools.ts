@@ -15,7 +15,7 @@ import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
 import { setupEdgeDialog } from "./edge-dialog.ts";
 import { createEditorLock } from "./editor-lock.ts";
-import { holeTool, isPainted, nextBody, withinLimits } from "./exact-steps.ts";
+import { holeTool, isPainted, nextBody, nextColors, withinLimits } from "./exact-steps.ts";
 import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
@@ -226,6 +226,12 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     refresh,
     hydrate: loader.load,
     ensureFaces: () => prepare("face"),
+    async colorsFor(body, next) {
+      if (!isPainted(body)) return undefined;
+      const revises = { before: localRecipe(body) };
+      const result = await work.run(() => client.analyze(localRecipe(next), { revises }));
+      return result && nextColors(body, result);
+    },
     async cutHole(body, hole, signal) {
       if (host.current() !== body) return false;
       const tool = holeTool(body.size[1], hole);

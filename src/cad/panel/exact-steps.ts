@@ -62,20 +62,26 @@ const NOWHERE: Vec3 = [0, 0, 0];
 export const isPainted = ({ faceColors = {} }: Body): boolean =>
   Object.keys(faceColors).some((key) => key.startsWith("c:"));
 
-/** The part after an exact step. Only its shape is another: whatever was painted, locked or mirrored stays so. */
-export function nextBody(body: Body, result: CadResult): CadBody {
-  const { hidden, locked, mirrorX, material, faceColors } = body;
+/** The colours of the faces that are still there, by their new numbers. */
+export function nextColors({ faceColors }: Body, { earlierFaces = [] }: CadResult): Body["faceColors"] {
   const paints = new Map(Object.entries(faceColors ?? {}));
-  const painted = (result.earlierFaces ?? []).flatMap((earlier, index) => {
+  const painted = earlierFaces.flatMap((earlier, index) => {
     const color = paints.get(`c:${earlier}`);
     return color ? [[`c:${index}`, color]] : [];
   });
+  return painted.length ? Object.fromEntries(painted) : undefined;
+}
+
+/** The part after an exact step. Only its shape is another: whatever was painted, locked or mirrored stays so. */
+export function nextBody(body: Body, result: CadResult): CadBody {
+  const { hidden, locked, mirrorX, material } = body;
+  const faceColors = nextColors(body, result);
   return {
     ...cadBody(body, result),
     ...(hidden && { hidden }),
     ...(locked && { locked }),
     ...(mirrorX && { mirrorX }),
     ...(material && { material }),
-    ...(painted.length && { faceColors: Object.fromEntries(painted) }),
+    ...(faceColors && { faceColors }),
   };
 }

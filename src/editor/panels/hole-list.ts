@@ -1,8 +1,9 @@
 import { holesOf, isProfiled } from "../../core/model/through-holes.ts";
 import type { Body, Hole } from "../../core/model/types.ts";
+import { attempt } from "../../core/platform/attempt.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { changed, withBody } from "../state/body-edits.ts";
+import { editHoles } from "../state/edit-holes.ts";
 
 /** The through holes of the selected part, each with a way to fill it again. */
 export function setupHoleList(ctx: EditorContext): { refresh(): void } {
@@ -10,8 +11,7 @@ export function setupHoleList(ctx: EditorContext): { refresh(): void } {
 
   function fill(body: Body, hole: Hole): void {
     const holes = holesOf(body).filter((other) => other !== hole);
-    // The numbers of the painted faces mean others now.
-    ctx.attempt(() => void ctx.edit((bodies) => withBody(bodies, changed(body, { holes, faceColors: undefined }))));
+    if (isProfiled(body)) void attempt(() => editHoles(ctx, body, holes));
   }
   function row(body: Body, hole: Hole, index: number): HTMLElement {
     const { diameter, x, z } = hole;

@@ -4,19 +4,13 @@ import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { isReshaped } from "../../core/model/exact-surface.ts";
 import { copiesShown } from "../../core/model/mods-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import { holeError, holesOf, isProfiled } from "../../core/model/through-holes.ts";
-import type { Body, ProfiledBody } from "../../core/model/types.ts";
+import { holesOf, isProfiled } from "../../core/model/through-holes.ts";
+import type { Body } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { changed, withBody } from "../state/body-edits.ts";
+import { withBody } from "../state/body-edits.ts";
+import { editHoles } from "../state/edit-holes.ts";
 import { withSketch } from "../state/new-bodies.ts";
-import type {
-  DrilledPart,
-  HoleRequest,
-  HoleSection,
-  ModellingTools,
-  QuickSketch,
-  SketchHost,
-} from "../tools-interface.ts";
+import type { DrilledPart, HoleSection, ModellingTools, QuickSketch, SketchHost } from "../tools-interface.ts";
 import { footprintStrips } from "./footprint.ts";
 
 export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutMeshHole"]): SketchHost => ({
@@ -28,8 +22,10 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
   sectionAt: (body, x, z) => sectionAt(ctx, body, x, z),
   async cut(hole, body, signal) {
     if (ctx.store.current() !== body || ctx.exact().isBusy()) return false;
-    if (isProfiled(body) && hole.depth === undefined) addHole(ctx, body, hole);
-    else if (body.type !== "mesh" && !isReshaped(body)) {
+    if (isProfiled(body) && hole.depth === undefined) {
+      const { x, z, diameter } = hole;
+      if (!(await editHoles(ctx, body, [...holesOf(body), { x, z, diameter }]))) return false;
+    } else if (body.type !== "mesh" && !isReshaped(body)) {
       if (!(await ctx.exact().cutHole(body, hole, signal))) return false;
     } else {
       if (!cutMeshHole) throw new Refusal("Nástroj pro díru v síti se nepodařilo načíst.");
@@ -49,14 +45,6 @@ function createFromSketch(ctx: EditorContext, sketch: QuickSketch): boolean {
   const done = ctx.attempt(() => void ctx.edit((bodies) => withSketch(bodies, sketch), end));
   if (done) ctx.toast("Skica vytažena do 3D");
   return done;
-}
-
-function addHole(ctx: EditorContext, body: ProfiledBody, { x, z, diameter }: HoleRequest): void {
-  const holes = [...holesOf(body), { x, z, diameter }];
-  const error = holeError(body, holes);
-  if (error) throw new Refusal(error);
-  // The numbers of the painted faces mean others now.
-  ctx.edit((bodies) => withBody(bodies, changed(body, { holes, faceColors: undefined })));
 }
 
 /** The exact solid of a part knows neither its taper nor its live modifiers, so these parts are drilled as they are shown. */

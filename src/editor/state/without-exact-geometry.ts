@@ -37,6 +37,7 @@ export function withoutExactGeometry(current: () => Body | undefined): ExactGeom
     },
     hydrate: nothing,
     ensureFaces: later,
+    colorsFor: async () => undefined,
     cutHole: refused,
     shellSelected: refused,
     draftSelected: refused,
