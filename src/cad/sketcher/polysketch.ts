@@ -1,7 +1,8 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
-import { sentenceOf } from "../../core/model/refusal.ts";
+import { MAX_OUTLINE_BYTES } from "../../core/model/limits.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
@@ -39,6 +40,7 @@ interface ImportedOutline {
   readonly points: readonly Vec2[];
   /** Whether the numbers are millimetres. */
   readonly mm: boolean;
+  readonly isGuess?: boolean;
 }
 
 export interface PolySketchStart {
@@ -175,15 +177,12 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
 
   async function importFile(file: File, { outlineFromDXF, outlineFromSVG, simplify, normalizeOutline }: OutlineFiles) {
     try {
+      if (file.size > MAX_OUTLINE_BYTES) throw new Refusal("Soubor s obrysem může mít nejvýše 10 MB.");
       const text = await file.text();
-      const { points, mm } = /\.dxf$/i.test(file.name) ? outlineFromDXF(text) : outlineFromSVG(text);
+      const { points, mm, isGuess } = /\.dxf$/i.test(file.name) ? outlineFromDXF(text) : outlineFromSVG(text);
       const outline = normalizeOutline(simplify(points, 150), mm ? undefined : 50);
       open({ outline });
-      toast(
-        mm
-          ? `Obrys načten (${outline.length} bodů, skutečná velikost).`
-          : "Obrys načten a zmenšen na šířku 50 mm – délky stran uprav klikem na čísla.",
-      );
+      toast(loadedText(outline.length, mm, isGuess));
     } catch (error) {
       toast(sentenceOf(error));
     }
@@ -230,4 +229,11 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
 function openStatus({ points }: Sketch): string {
   if (!points.length) return "Klikni do mřížky a začni kreslit.";
   return `Bodů: ${points.length}. Uzavři tvar klikem na první (oranžový) bod.`;
+}
+
+function loadedText(count: number, mm: boolean, isGuess = false): string {
+  if (!mm) return "Obrys načten a zmenšen na šířku 50 mm – délky stran uprav klikem na čísla.";
+  return isGuess
+    ? `Obrys načten (${count} bodů), soubor neuvádí jednotky – rozměry zkontroluj.`
+    : `Obrys načten (${count} bodů, skutečná velikost).`;
 }

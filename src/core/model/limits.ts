@@ -7,3 +7,6 @@ export const MAX_PROJECT_BYTES = 32_000_000;
 export const MAX_STL_BYTES = 25_000_000;
 /** Earlier states that are kept with a project. */
 export const MOST_VERSIONS = 8;
+
+/** Of an SVG or DXF file whose outline is read. */
+export const MAX_OUTLINE_BYTES = 10_000_000;

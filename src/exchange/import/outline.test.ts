@@ -2,8 +2,7 @@ import { expect, test } from "vitest";
 import type { Vec2 } from "../../core/model/types.ts";
 import { outlineFromDXF } from "./dxf-outline.ts";
 import { normalizeOutline, simplify } from "./outline.ts";
-import { pathPieces } from "./path-pieces.ts";
-import { withCorners } from "./svg-outline.ts";
+import { loopsOf, pathOf } from "./svg-outline.ts";
 
 const dxf = (...rows: (string | number)[]) => [...rows, 0, "EOF"].join("\r\n");
 const line = (x1: number, y1: number, x2: number, y2: number) => [0, "LINE", 10, x1, 20, y1, 11, x2, 21, y2];
@@ -22,7 +21,7 @@ test("a DXF gives its largest closed shape, with y downwards", () => {
     [0, -4],
   ];
   const small = [0, "CIRCLE", 10, 5, 20, 5, 40, 1];
-  expect(outlineFromDXF(dxf(...small, ...square))).toEqual({ points: corners, mm: true });
+  expect(outlineFromDXF(dxf(...small, ...square))).toMatchObject({ points: corners, mm: true });
 
   const polyline = corners.flatMap(([x = 0, y = 0]) => [10, x, 20, -y]);
   expect(outlineFromDXF(dxf(0, "LWPOLYLINE", 90, 4, ...polyline)).points).toEqual(corners);
@@ -75,34 +74,52 @@ test("an outline lies around the middle, in its own size or as wide as asked", (
   ]);
 });
 
-test("corners between two samples are found again, and curves stay as they are", () => {
-  const [width, height] = [33.3, 17.7];
-  const around = 2 * (width + height);
-  const count = Math.ceil(around / 0.5);
-  const samples = Array.from({ length: count }, (_, i): Vec2 => {
-    const way = (i * around) / count;
-    if (way < width) return [way, 0];
-    if (way < width + height) return [width, way - width];
-    if (way < 2 * width + height) return [2 * width + height - way, height];
-    return [0, around - way];
+const sizeOf = (points: readonly Vec2[]) =>
+  ([0, 1] as const).map((axis) => {
+    const values = points.map((point) => point[axis]);
+    return Math.round(100 * (Math.max(...values) - Math.min(...values))) / 100;
   });
-  const corners = normalizeOutline(simplify(withCorners(samples, around / count)));
-  expect(corners.map((point) => point.map((value) => Math.round(value * 1000) / 1000))).toEqual([
-    [-width / 2, -height / 2],
-    [width / 2, -height / 2],
-    [width / 2, height / 2],
-    [-width / 2, height / 2],
-  ]);
-  for (const radius of [1, 5, 50]) {
-    const samples = circle(Math.max(24, Math.ceil(4 * Math.PI * radius)), radius);
-    expect(withCorners(samples, (2 * Math.PI * radius) / samples.length)).toEqual(samples);
-  }
+
+test("a DXF has its true size: in its unit, with scaled blocks and rounded corners, or says that it may not", () => {
+  const header = (unit: number) => [0, "SECTION", 2, "HEADER", 9, "$INSUNITS", 70, unit, 0, "ENDSEC"];
+  const round = [0, "CIRCLE", 10, 0, 20, 0, 40, 1];
+  const inches = outlineFromDXF(dxf(...header(1), ...round));
+  expect([sizeOf(inches.points), inches.isGuess]).toEqual([[50.8, 50.8], undefined]);
+  expect(outlineFromDXF(dxf(...header(0), ...round)).isGuess).toBe(true);
+
+  const block = [0, "BLOCK", 2, "part", ...round, 0, "ENDBLK"];
+  const insert = [0, "INSERT", 2, "part", 10, 5, 20, 5, 41, 3, 42, 2, 50, 90];
+  expect(sizeOf(outlineFromDXF(dxf(...block, ...insert)).points)).toEqual([4, 6]);
+
+  // A slot of 30 × 10: two straight sides, two half circles.
+  const slot = [10, 0, 20, 0, 10, 20, 20, 0, 42, 1, 10, 20, 20, 10, 10, 0, 20, 10, 42, 1];
+  expect(sizeOf(outlineFromDXF(dxf(0, "LWPOLYLINE", ...slot)).points)).toEqual([30, 10]);
+  const half = (x: number, from: number) => [0, "ARC", 10, x, 20, 5, 40, 5, 50, from, 51, (from + 180) % 360];
+  const sides = [...line(0, 0, 20, 0), ...line(0, 10, 20, 10)];
+  expect(sizeOf(outlineFromDXF(dxf(...half(20, 270), ...sides, ...half(0, 90))).points)).toEqual([30, 10]);
 });
 
-test.each([
-  ["m1 2 3 4h5v-6zl7 7s1 1 2 2", ["M1,2l3,4", "M4,6h5", "M9,6v-6", "M9,0L1,2", "M1,2l7,7s1,1,2,2"]],
-  ["M0,0a5 5 0 0110 0-1.5-.5 1e1 10 20", ["M0,0a5,5,0,0,1,10,0"]],
-  ["M1-1L2.5.5 3", ["M1,-1L2.5,0.5"]],
-])("a path is cut into pieces that draw the same, up to its first fault: %s", (path, pieces) => {
-  expect(pathPieces(path, 1)).toEqual(pieces);
+test.each<[string, Record<string, string>, string, number[][]]>([
+  [
+    "path",
+    { d: "M0 0h40v20H0z M10 5v10h20V5z" },
+    "",
+    [
+      [40, 20],
+      [20, 10],
+    ],
+  ],
+  ["path", { d: "M0,0a5 5 0 0110 0 5 5 0 01-10 0z" }, "", [[10, 10]]],
+  ["rect", { width: "30", height: "10", rx: "3" }, "translate(5 5) scale(2)", [[60, 20]]],
+  ["ellipse", { cx: "4", rx: "8", ry: "2" }, "rotate(90)", [[4, 16]]],
+  ["polygon", { points: "0,0 5,0 5,5" }, "scale(2) translate(9)", [[10, 10]]],
+  ["circle", { r: "-1" }, "", []],
+  ["path", { d: "M0 0h40 oops" }, "", []],
+])("the loops of a %s: %j", (shape, attributes, transform, sizes) => {
+  expect(
+    loopsOf(
+      pathOf(shape, (name) => attributes[name] ?? null),
+      transform,
+    ).map(sizeOf),
+  ).toEqual(sizes);
 });

@@ -6,6 +6,8 @@ export interface ImportedOutline {
   readonly points: readonly Vec2[];
   /** Whether the numbers are millimetres. */
   readonly mm: boolean;
+  /** The file doesn't name its unit. */
+  readonly isGuess?: boolean;
 }
 
 /** The shape with the largest area; of equal ones the first. A shape without an area, or with broken numbers, is none. */

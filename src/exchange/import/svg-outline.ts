@@ -1,23 +1,7 @@
+import { SVGPathData } from "svg-pathdata";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
-import { area, type ImportedOutline, largest } from "./outline.ts";
-import { pathPieces } from "./path-pieces.ts";
-
-const SVG = "http://www.w3.org/2000/svg";
-
-/** The shapes that are read, with the attributes that make their geometry. Nothing else of a file enters the page. */
-const GEOMETRY: Readonly<Record<string, readonly string[]>> = {
-  path: ["d"],
-  polygon: ["points"],
-  polyline: ["points"],
-  rect: ["x", "y", "width", "height", "rx", "ry"],
-  circle: ["cx", "cy", "r"],
-  ellipse: ["cx", "cy", "rx", "ry"],
-};
-
-const STEP = 0.5;
-const FEWEST = 24;
-const MOST = 1500;
+import { type ImportedOutline, largest } from "./outline.ts";
 
 export function outlineFromSVG(text: string): ImportedOutline {
   const file = new DOMParser().parseFromString(text, "image/svg+xml");
@@ -30,6 +14,12 @@ export function outlineFromSVG(text: string): ImportedOutline {
   return factor ? { points: points.map(([x, y]): Vec2 => [x * factor, y * factor]), mm: true } : { points, mm: false };
 }
 
+const UNITS = new Map([
+  ["mm", 1],
+  ["cm", 10],
+  ["in", 25.4],
+]);
+
 /** Millimetres in a unit of the drawing, when the file says so. */
 function millimetres(root: Element): number | undefined {
   const width = root.getAttribute("width")?.trim() ?? "";
@@ -37,107 +27,105 @@ function millimetres(root: Element): number | undefined {
     .trim()
     .split(/[\s,]+/)
     .map(Number);
-  const factor = width.endsWith("mm") ? Number.parseFloat(width) / drawn : 0;
+  const factor = (Number.parseFloat(width) * (UNITS.get(width.slice(-2)) ?? 0)) / drawn;
   return factor > 0 && factor < Infinity ? factor : undefined;
 }
 
-/**
- * Each shape in its own units, measured by the browser on a bare copy. That takes long, and a shape is never larger than
- * its box: those that cannot be the largest one are passed over.
- */
 function* shapesIn(root: Element): Generator<readonly Vec2[]> {
-  const host = document.createElementNS(SVG, "svg");
-  host.setAttribute("width", "1");
-  host.setAttribute("height", "1");
-  host.setAttribute("aria-hidden", "true");
-  Object.assign(host.style, { position: "fixed", left: "-9999px", visibility: "hidden" });
-  document.body.append(host);
-  let most = 0;
-  try {
-    for (const shape of root.querySelectorAll(Object.keys(GEOMETRY).join())) {
-      const copy = document.createElementNS(SVG, shape.localName);
-      for (const name of GEOMETRY[shape.localName] ?? []) {
-        const value = shape.getAttribute(name);
-        if (value !== null) copy.setAttribute(name, value);
-      }
-      host.replaceChildren(copy);
-      if (!(copy instanceof SVGGeometryElement)) continue;
-      const box = copy.getBBox();
-      if (!(box.width * box.height > most)) continue;
-      const points = sampled(piecesOf(copy, host));
-      const size = area(points);
-      if (size > most && size < Infinity) most = size;
-      yield points;
+  for (const shape of root.querySelectorAll("path, polygon, polyline, rect, circle, ellipse")) {
+    const transforms: string[] = [];
+    for (let element: Element | null = shape; element && element !== root; element = element.parentElement) {
+      transforms.unshift(element.getAttribute("transform") ?? "");
     }
-  } finally {
-    host.remove();
+    yield* loopsOf(
+      pathOf(shape.localName, (name) => shape.getAttribute(name)),
+      transforms.join(" "),
+    );
   }
 }
 
-/** Characters of a path that is cut into pieces, and the segments in each of them. */
-const LONG = 20_000;
-const PIECE = 100;
-
-/** The browser walks a shape from its beginning for every point that it is asked for, which takes seconds for a long one. */
-function piecesOf(shape: SVGGeometryElement, host: SVGSVGElement): SVGGeometryElement[] {
-  const points = shape.getAttribute("points");
-  const path = shape.getAttribute("d") ?? (points && `M${points}${shape.localName === "polygon" ? "z" : ""}`);
-  if (!path || path.length < LONG) return [shape];
-  const pieces = pathPieces(path, PIECE).map((data) => {
-    const piece = document.createElementNS(SVG, "path");
-    piece.setAttribute("d", data);
-    return piece;
-  });
-  host.replaceChildren(...pieces);
-  return pieces;
-}
-
-function sampled(pieces: readonly SVGGeometryElement[]): Vec2[] {
-  const lengths = pieces.map((piece) => piece.getTotalLength());
-  const length = lengths.reduce((sum, own) => sum + own, 0);
-  if (!(length > 0)) return [];
-  const count = Math.min(MOST, Math.max(FEWEST, Math.ceil(length / STEP)));
-  let piece = 0;
-  let passed = 0;
-  const points = Array.from({ length: count }, (_, i): Vec2 => {
-    const way = (length * i) / count;
-    while (piece < pieces.length - 1 && way >= passed + lengths[piece]!) passed += lengths[piece++]!;
-    const { x, y } = pieces[piece]!.getPointAtLength(way - passed);
-    return [x, y];
-  });
-  return withCorners(points, length / count);
-}
-
-/** How much a line has to turn to be a corner, in radians. */
-const SHARP = 0.2;
-
-/**
- * Samples hardly ever fall on a corner, which would come out cut off. Where two straight pieces meet between two samples,
- * the nearer one moves onto their meeting point.
- */
-export function withCorners(points: readonly Vec2[], step: number): Vec2[] {
-  const exact = [...points];
-  const at = (i: number) => points[(i + points.length) % points.length] as Vec2;
-  // Only a straight way, or the one around the corner, is as long as a step along the shape.
-  const isStep = (length: number) => Math.abs(length - step) < 0.002 * step;
-  for (let i = 0; i < points.length; i++) {
-    const [before, from, to, after] = [at(i - 1), at(i), at(i + 1), at(i + 2)];
-    if (!isStep(distance(before, from)) || !isStep(distance(to, after))) continue;
-    const corner = meeting(before, from, to, after);
-    if (!corner) continue;
-    const [first, second] = [distance(from, corner), distance(corner, to)];
-    if (isStep(first + second)) exact[first <= second ? i : (i + 1) % points.length] = corner;
+/** A shape as the data of a path; empty when its size makes no sense. */
+export function pathOf(shape: string, attribute: (name: string) => string | null): string {
+  const length = (name: string) => Number.parseFloat(attribute(name) ?? "") || 0;
+  if (shape === "path") return attribute("d") ?? "";
+  if (shape === "polygon" || shape === "polyline") return `M${attribute("points") ?? ""}z`;
+  if (shape !== "rect") {
+    const [rx, ry] = shape === "circle" ? [length("r"), length("r")] : [length("rx"), length("ry")];
+    if (!(rx > 0 && ry > 0)) return "";
+    const [x, y] = [length("cx"), length("cy")];
+    return `M${x + rx} ${y}A${rx} ${ry} 0 0 1 ${x - rx} ${y}A${rx} ${ry} 0 0 1 ${x + rx} ${y}z`;
   }
-  return exact;
+  const [x, y, width, height] = [length("x"), length("y"), length("width"), length("height")];
+  if (!(width > 0 && height > 0)) return "";
+  // One radius stands for both.
+  const rx = Math.min(length("rx") || length("ry"), width / 2);
+  const ry = Math.min(length("ry") || length("rx"), height / 2);
+  const [across, down] = [width - 2 * rx, height - 2 * ry];
+  const corner = (dx: number, dy: number) => (rx > 0 ? `a${rx} ${ry} 0 0 1 ${dx} ${dy}` : "");
+  return `M${x + rx} ${y}h${across}${corner(rx, ry)}v${down}${corner(-rx, ry)}h${-across}${corner(-rx, -ry)}v${-down}z`;
 }
 
-const distance = (a: Vec2, b: Vec2) => Math.hypot(a[0] - b[0], a[1] - b[1]);
+/** The points of a curve between two others. */
+const CURVE_POINTS = 24;
 
-/** Where the line a→b, drawn on, meets the line d→c, unless they run nearly the same way. */
-function meeting(a: Vec2, b: Vec2, c: Vec2, d: Vec2): Vec2 | undefined {
-  const [ux, uy, vx, vy] = [b[0] - a[0], b[1] - a[1], d[0] - c[0], d[1] - c[1]];
-  const turn = ux * vy - uy * vx;
-  if (!(Math.abs(turn) > Math.sin(SHARP) * Math.hypot(ux, uy) * Math.hypot(vx, vy))) return undefined;
-  const along = ((c[0] - b[0]) * vy - (c[1] - b[1]) * vx) / turn;
-  return [b[0] + along * ux, b[1] + along * uy];
+/** Each subpath is a shape of its own: the hole of a plate is no part of its outline. */
+export function loopsOf(path: string, transforms = ""): Vec2[][] {
+  const loops: Vec2[][] = [];
+  for (const command of drawn(path, transforms)) {
+    const loop = loops.at(-1);
+    const from = loop?.at(-1);
+    if (command.type === SVGPathData.MOVE_TO) loops.push([[command.x, command.y]]);
+    else if (!loop || !from) continue;
+    else if (command.type === SVGPathData.LINE_TO) loop.push([command.x, command.y]);
+    // What follows a closed loop without a new beginning starts where that one did.
+    else if (command.type === SVGPathData.CLOSE_PATH) loops.push([loop[0]!]);
+    else if (command.type === SVGPathData.CURVE_TO) {
+      const { x1, y1, x2, y2, x, y } = command;
+      for (let i = 1; i <= CURVE_POINTS; i++) {
+        const t = i / CURVE_POINTS;
+        const [a, b, c, d] = [(1 - t) ** 3, 3 * (1 - t) ** 2 * t, 3 * (1 - t) * t ** 2, t ** 3];
+        loop.push([a * from[0] + b * x1 + c * x2 + d * x, a * from[1] + b * y1 + c * y2 + d * y]);
+      }
+    }
+  }
+  return loops.map(withoutRepeatedEnd).filter(({ length }) => length > 2);
+}
+
+/** Lines and cubic curves with absolute coordinates. A fault in the data leaves nothing of the shape. */
+function drawn(path: string, transforms: string) {
+  try {
+    const data = new SVGPathData(path).toAbs().normalizeHVZ(false).normalizeST().qtToC().aToC();
+    for (const [, name = "", list = ""] of [...transforms.matchAll(/([a-zA-Z]+)\s*\(([^)]*)\)/g)].reverse()) {
+      const matrix = matrixOf(
+        name,
+        list
+          .trim()
+          .split(/[\s,]+/)
+          .map(Number),
+      );
+      if (matrix) data.matrix(...matrix);
+    }
+    return data.commands;
+  } catch {
+    return [];
+  }
+}
+
+type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number];
+
+function matrixOf(name: string, [a = 0, b, c, d = 0, e = 0, f = 0]: readonly number[]): Matrix | undefined {
+  const angle = (a * Math.PI) / 180;
+  const [cos, sin, tan] = [Math.cos(angle), Math.sin(angle), Math.tan(angle)];
+  if (name === "matrix") return [a, b ?? 0, c ?? 0, d, e, f];
+  if (name === "translate") return [1, 0, 0, 1, a, b ?? 0];
+  if (name === "scale") return [a, 0, 0, b ?? a, 0, 0];
+  if (name === "skewX") return [1, 0, tan, 1, 0, 0];
+  if (name === "skewY") return [1, tan, 0, 1, 0, 0];
+  const [x, y] = [b ?? 0, c ?? 0];
+  return name === "rotate" ? [cos, sin, -sin, cos, x - cos * x + sin * y, y - sin * x - cos * y] : undefined;
+}
+
+function withoutRepeatedEnd(loop: Vec2[]): Vec2[] {
+  const [first, last] = [loop[0]!, loop.at(-1)!];
+  return loop.length > 1 && Math.hypot(first[0] - last[0], first[1] - last[1]) < 1e-9 ? loop.slice(0, -1) : loop;
 }
