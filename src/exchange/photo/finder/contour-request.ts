@@ -83,15 +83,23 @@ const SAME_COLOR = 18;
 export function firstGuess(request: ContourRequest, region: PhotoRegion): Uint8Array {
   const { pixels, width, height } = request;
   const { x, y, w, h } = region;
-  const [red, green, blue] = colorAround(request, region);
+  const table = colorAround(request, region);
   const guess = new Uint8Array(width * height).fill(BACKGROUND);
+  const shaded: number[] = [];
+  let parts = 0;
   for (let row = y; row < y + h; row++) {
     for (let column = x; column < x + w; column++) {
       const at = row * width + column;
-      const away = Math.hypot(pixels[4 * at]! - red, pixels[4 * at + 1]! - green, pixels[4 * at + 2]! - blue);
-      guess[at] = away < SAME_COLOR ? PROBABLY_BACKGROUND : PROBABLY_PART;
+      const color = [pixels[4 * at]!, pixels[4 * at + 1]!, pixels[4 * at + 2]!] as const;
+      const isTable = distanceOf(color, table) < SAME_COLOR;
+      guess[at] = isTable ? PROBABLY_BACKGROUND : PROBABLY_PART;
+      if (isTable) continue;
+      parts++;
+      if (isShaded(color, table)) shaded.push(at);
     }
   }
+  // A grey part on a white table looks like a shadow as a whole: then the colours can't tell.
+  if (shaded.length < MOST_SHADOW * parts) for (const at of shaded) guess[at] = PROBABLY_BACKGROUND;
   stamp(guess, request, request.background ?? [], BACKGROUND);
   const onPart = [request.foreground ?? [], request.seed ? [request.seed] : []];
   for (const marks of onPart) {
@@ -103,8 +111,24 @@ export function firstGuess(request: ContourRequest, region: PhotoRegion): Uint8A
   return guess;
 }
 
+type Rgb = readonly [red: number, green: number, blue: number];
+
+const distanceOf = (a: Rgb, b: Rgb): number => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+
+const MOST_SHADOW = 0.7;
+/** Light that still comes into a shadow. */
+const DARKEST_SHADOW = 0.35;
+const SAME_HUE = 14;
+
+/** The colour of the table with less light on it. */
+export function isShaded(color: Rgb, table: Rgb): boolean {
+  const light = (color[0] + color[1] + color[2]) / (table[0] + table[1] + table[2]);
+  if (light < DARKEST_SHADOW || light > 1) return false;
+  return distanceOf(color, [table[0] * light, table[1] * light, table[2] * light]) < SAME_HUE;
+}
+
 /** The middle values of red, green and blue in the ring of pixels just outside the region. */
-function colorAround({ pixels, width }: ContourRequest, { x, y, w, h }: PhotoRegion): [number, number, number] {
+export function colorAround({ pixels, width }: ContourRequest, { x, y, w, h }: PhotoRegion): Rgb {
   const ring: number[] = [];
   for (let column = x - 1; column <= x + w; column++) ring.push((y - 1) * width + column, (y + h) * width + column);
   for (let row = y; row < y + h; row++) ring.push(row * width + x - 1, row * width + x + w);

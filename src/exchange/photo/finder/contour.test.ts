@@ -42,19 +42,25 @@ test("an outline lies on the part's edge, with noise, a shadow and a hole, and i
   expect(findOutline(cv, photo(bracketWithHole))).toEqual(found);
 });
 
-test("a hard shadow is taken for the part until it is marked as background", () => {
-  const table = photo((point) => {
-    if (inside(point, BRACKET)) return METAL;
-    return inside([point[0] - 0.04, point[1] - 0.05], BRACKET) ? [141, 118, 83] : TABLE;
-  });
+test("a shadow is told from the part by its colour, and named where it can't be", () => {
+  const shadowed = (part: Color, table: Color) =>
+    photo((point) => {
+      if (inside(point, BRACKET)) return part;
+      const light = inside([point[0] - 0.04, point[1] - 0.05], BRACKET) ? 0.6 : 1;
+      return [table[0] * light, table[1] * light, table[2] * light];
+    });
   const share = Math.abs(signedArea(BRACKET));
-  expect(findOutline(cv, table).areaRatio / share).toBeGreaterThan(1.1);
+  expect(findOutline(cv, shadowed(METAL, TABLE)).areaRatio / share).toBeCloseTo(1, 1);
+  const grey = shadowed([190, 190, 190], [235, 235, 235]);
+  const found = findOutline(cv, grey);
+  expect(found.areaRatio / share).toBeGreaterThan(1.1);
+  expect(found.warnings.join(" ")).toContain("Obrys může zahrnovat stín.");
   const background = [0, 0.05, 0.1, 0.15].flatMap((step) => [
     { x: 0.77, y: 0.31 + step },
     { x: 0.55 + step, y: 0.525 },
     { x: 0.3 + step, y: 0.775 },
   ]);
-  expect(findOutline(cv, { ...table, background }).areaRatio / share).toBeCloseTo(1, 1);
+  expect(findOutline(cv, { ...grey, background }).areaRatio / share).toBeCloseTo(1, 1);
 });
 
 test("a hair that sticks out of the part is no part of its outline, wherever the walk around it begins", () => {

@@ -6,7 +6,9 @@ import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import {
   type ContourRequest,
   type ContourResult,
+  colorAround,
   firstGuess,
+  isShaded,
   PART,
   pixelRegion,
   refuseFlat,
@@ -51,7 +53,7 @@ export function findOutline(cv: ImageLibrary, request: ContourRequest): ContourR
     return {
       points: points.map(([x, y]) => [x / request.width, y / request.height]),
       areaRatio: area / (request.width * request.height),
-      warnings: warningsOf(covered.pixels, area, holes),
+      warnings: warningsOf(covered, area, holes),
     };
   });
 }
@@ -74,14 +76,21 @@ function separatePart(cv: ImageLibrary, photo: ContourRequest, region: PhotoRegi
   cv.grabCut(colors, mask, new cv.Rect(x, y, w, h), ...models, ROUNDS, cv.GC_INIT_WITH_MASK);
 
   // The values for the part, sure and probable, are the odd ones.
-  const found = mask.data.map((value: number) => (value & PART ? 255 : 0));
-  mask.data.set(found);
+  mask.data.set(mask.data.map((value: number) => (value & PART ? 255 : 0)));
+  // Threads thinner than three pixels are the rims of shadows, not of parts.
+  cv.morphologyEx(mask, mask, cv.MORPH_OPEN, keep(cv.getStructuringElement(cv.MORPH_RECT, new cv.Size(3, 3))));
+  const found: Uint8Array = mask.data;
   const count = found.reduce((sum: number, value: number) => sum + (value & 1), 0);
   const share = count / (w * h);
   if (count < 64 || share < 0.005 || share > 0.94) {
     throw new Refusal("Díl se nepodařilo oddělit od pozadí. Označ díl zeleně a pozadí červeně.");
   }
-  return { mask, pixels: count };
+  const table = colorAround(photo, region);
+  const shaded = found.reduce((sum: number, value: number, at: number) => {
+    const isShadow = value && isShaded([pixels[4 * at]!, pixels[4 * at + 1]!, pixels[4 * at + 2]!], table);
+    return sum + (isShadow ? 1 : 0);
+  }, 0);
+  return { mask, pixels: count, mayBeShadow: shaded > 0.03 * count };
 }
 
 function largestPart(cv: ImageLibrary, mask: Mat, keep: Keep) {
@@ -152,12 +161,14 @@ export function withoutSpikes(walk: readonly Vec2[]): readonly Vec2[] {
   return loops[areas.indexOf(Math.max(...areas))]!;
 }
 
-function warningsOf(covered: number, area: number, holes: number): string[] {
+function warningsOf(covered: { pixels: number; mayBeShadow: boolean }, area: number, holes: number): string[] {
   const warnings = ["Automatický návrh není měření; před potvrzením zkontroluj celý okraj."];
+  if (covered.mayBeShadow)
+    warnings.push("Obrys může zahrnovat stín. Označ ho jako pozadí, nebo vyfoť díl v měkkém světle.");
   if (holes) {
     warnings.push("Uvnitř jsou možné otvory. Tento návrh přebírá pouze vnější obrys; otvory zadej samostatně.");
   }
-  if (covered - area > Math.max(64, 0.06 * covered)) {
+  if (covered.pixels - area > Math.max(64, 0.06 * covered.pixels)) {
     warnings.push("Pozadí nebo textura mohou ovlivňovat okraj. Ověř ho přiblížením.");
   }
   return warnings;

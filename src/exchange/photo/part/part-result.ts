@@ -1,5 +1,6 @@
 /** The fourth step: the draft as an exact solid, and how it gets into the project. */
 import type { CadClient, CreateCadClient } from "../../../cad/cad-interface.ts";
+import { add, turned } from "../../../core/geometry/vectors.ts";
 import { cadBody } from "../../../core/model/cad-schema.ts";
 import { photoRecipe } from "../../../core/model/photo-outline.ts";
 import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
@@ -150,8 +151,10 @@ function partOf(solid: CadResult, isHolder: boolean, earlier: Body | undefined):
     color: COLOR,
   };
   const body = cadBody({ id, name, color }, solid);
-  // A new part stands on the bed; an earlier one stays where it was put.
-  return { ...body, pos: earlier?.pos ?? [0, body.size[1] / 2, 0], rot: earlier?.rot ?? [0, 0, 0] };
+  // A new part stands on the bed; an earlier one stays where it was put, on its underside.
+  if (!earlier) return { ...body, pos: [0, body.size[1] / 2, 0], rot: [0, 0, 0] };
+  const { pos, rot } = earlier;
+  return { ...body, pos: add(pos, turned([0, (body.size[1] - earlier.size[1]) / 2, 0], rot)), rot };
 }
 
 function summaryOf({ size, volume, solidCount }: CadResult): string {

@@ -4,7 +4,7 @@ import { validPhoto } from "../../../core/model/project-document.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import type { Body, PhotoDraft } from "../../../core/model/types.ts";
 import { openPhoto, type Photo } from "../photo-image.ts";
-import { freshDraft, openedDraft, openedStep, type Step, settled, type WorkingDraft } from "./photo-draft.ts";
+import { freshDraft, openedDraft, openedStep, type Step, settled, storable, type WorkingDraft } from "./photo-draft.ts";
 
 export interface PhotoHost {
   getSettings(): Preferences;
@@ -44,8 +44,9 @@ export function createPhotoDesk(host: PhotoHost, { refresh, outdated }: DeskEven
   function save(changes: Partial<WorkingDraft> = {}) {
     if (enabled) {
       draft = settled({ ...draft, ...changes, step }, photo);
-      unsaved = !validPhoto(draft);
-      if (!unsaved) host.onChange(draft);
+      const kept = storable(draft);
+      unsaved = !validPhoto(kept);
+      if (!unsaved) host.onChange(kept);
     }
     refresh();
   }

@@ -46,6 +46,14 @@ export function openedDraft(stored: PhotoDraft | null | undefined, clearance: nu
   return { ...draft, outline, intent: draft.intent === "holder" ? "holder" : "copy" };
 }
 
+/** What is stored of a draft: a field that isn't shown, as those of a holder, must not keep the rest from being saved. */
+export function storable(draft: WorkingDraft): WorkingDraft {
+  if (draft.intent === "holder") return draft;
+  const within = (value: number, most: number) => Math.min(most, Math.max(0, value));
+  const { clearance, wall, floor } = draft;
+  return { ...draft, clearance: within(clearance, 5), wall: within(wall, 20), floor: within(floor, 20) };
+}
+
 /** The 3D part is computed anew each time, so a draft opens no further than at its dimensions. */
 export const openedStep = ({ step }: WorkingDraft): Step => Math.min(3, step || 1) as Step;
 

@@ -18,8 +18,7 @@ test("a surface seen at an angle is filled from between its corners", () => {
     [1, 0.8],
     [0, 0.8],
   ];
-  const size = straightenedSize(corners, photo);
-  expect(size).toEqual({ width: 151, height: 79 });
+  const size = { width: 151, height: 79 };
   const result = { data: new Uint8ClampedArray(size.width * size.height * 4), ...size };
   straighten(photo, corners, result);
   const at = (column: number, row: number) => [...result.data.slice(4 * (row * size.width + column)).slice(0, 2)];
@@ -30,5 +29,28 @@ test("a surface seen at an angle is filled from between its corners", () => {
   const [column, row] = at(75, 39) as [number, number];
   expect(column).toBe(100);
   expect(row).toBeLessThan(45);
-  expect(straightenedSize(corners, { width: 4000, height: 2000 }).width).toBe(1200);
+});
+
+test.each([
+  [0, 0, 0.75],
+  [25, 0, 0.68],
+  [25, 15, 0.85],
+  [40, 30, 0.75],
+])("a sheet of 60 × 40 mm keeps its shape, tilted by %d° and turned by %d°, with a lens of %d", (tilt, turn, lens) => {
+  const photo = { width: 4000, height: 3000 };
+  const [a, b] = [(tilt * Math.PI) / 180, (turn * Math.PI) / 180];
+  const corners = [
+    [-30, -20],
+    [30, -20],
+    [30, 20],
+    [-30, 20],
+  ].map(([u = 0, v = 0]): Vec2 => {
+    const [x, y] = [Math.cos(b) * u - Math.sin(b) * v, Math.sin(b) * u + Math.cos(b) * v];
+    const away = 200 + Math.sin(a) * y;
+    const focal = lens * photo.width;
+    return [0.5 + (focal * x) / away / photo.width, 0.5 + (focal * Math.cos(a) * y) / away / photo.height];
+  });
+  const { width, height } = straightenedSize(corners, photo);
+  expect(Math.abs(width / height / 1.5 - 1)).toBeLessThan(0.025);
+  expect(width).toBeLessThanOrEqual(1200);
 });
