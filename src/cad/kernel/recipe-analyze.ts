@@ -29,7 +29,8 @@ export function analyzeRecipe(
   kept?: KeptSolids,
 ): CadResult {
   return withKernel(oc, (scope) => {
-    kept?.lendTo(scope, root);
+    // Faces are told from one another by how they were made, so both sides of a change are followed from their base.
+    if (!options.revises) kept?.lendTo(scope, root);
     const { shape, ...solid } = placedSolid(scope, root, options);
     const drawn = { mesh: meshOf(scope, shape, DISPLAY), edgeMesh: edgeMeshOf(scope, shape, DISPLAY) };
     // The triangles hang on the shape, whose faces outlive it in this build's heap.

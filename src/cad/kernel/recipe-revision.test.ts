@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
+import { dot } from "../../core/geometry/vectors.ts";
 import type { CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { historySteps, withoutStep, withValues } from "../history/history-steps.ts";
 import { box, cut, faceTowards, placed, rod, union } from "../recipe-samples.ts";
+import { KeptSolids } from "./kept-solids.ts";
 import { analyzeRecipe } from "./recipe-analyze.ts";
 import { loadKernel } from "./sample-kernel.ts";
 
@@ -115,8 +117,17 @@ test("painted faces are told from the new ones", () => {
   const { faces, earlierFaces } = analyzeRecipe(oc, step, { revises: { before: known.root } });
   expect(earlierFaces?.filter((face) => face !== undefined)).toHaveLength(6);
   expect(faces[earlierFaces!.indexOf(top)]?.normal?.[1]).toBe(1);
+
+  // Solids that the kernel still has must not change what is told.
+  const kept = new KeptSolids();
   const drilled = { ...known.root, holes: [{ x: 5, z: 0, diameter: 6 }] } as RecipeNode;
-  const next = analyzeRecipe(oc, drilled, { revises: { before: known.root } });
-  expect(next.faces[next.earlierFaces!.indexOf(top)]?.normal?.[1]).toBe(1);
+  const next = analyzeRecipe(oc, drilled, { revises: { before: known.root } }, kept);
   expect(next.earlierFaces?.filter((face) => face === undefined)).toHaveLength(1);
+  const rounded = roundUpright(4)(structuredClone(drilled), next);
+  const last = analyzeRecipe(oc, rounded, { revises: { before: drilled } }, kept);
+  const sameSide = (face: number | undefined, index: number) =>
+    face === undefined ||
+    !next.faces[face]?.normal ||
+    isSame(dot(next.faces[face].normal, last.faces[index]!.normal!), 1);
+  expect(last.earlierFaces?.every(sameSide)).toBe(true);
 });
