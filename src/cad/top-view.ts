@@ -22,23 +22,32 @@ export interface TopView {
   /** A drawn shape of any other form, in millimetres. */
   readonly outline?: Path2D;
   readonly drilled?: DrilledBody;
+  /** The rim of the surface that is drawn on, in millimetres. */
+  readonly ground?: Path2D;
 }
 
 export const gridStep = (span: number): number => (span > 300 ? 100 : 10);
 
-export function paintTopView(canvas: HTMLCanvasElement, { span, sketch, outline, drilled }: TopView): void {
+export function paintTopView(canvas: HTMLCanvasElement, { span, sketch, outline, drilled, ground }: TopView): void {
   const drawing = startDrawing(canvas, WIDTH, HEIGHT);
   if (!drawing) return;
   paintGrid(drawing, span);
   drawing.pen.translate(WIDTH / 2, HEIGHT / 2);
   const scale = WIDTH / span;
-  if (sketch) paintDrawn(drawing, partPath(sketch.profile, sketch.center, [sketch.width, sketch.depth], scale));
-  if (outline) {
-    const path = new Path2D();
-    path.addPath(outline, new DOMMatrix().scale(scale));
-    paintDrawn(drawing, path);
+  if (ground) {
+    drawing.pen.strokeStyle = drawing.color("text-3");
+    drawing.pen.lineWidth = 1.5;
+    drawing.pen.stroke(scaled(ground, scale));
   }
+  if (sketch) paintDrawn(drawing, partPath(sketch.profile, sketch.center, [sketch.width, sketch.depth], scale));
+  if (outline) paintDrawn(drawing, scaled(outline, scale));
   if (drilled) paintDrilled(drawing, drilled, scale);
+}
+
+function scaled(path: Path2D, scale: number): Path2D {
+  const result = new Path2D();
+  result.addPath(path, new DOMMatrix().scale(scale));
+  return result;
 }
 
 function paintGrid({ pen, color }: Drawing, span: number) {

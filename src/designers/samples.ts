@@ -8,10 +8,10 @@ import type { Session } from "../core/session/session.ts";
 
 /** In this order. A label is a symbol and the name of the project. */
 const SAMPLES = {
-  hook: "🪝 Háček na dveře",
-  clip: "🔌 Kabelová příchytka",
-  thread: "🔩 Šroub a matice M8",
-  planter: "🪴 Květináč s podmiskou",
+  hook: { label: "🪝 Háček na dveře", picture: new URL("./pictures/hook.webp", import.meta.url) },
+  clip: { label: "🔌 Kabelová příchytka", picture: new URL("./pictures/household.webp", import.meta.url) },
+  thread: { label: "🔩 Šroub a matice M8", picture: new URL("./pictures/technical.webp", import.meta.url) },
+  planter: { label: "🪴 Květináč s podmiskou", picture: new URL("./pictures/planters.webp", import.meta.url) },
 };
 export type SampleId = keyof typeof SAMPLES;
 
@@ -29,12 +29,16 @@ export function setupSamples({ createCADClient, openDesign, join }: SamplesHost)
     const { sampleBodies } = await designs();
     client ??= createCADClient();
     const bodies = await sampleBodies(id, client, signal);
-    const name = SAMPLES[id].slice(SAMPLES[id].indexOf(" ") + 1);
+    const { label } = SAMPLES[id];
+    const name = label.slice(label.indexOf(" ") + 1);
     await join(() => openDesign({ name: `Ukázka – ${name}`, document: { bodies, photoDraft: null } }));
   }
 
-  const buttons = Object.entries(SAMPLES).map(([id, label]) => {
-    const button = make("button", "", label);
+  const buttons = Object.entries(SAMPLES).map(([id, { label, picture }]) => {
+    const button = make("button");
+    // Seen, and loaded, only as long as there are no projects to look at.
+    const image = Object.assign(make("img"), { loading: "lazy", alt: "", src: picture.href });
+    button.append(image, make("span", "", label));
     button.onclick = async () => {
       button.disabled = true;
       await attempt((signal) => openSample(id as SampleId, signal), "Připravuji ukázku…");

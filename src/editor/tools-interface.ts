@@ -84,6 +84,8 @@ type Ask = (title: string, text: string, button: string) => Promise<boolean>;
 export interface ExactHost extends ToolHost {
   ask: Ask;
   getBodies(): Bodies;
+  /** Whether the boxes around two parts meet, as far as both are shown. */
+  touch(one: Body, other: Body): boolean;
   /** Redraws the scene, when a result has arrived or something was picked. */
   render(): void;
   commit(next: Bodies): void;

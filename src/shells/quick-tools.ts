@@ -48,7 +48,9 @@ export function setupQuickTools(editor: Editor): void {
     customize.textContent = view === "edit" ? "Hotovo" : "Upravit zkratky";
     if (!moveFocus) return;
     const box = options.querySelector("input");
-    ({ closed: toggle, fan: hole, sculpt: brushes[0], all: customize, edit: box })[view]?.focus();
+    ({ closed: toggle, fan: hole, sculpt: brushes[0], all: customize, edit: box })[view]?.focus({
+      preventScroll: true,
+    });
   }
 
   function shortcut(id: string): HTMLButtonElement {

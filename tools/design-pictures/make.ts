@@ -1,4 +1,4 @@
-/** Makes the pictures on the tiles of the designer screen from the templates themselves: node tools/run.mjs design-pictures/make */
+/** Makes the pictures on the tiles of the designer screen and of the samples from the templates themselves: node tools/run.mjs design-pictures/make */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "@playwright/test";

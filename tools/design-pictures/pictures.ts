@@ -27,6 +27,7 @@ export async function pictures(): Promise<Record<string, string>> {
   return {
     boxes: await drawn(boxRecipes({ width: 90, depth: 60, height: 35, wall: 2, dividers: 2, lidType: "snap" })),
     technical: await usual(threadDesign),
+    hook: await usual(householdDesigns.hook),
     household: await usual(householdDesigns.clip),
     planters: await usual(planterDesign),
     electrical: await usual(electricalDesigns.wago),

@@ -39,6 +39,8 @@ export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void
     byId("cad-target-name").textContent = body.name;
     const others = host.getBodies().filter((other) => other !== body && !isMeshLike(other));
     tools.replaceChildren(...others.map(({ name, id }) => new Option(name, id)));
+    // Parts that lie apart can't be joined, nor can one be cut out of the other.
+    tools.value = (others.find((other) => host.touch(body, other)) ?? others[0])?.id ?? "";
     panel.showError("");
     box.showModal();
   };

@@ -13,6 +13,7 @@ import { dragged } from "../drawn-shape.ts";
 import { uprightSign } from "../recipe-frames.ts";
 import { HEIGHT, paintTopView, WIDTH } from "../top-view.ts";
 import { throughDepth } from "./exact-steps.ts";
+import { faceOutline, type Line } from "./face-outline.ts";
 import { attachHolePresets } from "./hole-sizes.ts";
 import type { PanelContext } from "./panel-context.ts";
 
@@ -55,6 +56,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
   const offset = [input("cad-feature-u"), input("cad-feature-v")] as const;
   const through = input("cad-feature-through");
   let outline: TextOutline | undefined;
+  let ground = new Path2D();
   let textTimer: ReturnType<typeof setTimeout> | undefined;
   let press: { readonly pointer: number; readonly at: Vec2 } | undefined;
 
@@ -65,7 +67,8 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
   const center = (): Vec2 => [sign * (offset[0].valueAsNumber || 0), sign * (offset[1].valueAsNumber || 0)];
 
   function open(kind: FeatureKind) {
-    const face = panel.picked()?.face;
+    const part = panel.picked();
+    const face = part?.face;
     if (!face?.normal) {
       host.toast(
         face
@@ -76,6 +79,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     }
     sign = uprightSign(face.normal);
     byId("cad-profile-caption").textContent = sign > 0 ? CAPTION : TURNED_CAPTION;
+    ground = linesPath(faceOutline(part!.result, face));
     const start = STARTS[kind];
     mode.value = start.mode;
     profile.value = start.profile;
@@ -124,13 +128,13 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
   function draw() {
     const [u, v] = center();
     if (isText()) {
-      paintTopView(canvas, { span: SPAN, ...(outline && { outline: lettersPath(outline, [u, v]) }) });
+      paintTopView(canvas, { span: SPAN, ground, ...(outline && { outline: lettersPath(outline, [u, v]) }) });
       return;
     }
     const across = width.valueAsNumber || 1;
     const up = profile.value === "circle" ? across : depth.valueAsNumber || 1;
     const sketch = { profile: profile.value as FlatProfile, center: [u, -v] as Vec2, width: across, depth: up };
-    paintTopView(canvas, { span: SPAN, sketch });
+    paintTopView(canvas, { span: SPAN, ground, sketch });
   }
 
   function place(event: PointerEvent): Vec2 {
@@ -224,6 +228,15 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
 
 /** Sizes that a recipe may hold; a text brings its own. */
 const side = (length: number): number => Math.min(1000, Math.max(0.1, length));
+
+function linesPath(lines: readonly Line[]): Path2D {
+  const path = new Path2D();
+  for (const [from, to] of lines) {
+    path.moveTo(from[0], -from[1]);
+    path.lineTo(to[0], -to[1]);
+  }
+  return path;
+}
 
 function lettersPath({ loops }: TextOutline, [u, v]: Vec2): Path2D {
   const path = new Path2D();
