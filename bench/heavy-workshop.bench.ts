@@ -21,7 +21,7 @@ bench("the projects screen opens (under 300 ms)", () => page.evaluate(visit, "pr
 bench("another screen opens", () => page.evaluate(visit, "wiki"));
 
 await page.locator(".project-open").first().click();
-await page.locator("#count").waitFor();
+await page.waitForFunction(() => document.getElementById("count")?.textContent === "1");
 let edits = 0;
 bench("a changed colour is saved, with the pause of 350 ms before (under 650 ms)", () =>
   page.evaluate(recolor, `#0000${10 + (edits++ % 80)}`),
