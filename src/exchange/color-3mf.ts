@@ -1,14 +1,12 @@
 /** Coloured triangles as a 3MF package that multi-colour slicers open with a filament assigned to every triangle. */
 import { strToU8, zipSync } from "fflate";
-import { distinctRows } from "../core/geometry/distinct-rows.ts";
+import { distinctRows, FILE_CELL, snapToGrid } from "../core/geometry/distinct-rows.ts";
 import { escapeXml } from "../core/model/escape-xml.ts";
 import { PLA } from "../core/model/materials.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { ColorMeshPart } from "./exchange-interface.ts";
 
 const MAX_FILAMENTS = 16;
-/** Corners that agree to the millionth of a millimetre are one vertex. */
-const GRID = 1_000_000;
 
 const SHORT_HEAD = '<?xml version="1.0"?>';
 const OPC = "http://schemas.openxmlformats.org/package/2006";
@@ -89,8 +87,7 @@ function modelText(parts: readonly ColorMeshPart[], name: string, filaments: Fil
 }
 
 function meshText({ positions, colors }: ColorMeshPart, filaments: Filaments): string {
-  const snapped = Float64Array.from(positions, (value) => Math.round(value * GRID));
-  const { numberOf, firstRow } = distinctRows(snapped, 3);
+  const { numberOf, firstRow } = distinctRows(snapToGrid(positions, FILE_CELL), 3);
   const vertices = Array.from(firstRow, (corner) => {
     const at = corner * 3;
     return `<vertex x="${positions[at]}" y="${positions[at + 1]}" z="${positions[at + 2]}"/>`;

@@ -1,3 +1,5 @@
+import { FILE_CELL, snapToGrid } from "./distinct-rows.ts";
+
 const HEAD = 84;
 const TRIANGLE = 50;
 
@@ -9,9 +11,11 @@ export function binaryStl(lists: readonly ArrayLike<number>[], title = ""): Uint
   file.setUint32(HEAD - 4, triangles, true);
   let at = HEAD;
   for (const list of lists) {
+    const cells = snapToGrid(list, FILE_CELL);
     for (let i = 0; i < list.length; i += 9) {
       writeNormal(file, at, list, i);
-      for (let n = 0; n < 9; n++) file.setFloat32(at + 12 + 4 * n, list[i + n]!, true);
+      // Readers join corners by their bytes, and those of −0 differ from those of 0.
+      for (let n = 0; n < 9; n++) file.setFloat32(at + 12 + 4 * n, cells[i + n]! * FILE_CELL + 0, true);
       at += TRIANGLE;
     }
   }

@@ -29,6 +29,9 @@ export function distinctRows(table: Float64Array, width: number): DistinctRows {
   return { numberOf, firstRow: firstRow.subarray(0, count) };
 }
 
+/** A millionth of a millimetre: a corner that two triangles computed apart from each other is one corner in a file. */
+export const FILE_CELL = 1e-6;
+
 /** Coordinates in whole cells of a grid, halves rounded up: points with the same three numbers count as one. */
 export function snapToGrid(positions: ArrayLike<number>, cell: number): Float64Array {
   const snapped = new Float64Array(positions.length);
