@@ -4,7 +4,7 @@ import { add, cross, dot, length, scaled, subtract, turned, unit } from "../core
 import type { Body, EdgeReference, RecipeNode, Vec3 } from "../core/model/types.ts";
 
 /** Millimetres within which a stored point, length or centre still means the same edge or face. */
-export const SAME_PLACE = 1e-4;
+const SAME_PLACE = 1e-4;
 
 export const isNear = (a: Vec3, b: Vec3): boolean => length(subtract(a, b)) < SAME_PLACE;
 

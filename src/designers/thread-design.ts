@@ -142,7 +142,7 @@ function threadedBody({ nut, diameter, pitch, length, gap }: Thread): Body {
  * The surface of a right-hand thread: flat crests an eighth of the pitch wide, flat roots a quarter, straight flanks
  * between them. Angles are radians from +X towards +Z.
  */
-export function threadRadius(diameter: number, pitch: number, y: number, angle: number): number {
+function threadRadius(diameter: number, pitch: number, y: number, angle: number): number {
   const turns = y / pitch + angle / (2 * Math.PI);
   const fromCrest = Math.abs(turns - Math.floor(turns) - 0.5);
   const depth = Math.min(1, Math.max(0, (fromCrest - 0.0625) / 0.3125));
@@ -150,7 +150,7 @@ export function threadRadius(diameter: number, pitch: number, y: number, angle: 
 }
 
 /** The outline of a hexagon, `width` across its flats, one of which faces +X. */
-export function flatRadius(width: number, angle: number): number {
+function flatRadius(width: number, angle: number): number {
   const side = Math.PI / 3;
   return width / (2 * Math.cos(((angle + side / 2) % side) - side / 2));
 }

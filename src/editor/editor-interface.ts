@@ -168,8 +168,6 @@ export interface ScreenPoint {
   readonly visible: boolean;
 }
 
-export type Shading = "wire" | "solid" | "material" | "clay" | "metal";
-
 /** How the parts are drawn. Texts outside the tables are kept and drawn like the default. */
 export interface ViewOptions {
   readonly shading: string;

@@ -13,7 +13,7 @@ export type PickMode = "body" | "face" | "edge";
 export interface ExactGeometry {
   isBusy(): boolean;
   /**
-   * Begins what is missing, and waits until the kernel has nothing more to do or the signal is aborted. Answers whether there
+   * Begins what is missing, and waits until the kernel has nothing more to do or the signal is aborted. Returns whether there
    * was anything to wait for.
    */
   whenReady(signal?: AbortSignal): Promise<boolean>;
@@ -34,7 +34,7 @@ export interface ExactGeometry {
   hydrate(): void;
   /** Makes the selected body's exact faces pickable. */
   ensureFaces(): Promise<void>;
-  /** The colours that the faces of a body have when its shape becomes that of `next`; nothing when it isn't painted. */
+  /** The colours that the faces of a body have when its shape becomes that of `next`; undefined when it isn't painted. */
   colorsFor(body: Body, next: Body): Promise<Body["faceColors"]>;
   cutHole(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<boolean>;
   shellSelected(thickness: number): Promise<boolean>;

@@ -64,7 +64,7 @@ function inOrder<Item extends Named>(items: readonly Item[], like: readonly Name
   });
 }
 
-/** What some of the old things have become; nothing when that can't be told. */
+/** What some of the old things have become; empty when that can't be told. */
 function successors<Item extends Named>(picked: readonly Item[], old: readonly Item[], now: readonly Item[]): Item[] {
   const names = new Set(picked.map(({ name }) => name));
   return [...names].flatMap((name) => {

@@ -8,7 +8,7 @@ export interface ExactJob {
 export interface ExactWork {
   isBusy(): boolean;
   /**
-   * Answers nothing when other work is going on, or when another project was shown meanwhile: then neither a result nor a
+   * Returns undefined when other work is going on, or when another project was shown meanwhile: then neither a result nor a
    * failure matters to anybody. Otherwise a failure is the caller's to show.
    */
   run<Result>(task: (job: ExactJob) => Promise<Result>): Promise<Result | undefined>;

@@ -24,7 +24,7 @@ export interface PanelContext {
   picked(): PickedPart | undefined;
   /** False when the person would rather keep what the exact solid of the part knows nothing of. */
   agrees(body: Body): Promise<boolean>;
-  /** Computes what the part becomes. Answers nothing when other work is going on or the dialog was closed. */
+  /** Computes what the part becomes. Returns undefined when other work is going on or the dialog was closed. */
   solve(body: Body, root: RecipeNode, how?: SolveOptions): Promise<CadResult | undefined>;
   /** Puts the solid in the place of the part, in one undo step. `used` is a part that went into it. */
   apply(body: Body, result: CadResult, used?: Body): void;

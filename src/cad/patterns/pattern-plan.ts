@@ -26,7 +26,7 @@ export interface PatternOptions {
   readonly rotate: boolean;
 }
 
-export const MAX_PATTERN_COUNT = 60;
+const MAX_PATTERN_COUNT = 60;
 /** What a backup holds besides the parts, above all a photo. */
 const OTHER_BYTES = 2_100_000;
 

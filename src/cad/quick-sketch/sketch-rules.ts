@@ -7,7 +7,7 @@ import type { HoleSection } from "../../editor/tools-interface.ts";
 import type { DrawnShape } from "../drawn-shape.ts";
 
 /** Height of the view from above as a share of its width. */
-export const VIEW_SHAPE = 0.6;
+const VIEW_SHAPE = 0.6;
 
 /** The width that the view needs to show the shape with room around it. */
 export function spanOfSketch({ center: [x, z], width, depth }: DrawnShape): number {

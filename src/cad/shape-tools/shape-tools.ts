@@ -23,7 +23,7 @@ declare module "../../core/platform/page-events.ts" {
 export interface ShapeToolsHost {
   readonly editor: Pick<ExactOperations, "shellSelected" | "draftSelected" | "cadFaceIndex">;
   toast(text: string): void;
-  /** Asked before the computing; what it answers refuses the parts when another project is open by then. */
+  /** Asked before the computing; the returned function refuses the parts when another project is open by then. */
   startInsert(): (parts: Bodies) => void;
 }
 

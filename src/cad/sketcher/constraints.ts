@@ -36,7 +36,7 @@ export const CONSTRAINT_LABELS: Readonly<Record<SketchConstraint["type"], string
   eq: "Stejně dlouhá jako strana",
 };
 
-export const CONSTRAINT_ICONS: Readonly<Record<SketchConstraint["type"], string>> = {
+const CONSTRAINT_ICONS: Readonly<Record<SketchConstraint["type"], string>> = {
   h: "═",
   v: "‖",
   len: "🔒",
@@ -100,7 +100,7 @@ export function solve(
 }
 
 /** How far each constraint is from holding, in millimetres: one number each, two for a fixed point. */
-export function residuals(at: Coordinates, constraints: readonly AnyConstraint[]): number[] {
+function residuals(at: Coordinates, constraints: readonly AnyConstraint[]): number[] {
   return constraints.flatMap((constraint) => residual(at, constraint));
 }
 
@@ -256,7 +256,7 @@ export function solveLinear(matrix: Float64Array[], right: Float64Array): Float6
 }
 
 /** Whether a constraint means something in a polygon of `count` points. */
-export function validConstraint(constraint: unknown, count: number): constraint is AnyConstraint {
+function validConstraint(constraint: unknown, count: number): constraint is AnyConstraint {
   if (!isRecord(constraint) || count < 2) return false;
   const { type, seg, other, value, point, at } = constraint;
   const isIndex = (index: unknown) => isWholeWithin(index, 0, count - 1);

@@ -22,7 +22,7 @@ export interface PolySketchHost {
   toast(text: string): void;
   /** The step of the grid that points catch, in mm. */
   getSnap(): number;
-  /** Called when a part begins to be computed; the answer puts it into the project that was open then, or refuses. */
+  /** Called when a part begins to be computed; the returned function puts it into the project that was open then, or refuses. */
   startInsert(): (parts: Bodies) => void;
   /** Reads outlines from files; without it there is no import button. */
   outlines?: OutlineFiles;

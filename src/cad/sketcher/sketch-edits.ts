@@ -1,5 +1,5 @@
 /**
- * The outline that a person draws side by side, and every way to change it. An edit answers a new outline, or refuses with
+ * The outline that a person draws side by side, and every way to change it. An edit returns a new outline, or refuses with
  * the message to show; the old one never changes.
  */
 import { isWithin } from "../../core/model/checks.ts";

@@ -52,7 +52,7 @@ export function outline(sketch: Sketch): Vec2[] {
 }
 
 /** The kernel closes the outline by itself, so the last side is written only when it is an arc. */
-export function buildProfile(
+function buildProfile(
   points: readonly Vec2[],
   bulges: readonly number[],
   radii: readonly number[],

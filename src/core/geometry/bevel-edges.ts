@@ -134,7 +134,7 @@ function strip(mesh: PolyMesh, edge: Edge, bevel: Bevel): Face[] {
   return faces.flatMap(withoutRepeats);
 }
 
-/** A polygon without the corners that fell together, or nothing when no area is left. */
+/** A polygon without the corners that fell together, or none when no area is left. */
 function withoutRepeats(corners: Face): Face[] {
   const face = corners.filter((corner, i) => corner !== corners.at(i - 1));
   return new Set(face).size < 3 ? [] : [face];

@@ -17,7 +17,7 @@ export function meshSurface(mesh: EncodedMesh | undefined, shading: Shading, siz
   return welded ?? { positions, normals: flatNormals(positions) };
 }
 
-/** Soft all round, as the brushes have left it; nothing for a mesh so fine that welding would lose triangles. */
+/** Soft all round, as the brushes have left it; null for a mesh so fine that welding would lose triangles. */
 function weldedSurface(positions: Float32Array): Surface | null {
   const { index, firstCorner } = weldTriangles(positions, SCULPT_CELL);
   if (index.length < positions.length / 3) return null;

@@ -27,12 +27,7 @@ export interface PrintStats {
   readonly totalTris: number;
   readonly critTris: number;
   readonly warnTris: number;
-  /** The smallest extent of the body in the world, in mm. */
-  readonly minDim: number;
   readonly isThinBody: boolean;
-  /** Shares of the area, in whole per cent. */
-  readonly critPct: number;
-  readonly warnPct: number;
 }
 
 /** Paints a body by how well it prints as it stands in the world: safe, borderline, in need of supports, or too thin. */
@@ -43,7 +38,6 @@ export function buildPrintAnalysisGeometry(source: BufferGeometry, world: Matrix
   const minDim = smallestExtent(geometry, world);
   const isThinBody = minDim > 0 && minDim < MIN_WALL;
   const count = { total: 0, critical: 0, warning: 0 };
-  const area = { total: 0, critical: 0, warning: 0 };
   const [a, b, c, normal] = [new Vector3(), new Vector3(), new Vector3(), new Vector3()];
 
   for (let i = 0; i < position.count; i += 3) {
@@ -58,13 +52,11 @@ export function buildPrintAnalysisGeometry(source: BufferGeometry, world: Matrix
       const slope = normal.y / length;
       const onBed = height <= floor + BED_TOLERANCE && slope < -0.9;
       count.total++;
-      area.total += length / 2;
       if (isThinBody) color = THIN;
       else if (!onBed && slope <= WARNING_SLOPE) {
         const kind = slope <= CRITICAL_SLOPE ? "critical" : "warning";
         color = kind === "critical" ? CRITICAL : WARNING;
         count[kind]++;
-        area[kind] += length / 2;
       }
     }
     for (let corner = 0; corner < 3; corner++) colors.set(color, (i + corner) * 3);
@@ -72,17 +64,13 @@ export function buildPrintAnalysisGeometry(source: BufferGeometry, world: Matrix
 
   geometry.setAttribute("color", new Float32BufferAttribute(colors, 3));
   geometry.computeVertexNormals();
-  const percent = (part: number) => (area.total ? Math.round((part / area.total) * 100) : 0);
   return {
     geometry,
     stats: {
       totalTris: count.total,
       critTris: count.critical,
       warnTris: count.warning,
-      minDim,
       isThinBody,
-      critPct: percent(area.critical),
-      warnPct: percent(area.warning),
     },
   };
 }

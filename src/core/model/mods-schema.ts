@@ -2,7 +2,7 @@ import { isAbsentOr, isRecord, isWholeWithin, isWithin } from "./checks.ts";
 import type { Body, LiveMods } from "./types.ts";
 
 /** The largest value either way; `twist` and `bend` in degrees, `noise` and `arrayOffset` in millimetres. */
-export const MOD_LIMITS = { twist: 720, bend: 180, arrayCount: 20, arrayOffset: 1000, subdiv: 2, noise: 20 } as const;
+const MOD_LIMITS = { twist: 720, bend: 180, arrayCount: 20, arrayOffset: 1000, subdiv: 2, noise: 20 } as const;
 
 /** What is wrong with a body's live modifiers, or an empty text. A body without any is fine. */
 export function modsError(mods: unknown): string {

@@ -27,7 +27,7 @@ export function signedArea(points: Outline): number {
   return sides(points).reduce((sum, [a, b]) => sum + a[0] * b[1] - b[0] * a[1], 0) / 2;
 }
 
-export function segmentDistance(point: Vec2, a: Vec2, b: Vec2): number {
+function segmentDistance(point: Vec2, a: Vec2, b: Vec2): number {
   const along: Vec2 = [b[0] - a[0], b[1] - a[1]];
   const squared = along[0] ** 2 + along[1] ** 2 || 1;
   const t = ((point[0] - a[0]) * along[0] + (point[1] - a[1]) * along[1]) / squared;
@@ -145,7 +145,7 @@ function ellipsePoint(cx: number, cy: number, rx: number, ry: number, degrees: n
 }
 
 /** The traced outline in millimetres: centred, and exactly as wide and deep as the draft says. */
-export function physicalOutline({ outline, width, depth }: Pick<PhotoDraft, "outline" | "width" | "depth">): Vec2[] {
+function physicalOutline({ outline, width, depth }: Pick<PhotoDraft, "outline" | "width" | "depth">): Vec2[] {
   refuse(outlineError(outline));
   const points = outline ?? [];
   const { x, y, w, h } = bounds(points);

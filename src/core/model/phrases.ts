@@ -1,6 +1,6 @@
 /** Small texts that many lists are made of. */
 
-/** A date as the user reads it, or nothing for what is none. */
+/** A date as the user reads it; empty for what is none. */
 export function czechDate(time: string | undefined): string {
   const date = new Date(time ?? "");
   return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString("cs-CZ");

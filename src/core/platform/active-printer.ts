@@ -3,7 +3,7 @@ import { readSetting, removeSetting, writeSetting } from "./key-value.ts";
 
 export const ACTIVE_PRINTER_KEY = "trelmo-active-printer";
 
-/** Keeps the workshop's default printer at hand for every tool; nothing means that there is none. */
+/** Keeps the workshop's default printer at hand for every tool; undefined means that there is none. */
 export function saveActivePrinter(printer: Partial<ActivePrinter> | undefined): void {
   if (!printer) {
     removeSetting(ACTIVE_PRINTER_KEY);

@@ -4,7 +4,7 @@ import { toast } from "./toast.ts";
 import { showUnderWay } from "./under-way.ts";
 
 /**
- * A failure becomes a short message, and the answer is then nothing. `doing` says what goes on: it is shown as long as the
+ * A failure becomes a short message, and gives undefined. `doing` says what goes on: it is shown as long as the
  * work lasts, beside a button that aborts `signal`; whoever pressed it needs no message.
  *
  * Only the last step, which changes the open project or the screen, belongs into the work queue: `await join(…)`.

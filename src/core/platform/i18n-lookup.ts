@@ -3,7 +3,7 @@
 /** From the exact Czech text to its English form; `{}` and `{t}` in a key are described at `i18n.ts`. */
 export type TranslationDictionary = Readonly<Record<string, string>>;
 
-/** The answer is undefined for a text without a translation. */
+/** Returns undefined for a text without a translation. */
 export type Lookup = (text: string, inWiki: boolean) => string | undefined;
 
 /** Texts with numbers that are built in many places. `{#}` stands for digits. */

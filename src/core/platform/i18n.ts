@@ -46,7 +46,7 @@ export async function setupI18n(): Promise<void> {
   if (language === "en") await translatePage();
 }
 
-export async function setLang(next: Language): Promise<void> {
+async function setLang(next: Language): Promise<void> {
   writeSetting("trelmo-lang", next);
   language = next;
   announce();

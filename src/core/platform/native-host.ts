@@ -44,7 +44,7 @@ declare global {
 
 export const nativeHost = (): NativeHost | undefined => window.TrelmoNative;
 
-/** What the Android app answers; nothing outside of it, where its version lacks the method, and when that fails. */
+/** What the Android app answers; undefined outside of it, where its version lacks the method, and when that fails. */
 export function askHost<Answer>(ask: (host: NativeHost) => Answer): Answer | undefined {
   const host = nativeHost();
   try {

@@ -9,8 +9,6 @@
 export interface PageEvents {}
 
 export type PageEvent = keyof PageEvents & string;
-/** Events without a detail, which a menu entry can raise by name alone. */
-export type PlainEvent = { [Name in PageEvent]: undefined extends PageEvents[Name] ? Name : never }[PageEvent];
 
 type DetailArgument<Name extends PageEvent> = undefined extends PageEvents[Name]
   ? [detail?: PageEvents[Name]]
@@ -21,7 +19,7 @@ const listening = new Map<string, number>();
 /** Names with a colon are raised on the document, the others (data changes, calls of the host app) on the window. */
 const target = (name: string): EventTarget => (name.includes(":") ? document : window);
 
-/** Calls `act` whenever the event is raised; the answer ends that. */
+/** Calls `act` whenever the event is raised, until the returned function is called. */
 export function on<Name extends PageEvent>(name: Name, act: (detail: PageEvents[Name]) => void): () => void {
   const listener = (event: Event) => act((event as CustomEvent<PageEvents[Name]>).detail);
   target(name).addEventListener(name, listener);

@@ -1,4 +1,4 @@
-/** Keeps an element in the topmost dialog, also when one opens or closes later; the answer does it at once. */
+/** Keeps an element in the topmost dialog, also when one opens or closes later; the returned function does it at once. */
 export function keptOnTop(element: HTMLElement): () => void {
   function lift() {
     // Everything outside a dialog that covers the page lies under it, and cannot be pressed.

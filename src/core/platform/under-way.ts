@@ -9,7 +9,7 @@ function found() {
   return { element, lift: keptOnTop(element) };
 }
 
-/** Shown until the answer is called. What is done in a moment isn't seen at all. */
+/** Shown until the returned function is called. What is done in a moment isn't seen at all. */
 export function showUnderWay(text: string, stop: () => void): () => void {
   list ??= found();
   const row = make("li");

@@ -16,8 +16,8 @@ export function createWorkQueue(report: (message: string) => void) {
   }
 
   /**
-   * Settles after the task and never fails: a failure is shown here, and the answer is then nothing. A task must not
-   * wait for `run` itself, or it waits for its own end.
+   * Settles after the task and never fails: a failure is shown here, and gives undefined. A task must not wait for
+   * `run` itself, or it waits for its own end.
    */
   const run: Run = (task) => {
     const turn = tail.then(task).catch((error) => {

@@ -21,8 +21,6 @@ const LOADING = "Načítám…";
 /** Nobody looks at the old screen for longer, wondering whether the press was felt. */
 const PATIENCE_MS = 15_000;
 
-export type Screens = ReturnType<typeof createScreens>;
-
 export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
   const refreshers = new Map<ScreenName, (() => unknown)[]>();
   const parts: { readonly screens: readonly ScreenName[]; load(): Promise<unknown> }[] = [];
@@ -85,7 +83,7 @@ export function createScreens({ flush, isLoggedIn, switched }: ScreensHost) {
     refresh,
     /**
      * `load` brings what these screens need, once; they are shown when it is there. What no screen needs at once comes when
-     * the app rests. The answer asks for it before that.
+     * the app rests; the returned function asks for it before that.
      */
     loadWith<Part>(screens: readonly ScreenName[], load: () => Promise<Part>): () => Promise<Part> {
       const part = { screens, load: loadedOnce(load, { limit: PATIENCE_MS }) };

@@ -8,7 +8,7 @@ export const cleanName = (name: unknown, fallback = "Nový projekt"): string =>
     .trim()
     .slice(0, LONGEST) || fallback;
 
-export const normalizeProjectName = (name: unknown): string =>
+const normalizeProjectName = (name: unknown): string =>
   String(name ?? "")
     .trim()
     .toLocaleLowerCase("cs");

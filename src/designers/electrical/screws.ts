@@ -49,7 +49,7 @@ export interface Ear {
 }
 
 /** A flat ear with a round end on the left (−1) or right (1) of a body. */
-export function addRoundedEarX(root: RecipeNode, ear: Ear, side: -1 | 1): RecipeNode {
+function addRoundedEarX(root: RecipeNode, ear: Ear, side: -1 | 1): RecipeNode {
   const { wall, reach, height, depth, screw, rib } = ear;
   const length = Math.max(reach - depth / 2 + 1.2, 2);
   const x = side * (wall + reach - depth / 2);

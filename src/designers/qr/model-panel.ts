@@ -89,7 +89,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
   const keyOf = ({ code, values, style }: StudioState) =>
     JSON.stringify([code?.payload, values.ecc, read3dParams(values, style)]);
 
-  /** Answers nothing when the build was stopped, or a newer one took its place. */
+  /** Returns undefined when the build was stopped, or a newer one took its place. */
   async function build(now: StudioState): Promise<QrModelResult | undefined> {
     const { code, values, style } = now;
     if (!code) return undefined;

@@ -14,7 +14,7 @@ export interface QrBuilder {
   /** The last model, when it is the one with this key. */
   known(key: string): QrModelResult | undefined;
   isBuilding(): boolean;
-  /** Answers nothing when it was stopped, also by the next build. */
+  /** Returns undefined when it was stopped, also by the next build. */
   build(key: string, request: () => QrModelRequest): Promise<QrModelResult | undefined>;
   stop(): void;
 }

@@ -43,7 +43,7 @@ export function buildQrPayload(mode: string, data: QrFields): string {
   return payload((name) => String(data[name] ?? ""), data);
 }
 
-export const escapeWifiField = (value: unknown): string => String(value ?? "").replace(/[\\;,:"]/g, "\\$&");
+const escapeWifiField = (value: unknown): string => String(value ?? "").replace(/[\\;,:"]/g, "\\$&");
 
 function wifiLogin(read: Read, { hidden }: QrFields): string {
   const ssid = read("ssid").trim();

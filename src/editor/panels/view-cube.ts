@@ -41,7 +41,7 @@ export function setupViewCube(onSelectView: (from: Vec3) => void): ViewCube {
 }
 
 /** The rotation of a view matrix as the page writes it, whose Y axis points down. */
-export function pageRotation(view: readonly number[]): string {
+function pageRotation(view: readonly number[]): string {
   const turned = view.map((value, i) => ((i % 4 === 1) === (i >= 4 && i < 8) ? value : -value));
   const columns = [0, 4, 8].flatMap((first) => [...turned.slice(first, first + 3), 0]);
   const entries = [...columns, 0, 0, 0, 1].map((value) => (Math.abs(value) < 0.000001 ? 0 : value));

@@ -57,7 +57,7 @@ function baseColor(view: ViewOptions, part: PartLook): string {
 }
 
 /** A colour that depends on the part's id alone, so the part keeps it. */
-export function randomColor(id: string): string {
+function randomColor(id: string): string {
   let hash = 2166136261;
   for (let i = 0; i < id.length; i++) hash = Math.imul(hash ^ id.charCodeAt(i), 16777619);
   return `hsl(${(hash >>> 0) % 360}, 55%, 58%)`;

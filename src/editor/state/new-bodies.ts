@@ -13,7 +13,7 @@ export type PrimitiveType = Extract<BodyType, "box" | "cylinder" | "sphere" | "c
 const COLORS = ["#63b5a0", "#deb979", "#8fa9c2", "#c78e80"] as const;
 
 /** New bodies take turns in four colours, so that neighbours can be told apart. */
-export const nextColor = (bodies: Bodies): string => COLORS[(bodies.length % 4) as 0 | 1 | 2 | 3];
+const nextColor = (bodies: Bodies): string => COLORS[(bodies.length % 4) as 0 | 1 | 2 | 3];
 
 export const TOO_MANY_BODIES = "Projekt může mít nejvýše 200 těles";
 

@@ -15,7 +15,7 @@ export const AXIS_NAMES = ["X", "Y", "Z"] as const;
 const DECIMALS = 6;
 export const exactly = (value: number): number => rounded(value, DECIMALS);
 
-export const sameVector = (a: Vec3, b: Vec3): boolean => a.every((value, axis) => value === b[axis]);
+const sameVector = (a: Vec3, b: Vec3): boolean => a.every((value, axis) => value === b[axis]);
 export const sameTransform = (a: Body, b: Body): boolean =>
   sameVector(a.pos, b.pos) && sameVector(a.rot, b.rot) && sameVector(a.size, b.size);
 

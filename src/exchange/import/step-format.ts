@@ -8,7 +8,7 @@ export interface StepReader {
 }
 
 /** How far the triangles may lie off the true surface, and how far neighbours on a curve may turn. */
-export const STEP_PRESETS: Readonly<Record<"fast" | "standard" | "fine", StepImportOptions>> = {
+const STEP_PRESETS: Readonly<Record<"fast" | "standard" | "fine", StepImportOptions>> = {
   fast: { tolerance: 0.25, angularTolerance: 0.45 },
   standard: { tolerance: 0.08, angularTolerance: 0.25 },
   fine: { tolerance: 0.025, angularTolerance: 0.14 },

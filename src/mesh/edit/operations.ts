@@ -84,8 +84,6 @@ export const OPERATIONS = {
   },
 } satisfies Record<string, Operation>;
 
-export type OperationName = keyof typeof OPERATIONS;
-
 /** The edges around the selected faces. */
 function rimOf({ mesh, selection }: MeshState): EdgeKey[] {
   return [...edgeMap(mesh)]

@@ -80,7 +80,7 @@ export function turnedAbout(pivot: Vec3, axis: Vec3, degrees: number): Move {
 }
 
 /** What the keys typed so far say; undefined while they are no number yet, as "5." or "-". */
-export function typedValue(text: string): number | undefined {
+function typedValue(text: string): number | undefined {
   return /^-?\d*\.?\d+$/.test(text) ? Number(text) : undefined;
 }
 

@@ -44,7 +44,7 @@ export function startStroke(kind: StrokeKind, first: Sample, surface: StrokeSurf
   return kind === "grab" ? grabStroke(first, surface) : brushStroke(kind, first, surface);
 }
 
-export const surfaceAt = ({ view, brush }: Pick<StrokeSurface, "view" | "brush">, at: Vec2) =>
+const surfaceAt = ({ view, brush }: Pick<StrokeSurface, "view" | "brush">, at: Vec2) =>
   brush.search(view.rayAt(at), "outside")[0];
 
 /** In pixels, so that a stroke has as many dabs whatever the camera's distance. */

@@ -45,7 +45,7 @@ export function travelsOf(moves: readonly PrintedMove[], sectionOf: (layer: numb
 }
 
 /** How much of a move lies outside of the outlines, in mm. */
-export function outside(move: PrintedMove, section: readonly Loop[]): number {
+function outside(move: PrintedMove, section: readonly Loop[]): number {
   const { from, to } = move;
   const [dx, dy] = [to[0] - from[0], to[1] - from[1]];
   const cuts = [0, 1];

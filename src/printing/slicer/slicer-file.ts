@@ -23,7 +23,7 @@ async function endsOf(file: Blob): Promise<string> {
   }
 }
 
-export async function parse3mfInfo(file: Blob): Promise<SlicerFileInfo> {
+async function parse3mfInfo(file: Blob): Promise<SlicerFileInfo> {
   const unpack = await openPackage(file).catch(refuseDamaged);
   const figures = await unpack(/slice_info\.config$/i).catch(refuseDamaged);
   const info = figures && plateInfo(await figures.text());

@@ -6,8 +6,8 @@ const TYPE = "text/html;charset=utf-8";
 const RELEASE_MS = 60_000;
 
 /**
- * Opens a finished page for printing, or for saving as a PDF. A browser that allows no window gets the page as a file, and
- * the answer is false.
+ * Opens a finished page for printing, or for saving as a PDF. A browser that allows no window gets the page as a file;
+ * returns false then.
  */
 export function printQuotePdf(html: string, title: string): boolean {
   const host = nativeHost();

@@ -57,9 +57,7 @@ const DEFAULT_DESIGN: QuoteDesign = {
   zipThankYou: "Děkujeme za zakázku! V případě potřeby dotisku nebo úprav se kdykoli ozvěte.",
 };
 
-export const defaultQuoteDesign = (): QuoteDesign => ({ ...DEFAULT_DESIGN });
-
-/** What each field makes of a stored value; nothing means its default. */
+/** What each field makes of a stored value; undefined means its default. */
 const CLEANERS: { readonly [Field in keyof QuoteDesign]: (value: unknown) => QuoteDesign[Field] | undefined } = {
   template: (value) => (isOneOf(value, Object.keys(QUOTE_TEMPLATES)) ? (value as QuoteTemplate) : undefined),
   accent: (value) => (typeof value === "string" && isHexColor(value) ? value : undefined),
@@ -93,7 +91,7 @@ export function loadQuoteDesign(): QuoteDesign {
   try {
     return cleanQuoteDesign(JSON.parse(readSetting(QUOTE_DESIGN_ENTRY) ?? "{}"));
   } catch {
-    return defaultQuoteDesign();
+    return { ...DEFAULT_DESIGN };
   }
 }
 

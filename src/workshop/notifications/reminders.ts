@@ -40,7 +40,7 @@ export function dryingReminder(spools: readonly SpoolRecord[], now: Date): Works
   );
 }
 
-export function quotesReminder(quotes: readonly QuoteRecord[]): WorkshopAlert | undefined {
+function quotesReminder(quotes: readonly QuoteRecord[]): WorkshopAlert | undefined {
   const open = quotes.filter(({ status }) => status === "sent" || status === "approved").length;
   if (!open) return undefined;
   return {

@@ -37,7 +37,7 @@ interface Reason {
 }
 
 /** Why prints failed, the commonest reason first. */
-export function failureReasons(prints: readonly PrintLogRecord[]): Reason[] {
+function failureReasons(prints: readonly PrintLogRecord[]): Reason[] {
   const failed = prints.filter(({ status }) => status === "fail");
   const counts = new Map<string, number>();
   for (const { reason } of failed) {

@@ -30,7 +30,7 @@ export interface ContourResult {
 }
 
 /** What a pixel is held for; the last two may still change. */
-export const BACKGROUND = 0;
+const BACKGROUND = 0;
 export const PART = 1;
 const PROBABLY_BACKGROUND = 2;
 const PROBABLY_PART = 3;

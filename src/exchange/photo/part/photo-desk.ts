@@ -57,7 +57,7 @@ export function createPhotoDesk(host: PhotoHost, { refresh, outdated }: DeskEven
     save(changes);
   }
 
-  /** Only the newest task with a photo may land; the answer tells whether this one still is. */
+  /** Only the newest task with a photo may land; the returned function tells whether this one still is. */
   function startPhotoTask(): () => boolean {
     const task = ++photoTask;
     return () => task === photoTask;

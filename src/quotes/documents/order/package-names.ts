@@ -45,7 +45,7 @@ export function packageNames(
 }
 
 /** A part of a file name that every system can unpack: plain letters, digits and hyphens. */
-export function safeZipName(text = "", unnamed: string): string {
+function safeZipName(text = "", unnamed: string): string {
   const plain = text
     .normalize("NFD")
     .replace(/[\u0300-\u036f]/g, "")

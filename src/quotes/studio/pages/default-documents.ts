@@ -160,8 +160,7 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
 export const symbolOf = (docNumber: string): string => docNumber.replace(/\D/g, "").slice(-10);
 
 /** The date so many days from now, as a document shows it. */
-export const todayCz = (offsetDays: number): string =>
-  czechDate(new Date(Date.now() + offsetDays * DAY_MS).toISOString());
+const todayCz = (offsetDays: number): string => czechDate(new Date(Date.now() + offsetDays * DAY_MS).toISOString());
 
 function ticked(label: string): ChecklistLine {
   return { label, checked: true };

@@ -46,7 +46,7 @@ export function buildStudioDocumentHtml(document: StudioDocument, options: Docum
   });
 }
 
-/** An element with a text from outside; nothing when there is none. */
+/** An element with a text from outside; empty when there is none. */
 const element = (tag: string, text: string, className = ""): string =>
   text && `<${tag}${className && ` class="${className}"`}>${escapeXml(text)}</${tag}>`;
 

@@ -122,7 +122,7 @@ const hasWords = (folded: string, term: string): boolean => term !== "" && ` ${f
 const hasAny = (folded: string, words: string): boolean =>
   words.split(" ").some((word) => hasWords(folded, word.replace("-", " ")));
 
-/** The brand as it is to be called, or nothing. */
+/** The brand as it is to be called; empty when the line names none. */
 export function detectBrand(line: string): string {
   const folded = fold(line);
   return BRANDS.find(([, ...aliases]) => aliases.some((alias) => hasWords(folded, alias)))?.[0] ?? "";
