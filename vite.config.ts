@@ -84,6 +84,7 @@ export default defineConfig({
           benchmark: { include: ["bench/**/*.bench.ts"] },
           // Loading every module anew for each file cost more than the tests themselves.
           isolate: false,
+          setupFiles: "tests/clean-globals.ts",
           // A busy machine is no fault of the code.
           testTimeout: 60_000,
         },

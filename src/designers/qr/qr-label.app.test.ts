@@ -18,7 +18,7 @@ async function saved(page: Page, button: Locator) {
 test("a Wi-Fi login becomes pictures that a phone can read", async ({ page }) => {
   const studio = await openStudio(page);
   const png = studio.getByRole("button", { name: "Stáhnout PNG" });
-  const status = studio.getByRole("status");
+  const status = studio.locator("#qr-status");
   await expect(png).toBeDisabled();
   await expect(studio.getByText("Vyplň údaje vlevo")).toBeVisible();
 
@@ -57,11 +57,11 @@ test("a payment knows the workshop's account; too long a text is refused", async
   await studio.getByLabel("Částka").fill("250");
   await expect(studio.getByText("SPD*1.0*ACC:CZ6508000000192000145399*AM:250.00*CC:CZK")).toBeVisible();
   await studio.getByLabel("Účet / IBAN").fill("2000145398/0800");
-  await expect(studio.getByRole("status")).toHaveText("Číslo účtu není celé, nebo je v něm překlep.");
+  await expect(studio.locator("#qr-status")).toHaveText("Číslo účtu není celé, nebo je v něm překlep.");
 
   await studio.getByRole("button", { name: "Odkaz / Text" }).click();
   await studio.getByLabel("Odkaz nebo libovolný text").fill("ř".repeat(251));
-  await expect(studio.getByRole("status")).toHaveText("QR kód podporuje nejvýše 500 bajtů textu.");
+  await expect(studio.locator("#qr-status")).toHaveText("QR kód podporuje nejvýše 500 bajtů textu.");
   for (const name of ["Stáhnout PNG", "Kopírovat QR", "3D STL model"]) {
     await expect(studio.getByRole("button", { name })).toBeDisabled();
   }
@@ -69,7 +69,7 @@ test("a payment knows the workshop's account; too long a text is refused", async
 
 test("a code becomes a tag or a stand for the printer", async ({ page }) => {
   const studio = await openStudio(page);
-  const status = studio.getByRole("status");
+  const status = studio.locator("#qr-status");
   await studio.getByLabel("Odkaz nebo libovolný text").fill("https://example.com");
   await studio.getByLabel("Popisek pod QR kódem (nepovinný)").fill("Dílna 5G");
   await studio.getByRole("button", { name: "Stojánek (2 díly)" }).click();
@@ -107,8 +107,8 @@ test("a model that takes long can be stopped; the next change builds it again", 
   await page.keyboard.press("Escape");
   await expect(studio).toBeVisible();
   await studio.getByRole("button", { name: "Zastavit výpočet" }).click();
-  await expect(studio.getByRole("status")).toHaveText("Výpočet byl zastaven.");
+  await expect(studio.locator("#qr-status")).toHaveText("Výpočet byl zastaven.");
   await page.unroute("**/qr-worker*.js");
   await studio.getByRole("button", { name: "L-stojánek" }).click();
-  await expect(studio.getByRole("status")).toHaveText("✓ 3D model připraven (otáčej tažením).");
+  await expect(studio.locator("#qr-status")).toHaveText("✓ 3D model připraven (otáčej tažením).");
 });
