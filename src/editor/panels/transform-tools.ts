@@ -1,29 +1,16 @@
-import { AXES, type Axis } from "../../core/model/axes.ts";
+import type { Axis } from "../../core/model/axes.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
-import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
-import type { CommandName } from "../../core/platform/command-table.ts";
-import { define } from "../../core/platform/commands.ts";
-import { button, byId, input, select } from "../../core/platform/elements.ts";
+import { button, byId, input } from "../../core/platform/elements.ts";
 import { showValue } from "../../core/platform/number-field.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { boundsOf, displayedBounds } from "../scene/world-bounds.ts";
 import { BUSY, withBody } from "../state/body-edits.ts";
 import { fieldText, unitFactor } from "../state/display-units.ts";
-import {
-  type Anchor,
-  AXIS_NAMES,
-  alignedBody,
-  centredBody,
-  exactly,
-  limits,
-  sameTransform,
-  type Transform,
-  transformedBody,
-  withinTurn,
-  withTransform,
-} from "../state/transform-rules.ts";
+import { AXIS_NAMES, limits, sameTransform, type Transform, transformedBody } from "../state/transform-rules.ts";
+import { setupAlignment } from "./alignment.ts";
+import { type Act, defineFixtures } from "./fixtures.ts";
 
 const DONE: Record<Transform, (axis: string, value: string) => string> = {
   pos: (axis, value) => `Pozice ${axis}: ${value}`,
@@ -40,10 +27,8 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   const modes = [...panel.querySelectorAll<HTMLButtonElement>("[data-transform-mode]")];
   const axes = [...panel.querySelectorAll<HTMLButtonElement>("[data-transform-axis]")];
   const presets = [...byId("transform-presets").querySelectorAll("button")];
-  const alignAxes = [...panel.querySelectorAll<HTMLInputElement>("[data-align-axis]")];
   const value = input("transform-value");
   const step = input("transform-step");
-  const target = select("align-target");
   const feedback = byId("transform-feedback");
 
   let mode: Transform = "pos";
@@ -59,11 +44,11 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   const factor = () => (mode === "rot" ? 1 : unitFactor(ctx.settings().unit));
   const shown = (stored: number) => fieldText(stored / factor());
 
-  /**
-   * What a button does to the selected part: `change` returns what to say, or undefined. A refusal stands on the feedback
-   * line too, as a toast goes by.
-   */
-  function act(change: (body: Body) => string | undefined): void {
+  function say(text: string): void {
+    feedback.textContent = text;
+  }
+  /** What a button does to the selected part. A refusal stands on the feedback line too, as a toast goes by. */
+  const act: Act = (change) => {
     const body = store.current();
     if (ctx.exact().isBusy() || !body) {
       ctx.toast(body ? BUSY : "Nejprve vyber těleso.");
@@ -71,14 +56,18 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     }
     ctx.attempt(() => {
       try {
-        feedback.textContent = change(body) ?? feedback.textContent;
+        const done = change(body);
+        if (!done) return;
+        say(done);
+        // Menus and the tools over the model have the same buttons.
+        if (!feedback.checkVisibility()) ctx.toast(done);
       } catch (error) {
-        feedback.textContent = sentenceOf(error);
+        say(sentenceOf(error));
         throw error;
       }
     });
     refresh(true);
-  }
+  };
 
   /** Takes a changed part over; returns whether anything has changed. */
   const commit = (body: Body, next: Body) => !sameTransform(body, next) && ctx.edit((bodies) => withBody(bodies, next));
@@ -86,7 +75,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   function apply(next: number): void {
     act((body) => {
       const proportional = input("mesh-proportional").checked;
-      const changed = transformedBody(body, { mode, axis, value: next, proportional });
+      const changed = transformedBody(body, { mode, axis, value: next, proportional }, ctx.settings().unit);
       if (!commit(body, changed)) return undefined;
       return DONE[mode](AXIS_NAMES[axis], `${shown(changed[mode][axis])} ${unit()}`);
     });
@@ -114,69 +103,8 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     if (readStep()) apply((body?.[mode][axis] ?? 0) + sign * steps[kind()]);
   }
 
-  /** Moves the part so that its box stands somewhere else, and says whether it stood there already. */
-  function fixture(name: CommandName, move: (body: Body) => Body, done: string, already: string): void {
-    define(name, { run: () => act((body) => (commit(body, move(body)) ? done : already)) });
-  }
-  const box = (body: Body) => boundsOf(body, ctx.meshOf(body.id));
-  const put = (body: Body, along: Axis, shift: number) =>
-    transformedBody(body, { mode: "pos", axis: along, value: body.pos[along] + shift });
-
-  fixture(
-    "toBed",
-    (body) => {
-      const lowest = box(body).min[1];
-      if (!Number.isFinite(lowest)) throw new Refusal("Nelze určit spodní plochu dílu.");
-      return put(body, 1, -lowest);
-    },
-    "Díl posazen na podložku (Y = 0).",
-    "Díl už leží na podložce (Y = 0).",
-  );
-  fixture(
-    "toAxisX",
-    (body) => {
-      const { min, max } = box(body);
-      return put(body, 0, -(min[0] + max[0]) / 2);
-    },
-    "Díl vystředěn na osu X = 0.",
-    "Díl už leží na ose symetrie X = 0.",
-  );
-  fixture(
-    "toCentre",
-    (body) => centredBody(body, box(body)),
-    "Díl vystředěn na střed podložky (X = 0, Z = 0).",
-    "Díl už je uprostřed podložky (X = 0, Z = 0).",
-  );
-  fixture(
-    "resetTurn",
-    (body) => withTransform(body, "rot", [0, 0, 0]),
-    "Otočení je vynulované.",
-    "Otočení už je nulové.",
-  );
-  define("turn90", {
-    run: () =>
-      act((body) => {
-        const angle = withinTurn(exactly(body.rot[axis] + 90));
-        if (!commit(body, transformedBody(body, { mode: "rot", axis, value: angle }))) return undefined;
-        return `Otočeno o +90° kolem osy ${AXIS_NAMES[axis]} (${angle}°).`;
-      }),
-  });
-
-  button("align-apply").onclick = () => {
-    const body = store.current();
-    const other = store.find(target.value);
-    if (!body || !other || ctx.exact().isBusy()) return;
-    try {
-      const chosen = AXES.filter((at) => alignAxes[at]?.checked);
-      if (!chosen.length) throw new Refusal("Vyber alespoň jednu osu.");
-      const [own, its] = [body, other].map(({ id }) => displayedBounds(ctx.meshOf(id)));
-      if (!own || !its) throw new Refusal("Počkej na načtení obou dílů.");
-      commit(body, alignedBody(body, own, its, select("align-anchor").value as Anchor, chosen));
-      feedback.textContent = "Díl je zarovnaný.";
-    } catch (error) {
-      feedback.textContent = sentenceOf(error);
-    }
-  };
+  defineFixtures(ctx, act, commit, () => axis);
+  const alignment = setupAlignment(ctx, commit, say);
 
   /** Another mode or axis starts with a clean line. */
   function turnTo(nextMode: Transform, nextAxis: Axis): void {
@@ -226,18 +154,6 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     return `Rozsah ${min} až ${max} ${unit()}.`;
   }
 
-  const alignment = byId("align-panel", HTMLDetailsElement);
-  /** Two hundred names would slow down every selection, so they are listed only while somebody sees them. */
-  function listTargets(): void {
-    alignment.hidden = store.bodies().length < 2;
-    if (!alignment.open) return;
-    const others = store.bodies().filter((body) => body !== store.current());
-    const before = target.value;
-    target.replaceChildren(...others.map(({ id, name }) => new Option(name, id, false, id === before)));
-  }
-
-  alignment.ontoggle = listTargets;
-
   function refresh(anyway = false): void {
     const body = store.current();
     panel.hidden = !body;
@@ -246,7 +162,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     const isFixed = mode === "size" && (body.type === "cad" || body.type === "preset");
     if (spokenOf !== body.id) feedback.textContent = "";
     spokenOf = body.id;
-    listTargets();
+    alignment.refresh();
     for (const choice of modes) choice.ariaPressed = String(choice.dataset.transformMode === mode);
     for (const choice of axes) choice.ariaPressed = String(choice.dataset.transformAxis === String(axis));
     for (const id of ["transform-unit", "transform-step-unit"]) byId(id).textContent = unit();
@@ -261,7 +177,8 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
 
     const entry = ["apply", "minus", "plus"].map((id) => button(`transform-${id}`));
     for (const control of [value, step, ...entry, ...presets]) control.disabled = busy || isFixed;
-    for (const control of [...modes, ...axes, button("align-apply")]) control.disabled = busy;
+    for (const control of [...modes, ...axes]) control.disabled = busy;
+    byId("transform-rot90").textContent = `↻ Otočit +90° kolem ${AXIS_NAMES[axis]}`;
   }
   return { refresh };
 }

@@ -5,7 +5,7 @@ import { showValue } from "../../core/platform/number-field.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { withBody } from "../state/body-edits.ts";
 import { entryText, unitFactor } from "../state/display-units.ts";
-import { enteredBody, limits, type Transform } from "../state/transform-rules.ts";
+import { limits, type Transform, transformedBody } from "../state/transform-rules.ts";
 
 const VECTORS: readonly (readonly [id: string, what: Transform])[] = [
   ["dimensions", "size"],
@@ -34,7 +34,7 @@ export function setupVectorFields(ctx: EditorContext): { refresh(): void } {
     ctx.attempt(() => {
       const proportional = input("mesh-proportional").checked;
       const value = field.valueAsNumber * factorOf(what);
-      const next = enteredBody(body, { mode: what, axis, value, proportional }, factorOf(what));
+      const next = transformedBody(body, { mode: what, axis, value, proportional }, ctx.settings().unit);
       if (next !== body) ctx.edit((bodies) => withBody(bodies, next));
     });
     const now = store.current();

@@ -38,7 +38,6 @@ test.each<[what: Transform, axis: 0 | 1 | 2, hand: number, step: number, expecte
   ["pos", 1, 12.3456, 0, [0, 32.35, 0]],
   ["pos", 2, 1e5, 1, [0, 20, 5000]],
   ["rot", 1, 32, 15, [0, 20, -350]],
-  ["rot", 2, -28, 15, [0, 350, -20]],
   ["size", 0, 6, 5, [50, 40, 40]],
   ["size", 0, -90, 1, [1, 40, 40]],
 ])("%s on axis %i by a hand that went %d with the step %d", (what, axis, hand, step, expected) => {

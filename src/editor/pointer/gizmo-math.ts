@@ -3,7 +3,8 @@ import { MathUtils, type Ray, Vector3 } from "three";
 import { type Axis, mapped, withAxis } from "../../core/model/axes.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
-import { AXIS_NAMES, type Transform, withinTurn } from "../state/transform-rules.ts";
+import { AXIS_NAMES, type Transform } from "../state/transform-rules.ts";
+import { turnedAbout } from "../state/turns.ts";
 
 /** Millimetres and degrees; 0 is off. */
 export const POSITION_STEPS = [0, 1, 5, 10] as const;
@@ -59,8 +60,7 @@ export function pulled(body: Body, { what, axis, direction, by }: Pull): Vec3 {
     const shift = direction.toArray();
     return mapped(body.pos, (value, i) => MathUtils.clamp(rounded(value + shift[i] * by, 2), -FARTHEST, FARTHEST));
   }
-  // Of the three angles that a part stores, only the handle's own changes, so that the others can still be read.
-  if (what === "rot") return withAxis(body.rot, axis, rounded(withinTurn(body.rot[axis] + by), 1));
+  if (what === "rot") return turnedAbout(body.rot, axis, by, direction);
   const smallest = body.type === "mesh" ? 0.1 : 1;
   return withAxis(body.size, axis, MathUtils.clamp(rounded(body.size[axis] + by, 2), smallest, LARGEST));
 }

@@ -1,4 +1,4 @@
-import { type Camera, Vector3 } from "three";
+import { Box3, type BufferGeometry, type Camera, Vector3 } from "three";
 import { AXES, type Axis } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { Size } from "./cameras.ts";
@@ -41,16 +41,24 @@ export function dimensionLine(axis: Axis, mesh: BodyMesh, camera: Camera, view: 
   return { path: `M${from}L${to}${tick(from)}${tick(to)}`, middle };
 }
 
-function endsBeside(axis: Axis, { geometry, matrixWorld }: BodyMesh): [Vector3, Vector3] {
-  if (!geometry.boundingBox) geometry.computeBoundingBox();
-  const low = geometry.boundingBox?.min.toArray() ?? [0, 0, 0];
-  const high = geometry.boundingBox?.max.toArray() ?? [0, 0, 0];
+function endsBeside(axis: Axis, { geometry, matrixWorld, userData }: BodyMesh): [Vector3, Vector3] {
+  const { min, max } = userData.result ? boxOf(geometry) : UNIT;
+  const low = min.toArray();
+  const high = max.toArray();
   const start = AXES.map((i) => {
-    const corner = CORNERS[axis]?.[i] ? high[i] : low[i];
-    return corner + (high[i] - low[i]) * (MARGINS[axis]?.[i] ?? 0);
+    const corner = CORNERS[axis]?.[i] ? high[i]! : low[i]!;
+    return corner + (high[i]! - low[i]!) * (MARGINS[axis]?.[i] ?? 0);
   });
   const inWorld = (point: number[]) => new Vector3().fromArray(point).applyMatrix4(matrixWorld);
-  return [inWorld(start), inWorld(start.with(axis, high[axis]))];
+  return [inWorld(start), inWorld(start.with(axis, high[axis]!))];
+}
+
+/** What `size` scales. Copies, twists and the like reach beyond it, and the lines would measure more than they say. */
+const UNIT = new Box3(new Vector3().setScalar(-0.5), new Vector3().setScalar(0.5));
+
+function boxOf(geometry: BufferGeometry): Box3 {
+  if (!geometry.boundingBox) geometry.computeBoundingBox();
+  return geometry.boundingBox ?? UNIT;
 }
 
 /** Where a point of the world stands in the view; nowhere when it lies behind the camera. */

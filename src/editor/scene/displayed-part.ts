@@ -4,7 +4,7 @@ import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geome
 import { mapped } from "../../core/model/axes.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
 import { holesOf } from "../../core/model/through-holes.ts";
-import type { Body, BodyField, CadResult } from "../../core/model/types.ts";
+import { type Body, type BodyField, type CadResult, SHAPE_FIELDS } from "../../core/model/types.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { fieldOf } from "../state/body-edits.ts";
 import { colorGeometry, type FaceKeys, faceKeys } from "./face-regions.ts";
@@ -62,10 +62,8 @@ export interface DisplayedPart {
   release(): void;
 }
 
-const SHAPE: readonly BodyField[] = [
-  ...(["type", "profile", "holes", "preset", "mesh", "cad"] as const),
-  ...(["taper", "mods", "smooth", "sculpted"] as const),
-];
+/** What a surface is built from: its shape, and how soft its edges look. */
+const SURFACE: readonly BodyField[] = [...SHAPE_FIELDS, "smooth", "sculpted"];
 /** A plain unit shape is only scaled; these are built for their size. */
 const isBuiltToSize = (body: Body) =>
   body.type === "preset" || holesOf(body).length > 0 || !!body.smooth || isReshaped(body);
@@ -109,7 +107,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       body = next;
       result = nextResult;
       pending = !result && needsExactSurface(body);
-      const inputs = result ? [result] : SHAPE.map((field) => fieldOf(body, field));
+      const inputs = result ? [result] : SURFACE.map((field) => fieldOf(body, field));
       if (!result && isBuiltToSize(body)) inputs.push(...body.size);
       surface = surfaces(inputs, () => (result ? exactSurface(result) : surfaceOf(body)));
       const tags = { id: body.id, body, pending, result, surface, faceKeys: () => faceKeys(surface, result) };

@@ -1,6 +1,6 @@
 import { valid } from "../../core/model/model.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
+import { type Bodies, type Body, type BodyField, SHAPE_FIELDS } from "../../core/model/types.ts";
 import { fieldOf } from "./body-edits.ts";
 
 /**
@@ -151,10 +151,7 @@ export function createBodyStore(): BodyStore {
 }
 
 /** Whoever changes one of these makes a running computation on the body worthless. */
-const IN_PLACE: readonly BodyField[] = [
-  ...(["size", "pos", "rot", "taper", "mods"] as const),
-  ...(["type", "profile", "holes", "preset", "mesh", "cad"] as const),
-];
+const IN_PLACE: readonly BodyField[] = ["size", "pos", "rot", ...SHAPE_FIELDS];
 
 function chosen(select: Exclude<Choice, "tick-added">, next: Bodies, before: Bodies): string | undefined {
   if (select === "last") return next.at(-1)?.id;

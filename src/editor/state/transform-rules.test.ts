@@ -8,7 +8,6 @@ import {
   alignedBody,
   type Change,
   centredBody,
-  enteredBody,
   transformedBody,
   withTransforms,
 } from "./transform-rules.ts";
@@ -38,11 +37,16 @@ test("a mesh keeps its proportions when it should", () => {
 
 test.each<[body: Body | undefined, change: Change, refusal: string]>([
   [undefined, { mode: "pos", axis: 0, value: 1 }, "Zadej platnou hodnotu a vyber osu."],
-  [box, { mode: "pos", axis: 0, value: Number.NaN }, "Zadej platnou hodnotu a vyber osu."],
+  [box, { mode: "pos", axis: 0, value: Number.NaN }, "Pozice musí být od −5 000 do 5 000 mm."],
   [box, { mode: "pos", axis: 0, value: 5001 }, "Pozice musí být od −5 000 do 5 000 mm."],
   [box, { mode: "rot", axis: 0, value: 365 }, "Úhel musí být od −360 do 360°."],
   [box, { mode: "size", axis: 0, value: 0.5 }, "Rozměry musí být od 1 do 1 000 mm."],
   [mesh, { mode: "size", axis: 0, value: 0 }, "Rozměry musí být od 0,001 do 1 000 mm."],
+  [
+    { ...mesh, size: [10, 500, 30] },
+    { mode: "size", axis: 0, value: 30, proportional: true },
+    "Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.",
+  ],
   [drilled, { mode: "size", axis: 0, value: 30 }, "Díra musí zůstat uvnitř tělesa s okrajem alespoň 0,1 mm."],
   [
     sampleBody({ ...box, type: "cad" }),
@@ -78,15 +82,11 @@ test("parts are aligned by their boxes, along the chosen axes only", () => {
   expect(() => alignedBody(box, own, far, "touch-max", [0])).toThrow("Zarovnání přesahuje povolený rozsah polohy.");
 });
 
-test("a field takes a value in its own unit, and names its range there", () => {
+test("limits are named in the unit that is typed in, and what inches miss by their decimals is within them", () => {
   const width = (value: number) => ({ mode: "size", axis: 0, value }) as const;
-  expect(enteredBody(box, width(1000.0000004), 25.4).size).toEqual([1000, 30, 20]);
-  expect(enteredBody(box, width(40), 1)).toBe(box);
-  expect(() => enteredBody(box, width(0.5), 10)).toThrow("Hodnota musí být v rozsahu 0.1 až 100");
-  expect(() => enteredBody(box, width(Number.NaN), 1)).toThrow("Hodnota musí být v rozsahu 1 až 1000");
-  expect(() => enteredBody({ ...mesh, size: [10, 500, 30] }, { ...width(30), proportional: true }, 1)).toThrow(
-    "Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.",
-  );
+  expect(transformedBody(box, width(1000.0000004), "in").size).toEqual([1000, 30, 20]);
+  expect(transformedBody(box, width(40))).toBe(box);
+  expect(() => transformedBody(box, width(0.5), "cm")).toThrow("Rozměry musí být od 0,1 do 100 cm.");
   expect([entryText(4, 1), entryText(33.333, 1), entryText(0.0012, 1), entryText(0, 1)]).toEqual([
     "4",
     "33.3",

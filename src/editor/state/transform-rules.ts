@@ -7,6 +7,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { holeError } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { changed } from "./body-edits.ts";
+import { type Unit, unitFactor } from "./display-units.ts";
 
 export type Transform = "pos" | "rot" | "size";
 export const AXIS_NAMES = ["X", "Y", "Z"] as const;
@@ -54,48 +55,46 @@ export interface Change {
   readonly proportional?: boolean;
 }
 
-/** The body with one typed value changed, or an error with the reason why not. */
-export function transformedBody(body: Body | undefined, change: Change): Body {
-  const { mode, axis, value } = change;
-  const isKnown = ["pos", "rot", "size"].includes(mode) && AXES.includes(axis) && Number.isFinite(value);
-  if (!body || !isKnown) throw new Refusal("Zadej platnou hodnotu a vyber osu.");
+/** What a value may lie outside its range: lengths in inches are never quite exact. */
+const TOLERANCE = 0.000001;
+
+/** The body with one typed value changed. A refusal names the limits in the unit that the person types in. */
+export function transformedBody(body: Body | undefined, change: Change, unit: Unit = "mm"): Body {
+  const { mode, axis } = change;
+  if (!body || !["pos", "rot", "size"].includes(mode) || !AXES.includes(axis)) {
+    throw new Refusal("Zadej platnou hodnotu a vyber osu.");
+  }
   if (mode === "size" && body.type === "preset") throw new Refusal("Rozměry tohoto tvaru změň v jeho parametrech.");
   if (mode === "size" && body.type === "cad") throw new Refusal("Rozměry CAD dílu měň modelovací operací.");
 
-  const vector = vectorAfter(body, change);
   const [min, max] = limits(body, mode);
-  if (vector.some((entry) => entry < min || entry > max)) throw new Refusal(outOfRange(mode, min));
+  const value = exactly(change.value);
+  if (!(value >= min - TOLERANCE && value <= max + TOLERANCE)) throw new Refusal(outOfRange(mode, min, max, unit));
+  const vector = vectorAfter(body, { ...change, value: Math.min(max, Math.max(min, value)) });
+  if (vector.some((entry) => entry < min || entry > max)) {
+    throw new Refusal("Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.");
+  }
   const next = withTransform(body, mode, vector);
   if (!valid([next])) throw new Refusal("Tato změna by vytvořila neplatné těleso.");
   return next;
 }
 
 function vectorAfter(body: Body, { mode, axis, value, proportional = false }: Change): Vec3 {
-  if (mode !== "size" || body.type !== "mesh" || !proportional) return withAxis(body[mode], axis, exactly(value));
+  if (mode !== "size" || body.type !== "mesh" || !proportional) return withAxis(body[mode], axis, value);
   return mapped(body.size, (length) => exactly(length * (value / body.size[axis])));
 }
 
-/** What a field may lie outside its range: lengths in inches are never quite exact. */
-const TOLERANCE = 0.000001;
-
-/** The same for a plain field, whose refusal names the range as it stands there: in units of `factor` millimetres. */
-export function enteredBody(body: Body, change: Change, factor: number): Body {
-  const [min, max] = limits(body, change.mode);
-  const value = exactly(change.value);
-  if (!(value >= min - TOLERANCE && value <= max + TOLERANCE)) {
-    throw new Refusal(`Hodnota musí být v rozsahu ${min / factor} až ${max / factor}`);
-  }
-  const vector = vectorAfter(body, { ...change, value: Math.min(max, Math.max(min, value)) });
-  if (vector.some((entry) => entry < min || entry > max)) {
-    throw new Refusal("Změnou měřítka by rozměry překročily rozsah 0,001 až 1 000 mm.");
-  }
-  return withTransform(body, change.mode, vector);
-}
-
-function outOfRange(mode: Transform, min: number): string {
-  if (mode === "pos") return "Pozice musí být od −5 000 do 5 000 mm.";
-  if (mode === "rot") return "Úhel musí být od −360 do 360°.";
-  return `Rozměry musí být od ${czechNumber(min, 3)} do 1 000 mm.`;
+function outOfRange(mode: Transform, min: number, max: number, unit: Unit): string {
+  const factor = mode === "rot" ? 1 : unitFactor(unit);
+  const [from, to] = [min, max].map((limit) =>
+    czechNumber(limit / factor, 4)
+      .replace(/\s/, " ")
+      .replace("-", "−"),
+  );
+  if (mode === "rot") return `Úhel musí být od ${from} do ${to}°.`;
+  return mode === "pos"
+    ? `Pozice musí být od ${from} do ${to} ${unit}.`
+    : `Rozměry musí být od ${from} do ${to} ${unit}.`;
 }
 
 function refuse(reason: string): void {
