@@ -104,10 +104,12 @@ function leaveToPage({ target }: WheelEvent): void {
 /** The click that leads into a field of numbers selects its value, as Tab does; the next one sets the cursor. */
 function selectOnFirstClick(): void {
   let reached: EventTarget | null = null;
-  const forget = () => {
+  const pressed = ({ target }: Event) => {
     reached = null;
+    // A press on digits that are still marked from last time would be about to drag them away.
+    if (target instanceof HTMLInputElement && target !== document.activeElement) getSelection()?.removeAllRanges();
   };
-  document.addEventListener("pointerdown", forget, { capture: true });
+  document.addEventListener("pointerdown", pressed, { capture: true });
   document.addEventListener("focusin", ({ target }) => {
     reached = target;
   });
