@@ -60,6 +60,8 @@ export interface EditorState extends Omit<SelectionState, "body">, GizmoState {
   readonly surfaceTool: "measure" | "paint" | undefined;
   /** What a measurement says in a few words; empty while nobody measures. */
   readonly measured: string;
+  /** Whether the 3D view is in sight; in the plan alone parts are only selected. */
+  readonly is3D: boolean;
   readonly view: ViewState;
 }
 

@@ -87,7 +87,8 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   const view = createViewSettings(() => suggestsLowPower(stage.renderer));
   let exact = withoutExactGeometry(store.current);
   const frames = createFrameLoop(drawFrame);
-  const cameras = createCameras(stage.canvas, frames.redraw);
+  const rail = byId("workshop-left-tools");
+  const cameras = createCameras(stage.canvas, frames.redraw, () => rail.offsetWidth);
   const bodyMeshes = createBodyMeshes({
     group: stage.parts,
     store,
@@ -150,13 +151,14 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   };
 
   // Panels
-  defineUndo(ctx, afterEdit);
+  defineUndo(ctx, () => pointer.drop(), afterEdit);
   const bodyList = setupBodyList(ctx, () => viewMenu.announce());
   const selectionChip = setupSelectionChip(ctx);
+  const vectorFields = setupVectorFields(ctx);
   const properties = [
     setupPartBasics(ctx),
     setupTransformTools(ctx),
-    setupVectorFields(ctx),
+    vectorFields,
     setupHoleList(ctx),
     setupPalette(ctx),
     setupModifiersCard(ctx, tools.buildShellMeshBody),
@@ -217,6 +219,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     toScreen: readings.toScreen,
     dimensions: { isShown: dimensions.isEnabled, edit: editDimension },
     isModelShown: () => !viewport.hidden && !preview.isShown(),
+    showNumbers: vectorFields.show,
   });
   const views = setupPlanView({
     scene: stage.scene,
@@ -224,19 +227,23 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     meshes: bodyMeshes.all,
     bindPicking: pointer.bindPicking,
     invalidate: frames.redraw,
-    switched: pointer.refresh,
+    switched() {
+      pointer.refresh();
+      ctx.tell();
+    },
     toast,
   });
   on("trelmo:screenshot", (request) => {
     if (request && !viewport.hidden) request.image = stage.photograph(cameras.active());
   });
 
-  const state = createStateTeller(ctx, pointer.gizmoState, viewMenu.state);
+  const state = createStateTeller(ctx, pointer.gizmoState, viewMenu.state, () => !viewport.hidden);
 
   /** What every change of the model is followed by. */
   function afterEdit() {
     pointer.edited();
-    exact.bodySelected();
+    // Who paints goes on with the next face.
+    if (!ctx.surfaceMode.active()) exact.bodySelected();
     refresh();
     onChange(store.bodies());
     void exact.hydrate();

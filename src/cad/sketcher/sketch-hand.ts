@@ -131,7 +131,7 @@ export function setupSketchHand({
   };
   // Else the press would take the focus from the field that it has just opened, and a finger would press on what lies there.
   for (const follower of ["mousedown", "touchend"]) {
-    canvas.addEventListener(follower, (event) => event.preventDefault());
+    canvas.addEventListener(follower, (event) => event.cancelable && event.preventDefault());
   }
 
   return {

@@ -35,6 +35,7 @@ export function setupModelDimensions(
   const layer = byId("model-dimensions");
   /** Lies over the left edge of the view while it is open. */
   const rail = byId("workshop-left-tools");
+  const cube = byId("view-cube-wrap");
   const paths = [...layer.querySelectorAll("path")];
   const tags = [...layer.querySelectorAll("button")];
   const written: string[] = [];
@@ -78,7 +79,9 @@ export function setupModelDimensions(
       write(axis, lengthText(body.size[axis], ctx.settings()));
       tag.disabled = body.type === "cad";
       const x = within(line.middle[0], left, width - TAG.width);
-      let y = within(line.middle[1], TAG.height, height - TAG.height);
+      const isOverCube = cube.offsetWidth > 0 && x > cube.offsetLeft - TAG.width;
+      const lowest = (isOverCube ? cube.offsetTop : height) - TAG.height;
+      let y = within(line.middle[1], TAG.height, lowest);
       for (const other of placed) {
         if (Math.abs(other.x - x) < APART.x && Math.abs(other.y - y) < APART.y) y = other.y + APART.y;
       }

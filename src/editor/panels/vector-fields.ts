@@ -1,8 +1,8 @@
 import type { Axis } from "../../core/model/axes.ts";
-import type { Body } from "../../core/model/types.ts";
 import { byId, input } from "../../core/platform/elements.ts";
 import { showValue } from "../../core/platform/number-field.ts";
 import type { EditorContext } from "../editor-context.ts";
+import type { Placement } from "../scene/displayed-part.ts";
 import { withBody } from "../state/body-edits.ts";
 import { entryText, unitFactor } from "../state/display-units.ts";
 import { limits, type Transform, transformedBody } from "../state/transform-rules.ts";
@@ -13,11 +13,17 @@ const VECTORS: readonly (readonly [id: string, what: Transform])[] = [
   ["rotation", "rot"],
 ];
 
+export interface VectorFields {
+  refresh(): void;
+  /** Shows the part's numbers with these in their place, while a hand drags it. */
+  show(dragged: Partial<Placement>): void;
+}
+
 /**
  * The selected part's size, position and rotation as nine numbers. The fields stay and take new values: were they built
  * anew after each edit, the next one would lose the focus.
  */
-export function setupVectorFields(ctx: EditorContext): { refresh(): void } {
+export function setupVectorFields(ctx: EditorContext): VectorFields {
   const { store } = ctx;
   const fields = VECTORS.flatMap(([id, what]) =>
     [...byId(id).querySelectorAll("input")].map((field, axis) => ({ field, what, axis: axis as Axis })),
@@ -25,7 +31,7 @@ export function setupVectorFields(ctx: EditorContext): { refresh(): void } {
 
   /** Millimetres or degrees in one unit of the field. */
   const factorOf = (what: Transform) => (what === "rot" ? 1 : unitFactor(ctx.settings().unit));
-  const textOf = (body: Body, what: Transform, axis: Axis) =>
+  const textOf = (body: Placement, what: Transform, axis: Axis) =>
     entryText(body[what][axis] / factorOf(what), ctx.settings().precision);
 
   function enter({ field, what, axis }: (typeof fields)[number]): void {
@@ -42,19 +48,26 @@ export function setupVectorFields(ctx: EditorContext): { refresh(): void } {
   }
   for (const entry of fields) entry.field.onchange = () => enter(entry);
 
+  function show(dragged: Partial<Placement>): void {
+    const body = store.current();
+    if (!body) return;
+    for (const { field, what, axis } of fields) showValue(field, textOf({ ...body, ...dragged }, what, axis));
+  }
+
   return {
+    show,
     refresh() {
       const body = store.current();
       if (!body) return;
       const busy = ctx.exact().isBusy();
       const isShaped = body.type === "cad" || body.type === "preset";
-      for (const { field, what, axis } of fields) {
+      for (const { field, what } of fields) {
         const [min, max] = limits(body, what).map((limit) => String(limit / factorOf(what)));
         field.min = min ?? "";
         field.max = max ?? "";
         field.disabled = busy || (what === "size" && isShaped);
-        showValue(field, textOf(body, what, axis));
       }
+      show({});
       for (const unit of document.querySelectorAll("[data-display-unit]")) unit.textContent = ctx.settings().unit;
       byId("cad-dimension-note").hidden = body.type !== "cad";
     },

@@ -8,7 +8,7 @@ import { on, raise } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { asWorldBox, looseBox } from "../scene/bounds.ts";
-import { type BodyMesh, pose } from "../scene/displayed-part.ts";
+import type { BodyMesh, Placement } from "../scene/displayed-part.ts";
 import { rayThrough } from "../scene/rays.ts";
 import { withTransforms } from "../state/transform-rules.ts";
 import { dragReadout, restingPlace } from "./magnet.ts";
@@ -22,6 +22,8 @@ export interface DragMovingHost {
   step(): number;
   /** Ends what else uses the taps. */
   begins(): void;
+  /** What the hand makes of a part, before it lets go. */
+  dragged(id: string, changes: Partial<Placement>): void;
   /** The gizmo gives way to the move mode. */
   modeChanged(): void;
 }
@@ -85,7 +87,7 @@ export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragM
     let pos = body.pos;
 
     const putBack = () => {
-      pose(ctx.meshes(), id);
+      host.dragged(id, {});
       readout.hidden = true;
       drop = undefined;
       ctx.redraw();
@@ -103,7 +105,7 @@ export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragM
           showReadout(event, dragReadout(rest));
         }
         pos = mapped(body.pos, (value, axis) => rounded(MathUtils.clamp(value + offset[axis], -FARTHEST, FARTHEST), 3));
-        pose(ctx.meshes(), id, { pos });
+        host.dragged(id, { pos });
         ctx.redraw();
       },
       end(finished) {

@@ -2,11 +2,11 @@ import { type Camera, type Object3D, OrthographicCamera, Quaternion, type Ray, t
 import type { Axis } from "../../core/model/axes.ts";
 import type { Preferences } from "../../core/model/preferences.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
-import { define } from "../../core/platform/commands.ts";
+import { define, runCommand } from "../../core/platform/commands.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { GizmoState, GizmoTool } from "../editor-interface.ts";
-import { type BodyMesh, pose } from "../scene/displayed-part.ts";
+import type { BodyMesh, Placement } from "../scene/displayed-part.ts";
 import { rayThrough } from "../scene/rays.ts";
 import { type Transform, withTransforms } from "../state/transform-rules.ts";
 import { createGizmoChoices } from "./gizmo-choices.ts";
@@ -22,6 +22,8 @@ export interface GizmoHost {
   readonly canvas: HTMLElement;
   /** Another tool has the model, and the handles would be in its way. */
   isBlocked(): boolean;
+  /** What the hand makes of a part, before it lets go. */
+  dragged(id: string, changes: Partial<Placement>): void;
   /** Ends what else uses the taps. */
   begins(): void;
 }
@@ -49,7 +51,7 @@ interface Anchor {
   readonly turn: Quaternion;
 }
 
-export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked, begins }: GizmoHost): Gizmo {
+export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked, dragged, begins }: GizmoHost): Gizmo {
   const shapes = createGizmoShapes();
   const { group } = shapes;
   const hud = byId("gizmo-hud");
@@ -142,7 +144,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked, begin
     function show(by: number): void {
       const pull = { what, axis, direction, by };
       next = new Map(bodies.map((body) => [body.id, pulled(body, pull)]));
-      for (const [id, vector] of next) pose(ctx.meshes(), id, { [what]: vector });
+      for (const [id, vector] of next) dragged(id, { [what]: vector });
       if (what === "pos") group.position.copy(origin).addScaledVector(direction, by);
       hud.textContent = READOUTS[what](axis, amountText(pull, next.get(bodies[0]?.id ?? "")?.[axis] ?? 0));
       ctx.redraw();
@@ -167,7 +169,7 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked, begin
         hud.hidden = true;
         if (finished) ctx.attempt(() => void ctx.edit((all) => withTransforms(all, what, next)));
         // Whatever came of it, the parts stand where their records say.
-        for (const { id } of bodies) pose(ctx.meshes(), id);
+        for (const { id } of bodies) dragged(id, {});
         sync();
       },
     };
@@ -185,7 +187,11 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked, begin
       isOn: () => tool() === name && !ctx.surfaceMode.active(),
       run() {
         begins();
-        if (name !== "select") choices.choose(name);
+        if (name !== "select") {
+          // The handles stay away from edges that somebody picks.
+          if (ctx.exact().mode() === "edge") runCommand("pickBody");
+          choices.choose(name);
+        }
         turnOn(name !== "select");
       },
     });

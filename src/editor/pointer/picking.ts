@@ -46,7 +46,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
       if (fingers && !ctx.exact().isBusy()) tapped(event, fingers);
     });
     // Else the finger would press on what its tap has just opened there.
-    canvas.addEventListener("touchend", (event) => event.preventDefault());
+    canvas.addEventListener("touchend", (event) => event.cancelable && event.preventDefault());
   }
 
   /** Two fingers step back, three or more forth. */

@@ -6,6 +6,7 @@ import type { EditorContext } from "../editor-context.ts";
 import type { GizmoState, ModelReadings } from "../editor-interface.ts";
 import { looseBox } from "../scene/bounds.ts";
 import type { Cameras } from "../scene/cameras.ts";
+import { type Placement, pose } from "../scene/displayed-part.ts";
 import { setupChoiceList } from "./choice-list.ts";
 import { setupDragMoving } from "./drag-moving.ts";
 import { setupGizmo } from "./gizmo.ts";
@@ -21,6 +22,8 @@ export interface PointerHost {
   readonly dimensions: PickingHost["dimensions"];
   /** The 3D view shows the model, and not a preview in its place. */
   isModelShown(): boolean;
+  /** Shows the selected part's numbers as a hand has dragged them so far. */
+  showNumbers(dragged: Partial<Placement>): void;
 }
 
 export interface PointerTools {
@@ -29,6 +32,8 @@ export interface PointerTools {
   /** What a hand takes hold of beside the part itself. */
   readonly handles: Object3D;
   isMeasuring(): boolean;
+  /** Puts back what a hand holds; returns whether there was anything. */
+  drop(): boolean;
   gizmoState(): GizmoState;
   /** Follows every edit: what was measured or offered is no longer true. */
   edited(): void;
@@ -46,17 +51,30 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
   const { scene, canvas, cameras } = host;
   const { surfaceMode } = ctx;
   const choices = setupChoiceList();
+  /** Part, handles and fields go with the hand; the record follows when it lets go. */
+  function dragged(id: string, changes: Partial<Placement>): void {
+    pose(ctx.meshes(), id, changes);
+    gizmo.sync();
+    if (id === ctx.store.current()?.id) host.showNumbers(changes);
+  }
   const gizmo = setupGizmo(ctx, {
     scene,
     canvas,
     begins: endMode,
-    isBlocked: () => dragMoving.isOn() || !!surfaceMode.active() || ctx.exact().isBusy() || !host.isModelShown(),
+    dragged,
+    isBlocked: () =>
+      dragMoving.isOn() ||
+      !!surfaceMode.active() ||
+      ctx.exact().isBusy() ||
+      ctx.exact().mode() === "edge" ||
+      !host.isModelShown(),
   });
   const dragMoving = setupDragMoving(ctx, {
     canvas,
     isMouseFree: () => gizmo.isMoving() && !surfaceMode.active() && ctx.exact().mode() === "body",
     step: gizmo.positionStep,
     begins: endMode,
+    dragged,
     modeChanged: gizmo.sync,
   });
   const measuring = setupMeasuring(ctx, {
@@ -112,6 +130,7 @@ export function setupPointerTools(ctx: EditorContext, host: PointerHost): Pointe
     bindPicking: picking.bind,
     handles: gizmo.handles,
     isMeasuring: measuring.isOn,
+    drop: presses.drop,
     gizmoState: gizmo.state,
     edited() {
       choices.hide();

@@ -54,6 +54,7 @@ test("an arrow moves a part in whole steps and one undo step; touching it does n
   await expect(x).toHaveValue("0");
   await click(page, arrow);
   await drag(page, arrow, [190, 90], "Escape");
+  await drag(page, arrow, [190, 90], "Control+z");
   await expect(page.locator("#redo"), "neither a touch nor what was given up is an edit").toBeEnabled();
 
   // A size that is typed but not yet applied must not come back over a drag.
@@ -118,9 +119,11 @@ test("on a PC the mouse takes the part itself, and neighbours attract it", async
   await page.mouse.down();
   await page.mouse.move(to.x, to.y, { steps: 5 });
   await expect(readout).toHaveText("X −10 mm · ⟂ zarovnáno X Z");
+  const x = page.locator("#position input").first();
+  await expect(x, "the numbers go with the hand").toHaveValue("40");
   await page.mouse.up();
   await expect(readout).toBeHidden();
-  await expect(page.locator("#position input").first()).toHaveValue("40");
+  await expect(x).toHaveValue("40");
 });
 
 test("fingers move a part, and step back with a quick tap of two", async ({ openDevice }) => {

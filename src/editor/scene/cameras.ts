@@ -59,8 +59,11 @@ export interface Cameras {
   restore(view: SavedView): void;
 }
 
-/** `moved` is called after every change of what the camera sees. Without a canvas nobody but the app moves it. */
-export function createCameras(canvas: HTMLElement | null, moved: () => void): Cameras {
+/**
+ * `moved` is called after every change of what the camera sees. Without a canvas nobody but the app moves it. `covered`
+ * gives the pixels at a side of the view that lie under tools.
+ */
+export function createCameras(canvas: HTMLElement | null, moved: () => void, covered = () => 0): Cameras {
   const perspective = new PerspectiveCamera(FIELD_OF_VIEW, 1, 0.1, 30_000);
   const orthographic = new OrthographicCamera(-1, 1, 1, -1, -15_000, 30_000);
   perspective.position.set(...USUAL_PLACE);
@@ -133,8 +136,10 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void): Ca
     settle();
   }
   function showBox(box: Box3, from: Vector3, atLeast: number, margin: number): void {
-    const diagonal = box.getSize(new Vector3()).length();
-    const away = Math.max(atLeast, (diagonal / (2 * Math.sin(halfAngle()))) * margin);
+    const radius = box.getSize(new Vector3()).length() / 2;
+    const clear = Math.max(0.5, 1 - (2 * covered()) / size.width);
+    const besideTools = (1.05 * radius) / Math.sin(Math.atan(HALF_VIEW * perspective.aspect * clear));
+    const away = Math.max(atLeast, (radius / Math.sin(halfAngle())) * margin, besideTools);
     stand(box.getCenter(new Vector3()), from, away);
   }
 

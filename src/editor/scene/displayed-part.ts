@@ -182,7 +182,7 @@ export function exactSurface({ mesh }: CadResult): BufferGeometry {
   return surface.setIndex(new BufferAttribute(mesh.triangles, 1));
 }
 
-type Placement = Pick<Body, "pos" | "rot" | "size">;
+export type Placement = Pick<Body, "pos" | "rot" | "size">;
 
 const mirrored = ({ pos: [x, y, z], rot: [a, b, c], size }: Placement): Placement => ({
   pos: [-x, y, z],

@@ -16,7 +16,12 @@ export interface StateTeller {
   changed(): void;
 }
 
-export function createStateTeller(ctx: EditorContext, gizmo: () => GizmoState, view: () => ViewState): StateTeller {
+export function createStateTeller(
+  ctx: EditorContext,
+  gizmo: () => GizmoState,
+  view: () => ViewState,
+  is3D: () => boolean,
+): StateTeller {
   const followers: ((state: EditorState) => void)[] = [];
   let selection: Omit<SelectionState, "body"> = EMPTY_STATE;
   let measured = "";
@@ -35,6 +40,7 @@ export function createStateTeller(ctx: EditorContext, gizmo: () => GizmoState, v
       ...gizmo(),
       surfaceTool: ctx.surfaceMode.active()?.name,
       measured,
+      is3D: is3D(),
       view: view(),
     };
   }

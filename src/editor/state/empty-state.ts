@@ -21,5 +21,6 @@ export const EMPTY_STATE: EditorState = {
   axes: "world",
   surfaceTool: undefined,
   measured: "",
+  is3D: false,
   view: { ...DEFAULT_VIEW, lowPower: true, overhang: false, grid: false, ortho: false, symmetry: false, solo: false },
 };

@@ -16,6 +16,8 @@ const TOOLS: Record<EditorState["tool"], Hint> = {
   scale: ["Měřítko", "táhni kostičku na šipce · přesně vpravo v Rozměrech"],
 };
 
+const PLAN: Hint = ["Půdorys", "klik vybere díl · tažení posune pohled · kolečko přiblíží"];
+
 export function setupStatusLine(): (state: EditorState) => void {
   const showHint = lineIn("pc-status-hint");
   const showSelection = lineIn("pc-status-sel");
@@ -25,10 +27,10 @@ export function setupStatusLine(): (state: EditorState) => void {
   };
 }
 
-function hintOf({ surfaceTool, measured, mode, tool }: EditorState): Hint {
+function hintOf({ surfaceTool, measured, mode, tool, is3D }: EditorState): Hint {
   if (surfaceTool === "measure") return ["Měření", measured];
   if (surfaceTool === "paint") return ["Malování", "klikni na plochu dílu"];
-  return PICKING[mode] ?? TOOLS[tool];
+  return PICKING[mode] ?? (is3D ? TOOLS[tool] : PLAN);
 }
 
 /** The part's name, its sizes, and what is picked on it. */
