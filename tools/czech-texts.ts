@@ -23,7 +23,7 @@ export function textsOfMarkup(html: string): string[] {
       kept.pop();
     } else if (name) {
       const own = translated && !/\stranslate="no"/.test(attributes) && !/^(script|style)$/.test(name);
-      for (const [, value = ""] of own ? attributes.matchAll(/\s(?:title|placeholder|aria-label)="([^"]*)"/g) : [])
+      for (const [, value = ""] of own ? attributes.matchAll(/\s(?:title|placeholder|aria-label|alt)="([^"]*)"/g) : [])
         texts.push(shown(value));
       if (!VOID_ELEMENTS.test(name)) kept.push(own);
     }
@@ -31,8 +31,11 @@ export function textsOfMarkup(html: string): string[] {
   return texts.filter((text) => /\p{L}{2}/u.test(text) && !/^[\d.,]+ \p{L}{1,2}$/u.test(text));
 }
 
-/** Every text of a script with a Czech letter; a value put into it reads `{}`. Of markup it is each piece between tags. */
-export function textsOfScript(code: string): string[] {
+/**
+ * Every text of a script with a Czech letter or one of these Czech `words`; a value put into it reads `{}`. Of markup it is
+ * each piece between tags.
+ */
+export function textsOfScript(code: string, words: ReadonlySet<string> = new Set()): string[] {
   const texts: string[] = [];
   const visit = (node: unknown): void => {
     if (Array.isArray(node)) for (const item of node) visit(item);
@@ -44,8 +47,12 @@ export function textsOfScript(code: string): string[] {
   visit(parseAst(code, { lang: "ts" }));
   return texts
     .flatMap((text) => (/<\w+[ >]/.test(text) ? textsOfMarkup(text) : text))
-    .filter((text) => /[áčďéěíňóřšťúůýž]/i.test(text));
+    .filter((text) => /[áčďéěíňóřšťúůýž]/i.test(text) || wordsOf(text).some((word) => words.has(word)));
 }
+
+/** The words of a text that somebody reads; a name that only the code uses has none. */
+export const wordsOf = (text: string): string[] =>
+  /^[\w./:{}-]+$/.test(text) && !/^\p{Lu}\p{Ll}+$/u.test(text) ? [] : (text.toLowerCase().match(/\p{L}{4,}/gu) ?? []);
 
 interface Node {
   type: string;

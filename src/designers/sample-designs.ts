@@ -1,7 +1,9 @@
 /** The samples are designs with their initial values, as exact parts that can be edited at once. */
+
 import type { CadClient } from "../cad/cad-interface.ts";
 import { cadBody } from "../core/model/cad-schema.ts";
 import type { Bodies, Body } from "../core/model/types.ts";
+import { inLanguage } from "../core/platform/i18n.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import { type DesignPart, type DesignTemplate, initialValues } from "./design-template.ts";
 import { householdDesigns } from "./household-designs.ts";
@@ -30,5 +32,5 @@ async function exactBody(client: CadClient, part: DesignPart): Promise<Body> {
   if ("body" in part) return { ...part.body, id };
   const result = await client.analyze(part.root, { normalizeResult: true });
   const [x, y, z] = result.origin;
-  return { ...cadBody({ ...part, id }, result), pos: [x + part.x, y, z + (part.z ?? 0)] };
+  return { ...cadBody({ ...part, name: inLanguage(part.name), id }, result), pos: [x + part.x, y, z + (part.z ?? 0)] };
 }

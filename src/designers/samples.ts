@@ -1,8 +1,10 @@
 /** Ready-made projects to begin with, offered beside the person's own; their designs are loaded with the first one. */
+
 import type { CadClient, CreateCadClient } from "../cad/cad-interface.ts";
 import type { ProjectDocument } from "../core/model/types.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { make } from "../core/platform/elements.ts";
+import { inLanguage } from "../core/platform/i18n.ts";
 import { loadedOnce } from "../core/platform/loaded-once.ts";
 import type { Session } from "../core/session/session.ts";
 
@@ -29,9 +31,9 @@ export function setupSamples({ createCADClient, openDesign, join }: SamplesHost)
     const { sampleBodies } = await designs();
     client ??= createCADClient();
     const bodies = await sampleBodies(id, client, signal);
-    const { label } = SAMPLES[id];
-    const name = label.slice(label.indexOf(" ") + 1);
-    await join(() => openDesign({ name: `Ukázka – ${name}`, document: { bodies, photoDraft: null } }));
+    const label = inLanguage(SAMPLES[id].label);
+    const name = inLanguage(`Ukázka – ${label.slice(label.indexOf(" ") + 1)}`);
+    await join(() => openDesign({ name, document: { bodies, photoDraft: null } }));
   }
 
   const buttons = Object.entries(SAMPLES).map(([id, { label, picture }]) => {

@@ -1,4 +1,5 @@
 /** Three small dialogs: a part that leads from one outline to another, and hollowing and tapering the selected part. */
+import { inLanguage } from "../../core/platform/i18n.ts";
 import "./shape-tools.css";
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts";
@@ -70,7 +71,7 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
     const insert = startInsert();
     return attempt(async () => {
       const result = await kernel.analyze(root, { normalizeResult: true });
-      insert([cadBody({ id: crypto.randomUUID(), name: "Přechod", color: "#4d8ada" }, result)]);
+      insert([cadBody({ id: crypto.randomUUID(), name: inLanguage("Přechod"), color: "#4d8ada" }, result)]);
       box.close();
       toast("Přechod vytvořen.");
     });

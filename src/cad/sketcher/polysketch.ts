@@ -1,4 +1,5 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
+import { inLanguage } from "../../core/platform/i18n.ts";
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import { MAX_OUTLINE_BYTES } from "../../core/model/limits.ts";
@@ -142,6 +143,8 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
       sketch = fromPoints(outline);
       zoomTo(2.6 * Math.max(...sketch.points.flat().map(Math.abs)));
     }
+    const name = input("poly-name");
+    if (name.value === DEFAULT_NAME) name.value = inLanguage(DEFAULT_NAME);
     if (!box.open) box.showModal();
     draw();
   }
@@ -163,7 +166,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     draw();
     try {
       const result = await kernel.analyze(recipe(sketch, purpose), { normalizeResult: true });
-      const name = input("poly-name").value.trim() || DEFAULT_NAME;
+      const name = input("poly-name").value.trim() || inLanguage(DEFAULT_NAME);
       insert([cadBody({ id: crypto.randomUUID(), name, color: COLOR }, result)]);
       if (visit === started) box.close();
       toast("Díl vytvořen. Rozměry a další úpravy najdeš vpravo, kroky v Historii úprav.");

@@ -144,12 +144,20 @@ function savedSections({ bodies, photoDraft, underlay, parameters, comments }: P
 
 /** The project in a backup file, ready to be stored. Whatever is wrong with it, the user reads the same message. */
 export function parseProject(text: string): { name: string; document: ProjectDocument } {
-  const file: unknown = JSON.parse(text);
+  const file = contentOf(text);
   if (!isRecord(file) || !isReadable(file) || !validDocument(file)) {
     throw new Refusal("Soubor není platný projekt Zelvorn.");
   }
   const name = typeof file.name === "string" ? file.name.trim().slice(0, 100) : "";
   return { name: name || "Importovaný projekt", document: cloneDocument(savedSections(file)) };
+}
+
+function contentOf(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }
 
 function isReadable({ format, version, units }: { format?: unknown; version?: unknown; units?: unknown }): boolean {

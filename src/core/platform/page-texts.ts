@@ -3,7 +3,7 @@
  * mouse. What the person has written stays untouched.
  */
 
-const ATTRIBUTES = ["title", "placeholder", "aria-label", "label"];
+const ATTRIBUTES = ["title", "placeholder", "aria-label", "label", "alt"];
 const WITH_ATTRIBUTES = ATTRIBUTES.map((name) => `[${name}]`).join();
 /** Texts of the user, and texts that nobody reads. */
 const SKIPPED = '[translate="no"], script, style, [contenteditable]:not([contenteditable="false"])';

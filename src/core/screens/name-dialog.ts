@@ -1,7 +1,9 @@
 /** The dialog that gives a new or an old project its name. */
+
 import { Refusal } from "../model/refusal.ts";
 import type { ProjectRecord } from "../model/types.ts";
 import { button, byId, dialog, input } from "../platform/elements.ts";
+import { inLanguage } from "../platform/i18n.ts";
 import type { Session } from "../session/session.ts";
 import type { ProjectRepository } from "../store/projects.ts";
 
@@ -55,7 +57,7 @@ export function setupNameDialog(session: Session, repository: ProjectRepository)
       const screen = session.screen() === "photo" ? "photo" : "editor";
       ask({
         title: "Nový projekt",
-        name: "Nový projekt",
+        name: inLanguage("Nový projekt"),
         submit: "Vytvořit a otevřít",
         act: (name) => create(name, null, screen),
       });

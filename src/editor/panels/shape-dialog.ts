@@ -1,10 +1,12 @@
 /** The catalogue of preset shapes: inserts one, or changes the shape, size and parameters of a part that came from it. */
+
 import { perAxis } from "../../core/model/axes.ts";
 import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { BUSY, changed, withBody } from "../state/body-edits.ts";
 import { checkRoom } from "../state/new-bodies.ts";
@@ -46,7 +48,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
   function select(id: string): void {
     const [before, next] = [shape, id].map((each) => PRESETS.find((preset) => preset.id === each)!);
     shape = id;
-    if (!editing || name.value === before!.name) name.value = next!.name;
+    if (!editing || name.value === inLanguage(before!.name)) name.value = inLanguage(next!.name);
     fill(next!.size, presetDefaults(id));
     update();
   }

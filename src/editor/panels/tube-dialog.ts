@@ -1,10 +1,12 @@
 /** Draws a curve in the vertical plane above the bed, which becomes a tube. */
+
 import { drawingPoint, startDrawing } from "../../core/look/drawing-canvas.ts";
 import { toStep } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { checkRoom } from "../state/new-bodies.ts";
 import type { ModellingTools } from "../tools-interface.ts";
@@ -77,7 +79,7 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
     const tube = build(
       points.map(([x, y]) => ({ x, y, z: 0 })),
       {
-        name: `Trubka ${bodies.length + 1}`,
+        name: `${inLanguage("Trubka")} ${bodies.length + 1}`,
         radius: input("tube-radius").valueAsNumber,
         wall: input("tube-wall").valueAsNumber,
         closed: closed.checked,

@@ -1,6 +1,7 @@
 import { SphereGeometry } from "three";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { around, looseBox } from "../scene/bounds.ts";
 import { BUSY, LOCKED, withBody } from "../state/body-edits.ts";
@@ -82,7 +83,7 @@ function newHull(ctx: EditorContext) {
   const x = model.isEmpty() ? 0 : model.max.x + 22;
   const body = {
     id: crypto.randomUUID(),
-    name: "Trup lodi",
+    name: inLanguage("Trup lodi"),
     color: "#94a8bf",
     pos: [x, 12, 0],
     rot: [0, 0, 0],

@@ -15,6 +15,7 @@ const wing = sampleBody({ name: "Levé křídlo", pos: [-34, 9, 14], rot: [90, 0
 test.each([
   ["Levé křídlo", "Pravé křídlo"],
   ["Pravý motor", "Levý motor"],
+  ["Left wing", "Right wing"],
   ["Díl LEVÁ 2", "Díl PravÁ 2"],
   // The letters stand inside a longer word.
   ["Úlevéčko", "Úlevéčko (zrcadlo)"],

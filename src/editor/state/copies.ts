@@ -4,6 +4,7 @@ import { mirroredMesh, projectTriangleCount } from "../../core/model/mesh-data.t
 import { Refusal } from "../../core/model/refusal.ts";
 import { isProfiled } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { changed, withBody } from "./body-edits.ts";
 import { checkRoom } from "./new-bodies.ts";
 
@@ -17,7 +18,7 @@ export function checkCopies(bodies: Bodies, copied: Bodies): void {
   }
 }
 
-const named = (body: Body, length: number, ending: string) => `${body.name.slice(0, length)} ${ending}`;
+const named = (body: Body, length: number, ending: string) => `${body.name.slice(0, length)} ${inLanguage(ending)}`;
 const atX = ({ pos: [, y, z] }: Body, x: number): Vec3 => [Math.min(FARTHEST, x), y, z];
 
 export function copyBeside(body: Body): Body {
@@ -63,14 +64,16 @@ export function mirroredCopy(body: Body, name = named(body, 88, "(zrcadlo)")): B
 /** A left wing is copied into a right one. */
 export function nameOfMirrored(body: Body): string {
   for (const [side, other] of SIDES) {
-    if (side.test(body.name)) return body.name.replace(side, (word) => other + word.at(-1)).slice(0, 100);
+    if (side.test(body.name)) return body.name.replace(side, (word) => other(word.at(-1) ?? "")).slice(0, 100);
   }
   return named(body, 88, "(zrcadlo)");
 }
 // A word boundary of the language itself would not count ě or ý as letters.
-const SIDES: readonly (readonly [side: RegExp, other: string])[] = [
-  [/(?<![\p{L}\p{N}])lev[éýá](?![\p{L}\p{N}])/iu, "Prav"],
-  [/(?<![\p{L}\p{N}])prav[éýá](?![\p{L}\p{N}])/iu, "Lev"],
+const SIDES: readonly (readonly [side: RegExp, other: (ending: string) => string])[] = [
+  [/(?<![\p{L}\p{N}])lev[éýá](?![\p{L}\p{N}])/iu, (ending) => `Prav${ending}`],
+  [/(?<![\p{L}\p{N}])prav[éýá](?![\p{L}\p{N}])/iu, (ending) => `Lev${ending}`],
+  [/\bleft\b/i, () => "Right"],
+  [/\bright\b/i, () => "Left"],
 ];
 
 /** The live mirror image becomes a part of its own. */

@@ -4,6 +4,7 @@ import { names } from "../../core/model/model.ts";
 import { PRESETS, presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, BodyType } from "../../core/model/types.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import type { QuickSketch } from "../tools-interface.ts";
 import { changed, withBody } from "./body-edits.ts";
 import type { WorldBox } from "./transform-rules.ts";
@@ -28,7 +29,7 @@ export function withPrimitive(bodies: Bodies, type: PrimitiveType): Bodies {
   const body: Body = {
     id: crypto.randomUUID(),
     type,
-    name: `${names[type]} ${bodies.length + 1}`,
+    name: `${inLanguage(names[type])} ${bodies.length + 1}`,
     size: [40, 40, 40],
     pos: [0, 20, 0],
     rot: [0, 0, 0],
@@ -42,7 +43,7 @@ export function withPreset(bodies: Bodies, id: string): Bodies {
   const shape = PRESETS.find((preset) => preset.id === id);
   if (!shape) return bodies;
   checkRoom(bodies);
-  const body = presetBody(id, shape.size, presetDefaults(id), `${shape.name} ${bodies.length + 1}`);
+  const body = presetBody(id, shape.size, presetDefaults(id), `${inLanguage(shape.name)} ${bodies.length + 1}`);
   return [...bodies, { ...body, color: nextColor(bodies) }];
 }
 
@@ -61,7 +62,7 @@ export function withEnvelopeBox(bodies: Bodies, body: Body, { min, max }: WorldB
   const box: Body = {
     id: crypto.randomUUID(),
     type: "box",
-    name: `Základ podle ${body.name}`.slice(0, 100),
+    name: inLanguage(`Základ podle ${body.name}`).slice(0, 100),
     size,
     pos: [x, size[1] / 2, (min[2] + max[2]) / 2],
     rot: [0, 0, 0],
@@ -77,7 +78,7 @@ export function withSketch(bodies: Bodies, { profile, width, height, depth, x, z
     id: crypto.randomUUID(),
     type: "extrusion",
     profile,
-    name: `Skica ${bodies.length + 1}`,
+    name: `${inLanguage("Skica")} ${bodies.length + 1}`,
     size: [width, height, depth],
     pos: [x, height / 2, z],
     rot: [0, 0, 0],

@@ -1,5 +1,7 @@
 /** Ready-made groups of parts for a spaceship; those with a left and a right side come as a pair. */
+
 import type { Bodies, Body, PresetParams, Vec3 } from "../../core/model/types.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 
 type Unnumbered<Part> = Part extends Body ? Omit<Part, "id"> : never;
 type KitPart = Unnumbered<Body>;
@@ -68,4 +70,4 @@ const KITS = new Map<string, readonly KitPart[]>([
 
 /** New parts of a kit, or none of an unknown one. */
 export const shipKit = (kind: string): Bodies =>
-  (KITS.get(kind) ?? []).map((part) => ({ ...part, id: crypto.randomUUID() }));
+  (KITS.get(kind) ?? []).map((part) => ({ ...part, name: inLanguage(part.name), id: crypto.randomUUID() }));

@@ -7,7 +7,9 @@ const WORDING: readonly (readonly [finger: RegExp, mouse: string])[] = [
   [word("prstem"), "myší"],
   [word("Prstem"), "Myší"],
   [/Povrch \(MatCap\)/g, "Povrch"],
-  [/(?<![\p{L}\d_])Gizmo \(šipky\)/gu, "Šipky"],
+  // Where the arrows are named beside it, the word goes.
+  [/3D Gizmo \((šipky[^)]*)\)/g, "$1"],
+  [/(?<![\p{L}\d_])(3D Gizmo|Gizmo \(šipky\))/gu, "Šipky"],
   [word("gizma"), "šipek"],
   [word("Gizma"), "Šipek"],
   [word("Gizmo"), "Šipky"],

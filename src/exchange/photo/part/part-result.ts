@@ -1,4 +1,5 @@
 /** The fourth step: the draft as an exact solid, and how it gets into the project. */
+
 import type { CadClient, CreateCadClient } from "../../../cad/cad-interface.ts";
 import { add, turned } from "../../../core/geometry/vectors.ts";
 import { cadBody } from "../../../core/model/cad-schema.ts";
@@ -6,6 +7,7 @@ import { photoRecipe } from "../../../core/model/photo-outline.ts";
 import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
 import type { Body, CadResult } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
+import { inLanguage } from "../../../core/platform/i18n.ts";
 import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { PartPreview } from "./part-preview.ts";
 import type { PhotoDesk, PhotoHost } from "./photo-desk.ts";
@@ -147,7 +149,7 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
 function partOf(solid: CadResult, isHolder: boolean, earlier: Body | undefined): Body {
   const { id, name, color } = earlier ?? {
     id: crypto.randomUUID(),
-    name: isHolder ? "Držák z fotografie" : "Díl z fotografie",
+    name: inLanguage(isHolder ? "Držák z fotografie" : "Díl z fotografie"),
     color: COLOR,
   };
   const body = cadBody({ id, name, color }, solid);
