@@ -1,8 +1,8 @@
 /** The fields of a template as controls, and back to values. */
 
-import { czechNumber } from "../core/model/numbers.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import { make } from "../core/platform/elements.ts";
+import { wantedIn } from "../core/platform/number-field.ts";
 import { type DesignTemplate, type Field, type FieldValues, isChoice } from "./design-template.ts";
 
 export function showTemplateFields(form: HTMLFieldSetElement, fields: readonly Field[]): void {
@@ -37,22 +37,15 @@ function number([, , , min, max, step]: Exclude<Field, { 3: readonly unknown[] }
   return control;
 }
 
-/** Names the field and what it takes. */
-function wantedOf({ name }: HTMLInputElement | HTMLSelectElement, { fields }: DesignTemplate): string {
-  const field = fields.find(([key]) => key === name);
-  if (!field || isChoice(field)) return "Vyber jednu z nabízených hodnot.";
-  const [, label, , min, max, step] = field;
-  const text = `${label}: zadej hodnotu od ${czechNumber(min)} do ${czechNumber(max)}.`;
-  return step === 1 ? `${label}: zadej celé číslo od ${min} do ${max}.` : text;
-}
-
 /** Throws when a field is empty or out of its bounds. A disabled one has no value. */
 export function readTemplateFields(form: HTMLFieldSetElement, template: DesignTemplate): FieldValues {
   template.sync?.(form);
   const values: Record<string, number | string> = {};
   for (const control of form.elements) {
     if (!(control instanceof HTMLInputElement || control instanceof HTMLSelectElement) || control.disabled) continue;
-    if (!control.value || !control.validity.valid) throw new Refusal(wantedOf(control, template));
+    if (!control.value || !control.validity.valid) {
+      throw new Refusal(control instanceof HTMLInputElement ? wantedIn(control) : "Vyber jednu z nabízených hodnot.");
+    }
     values[control.name] = control instanceof HTMLInputElement ? control.valueAsNumber : control.value;
   }
   return values;

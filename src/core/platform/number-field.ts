@@ -2,6 +2,7 @@
  * How fields are typed into, the same in every panel, dialog and screen. What somebody types is an entry until Enter or
  * leaving the field takes it over, or Escape gives it up; the model's own undo begins where the entry ends.
  */
+import { czechNumber } from "../model/numbers.ts";
 import { plainNumber } from "../model/typed-number.ts";
 import { isPcEditor } from "./pc-layout.ts";
 
@@ -17,6 +18,11 @@ const isNumberField = (target: unknown): target is HTMLInputElement =>
 export const hasEntry = (target: EventTarget | null): boolean =>
   !!entry && entry.field === target && (entry.field.value !== entry.before || entry.field.validity.badInput);
 
+/** Takes over what is being typed, since the hand goes on to something that takes no focus by itself. */
+export function finishEntry(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
 const shown = new WeakMap<HTMLInputElement, string>();
 
 /**
@@ -30,6 +36,17 @@ export function showValue(field: HTMLInputElement, value: string, anyway = false
   if (entry?.field === field) entry = undefined;
   // Whoever types on means another value, not more digits.
   if (document.activeElement === field) field.select();
+}
+
+/** What a field takes, with the name and the limits that it has on the page; for refusals of a tool's own. */
+export function wantedIn(field: HTMLInputElement): string {
+  const words = [...(field.labels?.[0]?.childNodes ?? [])].map(({ textContent }) => textContent?.trim());
+  const label = words.find(Boolean) ?? field.ariaLabel;
+  if (!field.min || !field.max) return `${label}: zadej číslo.`;
+  const [from, to] = [field.min, field.max].map((limit) => czechNumber(Number(limit), 4));
+  return field.step === "1"
+    ? `${label}: zadej celé číslo od ${from} do ${to}.`
+    : `${label}: zadej hodnotu od ${from} do ${to}.`;
 }
 
 export function setupNumberFields(): void {
@@ -78,8 +95,9 @@ function giveUp(field: HTMLInputElement): void {
 function leaveByEscape(event: KeyboardEvent): void {
   const { key, target } = event;
   if (key !== "Escape" || !(target instanceof HTMLInputElement) || !hasEntry(target)) return;
-  // In a form the words go with the whole form.
+  // In a form the words go with the whole form, and a little one over a drawing is an entry as a whole.
   if (target.type !== "number" && (target.type !== "text" || target.form)) return;
+  if (target.closest("[data-entry]")) return;
   giveUp(target);
   event.preventDefault();
   event.stopImmediatePropagation();

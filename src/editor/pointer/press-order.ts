@@ -1,4 +1,5 @@
 import type { OrbitControls } from "three/addons/controls/OrbitControls.js";
+import { finishEntry } from "../../core/platform/number-field.ts";
 
 /** What a pointer does from the press that was claimed until it is lifted. */
 export interface Gesture {
@@ -34,8 +35,7 @@ export function setupPressOrder(
 
   function press(event: PointerEvent): void {
     if (event === passedOn) return;
-    // What was typed counts before the hand goes on from it.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    finishEntry();
     if (held && event.pointerType === "touch" && event.timeStamp - held.press.timeStamp < TOGETHER_MS) {
       passOn(held.press);
       return;

@@ -136,11 +136,13 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void, cov
     settle();
   }
   function showBox(box: Box3, from: Vector3, atLeast: number, margin: number): void {
-    const radius = box.getSize(new Vector3()).length() / 2;
-    const clear = Math.max(0.5, 1 - (2 * covered()) / size.width);
-    const besideTools = (1.05 * radius) / Math.sin(Math.atan(HALF_VIEW * perspective.aspect * clear));
-    const away = Math.max(atLeast, (radius / Math.sin(halfAngle())) * margin, besideTools);
-    stand(box.getCenter(new Vector3()), from, away);
+    const diagonal = box.getSize(new Vector3()).length();
+    const away = Math.max(atLeast, (diagonal / (2 * Math.sin(halfAngle()))) * margin);
+    const centre = box.getCenter(new Vector3());
+    stand(centre, from, away);
+    // A wide model would reach under the tools.
+    const beside = distanceToSee(box, { ...size, width: size.width - 2 * covered() });
+    if (covered() && beside > away) stand(centre, from, beside);
   }
 
   return {

@@ -21,7 +21,7 @@ test("a part is cut in two with pins between them, and a half is drilled", async
   await page.getByText("Spojovací kolíky").click();
   const diameter = page.locator("#cut-dialog").getByLabel("Průměr kolíku (mm)");
   await diameter.fill("1");
-  await expect(page.locator("#cut-status")).toHaveText("Zadej platné rozměry kolíků.");
+  await expect(page.locator("#cut-status")).toHaveText("Průměr kolíku (mm): zadej hodnotu od 2 do 20.");
   await diameter.fill("5");
   await cut.click();
   await expect(page.locator("#cut-dialog")).toBeHidden();

@@ -1,4 +1,5 @@
 /** The dialog that cuts the selected part in two. */
+import { wantedIn } from "../../core/platform/number-field.ts";
 import "./plane-cut.css";
 import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
@@ -46,10 +47,10 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
   function update(): void {
     if (!open || isCutting) return;
     showFill(slide);
-    const wrong = form.querySelector("input:invalid");
+    const wrong = form.querySelector<HTMLInputElement>("input:invalid");
     submit.disabled = wrong !== null;
     if (wrong) {
-      say(wrong.closest("#cut-pins") ? "Zadej platné rozměry kolíků." : "Zadej platný sklon a posun roviny.");
+      say(wantedIn(wrong));
       return;
     }
     const { type, faceColors } = open.body;

@@ -9,6 +9,7 @@ import { spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
+import { wantedIn } from "../../core/platform/number-field.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
@@ -81,9 +82,10 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     // A rate from elsewhere may be out of bounds: whoever is to put it right has to see it.
     const hiddenFault = fields.form.querySelector("details:not([open]) [type=number]:invalid");
     if (hiddenFault) openFold(hiddenFault);
-    byId("print-totals").textContent = fields.form.querySelector("[type=number]:invalid")
-      ? "Zadej spotřebu na kus a platné číselné hodnoty."
-      : summary(spool, calculatePrint(spool, readJob()));
+    const wrong = fields.form.querySelector<HTMLInputElement>("[type=number]:invalid");
+    if (!wrong) byId("print-totals").textContent = summary(spool, calculatePrint(spool, readJob()));
+    else if (wrong.value) byId("print-totals").textContent = wantedIn(wrong);
+    else byId("print-totals").textContent = "Zadej spotřebu na kus a platné číselné hodnoty.";
   }
 
   function summary(spool: SpoolRecord, cost: PrintCost): string {

@@ -42,11 +42,13 @@ export function setupPropertiesPane(editor: Editor): (state: EditorState) => voi
     toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
   }
 
-  let isPaintingPart = false;
+  let wasPainting = false;
   const [name, task] = byId("pc-right-title").children as unknown as [HTMLElement, HTMLElement];
   return (state) => {
     const { body, mode, face, edges, surfaceTool } = state;
-    const isPicking = Boolean(body) && mode !== "body";
+    // Who paints picks faces too, but with the brush that stands among the part's properties.
+    const isPainting = surfaceTool === "paint";
+    const isPicking = Boolean(body) && mode !== "body" && !isPainting;
     byId("pc-empty").hidden = Boolean(body);
     byId("pc-pane-object").hidden = !body || isPicking;
     byId("pc-pane-select").hidden = !isPicking;
@@ -55,13 +57,12 @@ export function setupPropertiesPane(editor: Editor): (state: EditorState) => voi
 
     const isFace = isPicking && mode === "face";
     arrangePaint(isFace);
-    const wasPainting = isPaintingPart;
-    isPaintingPart = surfaceTool === "paint" && !isPicking;
-    // Its colour stands far down among the properties.
-    if (isPaintingPart && !wasPainting) {
+    // Its colour stands far down there.
+    if (isPainting && !wasPainting) {
       unfoldAround(byId("paint-block"));
       byId("paint-card").scrollIntoView({ block: "nearest" });
     }
+    wasPainting = isPainting;
     byId("pc-face-ops").hidden = !isFace;
     byId("pc-face-ops").classList.toggle("pc-needs-face", !face);
     showText(
@@ -83,7 +84,8 @@ function fold(title: HTMLButtonElement, folded: boolean): void {
   title.ariaExpanded = String(!folded);
 }
 
-function titleAfterName({ body, mode }: EditorState): string {
+function titleAfterName({ body, mode, surfaceTool }: EditorState): string {
   if (!body) return "Vlastnosti";
+  if (surfaceTool === "paint") return "";
   return { body: "", face: " · plocha", edge: " · hrany" }[mode];
 }
