@@ -1,4 +1,5 @@
 /** Multiplies a part into a straight row or onto a circle. Every limit is tested before anything changes. */
+
 import { turnedAbout } from "../../core/geometry/euler.ts";
 import { length, subtract } from "../../core/geometry/vectors.ts";
 import { mapped, withAxis } from "../../core/model/axes.ts";
@@ -9,6 +10,7 @@ import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 
 export interface PatternOptions {
   readonly mode: "linear" | "circular";
@@ -69,7 +71,7 @@ export function patternCopies(
     if (!isVector(place.pos, 3, -5000, 5000)) {
       throw new Refusal("Některá kopie je mimo pracovní rozsah ±5 000 mm. Zmenši počet, rozteč nebo poloměr.");
     }
-    const name = `${source.name.slice(0, 83)} · pole ${k + 2}`.slice(0, 100);
+    const name = `${source.name.slice(0, 83)} · ${inLanguage("pole")} ${k + 2}`.slice(0, 100);
     return { ...source, ...place, id: newId(), name };
   });
 }

@@ -6,6 +6,7 @@ import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
 import { perAxis } from "../../core/model/axes.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { innerSurface, type Triangle } from "./cavity.ts";
 import { extentOf, finalizeMeshBody } from "./mesh-part.ts";
 
@@ -55,7 +56,7 @@ export function buildShellMeshBody(
   for (const [from, to] of rimOf(lid)) shell.push(from, to, under + to, from, under + to, under + from);
   const { name, pos, rot, color, material, mirrorX } = body;
   return finalizeMeshBody(coordinatesOf([...points, ...inner], shell), {
-    name: name.endsWith("(plášť)") ? name : `${name.slice(0, 86)} (plášť)`,
+    name: name.endsWith(inLanguage("(plášť)")) ? name : `${name.slice(0, 86)} ${inLanguage("(plášť)")}`,
     pos,
     rot,
     color,

@@ -1,4 +1,5 @@
 /** The dialog that cuts the selected part in two. */
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
 import "./plane-cut.css";
 import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
@@ -81,6 +82,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
               diameter: number("pinDiameter"),
               length: number("pinLength"),
               clearance: number("pinClearance"),
+              called: inLanguage("kolík"),
             }
           : null,
       });

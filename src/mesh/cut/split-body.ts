@@ -28,6 +28,8 @@ export interface Pins {
   readonly diameter: number;
   readonly length: number;
   readonly clearance: number;
+  /** What a pin is called behind the part's name. */
+  readonly called?: string;
 }
 
 const LEAST_VOLUME = 1e-6;
@@ -93,7 +95,7 @@ function withPins(
   shop: SolidShop,
   whole: Manifold,
   { base, normal, offset }: PlaneCutRequest,
-  { count, diameter, length: wanted, clearance }: Pins,
+  { count, diameter, length: wanted, clearance, called = "kolík" }: Pins,
 ) {
   const { lib, keep } = shop;
   const radius = diameter / 2 + clearance;
@@ -135,7 +137,7 @@ function withPins(
   return {
     solid: keep(lib.Manifold.difference([whole, ...holes])),
     parts: places.map((_, i) => {
-      const name = `${base.name.slice(0, 80)} · kolík ${i + 1}`;
+      const name = `${base.name.slice(0, 80)} · ${called} ${i + 1}`;
       return newPart(standing, { ...base, id: crypto.randomUUID(), name });
     }),
   };
