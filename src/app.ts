@@ -1,4 +1,5 @@
 /** The composition root: the start-up of the whole app as one readable list. It imports everything and is imported by nothing. */
+import "./core/platform/old-browser.ts";
 import "./core/look/look.css";
 import "./core/screens/frame.css";
 import "./core/screens/cards.css";

@@ -8,6 +8,6 @@ export type DesignerRoomHost = ConfiguratorHost & QrLabelHost & ToleranceTestHos
 export function setupDesignerRoom(host: DesignerRoomHost) {
   setupBoxTemplate(host);
   setupQrLabel(host);
-  void setupLocalShelf(host);
+  setupLocalShelf(host);
   return { openClearanceTest: setupToleranceTest(host) };
 }

@@ -9,12 +9,12 @@ import type { NewProject } from "../core/store/projects.ts";
 const LIMIT_MS = 10_000;
 const ASSEMBLY = "./local-models/desk-shelf/assembly.json";
 
-export interface LocalShelfHost extends Pick<Session, "join"> {
+export interface LocalShelfHost extends Pick<Session, "join" | "onShow"> {
   /** Makes a new project and opens it. */
   openNew(project: NewProject): Promise<void>;
 }
 
-export async function setupLocalShelf({ join, openNew }: LocalShelfHost): Promise<void> {
+export function setupLocalShelf({ join, onShow, openNew }: LocalShelfHost): void {
   if (!isServedLocally()) return;
   const box = dialog("designer-shelf-dialog");
   const opener = button("designer-shelf-open");
@@ -28,7 +28,12 @@ export async function setupLocalShelf({ join, openNew }: LocalShelfHost): Promis
       box.close();
     }),
   );
-  const answer = await fetch(ASSEMBLY, { method: "HEAD" }).catch(() => undefined);
-  const isThere = answer?.ok && answer.headers.get("content-type")?.includes("application/json");
-  opener.hidden = !isThere;
+  // Asked for only where it would be offered: most installations have none, and each answer of that kind looks like an error.
+  onShow("designer", () => void offer());
+
+  async function offer() {
+    const answer = await fetch(ASSEMBLY, { method: "HEAD" }).catch(() => undefined);
+    const isThere = answer?.ok && answer.headers.get("content-type")?.includes("application/json");
+    opener.hidden = !isThere;
+  }
 }

@@ -4,7 +4,7 @@ import { Refusal } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { trelmoAsk } from "../core/platform/dialogs.ts";
 import { filename, share } from "../core/platform/files.ts";
-import { isPcCompanion } from "../core/platform/native-host.ts";
+import { isPcCompanion, nativeHost } from "../core/platform/native-host.ts";
 import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
@@ -32,7 +32,9 @@ export async function sendToSlicer(
   const model = await unlessAborted(editor.export3MF(project.name), signal);
   if (!isPcCompanion()) {
     done();
-    await share(model, name, "model/3mf");
+    const isSent = await share(model, name, "model/3mf");
+    // The Android app tells by itself how the file fares.
+    if (isSent && !nativeHost()) toast("3MF je předaný. Pokračuj v aplikaci tiskárny nebo ve sliceru.");
     return;
   }
   const { opened, path } = await askCompanion("print", model, name, { "Content-Type": "model/3mf" }, signal);
@@ -41,9 +43,14 @@ export async function sendToSlicer(
     toast("Model se otevírá ve sliceru.");
     return;
   }
-  await navigator.clipboard.writeText(String(path)).catch(() => {});
+  const isCopied = await navigator.clipboard.writeText(String(path)).then(
+    () => true,
+    () => false,
+  );
   toast(
-    `Slicer už je otevřený – soubor je připravený. Ve sliceru dej Soubor → Importovat (Ctrl+I) a vlož cestu (je ve schránce): ${path}`,
+    isCopied
+      ? `Slicer už je otevřený – soubor je připravený. Ve sliceru dej Soubor → Importovat (Ctrl+I) a vlož cestu (je ve schránce): ${path}`
+      : `Slicer už je otevřený – soubor je připravený. Ve sliceru dej Soubor → Importovat (Ctrl+I) a napiš cestu: ${path}`,
   );
 }
 

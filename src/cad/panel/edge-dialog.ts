@@ -51,8 +51,9 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
   let isOpen = false;
   let preview: Preview | undefined;
 
-  const showStatus = (text: string) => {
+  const showStatus = (text: string, isFailure = false) => {
     byId("cad-preview-status").textContent = text;
+    byId("cad-preview-status").classList.toggle("invalid", isFailure);
   };
 
   function dropPreview(how?: { restore: boolean }) {
@@ -112,7 +113,7 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     try {
       wanted = request();
     } catch (refusal) {
-      showStatus(sentenceOf(refusal));
+      showStatus(sentenceOf(refusal), true);
       return;
     }
     if (isFinal && !(await panel.agrees(wanted.body))) return;
@@ -140,7 +141,7 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
       panel.showError(message);
       // Typing another size stops the work, and its status is already about the new one.
       const isRefusedChamfer = kind === "chamfer" && error instanceof Refusal && error.reason === "impossible-shape";
-      if (size.value === typed) showStatus(isRefusedChamfer ? NO_CHAMFER : message);
+      if (size.value === typed) showStatus(isRefusedChamfer ? NO_CHAMFER : message, true);
       return undefined;
     }
   }

@@ -122,9 +122,10 @@ export function setupQrLabel(host: QrLabelHost): void {
     if (!code) return;
     const { payload } = code;
     try {
-      const file = await pngOf(drawn());
-      if (file && "ClipboardItem" in window) {
-        await navigator.clipboard.write([new ClipboardItem({ [file.type]: file })]);
+      if ("ClipboardItem" in window) {
+        // The picture is promised, as some browsers let nobody write who has waited since the click.
+        const picture = pngOf(drawn()).then((file) => file ?? Promise.reject(new Error("The code has no picture.")));
+        await navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]);
         say("✓ QR obrázek zkopírován do schránky (můžeš vložit Ctrl+V).");
       } else {
         await navigator.clipboard.writeText(payload);

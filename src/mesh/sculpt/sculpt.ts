@@ -7,6 +7,7 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { keysOf } from "../../core/platform/keys.ts";
+import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
 import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
 import { radiusRange } from "./stroke-rules.ts";
@@ -55,7 +56,8 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
       showValues();
       const isTool = wanted !== "settings" && wanted !== "starter";
       setTool(isTool ? wanted : "raise");
-      showSettings(starter || !isTool);
+      // Beside a PC's model there is room for them.
+      showSettings(starter || !isTool || hasMouse());
       showError("");
       refresh();
       box.showModal();

@@ -22,7 +22,7 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await sheet.getByRole("button", { name: "Smazat položku" }).nth(1).click();
 
   const opening = page.waitForEvent("popup");
-  await page.getByRole("button", { name: "🖨️ Tisk / PDF" }).click();
+  await page.getByRole("button", { name: "🖨 Tisk / PDF" }).click();
   const paper = await opening;
   await expect(paper.locator("tbody tr")).toHaveText("1.Držák1 ks100 000,00 Kč100 000,00 Kč");
   await expect(paper.locator("body")).toContainText("106 480,00 Kč");
@@ -34,7 +34,7 @@ test("an invoice is written on its paper, and printed as it stands there", async
     window.open = () => null;
   });
   const download = page.waitForEvent("download");
-  await page.getByRole("button", { name: "🖨️ Tisk / PDF" }).click();
+  await page.getByRole("button", { name: "🖨 Tisk / PDF" }).click();
   expect((await download).suggestedFilename()).toMatch(/^Faktura-.*\.html$/);
   await expect(page.locator("#toast")).toContainText("dokument je stažený");
   await expect(page.locator("#studio-status")).toBeEmpty();

@@ -17,6 +17,7 @@ import { buildStudioDocumentHtml } from "./pages/document-page.ts";
 import { quoteName, quotesToPick, withQuotePrice, withTaxRate } from "./pages/from-quote.ts";
 import { patternOf } from "./pages/pattern.ts";
 import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
+import { computeDocTotals } from "./pages/totals.ts";
 import { setupPreview } from "./preview.ts";
 import { setupSheet } from "./sheet.ts";
 import { DOC_TEMPLATES, type DocumentTemplate, templateOf } from "./templates.ts";
@@ -66,6 +67,8 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     const hasQr = asksForPayment(document);
     button("studio-qr").ariaPressed = String(hasQr);
     button("studio-qr").textContent = hasQr ? "✓ QR Platba" : "+ QR Platba";
+    // A paper without prices asks for those of a quote, so that nobody prints an invoice over nothing.
+    quotes.classList.toggle("wanted", document.showPrices && computeDocTotals(document).grandTotal === 0);
     for (const control of [vat, button("studio-qr")]) control.hidden = !document.showPrices;
 
     byId("studio-hint").textContent = isPreview

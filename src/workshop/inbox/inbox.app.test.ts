@@ -59,7 +59,7 @@ test("a sliced file that is dropped on the window is priced and logged", async (
     window.dispatchEvent(new DragEvent("drop", { dataTransfer: files }));
   });
   await expect(page.locator("#inbox-result-body")).toHaveText("Kryt zadni120,5 g · 0,8 h");
-  await page.getByRole("button", { name: "🖨️ Zapsat tisk" }).click();
+  await page.getByRole("button", { name: "🖨 Zapsat tisk" }).click();
   await expect(page.locator("#log-form [name=pct]")).toHaveValue("12");
 
   const screen = { name: "screen.txt", mimeType: "text/plain", buffer: Buffer.from("Tisk selhal · 2 h 30 min · 45 g") };

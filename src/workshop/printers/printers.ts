@@ -118,6 +118,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     const { name } = entry;
     const done = id === undefined ? `✓ Tiskárna „${name}“ uložena.` : `✓ Tiskárna „${name}“ aktualizována.`;
     setNotice(done, "printers");
+    byId("printers-list").lastElementChild?.scrollIntoView({ block: "nearest" });
   }
 
   /** The first printer is the default one. */
