@@ -65,7 +65,9 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
       if (message) toast(message);
     } catch (error) {
       if (signal.aborted) return;
-      const message = sentenceOf(error);
+      // Without a connection the worker's own files may not come either.
+      const isOffline = !navigator.onLine && error instanceof Refusal && error.reason === "not-loaded";
+      const message = isOffline ? OFFLINE : sentenceOf(error);
       changeState({ lastError: message, reason: error instanceof Refusal ? error.reason : undefined });
       if (manual) toast(message);
       else void tellStandstill({ logInAgain, openAccount });
