@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { box, cut, placed, rod } from "../recipe-samples.ts";
+import english from "./history.en.json";
 import { historySteps, shiftBindings, upToStep, withoutStep, withValues } from "./history-steps.ts";
 import { stepFields, stepLabel } from "./step-texts.ts";
 
@@ -24,6 +25,14 @@ test("the steps run from the base shape to the last operation", () => {
     ...[0, 1, 2].map((axis) => `right.pos.${axis}`),
   ]);
 });
+
+test.each(["box", "cylinder", "sphere", "cone", "extrusion"] as const)(
+  "a %s that is taken away has an English name",
+  (type) => {
+    const [, tool = ""] = stepLabel(cut(plate, { kind: "primitive", type, size: [1, 2, 3] })).split(": ");
+    expect(Object.keys(english)).toContain(tool.replace("1 × 2 × 3", "{}"));
+  },
+);
 
 test("a step is changed, deleted or returned to, and the part stays turned as it was", () => {
   const changed = withValues(root, hole!.path, { "right.source.size.0": 6 });
