@@ -9,7 +9,7 @@ import { openProjectsDb } from "../src/core/store/projects-db.ts";
 import { versionsOf } from "./trial-devices.ts";
 
 /** All that a device holds; states of records and documents go by their hashes. */
-export interface Holding {
+interface Holding {
   readonly records: LocalRecordSet;
   readonly versions: ReadonlyMap<string, readonly RecoverySnapshot[]>;
 }

@@ -3,7 +3,7 @@ import type { Settings } from "../settings.ts";
 import { Refusal } from "./calls.ts";
 import type { Queries } from "./database.ts";
 
-export interface Limit {
+interface Limit {
   name: string;
   seconds: number;
   most: number;

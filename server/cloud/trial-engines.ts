@@ -9,7 +9,7 @@ import { newToken, startMachine } from "./trial-machine.ts";
 
 type Call = Awaited<ReturnType<typeof startMachine>>["call"];
 
-export interface Trial {
+interface Trial {
   readonly database: Database;
   /** Asks a machine with the standard settings. */
   call: Call;

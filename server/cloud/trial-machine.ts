@@ -6,7 +6,7 @@ import { cloudApi } from "./api.ts";
 import type { Database } from "./database.ts";
 
 export type Blobs = Record<string, string | null>;
-export interface Reply {
+interface Reply {
   status: number;
   /** Fields that the path does not answer with are absent. */
   data: { rev: number; full: boolean; changes: Blobs; id: string; items: { id: string; title: string }[] };

@@ -4,7 +4,7 @@ import type { Vec2 } from "../core/model/types.ts";
 
 type Loop = readonly Vec2[];
 
-export interface Region {
+interface Region {
   readonly outer: Loop;
   readonly holes: readonly Loop[];
 }

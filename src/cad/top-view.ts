@@ -7,7 +7,7 @@ import type { DrawnShape } from "./drawn-shape.ts";
 export const WIDTH = 600;
 export const HEIGHT = 360;
 
-export interface DrilledBody {
+interface DrilledBody {
   readonly body: Body;
   /** The outline of a body that has no plain profile. */
   readonly footprint: Path2D | undefined;
@@ -15,7 +15,7 @@ export interface DrilledBody {
   readonly holes: readonly Hole[];
 }
 
-export interface TopView {
+interface TopView {
   /** The millimetres that fit into the width. */
   readonly span: number;
   readonly sketch?: DrawnShape & { readonly profile: FlatProfile };

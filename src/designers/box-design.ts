@@ -15,7 +15,7 @@ const SIZES = [
   ["wall", "Stěna a dno (mm)", 2, 1, 20],
 ] as const;
 
-export interface BoxDesign {
+interface BoxDesign {
   readonly design: DesignTemplate;
   /** The controls that only a box has. */
   show(shown: boolean): void;

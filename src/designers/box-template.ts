@@ -14,7 +14,7 @@ import { setupDrawerDesign } from "./drawer-design.ts";
 import { createPartAnalysis } from "./part-analysis.ts";
 import type { ShownPart } from "./shown-part.ts";
 
-export interface QuotePrefill {
+interface QuotePrefill {
   readonly job: string;
   readonly grams: number;
 }

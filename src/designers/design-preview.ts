@@ -6,7 +6,7 @@ import { byId } from "../core/platform/elements.ts";
 import { createDesignView, type DesignView } from "./design-view.ts";
 import { type Metrics, meshMetrics, type ShownPart } from "./shown-part.ts";
 
-export interface DesignPreview {
+interface DesignPreview {
   /** Returns the measures of what is shown. The same design with other values keeps the side to which it was turned. */
   show(parts: readonly ShownPart[], isSameDesign: boolean): Metrics;
   /** The picture is about to be replaced. */

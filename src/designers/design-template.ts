@@ -5,15 +5,8 @@
 import type { Body, RecipeNode } from "../core/model/types.ts";
 
 /** Any value within the bounds, or with a step only whole steps from the least one. */
-export type NumberField = readonly [
-  key: string,
-  label: string,
-  initial: number,
-  min: number,
-  max: number,
-  step?: number,
-];
-export type ChoiceField = readonly [
+type NumberField = readonly [key: string, label: string, initial: number, min: number, max: number, step?: number];
+type ChoiceField = readonly [
   key: string,
   label: string,
   initial: string,
@@ -33,7 +26,7 @@ export interface RecipePart {
 }
 
 /** A body that is complete already; the preview doesn't turn it. */
-export interface ReadyPart {
+interface ReadyPart {
   readonly body: Body;
 }
 

@@ -18,7 +18,7 @@ import {
 } from "./drawer-layout.ts";
 import { printerPositions, type ShownPart } from "./shown-part.ts";
 
-export interface DrawerDesign {
+interface DrawerDesign {
   readonly design: DesignTemplate;
   /** A file for every tray, and the plan. */
   exportPack(parts: readonly ShownPart[]): void;

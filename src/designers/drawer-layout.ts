@@ -51,7 +51,7 @@ export interface Drawer {
 }
 
 /** A tray in the drawer, measured from the corner at its first column and row. */
-export interface PlacedTray {
+interface PlacedTray {
   readonly name: string;
   readonly x: number;
   readonly z: number;

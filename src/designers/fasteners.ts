@@ -14,7 +14,7 @@ declare module "../core/platform/page-events.ts" {
   }
 }
 
-export interface FastenersHost {
+interface FastenersHost {
   /** Adds the bodies to the open project. A refusal is an error with the message to show. */
   insert(bodies: Bodies): void;
   toast(text: string): void;

@@ -14,7 +14,7 @@ type Solid = Pick<CadResult, "origin"> & { readonly mesh: Pick<CadResult["mesh"]
 /** Earlier values of a template, and only another colour, are shown at once. */
 const KEPT = 48;
 
-export interface PartAnalysis {
+interface PartAnalysis {
   /** The part when it needs no computation. */
   known(part: DesignPart): ShownPart | undefined;
   analyzePart(part: DesignPart): Promise<ShownPart>;

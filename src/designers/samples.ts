@@ -17,7 +17,7 @@ const SAMPLES = {
 };
 export type SampleId = keyof typeof SAMPLES;
 
-export interface SamplesHost extends Pick<Session, "join"> {
+interface SamplesHost extends Pick<Session, "join"> {
   createCADClient: CreateCadClient;
   /** Makes a new project and opens it. */
   openDesign(project: { readonly name: string; readonly document: ProjectDocument }): Promise<void>;

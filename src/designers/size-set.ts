@@ -5,7 +5,7 @@ import type { RecipePart } from "./design-template.ts";
 
 const ROW_GAP = 10;
 
-export interface SizeSet {
+interface SizeSet {
   readonly parts: readonly RecipePart[];
   readonly built: number;
   /** Sizes that are too small for a box like this, as "#3". */

@@ -21,7 +21,7 @@ export interface EditorHost {
 export type Scope = string;
 
 /** Always there. Test `available` before using anything else: without WebGL there is no more than this. */
-export interface EditorBase {
+interface EditorBase {
   setUnderlay(underlay: Underlay | null | undefined): void;
   /** Shows another project's bodies; neither an edit nor an undo step. */
   load(bodies: Bodies): void;
@@ -164,7 +164,7 @@ export interface OverhangStats {
 /** x1, y1, z1, x2, y2, z2 */
 export type DrawingSegment = readonly [number, number, number, number, number, number];
 
-export interface ScreenPoint {
+interface ScreenPoint {
   readonly x: number;
   readonly y: number;
   readonly visible: boolean;
@@ -194,7 +194,7 @@ export interface ViewState extends ViewOptions {
 /** A part's position, rotation or size. */
 export type TransformMode = "pos" | "rot" | "size";
 
-export type SheetPanel = "create" | "select" | "objects" | "edit" | "tools";
+type SheetPanel = "create" | "select" | "objects" | "edit" | "tools";
 
 declare module "../core/platform/page-events.ts" {
   interface PageEvents {

@@ -154,7 +154,7 @@ export type SculptTool =
   "raise" | "lower" | "smooth" | "grab" | "flatten" | "crease" | "inflate" | "trim" | "view" | "settings" | "starter";
 
 /** What a new body starts from: all that `sculptMeshBody` reads. */
-export type SculptBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot"> & Partial<Body>;
+type SculptBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot"> & Partial<Body>;
 
 export interface SculptHost {
   toast(text: string): void;
@@ -164,7 +164,7 @@ export interface SculptHost {
   commit(sculpted: Body, how: { newPart: boolean }): void;
 }
 
-export type MeshPickMode = "vert" | "edge" | "face";
+type MeshPickMode = "vert" | "edge" | "face";
 
 export interface MeshEditHost {
   toast(text: string): void;

@@ -13,7 +13,7 @@ import { unlessAborted } from "../core/platform/waiting.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import type { ProjectFilesHost } from "./project-files.ts";
 
-export interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "toast"> {
+interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "toast"> {
   readonly editor: FullEditor;
 }
 

@@ -44,7 +44,7 @@ interface Slice<Outline> {
   release(): void;
 }
 
-export interface SkinOptions {
+interface SkinOptions {
   /** Layers of the whole model. */
   readonly count: number;
   /** Solid layers over a bottom surface, and under a top one. */
@@ -54,7 +54,7 @@ export interface SkinOptions {
   readonly solidOpen: number;
 }
 
-export interface LayerSkins<Outline> {
+interface LayerSkins<Outline> {
   /** Layers are asked for from the bottom up: only the slices around the current one are kept. */
   at(index: number): SkinLayer<Outline>;
   release(): void;

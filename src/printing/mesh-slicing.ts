@@ -8,7 +8,7 @@ import { joined, type Pieces, WIDEST_GAP, withoutGaps } from "./outline-pieces.t
 export type Loop = [x: number, z: number][];
 
 /** Triangles that know their neighbours. */
-export interface IndexedMesh {
+interface IndexedMesh {
   /** Three coordinates for each vertex. */
   readonly vertices: Float64Array;
   /** Three vertices for each face; the faces are sorted by their lowest point. */

@@ -6,7 +6,7 @@ import { readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from
 import { isPrinterKind, type NetworkPrinter, printerAddress } from "./printer-request.ts";
 import { type SendingHost, sendToNetworkPrinter } from "./sending.ts";
 
-export interface NetworkPrinterBox {
+interface NetworkPrinterBox {
   /** Whether this device sends to a printer in the network. */
   isUsed(): boolean;
 }

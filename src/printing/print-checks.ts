@@ -4,12 +4,12 @@ import { rounded } from "../core/model/numbers.ts";
 import type { InspectReport, OverhangStats } from "../editor/editor-interface.ts";
 import type { SpoolStock } from "./spool-stock.ts";
 
-export interface CheckRow {
+interface CheckRow {
   readonly level: "ok" | "warn" | "bad";
   readonly text: string;
 }
 
-export interface ModelChecks {
+interface ModelChecks {
   readonly rows: readonly CheckRow[];
   /** False when the model has errors or doesn't fit the printer. */
   readonly printable: boolean;

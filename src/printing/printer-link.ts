@@ -3,7 +3,7 @@ import { readSetting, writeSetting } from "../core/platform/key-value.ts";
 import { readSecret, writeSecret } from "../core/store/secrets.ts";
 import { isPrinterKind, type PrinterKind } from "./printer-request.ts";
 
-export interface PrinterLink {
+interface PrinterLink {
   readonly kind: PrinterKind | "";
   /** As typed. */
   readonly url: string;

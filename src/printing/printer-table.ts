@@ -1,5 +1,5 @@
 /** Model, W, Kč per hour, build volume in mm (width, depth, height), note; the nozzle where it isn't 0.4 mm. */
-export type PrinterRow = readonly [
+type PrinterRow = readonly [
   model: string,
   watts: number,
   wearPerHour: number,

@@ -85,7 +85,7 @@ export interface EstimateResult {
 }
 
 /** What the profile takes from a printer; 0 and nothing mean that the printer's record doesn't say. */
-export interface PrinterMotion {
+interface PrinterMotion {
   readonly name?: string;
   readonly speed?: number;
   readonly accel?: number;

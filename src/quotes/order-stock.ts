@@ -2,7 +2,7 @@
 import { rounded } from "../core/model/numbers.ts";
 import { type ExtraToPrice, type PartToPrice, type PricedSpool, within } from "./pricing.ts";
 
-export interface Shortage {
+interface Shortage {
   readonly spoolId: number;
   readonly label: string;
   /** In whole grams. */

@@ -53,13 +53,13 @@ export interface ExtraToPrice {
   readonly stockId?: string | null;
 }
 
-export interface PricedPrinter {
+interface PricedPrinter {
   readonly watts?: number;
   readonly wearPerHour?: number;
   readonly timeFactor?: number;
 }
 
-export interface JobToPrice<Part extends PartToPrice> {
+interface JobToPrice<Part extends PartToPrice> {
   readonly parts?: readonly Part[];
   readonly extras?: readonly ExtraToPrice[];
   readonly qty?: number;

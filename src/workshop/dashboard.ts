@@ -11,7 +11,7 @@ import type { Workshop } from "./workshop.ts";
 
 const MOST_ON_OVERVIEW = 6;
 
-export interface DashboardHost {
+interface DashboardHost {
   workshop: Workshop;
   views: ReturnType<typeof createSpoolViews>;
   openDetail: Parameters<ReturnType<typeof createSpoolViews>["colorDot"]>[1];

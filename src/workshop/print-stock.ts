@@ -24,7 +24,7 @@ import { setupSpoolFilterBar } from "./spools/spool-filter-bar.ts";
 import { createSpoolViews } from "./spools/spool-views.ts";
 import { createWorkshop, type Workshop } from "./workshop.ts";
 
-export interface PrintStockHost {
+interface PrintStockHost {
   printerCatalog: readonly PrinterCatalogEntry[];
   printerBrands: readonly string[];
   listProjects(): Promise<readonly ListedProject[]>;

@@ -12,7 +12,7 @@ import type { Workshop } from "./workshop.ts";
 const MOST_ON_OVERVIEW = 4;
 
 /** What can be done with a quote, as an element of its card. */
-export type QuoteActions = (quote: QuoteRecord) => HTMLElement;
+type QuoteActions = (quote: QuoteRecord) => HTMLElement;
 
 /** Returns the function by which the quotes put their actions onto every card. */
 export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => void {

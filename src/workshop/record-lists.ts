@@ -5,10 +5,10 @@ import { loadAll } from "../core/store/workshop-changes.ts";
 import { STOCK_STORES, type StockStore, type WorkshopDb } from "../core/store/workshop-db.ts";
 
 /** Ordered by their ids, like the stores. */
-export type Lists = { readonly [Name in StockStore]: readonly WorkshopRecords[Name][] };
+type Lists = { readonly [Name in StockStore]: readonly WorkshopRecords[Name][] };
 
 /** The ids of the records that have changed in each store; without them anything may have. */
-export type Changes = ReadonlyMap<StockStore, ReadonlySet<number> | undefined>;
+type Changes = ReadonlyMap<StockStore, ReadonlySet<number> | undefined>;
 
 export const NO_RECORDS: Lists = { spools: [], quotes: [], prints: [], printers: [] };
 export const EVERYTHING: Changes = new Map(STOCK_STORES.map((name) => [name, undefined]));

@@ -18,7 +18,7 @@ declare module "../../core/platform/page-events.ts" {
   }
 }
 
-export interface AssemblyHost {
+interface AssemblyHost {
   readonly editor: BodyPoses & { bodiesSnapshot(): Bodies; selectedId(): string | undefined };
   toast(text: string): void;
 }

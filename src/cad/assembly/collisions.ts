@@ -7,7 +7,7 @@ import { mergedMoves } from "../recipe-frames.ts";
 /** Less is a touch, or the kernel's rounding. In mm³. */
 const MIN_OVERLAP = 0.05;
 
-export type MeasureVolume = (recipe: RecipeNode) => Promise<number>;
+type MeasureVolume = (recipe: RecipeNode) => Promise<number>;
 
 export interface Collision {
   readonly a: Body;
@@ -16,7 +16,7 @@ export interface Collision {
   readonly overlap: number;
 }
 
-export interface CollisionSearch {
+interface CollisionSearch {
   /** Only what this part touches. */
   readonly with?: Body;
   readonly signal?: AbortSignal;

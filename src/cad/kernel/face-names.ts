@@ -13,7 +13,7 @@ import type { FaceWatcher, KernelScope } from "./kernel.ts";
 import { ShapeMap } from "./shape-map.ts";
 import { edgesOf, facesOf } from "./topology.ts";
 
-export interface NamedEdge {
+interface NamedEdge {
   readonly edge: TopoDS_Edge;
   readonly name: string;
 }

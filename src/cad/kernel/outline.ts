@@ -10,7 +10,7 @@ export type Side =
 
 type Arc = Extract<Side, { kind: "arc" }>;
 
-export interface Circle {
+interface Circle {
   readonly centre: Vec2;
   readonly radius: number;
   /** The arc runs counter-clockwise. */

@@ -21,7 +21,7 @@ interface BuiltStep {
   readonly shape: TopoDS_Shape;
 }
 
-export interface Revised {
+interface Revised {
   /** The recipe with its references moved along. Its solid is known to the scope. */
   readonly root: RecipeNode;
   /** For each face of a solid that was made from it, the index that the face had before. */

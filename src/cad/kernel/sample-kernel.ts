@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { type Kernel, startKernel } from "./kernel.ts";
 
-export const kernelFile = createRequire(import.meta.url).resolve("replicad-opencascadejs/wasm");
+const kernelFile = createRequire(import.meta.url).resolve("replicad-opencascadejs/wasm");
 
 export const compileKernel = async (path = kernelFile): Promise<WebAssembly.Module> =>
   WebAssembly.compile(await readFile(path));

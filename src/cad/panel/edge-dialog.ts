@@ -36,7 +36,7 @@ interface Preview {
   readonly result: CadResult;
 }
 
-export interface EdgeDialog {
+interface EdgeDialog {
   open(kind: EdgeKind): void;
   isOpen(): boolean;
   whenClosed(signal?: AbortSignal): Promise<void>;

@@ -1,11 +1,11 @@
 /** The kernel works on one thing at a time, and the editor is locked meanwhile. */
 import type { CadClient } from "../cad-interface.ts";
 
-export interface ExactJob {
+interface ExactJob {
   isStopped: boolean;
 }
 
-export interface ExactWork {
+interface ExactWork {
   isBusy(): boolean;
   /**
    * Returns undefined when other work is going on, or when another project was shown meanwhile: then neither a result nor a

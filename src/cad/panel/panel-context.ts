@@ -10,7 +10,7 @@ export interface PickedPart {
   readonly edges: readonly CadEdge[];
 }
 
-export interface SolveOptions {
+interface SolveOptions {
   /** Whoever closes this dialog no longer wants what it has started. */
   readonly box?: HTMLDialogElement;
   readonly revises?: Revision;

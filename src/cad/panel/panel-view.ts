@@ -9,7 +9,7 @@ import type { PickMode } from "../../editor/tools-interface.ts";
 import type { FeatureKind } from "./feature-dialog.ts";
 import type { PickedPart } from "./panel-context.ts";
 
-export interface PanelState {
+interface PanelState {
   readonly body: Body | undefined;
   readonly bodies: Bodies;
   readonly mode: PickMode;
@@ -18,7 +18,7 @@ export interface PanelState {
   readonly isBusy: boolean;
 }
 
-export interface PanelActions {
+interface PanelActions {
   chooseMode(mode: PickMode): void;
   chooseFace(index: number | undefined): void;
   toggleEdge(index: number): void;

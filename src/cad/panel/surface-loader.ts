@@ -12,7 +12,7 @@ import type { CadStatus } from "../cad-interface.ts";
 import { knownSolids } from "../part-client.ts";
 import { storedSolid, storeSolid, trimStoredSolids } from "../stored-solids.ts";
 
-export interface LoaderHost extends Pick<ExactHost, "current" | "getBodies" | "render"> {
+interface LoaderHost extends Pick<ExactHost, "current" | "getBodies" | "render"> {
   status(status: CadStatus): void;
   /** How many parts are done, as soon as there are several. */
   progress(done: number, all: number): void;
@@ -21,7 +21,7 @@ export interface LoaderHost extends Pick<ExactHost, "current" | "getBodies" | "r
   failed(error: unknown): void;
 }
 
-export interface SurfaceLoader {
+interface SurfaceLoader {
   isLoading(): boolean;
   /** Begins what is missing, but for what the person has stopped. */
   load(): void;

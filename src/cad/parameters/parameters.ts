@@ -15,7 +15,7 @@ declare module "../../core/platform/page-events.ts" {
   }
 }
 
-export interface ParametersHost {
+interface ParametersHost {
   getProject(): ProjectRecord | undefined;
   saveParams(parameters: readonly ProjectParameter[]): void;
   readonly editor: RebuildingEditor;

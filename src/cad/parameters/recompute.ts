@@ -5,7 +5,7 @@ import type { Bindings, Bodies, Body, RecipeNode } from "../../core/model/types.
 import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
 import { evaluate } from "./expressions.ts";
 
-export interface Recomputed {
+interface Recomputed {
   /** How many parts have changed. */
   readonly count: number;
   /** The name of each part that could not be computed, with the reason. */

@@ -21,7 +21,7 @@ declare module "../../core/platform/page-events.ts" {
   }
 }
 
-export interface ShapeToolsHost {
+interface ShapeToolsHost {
   readonly editor: Pick<ExactOperations, "shellSelected" | "draftSelected" | "cadFaceIndex">;
   toast(text: string): void;
   /** Asked before the computing; the returned function refuses the parts when another project is open by then. */

@@ -45,14 +45,14 @@ const CONSTRAINT_ICONS: Readonly<Record<SketchConstraint["type"], string>> = {
   eq: "=",
 };
 
-export interface SolveOptions {
+interface SolveOptions {
   /** One for each point; the heavier a point, the less it moves. */
   readonly weights?: readonly number[];
   readonly iterations?: number;
   readonly tol?: number;
 }
 
-export interface Solution {
+interface Solution {
   readonly points: readonly Vec2[];
   readonly ok: boolean;
   /** The largest residual that is left, in millimetres. */

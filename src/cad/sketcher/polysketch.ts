@@ -19,7 +19,7 @@ import { paintSketch } from "./sketch-painter.ts";
 import { problem, recipe, type SketchUse } from "./sketch-profile.ts";
 import { type SketchView, WIDTH } from "./sketch-view.ts";
 
-export interface PolySketchHost {
+interface PolySketchHost {
   toast(text: string): void;
   /** The step of the grid that points catch, in mm. */
   getSnap(): number;
@@ -29,7 +29,7 @@ export interface PolySketchHost {
   outlines?: OutlineFiles;
 }
 
-export interface OutlineFiles {
+interface OutlineFiles {
   outlineFromSVG(text: string): ImportedOutline;
   outlineFromDXF(text: string): ImportedOutline;
   simplify(points: readonly Vec2[], max?: number): readonly Vec2[];
@@ -44,7 +44,7 @@ interface ImportedOutline {
   readonly isGuess?: boolean;
 }
 
-export interface PolySketchStart {
+interface PolySketchStart {
   readonly outline?: readonly Vec2[];
   readonly mode?: SketchUse["mode"];
 }

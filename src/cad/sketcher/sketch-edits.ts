@@ -49,7 +49,7 @@ export function fromPoints(points: readonly Vec2[]): Sketch {
   return { points: whole, bulges: zeros, radii: zeros, constraints: autoConstraints(whole), closed: true };
 }
 
-export interface Placing {
+interface Placing {
   readonly snap: number;
   /** Any angle, not only the eight main directions. */
   readonly free: boolean;

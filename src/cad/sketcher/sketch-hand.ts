@@ -22,7 +22,7 @@ interface SketchHandHost {
   paint(): void;
 }
 
-export interface SketchHand {
+interface SketchHand {
   /** Where the next point would stand. */
   cursor(): Vec2 | undefined;
   /** Lets go of everything. */

@@ -7,7 +7,7 @@ import { distance, oneDecimal, type Sketch } from "./sketch-edits.ts";
 import { outline } from "./sketch-profile.ts";
 import { HEIGHT, type SketchView, segLabels, toDrawing, WIDTH } from "./sketch-view.ts";
 
-export interface Painting {
+interface Painting {
   readonly sketch: Sketch;
   readonly view: SketchView;
   /** Where the next point would stand. */

@@ -28,7 +28,7 @@ export function toMillimetres(view: SketchView, [x, y]: Vec2): Vec2 {
   return [(x - originX(view)) / scale, (y - HEIGHT / 2) / scale];
 }
 
-export interface SideLabel {
+interface SideLabel {
   readonly at: Vec2;
   readonly text: string;
   /** There is no room for it beside those of longer sides. */
@@ -64,7 +64,7 @@ const FEW_SIDES = 12;
 const halfWidth = (text: string, { markScale }: SketchView): number => Math.max(38, 3.6 * text.length) * markScale;
 
 /** What was pressed: `hold` is a corner that may be dragged, `plane` free space for the next point. */
-export type Pressed =
+type Pressed =
   { readonly what: "close" | "plane" | "nothing" } | { readonly what: "hold" | "side" | "corner"; readonly i: number };
 
 /** `reach` is how much farther than a mouse this pointer may miss. */

@@ -1,7 +1,7 @@
 /** What is being computed, and a button that stops it: beside the model, and above the buttons of the dialogs that cover it. */
 import "./work-note.css";
 
-export interface WorkNote {
+interface WorkNote {
   say(text: string): void;
   /** Work that is done in a moment is not shown in a dialog. */
   show(isRunning: boolean): void;

@@ -11,7 +11,7 @@ const STATE_STORAGE = "trelmo-sync-state";
 /** The first version had its keys made by the server, which could therefore read everything. */
 const SYNC_VERSION = "2";
 
-export interface SyncState {
+interface SyncState {
   /** Time of the last pass that went well. */
   lastSync?: number;
   /** What stopped the last pass, or null. */

@@ -1,5 +1,5 @@
 /** What no part of the app has caught: an error, or a promise that failed with nobody waiting. */
-export interface Uncaught {
+interface Uncaught {
   kind: "error" | "promise";
   message: string;
   stack: string;

@@ -5,7 +5,7 @@ import { qrSvg } from "./qr-code.ts";
 
 const QR_SIZE = 260;
 
-export interface PairLoginHost {
+interface PairLoginHost {
   onAccount(account: PairAccount): Promise<unknown>;
 }
 

@@ -5,7 +5,7 @@ import { type KeyMaterial, recordId } from "../account/key-material.ts";
 import { gunzip, gzip } from "../gzip.ts";
 import { seal, unseal } from "../sealing.ts";
 
-export interface NamedRecord {
+interface NamedRecord {
   readonly k: string;
   readonly v: unknown;
 }

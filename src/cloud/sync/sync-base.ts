@@ -18,7 +18,7 @@ export interface SentBatch {
 }
 
 /** Deleted records have none. */
-export type Hashes = readonly (readonly [RecordKey, string | null])[];
+type Hashes = readonly (readonly [RecordKey, string | null])[];
 
 export const emptyBase = (madeAt: number | undefined): SyncBase => ({ rev: 0, hashes: new Map(), madeAt });
 

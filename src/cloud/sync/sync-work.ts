@@ -19,14 +19,14 @@ import { mergeChanges } from "./merge.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
 import { baseText, caughtUp, emptyBase, parsedBase, type SyncBase, withHashes } from "./sync-base.ts";
 
-export interface DeviceState {
+interface DeviceState {
   key: string;
   /** The stored merge base, as text. */
   base: string | null;
   settings: SettingTexts;
 }
 
-export interface Merged {
+interface Merged {
   /** How many records of this device the merge changes. */
   changes: number;
   /** Those already written; a record that was edited meanwhile is missing. */

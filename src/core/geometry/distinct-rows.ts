@@ -39,7 +39,7 @@ export function snapToGrid(positions: ArrayLike<number>, cell: number): Float64A
   return snapped;
 }
 
-export interface WeldedTriangles {
+interface WeldedTriangles {
   /** Three vertices for each triangle that is left. */
   readonly index: Uint32Array;
   /** For every vertex, the first corner that fell on it. */

@@ -2,7 +2,7 @@
 import type { Vec3 } from "../model/types.ts";
 import { edgesOfTriangles, nextSide, weldTriangles } from "./distinct-rows.ts";
 
-export interface Enclosure {
+interface Enclosure {
   readonly isClosed: boolean;
   /** What it encloses, less than zero when the surface faces inwards. */
   readonly volume: number;

@@ -4,13 +4,13 @@ import type { Body, MeshBody, Vec3 } from "../model/types.ts";
 import { add, mean, subtract, turned } from "./vectors.ts";
 
 /** Triangles in a part's own millimetres: three numbers for each vertex, three vertex numbers for each triangle. */
-export interface IndexedTriangles {
+interface IndexedTriangles {
   readonly position: ArrayLike<number>;
   readonly index: ArrayLike<number>;
 }
 
 /** What a mesh takes over from the part that it replaces. */
-export type MeshBodyBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot" | "reference" | "material" | "mirrorX">;
+type MeshBodyBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot" | "reference" | "material" | "mirrorX">;
 
 /** Smallest and largest extent of a mesh part (mm). */
 const [LEAST_SIZE, MOST_SIZE] = [0.001, 1000];

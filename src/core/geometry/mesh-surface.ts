@@ -5,7 +5,7 @@ import { creasedNormals, flatNormals, SMOOTH_ANGLE, vertexNormals } from "./norm
 import { MAX_SCULPT_TRIANGLES, SCULPT_CELL } from "./sculpt-limits.ts";
 import { type Surface, spread } from "./surface.ts";
 
-export type Shading = "flat" | "creased" | "sculpted";
+type Shading = "flat" | "creased" | "sculpted";
 
 /** The triangles of an encoded mesh in their stored order. */
 export function meshSurface(mesh: EncodedMesh | undefined, shading: Shading, size: Vec3): Surface {

@@ -117,7 +117,7 @@ export function deleteFaces(mesh: PolyMesh, faces: Iterable<number>): PolyMesh {
 }
 
 /** The net of edges for those who only draw or count it: many times as quick as `edgeMap`. */
-export interface Wire {
+interface Wire {
   /** The two vertices of every edge in turn. */
   readonly ends: Uint32Array;
   /** Whether the faces enclose a solid: along every edge two of them meet, and they run along it in opposite ways. */

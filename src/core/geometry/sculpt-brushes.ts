@@ -16,7 +16,7 @@ export interface GrabOptions {
   readonly mirror?: boolean;
 }
 
-export interface BrushOptions extends GrabOptions {
+interface BrushOptions extends GrabOptions {
   readonly kind: SurfaceBrush;
 }
 

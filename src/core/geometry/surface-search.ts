@@ -3,7 +3,7 @@ import { distinctRows, snapToGrid } from "./distinct-rows.ts";
 import { type PackedLists, packLists } from "./packed-lists.ts";
 import { type SculptArrays, sculptArrays } from "./sculpt-geometry.ts";
 
-export interface SurfaceHit {
+interface SurfaceHit {
   readonly distance: number;
   readonly point: Vector3;
   /** The unit normal of the triangle. */

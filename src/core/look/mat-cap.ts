@@ -1,6 +1,6 @@
 import { CanvasTexture, SRGBColorSpace } from "three";
 
-export type MatCapKind = "clay" | "metal";
+type MatCapKind = "clay" | "metal";
 
 const SIZE = 128;
 const R = SIZE / 2;

@@ -36,7 +36,7 @@ export const USUAL_PRINTER: ActivePrinter = {
 /** Each side of the bed of a printer whose record, from another device or an old backup, has no sizes. */
 export const UNKNOWN_BED = 256;
 
-export interface BedFitResult {
+interface BedFitResult {
   /** True also when no printer is known. */
   readonly fits: boolean;
   /** The model fits only after a quarter turn. Absent without a printer. */

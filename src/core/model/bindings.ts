@@ -1,7 +1,7 @@
 import { isRecord } from "./checks.ts";
 
 /** Ties a number in the history of an exact part to an expression over the project's parameters. */
-export interface Binding {
+interface Binding {
   readonly step: number;
   /** The way to the number inside the step's node, such as "size.1". */
   readonly path: string;

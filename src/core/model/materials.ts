@@ -1,6 +1,6 @@
 /** The filaments that the app knows. Selects, prices, estimates, the slicer and the readers of files all ask here. */
 
-export interface Material {
+interface Material {
   /** What people call it, where that isn't its code. */
   readonly name?: string;
   /** g/cm³ */

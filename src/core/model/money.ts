@@ -27,7 +27,7 @@ export const partOf = (hundredths: number, part: number, whole: number): number 
 export const withoutTax = (total: number, percent: number): number => partOf(total, 100, 100 + percent);
 
 /** What a print job takes, all of its pieces together. */
-export interface PrintEffort {
+interface PrintEffort {
   /** In hundredths: filament, and the bought pieces that go into it. */
   readonly material: number;
   readonly extras?: number;

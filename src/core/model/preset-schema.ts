@@ -3,7 +3,7 @@ import { Refusal } from "./refusal.ts";
 import type { Body, PresetParams, Vec3 } from "./types.ts";
 
 /** An entry of the catalogue: its name is also the default name of the part, its size the default in millimetres. */
-export interface PresetShape {
+interface PresetShape {
   readonly id: string;
   readonly name: string;
   readonly icon: string;

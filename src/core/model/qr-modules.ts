@@ -2,7 +2,7 @@ import { encode } from "uqr";
 
 export const QR_LEVELS = ["L", "M", "Q", "H"] as const;
 /** How much of a code may be dirty or missing: 7, 15, 25 or 30 per cent. */
-export type QrLevel = (typeof QR_LEVELS)[number];
+type QrLevel = (typeof QR_LEVELS)[number];
 
 /** Rows from the top, columns from the left; true is a dark module. The code has no margin. */
 export type QrMatrix = readonly (readonly boolean[])[];

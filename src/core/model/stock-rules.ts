@@ -71,7 +71,7 @@ export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: numbe
 export const spoolLabel = ({ material, color, brand }: Pick<SpoolRecord, "material" | "color" | "brand">): string =>
   [material, color, brand].filter(Boolean).join(" · ");
 
-export interface PrintStats {
+interface PrintStats {
   ok: number;
   fail: number;
   cancel: number;

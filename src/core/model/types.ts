@@ -43,12 +43,12 @@ export interface EncodedMesh {
 
 export type PresetParams = Readonly<Record<string, number>>;
 
-export interface PresetChoice {
+interface PresetChoice {
   readonly shape: string;
   readonly params: PresetParams;
 }
 
-export interface CadRecipe {
+interface CadRecipe {
   readonly version: 1;
   readonly engine: string;
   readonly root: RecipeNode;

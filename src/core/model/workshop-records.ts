@@ -13,7 +13,7 @@ export interface StockRecord {
 export type SpoolQuality = "good" | "medium" | "bad";
 export type SpoolFinish = "lesk" | "mat" | "silk";
 
-export interface SpoolCalibration {
+interface SpoolCalibration {
   readonly nozzle: number | null;
   readonly bed: number | null;
   readonly flow: number | null;
@@ -163,7 +163,7 @@ export interface QuoteMeta {
 }
 
 /** One printed part of a product. */
-export interface QuotePart {
+interface QuotePart {
   readonly name: string;
   readonly bodyId?: string;
   readonly grams: number;

@@ -16,7 +16,7 @@ export type Need = "leaving" | "design" | "rest" | "part";
 /** Places with wordings of their own: the key list, rails, the quick-tool shelf, the menu of the right button, "Vložit". */
 export type Place = "keys" | "rail" | "shelf" | "context" | "insert";
 
-export interface CommandWords extends Partial<Record<Place, string>> {
+interface CommandWords extends Partial<Record<Place, string>> {
   readonly label: string;
   /** Its key as menus show it; where a person can choose keys, the one that it comes with. */
   readonly key?: string;

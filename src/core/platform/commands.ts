@@ -5,7 +5,7 @@
 import { COMMANDS, type CommandName, type Need } from "./command-table.ts";
 import { toast } from "./toast.ts";
 
-export interface CommandWork {
+interface CommandWork {
   /** What it does; until an answer that takes time has come, it can't be chosen again. */
   run(): unknown;
   /** What it needs beside `needs` in the table. */

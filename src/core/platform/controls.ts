@@ -31,7 +31,7 @@ export function fieldsOf(id: string) {
   };
 }
 
-export interface Control<Value> {
+interface Control<Value> {
   value: Value;
 }
 

@@ -16,7 +16,7 @@ declare module "./page-events.ts" {
   }
 }
 
-export interface FileDropHost {
+interface FileDropHost {
   toast(message: string): void;
   /** Whether the editor shows an open project. */
   isEditing(): boolean;

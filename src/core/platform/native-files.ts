@@ -31,7 +31,7 @@ export function followNativeTransfers(): void {
   });
 }
 
-export interface NativeTransfer {
+interface NativeTransfer {
   way: "save" | "share";
   content: Blob;
   name: string;

@@ -8,7 +8,7 @@
 // biome-ignore lint/suspicious/noEmptyInterface: every feature adds its own events.
 export interface PageEvents {}
 
-export type PageEvent = keyof PageEvents & string;
+type PageEvent = keyof PageEvents & string;
 
 type DetailArgument<Name extends PageEvent> = undefined extends PageEvents[Name]
   ? [detail?: PageEvents[Name]]

@@ -13,7 +13,7 @@ interface Written {
   shown: string;
 }
 
-export interface TextLayer {
+interface TextLayer {
   /** Writes over every text and attribute of a part of the page that has another form. */
   apply(root: Node): void;
   restore(root: Node): void;

@@ -14,7 +14,7 @@ const PC_UPDATE_HINT = "git pull && npm run companion";
 const FIRST_CHECK_MS = 2500;
 const TIMEOUT_MS = 5000;
 
-export interface UpdateResult {
+interface UpdateResult {
   update: boolean;
   data?: UpdateManifest;
   /** The site could not be asked. */

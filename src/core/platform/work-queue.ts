@@ -2,8 +2,8 @@
 import { sentenceOf } from "../model/refusal.ts";
 import { toast } from "./toast.ts";
 
-export type Task<Result> = () => Result | Promise<Result>;
-export type Run = <Result>(task: Task<Result>) => Promise<Result | undefined>;
+type Task<Result> = () => Result | Promise<Result>;
+type Run = <Result>(task: Task<Result>) => Promise<Result | undefined>;
 
 export function createWorkQueue(report: (message: string) => void) {
   let tail: Promise<unknown> = Promise.resolve();

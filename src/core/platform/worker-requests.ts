@@ -21,7 +21,7 @@ export interface AskOptions {
   readonly limit?: { readonly ms: number; readonly text: string };
 }
 
-export interface WorkerClient<Request, Answer> {
+interface WorkerClient<Request, Answer> {
   /** Requests are computed one at a time, in the order they came, so that each can be stopped without the others. */
   ask(request: Request, options?: AskOptions): Promise<Answer>;
   /** Ends the worker; whoever still waits gets the message. The next request starts a new worker. */

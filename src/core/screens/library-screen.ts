@@ -13,12 +13,12 @@ import { setupLibraryDialog } from "./library-dialog.ts";
 import { projectCard } from "./project-card.ts";
 
 /** What the library needs of an editor that can show the model. */
-export interface PartsEditor {
+interface PartsEditor {
   selectedId(): string | undefined;
   insertParts(bodies: Bodies): void;
 }
 
-export interface LibraryScreenHost {
+interface LibraryScreenHost {
   session: Session;
   repository: ProjectRepository;
   pictures: CardPictures;

@@ -10,7 +10,7 @@ import type { CardPictures } from "./card-pictures.ts";
 import { type NameDialog, storedProject } from "./name-dialog.ts";
 import { projectCard } from "./project-card.ts";
 
-export interface ProjectsScreenHost {
+interface ProjectsScreenHost {
   session: Session;
   repository: ProjectRepository;
   quietStore: QuietStore;

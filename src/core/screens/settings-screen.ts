@@ -8,7 +8,7 @@ import type { Session } from "../session/session.ts";
 
 const REDUCED_MOTION = "trelmo-reduced-motion";
 
-export interface SettingsScreenHost {
+interface SettingsScreenHost {
   session: Session;
   /** The preferences were saved: whoever shows them applies them. */
   applySettings(): void;

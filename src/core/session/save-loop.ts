@@ -15,7 +15,7 @@ export interface ProjectStore {
   save(id: string, revision: number, patch: { document?: ProjectDocument; name?: string }): Promise<SavedState>;
 }
 
-export interface SaveLoopEvents {
+interface SaveLoopEvents {
   /** The open project, its name or the state of its saving has changed. */
   changed(): void;
   /** A save that nobody waits for has failed. */

@@ -7,7 +7,7 @@ import { join } from "../platform/work-queue.ts";
 export type ScreenName =
   "projects" | "editor" | "photo" | "designer" | "library" | "stock" | "inbox" | "settings" | "wiki" | "login";
 
-export interface ScreensHost {
+interface ScreensHost {
   /** Saves the open project. While that fails, no screen changes. */
   flush(): Promise<void>;
   /** Without an account only the login screen is shown. */

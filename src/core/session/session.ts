@@ -16,7 +16,7 @@ import { createScreens, type ScreenName } from "./screens.ts";
 /** The small setting that names the project to open again after a restart. */
 const ACTIVE_PROJECT = "nubrix-active";
 
-export interface SessionHost {
+interface SessionHost {
   repository: ProjectRepository;
   preferences: Preferences;
   isLoggedIn(): boolean;

@@ -5,7 +5,7 @@ import { readSettingTexts, type SettingTexts } from "./shared-settings.ts";
 const AFTER_LAST_WRITE_MS = 180_000;
 const BETWEEN_BACKUPS_MS = 1_800_000;
 
-export interface PcBackup {
+interface PcBackup {
   /** Makes a backup when this much time has passed without another call, but never soon after the last one. */
   schedule(delay?: number): void;
 }

@@ -8,7 +8,7 @@ import { abort, ON_DISK, openLocalDb } from "./local-db.ts";
  * cards of the lists. With stores of their own, older versions of the app could no longer open the database. For those a
  * project stays one whole record.
  */
-export interface ProjectsSchema extends DBSchema {
+interface ProjectsSchema extends DBSchema {
   projects: { key: string; value: StoredProject };
   settings: { key: string | string[]; value: unknown };
 }

@@ -15,7 +15,7 @@ import type {
 } from "../model/types.ts";
 import { createWorkerClient, type WorkerLife } from "../platform/worker-requests.ts";
 
-export type Thumbnail = Pick<ProjectRecord, "thumbnail" | "thumbnailVersion">;
+type Thumbnail = Pick<ProjectRecord, "thumbnail" | "thumbnailVersion">;
 export type NewProject = Partial<Pick<ProjectRecord, "name" | "parentId" | "document"> & Thumbnail>;
 export type ProjectPatch = Partial<Omit<ProjectRecord, "id" | "revision" | "updatedAt">>;
 
@@ -59,7 +59,7 @@ export interface ProjectRepository {
 }
 
 /** What tells the listed state of a project or a library item from later ones. */
-export type ListedState = Pick<ProjectRecord, "id" | "revision"> | Pick<LibraryItem, "id" | "savedAt">;
+type ListedState = Pick<ProjectRecord, "id" | "revision"> | Pick<LibraryItem, "id" | "savedAt">;
 
 export interface StoreRequest {
   operation: keyof ProjectRepository;

@@ -32,7 +32,7 @@ export function changeStore<Name extends StockStore, Result>(
 }
 
 /** Is told of every record that is written or deleted; without an id of a whole store. */
-export type OnWritten = (name: StockStore, id?: number) => void;
+type OnWritten = (name: StockStore, id?: number) => void;
 
 /** The same for several stores, which change together or not at all. */
 export async function changeStores<Name extends StockStore, Result>(

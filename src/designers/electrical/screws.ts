@@ -36,7 +36,7 @@ export function cutCountersunkZ(root: RecipeNode, screw: number, plate: number, 
   return cut(drilled, cylZ(head, depth + 1.2, [x, y, z - depth / 2 + 0.6]));
 }
 
-export interface Ear {
+interface Ear {
   /** Where the wall of the body stands that carries it. */
   readonly wall: number;
   /** How far it reaches from there. */

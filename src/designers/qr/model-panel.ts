@@ -30,7 +30,7 @@ export interface ModelPanelHost {
   trackEvent?: ((name: string, attributes: Readonly<Record<string, string>>) => void) | undefined;
 }
 
-export interface ModelPanel {
+interface ModelPanel {
   /** Shows the model of what the fields say; one that has to be built first follows after the pause. */
   update(pause: number): void;
   /** Nobody waits for a model any more. */

@@ -6,7 +6,7 @@ import type { Vec2 } from "../../core/model/types.ts";
 import { type CaptionBitmap, type Run, runsOf } from "./runs.ts";
 
 /** `top` is an ear for a key ring, `corners` are two holes for a wall. */
-export type HoleStyle = "none" | "top" | "corners";
+type HoleStyle = "none" | "top" | "corners";
 
 /** Lengths are in millimetres. */
 export interface PlaqueSpec {

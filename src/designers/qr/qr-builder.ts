@@ -10,7 +10,7 @@ interface Build {
   result?: QrModelResult;
 }
 
-export interface QrBuilder {
+interface QrBuilder {
   /** The last model, when it is the one with this key. */
   known(key: string): QrModelResult | undefined;
   isBuilding(): boolean;

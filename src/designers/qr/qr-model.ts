@@ -8,7 +8,7 @@ import { buildOnePieceStand, buildSplitStandFoot, coveredByFoot } from "./stands
 
 export type QrStyle = "tag" | "stand-split" | "stand-one";
 /** Which of the two colours a part is printed in: the plate's, or the code's. */
-export type ColorRole = "base" | "accent" | "stand";
+type ColorRole = "base" | "accent" | "stand";
 
 type ModelSettings = Omit<PlaqueSpec, "matrix" | "covered"> & {
   readonly style: QrStyle;

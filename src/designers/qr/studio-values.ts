@@ -6,7 +6,7 @@ import { DEFAULT_COLORS, isColor } from "./qr-svg.ts";
 /** The fields by their names; a tick box that is off is missing. */
 export type StudioValues = Readonly<Record<string, string | undefined>>;
 
-export type ModelParams = Omit<QrModelRequest, "matrix" | "captionBitmap"> & {
+type ModelParams = Omit<QrModelRequest, "matrix" | "captionBitmap"> & {
   /** Empty when the model gets none. */
   readonly caption: string;
 };

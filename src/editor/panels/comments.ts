@@ -14,7 +14,7 @@ declare module "../../core/platform/page-events.ts" {
   }
 }
 
-export interface CommentsHost {
+interface CommentsHost {
   readonly editor: Editor;
   getProject(): ProjectRecord | undefined;
   saveComments(comments: readonly ModelComment[]): void;

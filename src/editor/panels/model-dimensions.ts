@@ -7,7 +7,7 @@ import { dimensionLine } from "../scene/dimension-lines.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
 import { lengthText } from "../state/display-units.ts";
 
-export interface ModelDimensions {
+interface ModelDimensions {
   isEnabled(): boolean;
   setEnabled(enabled: boolean): void;
   /** Lays the lines out for the camera. `suspended` while something else is written over the model. */

@@ -5,9 +5,9 @@ import { byId } from "../../core/platform/elements.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
 import { createPlan, type Plan } from "../scene/plan.ts";
 
-export type ViewMode = "3d" | "2d" | "split";
+type ViewMode = "3d" | "2d" | "split";
 
-export interface PlanViewHost {
+interface PlanViewHost {
   readonly scene: Scene;
   /** What is drawn in the 3D view only. */
   readonly only3D: readonly Object3D[];
@@ -19,7 +19,7 @@ export interface PlanViewHost {
   toast(text: string): void;
 }
 
-export interface PlanView {
+interface PlanView {
   /** Shows the whole model in the plan. */
   fit(): void;
   show(mode: ViewMode): void;

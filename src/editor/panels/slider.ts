@@ -1,6 +1,6 @@
 import { byId, input, showFill } from "../../core/platform/elements.ts";
 
-export interface Slider {
+interface Slider {
   /** Writes a value only when it is another one than last time, or it would be taken out of a hand that drags. */
   show(value: number, anyway?: boolean): void;
 }

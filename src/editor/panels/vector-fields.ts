@@ -13,7 +13,7 @@ const VECTORS: readonly (readonly [id: string, what: Transform])[] = [
   ["rotation", "rot"],
 ];
 
-export interface VectorFields {
+interface VectorFields {
   refresh(): void;
   /** Shows the part's numbers with these in their place, while a hand drags it. */
   show(dragged: Partial<Placement>): void;

@@ -3,7 +3,7 @@ import type { Camera } from "three";
 import type { Vec3 } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
 
-export interface ViewCube {
+interface ViewCube {
   /** Turns the cube as the camera sees the model. */
   sync(camera: Camera): void;
   setVisible(visible: boolean): void;

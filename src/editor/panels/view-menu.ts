@@ -10,7 +10,7 @@ import type { Cameras } from "../scene/cameras.ts";
 import type { Stage } from "../scene/stage.ts";
 import { type Surface, type ViewSettings, viewState } from "../state/view-options.ts";
 
-export interface ViewMenuHost {
+interface ViewMenuHost {
   readonly view: ViewSettings;
   readonly cameras: Cameras;
   readonly stage: Stage;
@@ -21,7 +21,7 @@ export interface ViewMenuHost {
   resize(): void;
 }
 
-export interface ViewMenu {
+interface ViewMenu {
   /** Brings light, guides and buttons in line with the view settings. */
   apply(): void;
   /** Tells other rooms how the model is looked at. */

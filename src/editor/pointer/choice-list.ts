@@ -1,7 +1,7 @@
 import { byId } from "../../core/platform/elements.ts";
 import type { ClientPoint } from "../scene/rays.ts";
 
-export interface Choice {
+interface Choice {
   readonly label: string;
   /** The user's own words are never translated. */
   readonly isName?: boolean;

@@ -14,7 +14,7 @@ import { withTransforms } from "../state/transform-rules.ts";
 import { dragReadout, restingPlace } from "./magnet.ts";
 import type { Gesture } from "./press-order.ts";
 
-export interface DragMovingHost {
+interface DragMovingHost {
   readonly canvas: HTMLElement;
   /** On a PC, the mouse may take the selected part itself. */
   isMouseFree(): boolean;
@@ -29,7 +29,7 @@ export interface DragMovingHost {
 }
 
 /** Takes hold of the selected part itself: by mouse along the bed, by finger in the plane of the screen. */
-export interface DragMoving {
+interface DragMoving {
   press(event: PointerEvent): Gesture | undefined;
   /** On a phone a finger moves the part only while this mode is on; else it turns the view. */
   isOn(): boolean;

@@ -7,7 +7,7 @@ import { POSITION_STEPS, ROTATION_STEPS } from "./gizmo-math.ts";
 /** What the gizmo's handles do, in which steps and along whose axes. */
 type Mode = Exclude<GizmoTool, "select">;
 
-export interface GizmoChoices {
+interface GizmoChoices {
   tool(): Mode;
   what(): Transform;
   /** Millimetres that a drag moves or resizes by; 0 is off. */

@@ -35,7 +35,7 @@ export function ringAngle(ray: Ray, origin: Vector3, axis: Vector3): number | un
 export const continued = (angle: number, last: number): number => angle - 360 * Math.round((angle - last) / 360);
 
 /** A handle dragged by this much, in millimetres of the part or in degrees. */
-export interface Pull {
+interface Pull {
   readonly what: Transform;
   readonly axis: Axis;
   /** The handle's direction in the world. */

@@ -32,7 +32,7 @@ interface Handle {
   readonly target: Mesh;
 }
 
-export interface GizmoShapes {
+interface GizmoShapes {
   /** Everything that is drawn, one unit long. */
   readonly group: Group;
   show(what: Transform): void;

@@ -17,7 +17,7 @@ import type { Gesture } from "./press-order.ts";
 /** Millimetres: very close to a part, the handles grow with it. */
 const SHORTEST = 6;
 
-export interface GizmoHost {
+interface GizmoHost {
   readonly scene: Scene;
   readonly canvas: HTMLElement;
   /** Another tool has the model, and the handles would be in its way. */
@@ -29,7 +29,7 @@ export interface GizmoHost {
 }
 
 /** Handles at the selected parts: arrows move them, rings turn them, grips resize one. */
-export interface Gizmo {
+interface Gizmo {
   readonly handles: Object3D;
   /** Claims a press on one of the handles. */
   press(event: PointerEvent): Gesture | undefined;

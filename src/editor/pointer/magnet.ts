@@ -10,7 +10,7 @@ const REACH = 2;
 /** A part is aligned on the bed; its height stays as it is. */
 const ALIGNED_AXES: readonly Axis[] = [0, 2];
 
-export interface Rest {
+interface Rest {
   readonly offset: Vec3;
   /** The axes on which an edge or the middle is in line with a neighbour's. */
   readonly aligned: readonly Axis[];

@@ -24,7 +24,7 @@ declare module "../../core/platform/page-events.ts" {
   }
 }
 
-export interface MeasuringHost {
+interface MeasuringHost {
   readonly scene: Scene;
   readonly toScreen: ModelReadings["toScreen"];
   viewDistance(): number;
@@ -32,7 +32,7 @@ export interface MeasuringHost {
   begins(): void;
 }
 
-export interface Measuring {
+interface Measuring {
   isOn(): boolean;
   clear(): void;
   refresh(): void;

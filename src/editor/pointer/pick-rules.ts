@@ -8,7 +8,7 @@ const WANDERS = { touch: 10, other: 6 };
 const MOVES = 14;
 const QUICK_MS = 280;
 
-export interface TapRules {
+interface TapRules {
   press(pointer: Pointer): void;
   move(pointer: Pointer): void;
   cancel(pointer: Pointer): void;

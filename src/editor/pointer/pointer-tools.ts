@@ -14,7 +14,7 @@ import { setupMeasuring } from "./measuring.ts";
 import { type Picking, type PickingHost, setupPicking } from "./picking.ts";
 import { setupPressOrder } from "./press-order.ts";
 
-export interface PointerHost {
+interface PointerHost {
   readonly scene: Scene;
   readonly canvas: HTMLElement;
   readonly cameras: Cameras;
@@ -26,7 +26,7 @@ export interface PointerHost {
   showNumbers(dragged: Partial<Placement>): void;
 }
 
-export interface PointerTools {
+interface PointerTools {
   /** Another view of the model picks, too. */
   readonly bindPicking: Picking["bind"];
   /** What a hand takes hold of beside the part itself. */

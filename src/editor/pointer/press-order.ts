@@ -9,7 +9,7 @@ export interface Gesture {
 }
 
 /** Returns a gesture when the press is its own. */
-export type Claimant = (press: PointerEvent) => Gesture | undefined;
+type Claimant = (press: PointerEvent) => Gesture | undefined;
 
 /** A finger that comes this soon after the first one belongs to it: two fingers turn, zoom or tap. */
 const TOGETHER_MS = 250;

@@ -7,7 +7,7 @@ import { type BodyMesh, createDisplayedPart, type DisplayedPart, type Selected }
 import { type OverhangSummary, summarise } from "./overhang-view.ts";
 import { createPartMaterials } from "./part-materials.ts";
 
-export interface MeshSource {
+interface MeshSource {
   /** Holds the meshes and nothing else. */
   readonly group: Group;
   readonly store: BodyStore;
@@ -18,7 +18,7 @@ export interface MeshSource {
   viewDistance(): number;
 }
 
-export interface BodyMeshes {
+interface BodyMeshes {
   /** Brings the scene in line with the body list and the selection; what did not change stays as it is. */
   update(): void;
   /** Every body's own mesh in the order of the list, each followed by its twin. */

@@ -6,7 +6,7 @@ import type { BodyMesh } from "./displayed-part.ts";
 
 type Point = readonly [x: number, y: number];
 
-export interface DimensionLine {
+interface DimensionLine {
   /** The line with a tick across each end, as an SVG path in pixels of the view. */
   readonly path: string;
   readonly middle: Point;

@@ -22,7 +22,7 @@ import { lowestPoint } from "./overhang-view.ts";
 import type { PartMaterials } from "./part-materials.ts";
 
 /** What the rest of the editor reads of a displayed mesh. */
-export interface BodyTags {
+interface BodyTags {
   readonly id: string;
   readonly body: Body;
   /** The exact surface is still being computed, and a placeholder is shown. */
@@ -39,7 +39,7 @@ export interface BodyTags {
 
 export type BodyMesh = Mesh<BufferGeometry, Material> & { userData: BodyTags };
 
-export interface PartView {
+interface PartView {
   readonly view: ViewOptions;
   readonly materials: PartMaterials;
   /** The height that the overhang view judges by; absent while that view is off. */

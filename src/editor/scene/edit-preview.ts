@@ -27,7 +27,7 @@ export interface EditPreview {
   focus(): void;
 }
 
-export interface PreviewHost {
+interface PreviewHost {
   readonly scene: Scene;
   readonly parts: Group;
   readonly cameras: Cameras;

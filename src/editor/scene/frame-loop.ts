@@ -1,5 +1,5 @@
 /** Draws on demand: a frame is planned when something changed, and the next one only while a camera still glides. */
-export interface FrameLoop {
+interface FrameLoop {
   redraw(): void;
   isVisible(): boolean;
   setVisible(visible: boolean): void;

@@ -20,7 +20,7 @@ const OVERHANGING = -0.7071;
 /** What faces down this close above the lowest point rests on the bed. */
 const ON_BED = 0.3;
 
-export interface ReadingsSource {
+interface ReadingsSource {
   readonly store: BodyStore;
   readonly canvas: HTMLElement;
   /** Of the canvas, without asking the page: hundreds of points are projected in every frame, and each would lay it out. */

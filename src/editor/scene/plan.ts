@@ -24,7 +24,7 @@ export interface Plan {
   redraw(changed: boolean): boolean;
 }
 
-export interface PlanHost {
+interface PlanHost {
   readonly scene: Scene;
   /** What has no place in the plan. */
   readonly only3D: readonly Object3D[];

@@ -1,7 +1,7 @@
 import { type Camera, Color, type Scene, SRGBColorSpace, type WebGLRenderer, WebGLRenderTarget } from "three";
 
 /** Pictures of one size that are drawn beside the canvas by its own renderer: nothing on the screen changes. */
-export interface Snapshots {
+interface Snapshots {
   /** Where the scene has no background, the picture is transparent. */
   take(scene: Scene, camera: Camera): ImageData;
   release(): void;

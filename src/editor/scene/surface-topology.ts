@@ -5,7 +5,7 @@ import { type DistinctRows, distinctRows, snapToGrid } from "../../core/geometry
 const WELD = 1e-6;
 
 /** Which triangles of a surface meet along which edges. Side 0 of triangle t is its number 3t, and so on. */
-export interface Topology {
+interface Topology {
   readonly triangles: number;
   /** Nine coordinates a triangle, whether the surface has an index or not. */
   readonly corners: Float32Array;

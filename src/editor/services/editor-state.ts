@@ -8,7 +8,7 @@ import { sizeText } from "../state/display-units.ts";
 import { EMPTY_STATE } from "../state/empty-state.ts";
 import type { SelectionState } from "../tools-interface.ts";
 
-export interface StateTeller {
+interface StateTeller {
   current(): EditorState;
   /** Calls `draw` whenever a part of the state has changed. */
   follow(draw: (state: EditorState) => void): void;

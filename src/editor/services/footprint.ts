@@ -8,7 +8,7 @@ export interface SeenTriangles {
 }
 
 /** A piece of the shape: from (x, z) on, `width` to the right and `height` down. */
-export type Strip = readonly [x: number, z: number, width: number, height: number];
+type Strip = readonly [x: number, z: number, width: number, height: number];
 
 /** Rows and columns over the whole shape: finer than any screen shows it. */
 const CELLS = 720;

@@ -33,7 +33,7 @@ const RATIO = WIDTH / HEIGHT;
 const HALF_FRAME = 0.58;
 const SEEN_FROM = new Vector3(1, 0.78, 1.12);
 
-export interface ThumbnailHost {
+interface ThumbnailHost {
   readonly renderer: WebGLRenderer;
   /** The exact result that the editor already has of a body. */
   getExact(body: Body): CadResult | undefined;

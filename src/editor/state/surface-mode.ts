@@ -1,5 +1,5 @@
 /** A tool that takes over the taps on the model until it is ended, such as measuring. */
-export interface SurfaceTool<Hit> {
+interface SurfaceTool<Hit> {
   readonly name: "measure" | "paint";
   tap(hit: Hit): void;
 }

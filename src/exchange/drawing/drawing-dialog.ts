@@ -12,7 +12,7 @@ import { drawingDXF } from "./drawing-dxf.ts";
 import { drawingSVG } from "./drawing-svg.ts";
 import { type Silhouette, silhouetteOf } from "./silhouette.ts";
 
-export interface DrawingHost extends Pick<Session, "getProject" | "toast"> {
+interface DrawingHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: Pick<FullEditor, "drawingEdges" | "printTriangles" | "whenReady">;
 }
 

@@ -3,7 +3,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import { type DrawingLayout, type DrawingView, SHEET, type ViewName } from "./drawing.ts";
 import type { Line } from "./visible-lines.ts";
 
-export interface SheetTexts {
+interface SheetTexts {
   readonly title?: string;
   readonly author?: string;
   readonly date?: string;

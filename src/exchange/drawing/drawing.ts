@@ -7,7 +7,7 @@ import { type Line, visibleLines } from "./visible-lines.ts";
 
 export type ViewName = "front" | "top" | "side" | "iso";
 
-export interface Bounds {
+interface Bounds {
   readonly x0: number;
   readonly y0: number;
   readonly x1: number;
@@ -75,7 +75,7 @@ const DIRECTIONS: Readonly<Record<ViewName, Vec3>> = {
 export const seenFrom = (view: ViewName, edges: readonly DrawingSegment[], silhouette?: Silhouette): Line[] =>
   project([...edges, ...(silhouette?.(DIRECTIONS[view]) ?? [])], view);
 
-export function project(segments: readonly DrawingSegment[], view: ViewName): Line[] {
+function project(segments: readonly DrawingSegment[], view: ViewName): Line[] {
   const point = POINTS[view];
   return segments.map(([x1, y1, z1, x2, y2, z2]) => {
     const [s1, t1] = point(x1, y1, z1);

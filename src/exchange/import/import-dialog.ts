@@ -14,7 +14,7 @@ import type { ImportedModel, ModelFormat } from "./model-format.ts";
 import { type StepReader, stepFormat } from "./step-format.ts";
 import { STL } from "./stl-format.ts";
 
-export interface ImportHost extends Pick<Session, "getProject" | "toast">, StepReader {
+interface ImportHost extends Pick<Session, "getProject" | "toast">, StepReader {
   /** Puts the parts into a new project, or into the open one with this id. */
   insert(parts: Body | Bodies, destination: string): Promise<void>;
 }

@@ -21,7 +21,7 @@ export function largest(shapes: Iterable<readonly Vec2[]>): readonly Vec2[] | un
   return best;
 }
 
-export function area(points: readonly Vec2[]): number {
+function area(points: readonly Vec2[]): number {
   let sum = 0;
   let [x, y] = points.at(-1) ?? [0, 0];
   for (const [nextX, nextY] of points) {

@@ -8,7 +8,7 @@ const LONGEST_SIDE = 1400;
 const WANTED_LENGTH = 1_900_000;
 const LONGEST = 2_000_000;
 
-export interface PhotoImage {
+interface PhotoImage {
   /** A JPEG data URL. */
   readonly data: string;
   /** Height divided by width. */

@@ -8,7 +8,7 @@ import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { readPhotoImage } from "../photo/photo-image.ts";
 
-export interface UnderlayHost {
+interface UnderlayHost {
   getProject(): ProjectRecord | undefined;
   /** Stores and shows the photo; null takes it away. */
   onChange(underlay: Underlay | null): void;

@@ -18,7 +18,7 @@ export interface LessonState {
   readonly sketchClosed: boolean;
 }
 
-export interface LessonStep {
+interface LessonStep {
   readonly text: string;
   /** The wording for a PC, where the way there is another one. */
   readonly pc?: string;

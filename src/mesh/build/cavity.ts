@@ -10,7 +10,7 @@ import { extentOf } from "./mesh-part.ts";
 export type Triangle = readonly [number, number, number];
 
 /** The surface that stays outside, without the lid of an open top. */
-export interface OuterSurface {
+interface OuterSurface {
   readonly points: readonly Vec3[];
   readonly triangles: readonly Triangle[];
   /** The unit normals of the triangles; zero where one has no area. */

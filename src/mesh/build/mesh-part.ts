@@ -7,9 +7,9 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 
 /** Nine coordinates a triangle, in millimetres; seen from outside, its corners run counter-clockwise. */
-export type Triangles = ArrayLike<number>;
+type Triangles = ArrayLike<number>;
 
-export interface Extent {
+interface Extent {
   readonly center: Vec3;
   readonly size: Vec3;
   readonly top: number;
@@ -31,7 +31,7 @@ export function extentOf(triangles: Triangles): Extent {
 }
 
 /** Where the triangles were built, and what the part looks like; without a place they lie in the world. */
-export interface MeshPartLook extends Partial<Pick<Body, "pos" | "rot" | "color" | "material" | "mirrorX">> {
+interface MeshPartLook extends Partial<Pick<Body, "pos" | "rot" | "color" | "material" | "mirrorX">> {
   readonly name: string;
 }
 

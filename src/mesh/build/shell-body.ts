@@ -10,7 +10,7 @@ import { inLanguage } from "../../core/platform/i18n.ts";
 import { innerSurface, type Triangle } from "./cavity.ts";
 import { extentOf, finalizeMeshBody } from "./mesh-part.ts";
 
-export interface ShellOptions {
+interface ShellOptions {
   /** Millimetres. */
   readonly wall?: number;
   readonly openTop?: boolean;

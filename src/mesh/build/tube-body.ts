@@ -4,7 +4,7 @@ import type { MeshBody, Vec3 } from "../../core/model/types.ts";
 import { finalizeMeshBody } from "./mesh-part.ts";
 import { type CurvePoint, smoothCurve } from "./smooth-curve.ts";
 
-export interface TubeOptions {
+interface TubeOptions {
   readonly radius?: number;
   /** 0 for a solid rod. */
   readonly wall?: number;

@@ -23,7 +23,7 @@ export interface PlaneCutRequest {
   readonly pins: Pins | null;
 }
 
-export interface Pins {
+interface Pins {
   readonly count: number;
   readonly diameter: number;
   readonly length: number;

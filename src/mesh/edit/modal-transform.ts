@@ -19,7 +19,7 @@ export interface TransformHost {
 }
 
 /** A direction that is no axis of the world, with its own name for the way along it. */
-export interface Course {
+interface Course {
   readonly direction: Vec3 | undefined;
   readonly label: string;
 }

@@ -14,7 +14,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { Item, MeshState, Selected } from "./edited-mesh.ts";
 
 /** The number fields, in millimetres; an empty field is 0. */
-export interface Amounts {
+interface Amounts {
   readonly amount: number;
   readonly bevelWidth: number;
 }

@@ -24,7 +24,7 @@ export interface TransformInput {
   readonly snap: boolean;
 }
 
-export interface Transform {
+interface Transform {
   readonly move: Move;
   /** What it comes to, for the person to read. */
   readonly reading: string;

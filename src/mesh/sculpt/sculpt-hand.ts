@@ -25,7 +25,7 @@ interface HandHost {
   showCursor(at?: Vec2): void;
 }
 
-export interface SculptHand {
+interface SculptHand {
   isSculpting(): boolean;
   /** Lets the stroke catch up with the pointer. */
   advance(): void;

@@ -18,7 +18,7 @@ import { createStrokeMarks } from "./stroke-marks.ts";
 import { createStrokeUndo } from "./stroke-undo.ts";
 import { brushCircle, startStroke } from "./strokes.ts";
 
-export type SculptPart = NonNullable<ReturnType<SculptHost["getPart"]>>;
+type SculptPart = NonNullable<ReturnType<SculptHost["getPart"]>>;
 /** The tools that a hand can hold. */
 export type HandTool = Exclude<SculptTool, "settings" | "starter">;
 

@@ -2,7 +2,7 @@
 import type { Vec2 } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
 
-export interface StrokeMarks {
+interface StrokeMarks {
   /** `diameter` in pixels; without one the brush is on no surface. */
   showCursor(at?: Vec2, diameter?: number): void;
   showCut(from: Vec2, to: Vec2): void;

@@ -25,7 +25,7 @@ export function dabsBetween(last: Sample, newest: Sample, spacing: number, most:
   });
 }
 
-export interface RadiusRange {
+interface RadiusRange {
   readonly min: number;
   readonly max: number;
   readonly step: number;

@@ -1,5 +1,5 @@
 /** The way back, one stroke at a time. */
-export interface StrokeUndo<Shape> {
+interface StrokeUndo<Shape> {
   canUndo(): boolean;
   canRedo(): boolean;
   /** Whether the surface differs from the one that was opened. */

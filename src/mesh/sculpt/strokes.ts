@@ -12,7 +12,7 @@ import type { Vec2 } from "../../core/model/types.ts";
 import type { SculptView } from "./sculpt-view.ts";
 import { dabsBetween, pixelsBetween, type Sample } from "./stroke-rules.ts";
 
-export type StrokeKind = SurfaceBrush | "grab" | "trim";
+type StrokeKind = SurfaceBrush | "grab" | "trim";
 
 /** One stroke, from the press that began it to the lift of the pointer. */
 export interface Stroke {
@@ -24,7 +24,7 @@ export interface Stroke {
   finish?(): void;
 }
 
-export interface StrokeSurface {
+interface StrokeSurface {
   readonly geometry: BufferGeometry;
   readonly brush: SculptBrushState;
   readonly view: SculptView;

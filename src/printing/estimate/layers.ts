@@ -19,12 +19,12 @@ interface SolidArea {
   readonly loops: readonly Loop[];
 }
 
-export interface Cuts {
+interface Cuts {
   at(index: number): Loop[];
   isSameAsBelow(index: number): boolean;
 }
 
-export interface Layers {
+interface Layers {
   /** Layers are asked for from the bottom up. */
   at(index: number): Layer;
   release(): void;

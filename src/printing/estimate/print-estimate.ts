@@ -13,7 +13,7 @@ import { straightTime } from "./motion.ts";
 
 const LAYERS_BETWEEN_REPORTS = 20;
 
-export interface EstimateOptions {
+interface EstimateOptions {
   /** Gets shares from 0 to below 1; the estimate goes on once it has settled. */
   onProgress?(share: number): unknown;
 }

@@ -8,7 +8,7 @@ import type { Pen } from "./route.ts";
 import type { SliceSettings } from "./slice-settings.ts";
 import type { Point } from "./ways.ts";
 
-export interface GcodeWriter {
+interface GcodeWriter {
   /** Prints everything that lies between the layer below and the height `z`. */
   printLayer(index: number, z: number, draw: (pen: Pen) => void): void;
   finish(): Pick<SliceResult, "gcode"> & {

@@ -6,7 +6,7 @@ import type { PrintedLoop, Walls } from "./walls.ts";
 import type { Point } from "./ways.ts";
 
 /** A loop of the outer wall, and the inner ones beside it. */
-export type Ring = readonly [outer: PrintedLoop, ...inner: PrintedLoop[]];
+type Ring = readonly [outer: PrintedLoop, ...inner: PrintedLoop[]];
 
 export interface Island {
   readonly rings: readonly Ring[];

@@ -5,7 +5,7 @@ import type { Pen } from "./route.ts";
 import type { SliceSettings } from "./slice-settings.ts";
 import type { Point } from "./ways.ts";
 
-export interface LayerMoves {
+interface LayerMoves {
   /** x and y of where the nozzle starts, and of the end of each move. */
   readonly points: Float64Array;
   /** In mm/s. */

@@ -5,7 +5,7 @@ import type { Island, Islands } from "./islands.ts";
 import { LINE_WIDTH } from "./slice-settings.ts";
 import type { FindWay, Point } from "./ways.ts";
 
-export interface LayerLines {
+interface LayerLines {
   readonly brim: readonly BedPath[];
   readonly islands: Islands;
   readonly infill: readonly Zigzag[];

@@ -24,7 +24,7 @@ export interface QuotePrefill {
   readonly hours?: number;
 }
 
-export interface CalculatorHost {
+interface CalculatorHost {
   stock: PrintStock;
   documents: QuoteDocuments;
 }

@@ -2,7 +2,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { QuoteJob } from "../../core/model/workshop-records.ts";
 
-export type FilamentUse = Required<Pick<QuoteJob, "unit" | "amount">>;
+type FilamentUse = Required<Pick<QuoteJob, "unit" | "amount">>;
 
 const KIB = 1024;
 /** Slicers write the figure near the beginning or the end: of a longer file only these parts are read. */

@@ -9,7 +9,7 @@ import { sampleQuote } from "./pages/sample-quote.ts";
 import { cleanQuoteDesign, QUOTE_TEMPLATES, type QuoteDesign } from "./quote-design.ts";
 import type { QuoteLook } from "./quote-look.ts";
 
-export interface QuoteDesignFormHost {
+interface QuoteDesignFormHost {
   stock: PrintStock;
   look: QuoteLook;
   /** Shows a quote as it would look. */

@@ -14,7 +14,7 @@ export const QUOTE_TEMPLATES = {
 export type QuoteTemplate = keyof typeof QUOTE_TEMPLATES;
 
 const ALIGNMENTS = ["left", "center", "right"] as const;
-export type LogoAlign = (typeof ALIGNMENTS)[number];
+type LogoAlign = (typeof ALIGNMENTS)[number];
 
 export interface QuoteDesign {
   readonly template: QuoteTemplate;

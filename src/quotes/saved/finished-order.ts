@@ -11,12 +11,12 @@ import type {
 import type { ExtraItem } from "../../core/store/extras.ts";
 import { calibratedFactor, deductions, extraDeductions } from "../order-stock.ts";
 
-export interface FilamentCut {
+interface FilamentCut {
   readonly spool: SpoolRecord;
   readonly grams: number;
 }
 
-export interface ExtraCut {
+interface ExtraCut {
   readonly item: ExtraItem;
   readonly count: number;
 }
@@ -32,7 +32,7 @@ export interface OrderEnd {
   readonly createdAt: string;
 }
 
-export interface OrderChanges {
+interface OrderChanges {
   readonly quote: QuoteRecord;
   readonly spools: readonly SpoolRecord[];
   readonly printer?: PrinterRecord | undefined;

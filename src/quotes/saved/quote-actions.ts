@@ -7,7 +7,7 @@ import { run } from "../../core/platform/work-queue.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { QUOTE_DOCS, type QuoteDocument, type QuoteDocuments } from "../quote-documents.ts";
 
-export interface QuoteActionsHost {
+interface QuoteActionsHost {
   stock: PrintStock;
   /** Asks how the order ended, and ends it. */
   finishOrder(quote: QuoteRecord): void;

@@ -13,7 +13,7 @@ import { estimateParts } from "./part-estimates.ts";
 import { type PartRow, partRow } from "./part-rows.ts";
 import { type ChosenPart, extraShares, modelLines, type PartEstimate, type QuoteLine } from "./quote-lines.ts";
 
-export interface ModelSourceHost {
+interface ModelSourceHost {
   readonly editor: FullEditor;
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;

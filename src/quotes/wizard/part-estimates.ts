@@ -5,12 +5,12 @@ import type { FullEditor } from "../../editor/editor-interface.ts";
 import type { EstimateInWorker, EstimateProfile } from "../../printing/printing-interface.ts";
 import type { PartEstimate } from "./quote-lines.ts";
 
-export interface PartToEstimate {
+interface PartToEstimate {
   readonly id: string;
   readonly profile: EstimateProfile;
 }
 
-export interface EstimateWatch {
+interface EstimateWatch {
   /** Gets the part's place in the list, counted from 0, and the share of it that is done. */
   onProgress(part: number, share: number): void;
   onPart(id: string, estimate: PartEstimate): void;

@@ -6,7 +6,7 @@ import type { MaterialChoice } from "./material-choice.ts";
 import { type Materials, materialSelect } from "./material-select.ts";
 import { type ChosenPart, mainShare, type PartEstimate } from "./quote-lines.ts";
 
-export interface PartRowHost {
+interface PartRowHost {
   readonly part: ChosenPart;
   readonly materials: Materials;
   /** What is known of the part now, with the time that the printer really takes. */

@@ -33,7 +33,7 @@ export function priceRows(quote: QuoteBreakdown<QuoteLine>, currency: (hundredth
   ];
 }
 
-export interface QuoteSurroundings {
+interface QuoteSurroundings {
   readonly hasPrinter: boolean;
   readonly items: readonly ExtraItem[];
   /** The parts of the model with what is known of them. */

@@ -1,8 +1,8 @@
-export interface Size {
+interface Size {
   readonly width: number;
   readonly height: number;
 }
-export type Box = Pick<DOMRect, "left" | "right" | "top" | "bottom" | "width">;
+type Box = Pick<DOMRect, "left" | "right" | "top" | "bottom" | "width">;
 
 /** Where the tour's card stands, in pixels of the window: beside what it explains, or on it without room at its sides. */
 export function placeBeside(target: Box | undefined, { width, height }: Size): { left: number; top: number } {

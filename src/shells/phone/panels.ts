@@ -4,7 +4,7 @@ import { button, byId } from "../../core/platform/elements.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
 import { isEdgeTaskOpen } from "../edge-task.ts";
 
-export type Panel = "create" | "select" | "objects" | "edit";
+type Panel = "create" | "select" | "objects" | "edit";
 
 const titles = new Map<string, string>([
   ["create", "Přidat do projektu"],
@@ -29,7 +29,7 @@ export interface Panels {
 
 /** In the order in which Escape closes them. */
 const LAYERS = ["sheet", "bars", "rail"] as const;
-export type Layer = (typeof LAYERS)[number];
+type Layer = (typeof LAYERS)[number];
 
 export function setupPanels(changed: () => void): Panels {
   const groups = [...byId("mobile-sheet").querySelectorAll<HTMLElement>("[data-mobile-group]")];

@@ -13,9 +13,9 @@ const TASKS = {
   measure: "Měření a podklad",
   more: "Další úpravy",
 };
-export type Task = keyof typeof TASKS;
+type Task = keyof typeof TASKS;
 
-export interface PropertyTasks {
+interface PropertyTasks {
   /** Opens the sheet on one task; `mode` is what the panel for exact values then changes. */
   edit(task: Task, mode?: TransformMode): void;
 }

@@ -20,7 +20,7 @@ import type { Workshop } from "../workshop.ts";
 import { backupText, readWorkshopBackup, type WorkshopBackup } from "./workshop-backup.ts";
 
 /** Asks whether to restore a parsed backup file, and does it. `restored` is called once that is done. */
-export type RestoreWorkshopData = (file: unknown, restored?: () => void) => void;
+type RestoreWorkshopData = (file: unknown, restored?: () => void) => void;
 
 export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () => void): RestoreWorkshopData {
   onPress("workshop-export", saveBackup);

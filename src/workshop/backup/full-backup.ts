@@ -11,7 +11,7 @@ export interface BackupRecord {
   readonly value: unknown;
 }
 
-export interface CheckedBackup {
+interface CheckedBackup {
   readonly records: readonly BackupRecord[];
   /** How many are damaged. One of them would keep whole lists from being shown. */
   readonly damaged: number;

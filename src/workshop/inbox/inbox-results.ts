@@ -27,7 +27,7 @@ export interface InboxHost {
   applyLocal(records: readonly BackupRecord[]): Promise<void>;
 }
 
-export interface InboxResult {
+interface InboxResult {
   readonly title: string;
   readonly pill: string;
   readonly body: readonly HTMLElement[];

@@ -35,14 +35,14 @@ export interface CapturedEntry {
   readonly grams?: number;
 }
 
-export interface LogSource {
+interface LogSource {
   /** Its kind and id. */
   readonly value: string;
   readonly text: string;
   readonly entry: LogEntry;
 }
 
-export interface SourceGroup {
+interface SourceGroup {
   readonly label: string;
   readonly sources: readonly LogSource[];
 }

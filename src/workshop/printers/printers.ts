@@ -11,7 +11,7 @@ import type { Workshop } from "../workshop.ts";
 import { buildPrinterCard } from "./printer-card.ts";
 import { catalogSpeed, enteredPrinter, findPrinters, NEW_PRINTER, type PrinterEntry } from "./printer-entry.ts";
 
-export interface PrintersHost {
+interface PrintersHost {
   workshop: Workshop;
   printerCatalog: readonly PrinterCatalogEntry[];
   printerBrands: readonly string[];

@@ -14,7 +14,7 @@ import { type Facet, knownValues, NO_FILTERS } from "./spool-filter.ts";
 const BLACK = "#22262e";
 const WEIGHTS = [250, 500, 750, 850, 1000, 2000];
 
-export interface AddSpoolDialog {
+interface AddSpoolDialog {
   open(): void;
   /** Opens the form with what was read from a spool's label. */
   openPrefilled(spool: ReadSpool): void;

@@ -6,7 +6,7 @@ import { cents } from "../../core/model/money.ts";
 import { gramsOf, knownFinish, knownQuality, type NewSpool, spoolLabel } from "../../core/model/stock-rules.ts";
 
 /** What the form for a new spool says. */
-export interface SpoolEntry {
+interface SpoolEntry {
   readonly label: string;
   readonly material: string;
   readonly brand: string;

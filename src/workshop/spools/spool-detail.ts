@@ -25,7 +25,7 @@ import type { Workshop } from "../workshop.ts";
 const MOST_DRYINGS = 10;
 const SHOWN_DRYINGS = 5;
 
-export interface SpoolDetailHost {
+interface SpoolDetailHost {
   workshop: Workshop;
   openLog(spoolId: number): void;
 }

@@ -23,7 +23,7 @@ import { recordElement } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { pctAlert, piecesAlert } from "./spool-alerts.ts";
 
-export interface SpoolViewHost {
+interface SpoolViewHost {
   workshop: Workshop;
   openDetail(spool: SpoolRecord): void;
   /** Leads to the price of a print from the spool. */

@@ -2,7 +2,7 @@ import { Refusal } from "../../../core/model/refusal.ts";
 import { createWorkerClient } from "../../../core/platform/worker-requests.ts";
 import type { ContourRequest, ContourResult } from "./contour-request.ts";
 
-export type ContourStatus = "loading" | "working" | "ready" | "error" | "idle";
+type ContourStatus = "loading" | "working" | "ready" | "error" | "idle";
 
 const LIMIT = { ms: 90_000, text: "Rozpoznávání trvalo příliš dlouho a bylo zastaveno." };
 

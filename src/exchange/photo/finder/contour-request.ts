@@ -4,7 +4,7 @@ import { Refusal } from "../../../core/model/refusal.ts";
 import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 
 /** Places are shares of the photo's width and height. */
-export interface Mark {
+interface Mark {
   readonly x: number;
   readonly y: number;
 }

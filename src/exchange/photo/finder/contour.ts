@@ -14,7 +14,7 @@ import {
   refuseFlat,
 } from "./contour-request.ts";
 
-export type ImageLibrary = typeof OpenCV;
+type ImageLibrary = typeof OpenCV;
 
 const ROUNDS = 4;
 const SEED = 17;

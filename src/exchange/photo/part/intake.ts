@@ -8,7 +8,7 @@ import type { PhotoDesk } from "./photo-desk.ts";
 import { freshDraft, photographed, type Traced, turned } from "./photo-draft.ts";
 import type { PhotoStage } from "./photo-stage.ts";
 
-export interface IntakeHost {
+interface IntakeHost {
   readonly desk: PhotoDesk;
   readonly stage: PhotoStage;
   getClearance(): number;

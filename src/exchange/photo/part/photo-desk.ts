@@ -17,7 +17,7 @@ export interface PhotoHost {
   onCreate(body: Body, projectId: string): Promise<void>;
 }
 
-export interface DeskEvents {
+interface DeskEvents {
   /** Something that is shown has changed. */
   refresh(): void;
   /** The part in 3D no longer follows from the draft. */

@@ -7,7 +7,7 @@ import type { PhotoDesk } from "./photo-desk.ts";
 import { nearestPoint, photoBox, toPhoto, WHOLE_PHOTO, zoomedAt } from "./photo-view.ts";
 
 /** One finger, or the mouse, held on the photo. */
-export interface Press {
+interface Press {
   /** On the stage, in layout pixels. */
   readonly start: Vec2;
   readonly at: Vec2;
@@ -18,7 +18,7 @@ export interface Press {
 }
 
 /** A second finger joins, or the system takes the pointer away. */
-export type PressEnd = "lifted" | "joined" | "cancelled";
+type PressEnd = "lifted" | "joined" | "cancelled";
 
 export interface Picture {
   readonly pen: CanvasRenderingContext2D;

@@ -2,7 +2,7 @@
 import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import type { PixelSize } from "./photo-draft.ts";
 
-export interface View {
+interface View {
   /** Over the size at which the whole photo fits, 1 to 6. */
   readonly zoom: number;
   readonly x: number;

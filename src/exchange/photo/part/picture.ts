@@ -3,7 +3,7 @@ import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import type { Picture } from "./photo-stage.ts";
 import { toStage } from "./photo-view.ts";
 
-export interface Stroke {
+interface Stroke {
   readonly color: string;
   readonly width: number;
   readonly fill?: string;
@@ -24,7 +24,7 @@ export function drawPath({ pen, box }: Picture, points: readonly Vec2[], { color
   pen.stroke();
 }
 
-export interface MarkLook {
+interface MarkLook {
   readonly radius: number;
   readonly fill: string;
   /** Width of the white ring around it. */
@@ -43,7 +43,7 @@ export function drawMark({ pen, box }: Picture, point: Vec2, { radius, fill, rin
   pen.stroke();
 }
 
-export interface DotLook {
+interface DotLook {
   readonly active?: boolean;
   readonly label?: string;
   /** A share of the usual size, for points that lie close together; an active one keeps it. */

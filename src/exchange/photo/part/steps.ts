@@ -2,7 +2,7 @@
 import { button, byId, showText } from "../../../core/platform/elements.ts";
 import type { Step } from "./photo-draft.ts";
 
-export interface StepFacts {
+interface StepFacts {
   readonly step: Step;
   readonly hasPhoto: boolean;
   readonly isStraightening: boolean;

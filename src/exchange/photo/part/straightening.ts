@@ -16,7 +16,7 @@ const START: readonly Vec2[] = [
   [0.12, 0.88],
 ];
 
-export interface StraighteningHost {
+interface StraighteningHost {
   readonly desk: PhotoDesk;
   readonly stage: PhotoStage;
   toast(text: string): void;

@@ -27,7 +27,7 @@ export interface ModelWriters extends Pick<FileWriters, "export3MF"> {
   createCADClient: CreateCadClient;
 }
 
-export interface CustomerOrderZip {
+interface CustomerOrderZip {
   readonly bytes: Uint8Array<ArrayBuffer>;
   readonly zipName: string;
   readonly fileList: readonly string[];

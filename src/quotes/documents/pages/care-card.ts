@@ -6,7 +6,7 @@ import type { ShownQuote } from "../shown-quote.ts";
 import { orderPrice } from "./order-price.ts";
 import { grams } from "./quote-page.ts";
 
-export interface CareCardOptions {
+interface CareCardOptions {
   readonly design: QuoteDesign;
   readonly isCustomerModel: boolean;
   readonly includedFiles: readonly string[];

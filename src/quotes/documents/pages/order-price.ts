@@ -4,7 +4,7 @@ import { czechNumber, rounded } from "../../../core/model/numbers.ts";
 import { piecesOf } from "../../../core/model/orders.ts";
 import type { QuoteExtra, QuoteRecord } from "../../../core/model/workshop-records.ts";
 
-export interface PriceLine {
+interface PriceLine {
   readonly name: string;
   readonly qty: number;
   readonly unit: string;

@@ -5,7 +5,7 @@
 import { escapeXml } from "../../../core/model/escape-xml.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 
-export interface Paper {
+interface Paper {
   readonly title: string;
   readonly design: QuoteDesign;
   /** What the document adds to the common style. */

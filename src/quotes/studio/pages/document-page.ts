@@ -9,7 +9,7 @@ import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
 import { asksForPayment, type StudioDocument } from "./studio-document.ts";
 import { computeDocTotals, formatMoney, lineTotal, notNegative, paymentOf, type StudioTotals } from "./totals.ts";
 
-export interface DocumentPageOptions {
+interface DocumentPageOptions {
   readonly design: QuoteDesign;
   /** A picture as a data address. */
   readonly logo: string;

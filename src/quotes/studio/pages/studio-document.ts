@@ -11,7 +11,7 @@ export interface StudioItem {
   readonly unitPrice: number;
 }
 
-export interface AgreedTax {
+interface AgreedTax {
   readonly net: number;
   readonly vat: number;
   readonly vatRate: number;

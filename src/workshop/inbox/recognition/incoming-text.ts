@@ -5,7 +5,7 @@ import { type InvoiceItem, parseInvoiceText } from "./invoice-parser.ts";
 import { type PrintSummary, parsePrintSummaryText } from "./print-summary.ts";
 import { parseSpoolLabelText } from "./spool-label.ts";
 
-export type IncomingKind = "invoice" | "spool-label" | "print-result" | "unknown";
+type IncomingKind = "invoice" | "spool-label" | "print-result" | "unknown";
 
 /** All three readings stand beside the kind: a person may know better. */
 export interface IncomingClassification {

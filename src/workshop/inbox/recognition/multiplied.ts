@@ -3,7 +3,7 @@
  * first blank parts two numbers or the thousands of one.
  */
 
-export interface MultipliedRow {
+interface MultipliedRow {
   readonly qty: number;
   /** What all pieces cost in the row's last column that follows from them: with tax, when the row has both. */
   readonly paid: number;
