@@ -90,9 +90,8 @@ import { createMeshTools } from "./mesh/mesh-tools.ts";
 import { estimateInWorker } from "./printing/estimate/estimate-client.ts";
 import { profileForPrinter } from "./printing/estimate/profile.ts";
 import { setupPrint } from "./printing/print.ts";
-import { printerBrands, printerCatalog } from "./printing/printer-catalog.ts";
+import { slicerOpener } from "./printing/slicer/open-slicer.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
-import { setupSlicer } from "./printing/slicer/slicer-dialog.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
 import { loadQuoteDesign } from "./quotes/documents/quote-design.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
@@ -100,7 +99,7 @@ import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupEditorKeys } from "./shells/editor-keys.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 import { setupInbox } from "./workshop/inbox/inbox.ts";
-import { setupPrintStock } from "./workshop/print-stock.ts";
+import { setupStock } from "./workshop/stock.ts";
 
 followPcLayout();
 followCommandButtons();
@@ -216,13 +215,11 @@ async function start() {
 
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient: createPartClient, openDesign: session.openNew });
-  const stock = setupPrintStock({
-    printerCatalog,
-    printerBrands,
+  const stock = setupStock(session, {
+    loadPrinterModels: () => import("./printing/printer-catalog.ts"),
     listProjects: () => listAll(repository),
     readSlicerFile,
   });
-  for (const screen of ["stock", "inbox", "settings"] as const) session.onShow(screen, stock.open);
   const modelPictures = editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined;
   const { priceOf } = setupQuotes({
     session,
@@ -280,7 +277,7 @@ async function start() {
   await session.reopenProject();
   setupNavigation(session, names);
   setupSavingButtons(session);
-  const openSlicer = editor.available ? setupSlicer({ editor, toast, onQuote: priceOf }) : undefined;
+  const openSlicer = editor.available ? slicerOpener(session, { editor, toast, onQuote: priceOf }) : undefined;
   setupProjectFiles({ ...session, editor, openSlicer });
   setupGallery({ ...session, thumbnail: editor.thumbnail });
   setupSTLImport({ ...session, insert, importStep });

@@ -12,11 +12,15 @@ declare module "../core/platform/page-events.ts" {
   }
 }
 
-export function setupQuotes(host: QuoteRoomHost) {
+interface QuotesHost extends Omit<QuoteRoomHost, "stock"> {
+  stock(): Promise<QuoteRoomHost["stock"]>;
+}
+
+export function setupQuotes(host: QuotesHost) {
   const { session } = host;
   const room = session.loadWith(["stock", "settings"], async () => {
-    const { setupQuoteRoom } = await import("./quote-room.ts");
-    return setupQuoteRoom(host);
+    const [{ setupQuoteRoom }, stock] = await Promise.all([import("./quote-room.ts"), host.stock()]);
+    return setupQuoteRoom({ ...host, stock });
   });
   define("quote", { run: () => raise("trelmo:quote") });
   /** Nobody else waits while the room is loaded. */

@@ -24,9 +24,13 @@ import { setupSpoolFilterBar } from "./spools/spool-filter-bar.ts";
 import { createSpoolViews } from "./spools/spool-views.ts";
 import { createWorkshop, type Workshop } from "./workshop.ts";
 
-interface PrintStockHost {
-  printerCatalog: readonly PrinterCatalogEntry[];
-  printerBrands: readonly string[];
+/** What can be bought. */
+export interface PrinterModels {
+  readonly printerCatalog: readonly PrinterCatalogEntry[];
+  readonly printerBrands: readonly string[];
+}
+
+export interface PrintStockHost extends PrinterModels {
   listProjects(): Promise<readonly ListedProject[]>;
   readSlicerFile: ReadSlicerFile;
 }

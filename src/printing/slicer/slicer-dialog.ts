@@ -13,14 +13,14 @@ import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
 import { missingTop } from "./missing-top.ts";
 
-interface SlicerHost extends Pick<Session, "toast"> {
+export interface SlicerHost extends Pick<Session, "toast"> {
   readonly editor: FullEditor;
   /** Takes weight and time over into the price calculator. Without one there is no button for it. */
   onQuote?(print: { job: string; grams: number; hours: number }): void;
 }
 
 /** Slices a part, or the whole model, whose name the G-code gets. */
-type OpenSlicer = (scope: Scope, name: string) => void;
+export type OpenSlicer = (scope: Scope, name: string) => void;
 
 /** What was sliced last, and the settings that it was made with. */
 interface Sliced {

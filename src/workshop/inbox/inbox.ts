@@ -10,15 +10,25 @@ import type { InboxHost } from "./inbox-results.ts";
 
 const failure = "Čtení dokumentů se nepodařilo načíst. Zkontroluj připojení a zkus to znovu.";
 
-export function setupInbox(host: InboxHost): void {
-  const screen = later(async () => (await import("./inbox-screen.ts")).createInboxScreen(host));
+interface InboxRoomHost extends Omit<InboxHost, "stock"> {
+  stock(): Promise<InboxHost["stock"]>;
+}
+
+export function setupInbox(host: InboxRoomHost): void {
+  const screen = later(async () => {
+    const [{ createInboxScreen }, stock] = await Promise.all([import("./inbox-screen.ts"), host.stock()]);
+    return createInboxScreen({ ...host, stock });
+  });
   const readFile = (file: File) => screen((inbox) => inbox.readFile(file));
   filePicker("inbox-pick", "inbox-file", readFile);
   filePicker("inbox-shoot", "inbox-camera", readFile);
   on("trelmo:inbox-file", ({ file }) => readFile(file));
   button("inbox-classify").onclick = () => screen((inbox) => inbox.classifyTyped());
 
-  const dialog = later(async () => (await import("./invoice-dialog.ts")).createInvoiceDialog(host.stock));
+  const dialog = later(async () => {
+    const [{ createInvoiceDialog }, stock] = await Promise.all([import("./invoice-dialog.ts"), host.stock()]);
+    return createInvoiceDialog(stock);
+  });
   const readInvoice = (file: File) => dialog((invoice) => invoice.readFile(file));
   filePicker("invoice-pick", "invoice-file", readInvoice);
   filePicker("invoice-shoot", "invoice-camera", readInvoice);
