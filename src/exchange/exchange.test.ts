@@ -28,6 +28,7 @@ test("a 3MF package names its colours once and paints every triangle with its fi
     filament_type: ["PLA", "PLA", "PLA"],
   });
   const model = files["3D/3dmodel.model"] ?? "";
+  expect(model.match(/(?<=displaycolor=")[^"]+/g)).toEqual(["#63B5A0FF", "#FF0000FF", "#0000FFFF"]);
   expect(model.match(/paint_color="\w+"/g)).toEqual(["4", "4", "8", "0C"].map((code) => `paint_color="${code}"`));
   expect(model).toContain('<object id="2" type="model" name="A &amp; B"><mesh><vertices><vertex x="0" y="0" z="0"/>');
   expect(model).toContain('<object id="4" type="model" name="Loď"><components><component objectid="2"/>');

@@ -11,6 +11,7 @@ import type { FullEditor } from "../editor/editor-interface.ts";
 import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
 import type { SliceWatch } from "./printing-interface.ts";
 import { missingTop } from "./slicer/missing-top.ts";
+import { onPrinter } from "./slicer/slice-settings.ts";
 
 export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: FullEditor;
@@ -56,20 +57,15 @@ export async function sendToSlicer(
 
 /** The G-code that a printer in the network gets. */
 export function sliceForPrinter({ editor, getProject }: SendingHost, material: string, watch: SliceWatch) {
-  const printer = loadActivePrinter();
-  const { speed, accel, timeFactor, bedX, bedY } = printer ?? USUAL_PRINTER;
+  const printer = loadActivePrinter() ?? { ...USUAL_PRINTER, name: "tiskárna" };
   const options = {
+    ...onPrinter(printer),
     material,
     layerHeight: 0.2,
     walls: 2,
     infillPct: 15,
-    speed: speed || USUAL_PRINTER.speed,
-    accel,
-    timeFactor,
+    speed: printer.speed || USUAL_PRINTER.speed,
     brim: false,
-    bedX,
-    bedZ: bedY,
-    printerName: printer?.name ?? "tiskárna",
     modelName: getProject()?.name ?? "",
   };
   return editor.slice("", options, watch);

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Vec2 } from "../../core/model/types.ts";
 import { outlineFromDXF } from "./dxf-outline.ts";
 import { normalizeOutline, simplify } from "./outline.ts";
-import { loopsOf, pathOf } from "./svg-outline.ts";
+import { loopsOf, pathOf, unitOf } from "./svg-outline.ts";
 
 const dxf = (...rows: (string | number)[]) => [...rows, 0, "EOF"].join("\r\n");
 const line = (x1: number, y1: number, x2: number, y2: number) => [0, "LINE", 10, x1, 20, y1, 11, x2, 21, y2];
@@ -122,4 +122,14 @@ test.each<[string, Record<string, string>, string, number[][]]>([
       transform,
     ).map(sizeOf),
   ).toEqual(sizes);
+});
+
+test.each([
+  ["2in", "0 0 2 1", 25.4],
+  [" 5cm ", "0,0,100,100", 0.5],
+  ["80mm", "-10 0 40 40", 2],
+  ["300px", "0 0 300 100", undefined],
+  ["100%", null, undefined],
+])("a unit of an SVG %s wide that shows %j is %s mm", (width, viewBox, unit) => {
+  expect(unitOf(width, viewBox)).toBe(unit);
 });

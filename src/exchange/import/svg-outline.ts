@@ -10,7 +10,7 @@ export function outlineFromSVG(text: string): ImportedOutline {
   if (!root || file.querySelector("parsererror")) throw new Refusal("Soubor není platné SVG.");
   const points = largest(shapesIn(root));
   if (!points) throw new Refusal("V SVG jsem nenašel žádný uzavřený tvar.");
-  const factor = millimetres(root);
+  const factor = unitOf(root.getAttribute("width"), root.getAttribute("viewBox"));
   return factor ? { points: points.map(([x, y]): Vec2 => [x * factor, y * factor]), mm: true } : { points, mm: false };
 }
 
@@ -21,13 +21,12 @@ const UNITS = new Map([
 ]);
 
 /** Millimetres in a unit of the drawing, when the file says so. */
-function millimetres(root: Element): number | undefined {
-  const width = root.getAttribute("width")?.trim() ?? "";
-  const [, , drawn = 0] = (root.getAttribute("viewBox") ?? "")
+export function unitOf(width: string | null, viewBox: string | null): number | undefined {
+  const [, , drawn = 0] = (viewBox ?? "")
     .trim()
     .split(/[\s,]+/)
     .map(Number);
-  const factor = (Number.parseFloat(width) * (UNITS.get(width.slice(-2)) ?? 0)) / drawn;
+  const factor = (Number.parseFloat(width ?? "") * (UNITS.get(width?.trim().slice(-2) ?? "") ?? 0)) / drawn;
   return factor > 0 && factor < Infinity ? factor : undefined;
 }
 

@@ -1,5 +1,5 @@
 /** What a slice is made with: the person's choices within their limits, and what follows from them. */
-import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { type ActivePrinter, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { type PrintableMaterial, printableMaterial } from "../../core/model/materials.ts";
 import type { SliceOptions } from "../printing-interface.ts";
 
@@ -44,5 +44,10 @@ export function sliceSettings(options: SliceOptions): SliceSettings {
     modelName: options.modelName ?? "Model",
   };
 }
+
+/** What the slicer must know of a printer. */
+export const onPrinter = ({ name, bedX, bedY, accel, timeFactor }: ActivePrinter): SliceOptions => {
+  return { printerName: name, bedX, bedZ: bedY, accel, timeFactor };
+};
 
 const within = (least: number, most: number, value: number): number => Math.min(most, Math.max(least, value));

@@ -12,6 +12,7 @@ import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
 import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
 import { missingTop } from "./missing-top.ts";
+import { onPrinter } from "./slice-settings.ts";
 
 export interface SlicerHost extends Pick<Session, "toast"> {
   readonly editor: FullEditor;
@@ -171,19 +172,14 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
 }
 
 function sliceOptions(modelName: string, printer: ActivePrinter): SliceOptions {
-  const { name: printerName, bedX, bedY, accel, timeFactor } = printer;
   return {
+    ...onPrinter(printer),
     material: select("slicer-material").value,
     layerHeight: Number(select("slicer-layer").value),
     walls: Number(select("slicer-walls").value),
     infillPct: Number(select("slicer-infill").value),
     speed: Number(select("slicer-speed").value),
-    accel,
-    timeFactor,
     brim: input("slicer-brim").checked,
-    bedX,
-    bedZ: bedY,
-    printerName,
     modelName,
   };
 }

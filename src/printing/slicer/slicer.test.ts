@@ -1,10 +1,11 @@
 import openLibrary, { type Manifold as Solid } from "manifold-3d";
 import { expect, test } from "vitest";
+import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { FILAMENT_AREA } from "../../core/model/materials.ts";
 import type { BedPath, SliceOptions } from "../printing-interface.ts";
 import { missingTop } from "./missing-top.ts";
 import { type PrintedMove, printedMoves, travelsOf } from "./printed-moves.ts";
-import { sliceSettings } from "./slice-settings.ts";
+import { onPrinter, sliceSettings } from "./slice-settings.ts";
 import { sliceMeshesToGcode } from "./slicer.ts";
 
 const library = await openLibrary();
@@ -130,7 +131,7 @@ test("every line keeps within the model, which stands in the middle of the bed",
 
 test("a model that fits only by a quarter turn is turned, and not mirrored", () => {
   const long = box(205, 240, 0.2).add(box(20, 20, 0.6));
-  const { layers, isTurned, stats } = slice(long, { bedX: 250, bedZ: 210 });
+  const { layers, isTurned, stats } = slice(long, onPrinter({ ...USUAL_PRINTER, bedX: 250, bedY: 210 }));
   const points = pointsOf(...layers[0]!.outer).map(([x, y]) => [x + 127.5, y + 127.5]);
   expect(points.every(([x, y]) => x! > 0 && x! < 250 && y! > 0 && y! < 210)).toBe(true);
   expect([isTurned, stats.sizeMm]).toEqual([true, [205, 0.6, 240]]);
