@@ -90,7 +90,6 @@ import { createMeshTools } from "./mesh/mesh-tools.ts";
 import { estimateInWorker } from "./printing/estimate/estimate-client.ts";
 import { profileForPrinter } from "./printing/estimate/profile.ts";
 import { setupPrint } from "./printing/print.ts";
-import { slicerOpener } from "./printing/slicer/open-slicer.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
 import { loadQuoteDesign } from "./quotes/documents/quote-design.ts";
@@ -195,7 +194,9 @@ async function start() {
   const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });
   setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, toast });
   if (editor.available) setupAssembly({ editor, toast });
-  if (editor.available) setupPrint({ ...session, editor });
+  const openSlicer = editor.available
+    ? setupPrint({ ...session, editor, onQuote: (print) => priceOf(print) })
+    : undefined;
   setupUnderlay({
     getProject: session.getProject,
     onChange(underlay) {
@@ -277,7 +278,6 @@ async function start() {
   await session.reopenProject();
   setupNavigation(session, names);
   setupSavingButtons(session);
-  const openSlicer = editor.available ? slicerOpener(session, { editor, toast, onQuote: priceOf }) : undefined;
   setupProjectFiles({ ...session, editor, openSlicer });
   setupGallery({ ...session, thumbnail: editor.thumbnail });
   setupSTLImport({ ...session, insert, importStep });

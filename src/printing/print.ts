@@ -5,17 +5,20 @@ import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
-import { define, runCommand } from "../core/platform/commands.ts";
+import { define } from "../core/platform/commands.ts";
 import { option } from "../core/platform/controls.ts";
 import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";
+import type { Session } from "../core/session/session.ts";
 import type { OverhangStats } from "../editor/editor-interface.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
 import { estimateText, modelChecks, type PrintFigures, stockRow } from "./print-checks.ts";
 import { type SendingHost, sendToSlicer, sliceForPrinter } from "./sending.ts";
+import { slicerOpener } from "./slicer/open-slicer.ts";
+import type { OpenSlicer, SlicerHost } from "./slicer/slicer-dialog.ts";
 import { spoolGrams } from "./spool-stock.ts";
 
 declare module "../core/platform/page-events.ts" {
@@ -29,8 +32,12 @@ declare module "../core/platform/page-events.ts" {
 const materialsOnOffer = () =>
   [...PRINTABLE_MATERIALS].sort(([, a], [, b]) => Number(a.isDelicate) - Number(b.isDelicate)).map(([code]) => code);
 
-export function setupPrint(host: SendingHost): void {
+interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {}
+
+/** Returns what opens the app's own slicer. */
+export function setupPrint(host: PrintHost): OpenSlicer {
   const { editor, getProject, toast } = host;
+  const openSlicer = slicerOpener(host, host);
   const box = dialog("print-dialog");
   const material = select("print-material");
   material.append(...materialsOnOffer().map((code) => option(code, code)));
@@ -111,15 +118,6 @@ export function setupPrint(host: SendingHost): void {
     return { ...print, minutes: (seconds / 60) * (printer?.timeFactor || 1) };
   }
 
-  /** The slicer starts with what this dialog has reckoned with, as far as it is on offer there. */
-  function chooseForSlicer(): void {
-    select("slicer-material").value = material.value;
-    const { speed } = loadActivePrinter() ?? USUAL_PRINTER;
-    const speeds = select("slicer-speed");
-    const slower = [...speeds.options].findLast(({ value }) => Number(value) <= speed);
-    if (slower) speeds.value = slower.value;
-  }
-
   button("print-open").textContent = isPcCompanion() ? "🖨 Otevřít ve sliceru" : "📤 Poslat do aplikace tiskárny";
   material.onchange = check;
   define("print", { run: open });
@@ -129,11 +127,11 @@ export function setupPrint(host: SendingHost): void {
     raise("trelmo:quote");
   };
   button("print-slice").onclick = () => {
+    const { speed } = loadActivePrinter() ?? USUAL_PRINTER;
     close();
-    chooseForSlicer();
-    runCommand("exportModel");
-    button("export-slice").click();
+    openSlicer("", getProject()?.name ?? "", { material: material.value, speed });
   };
   onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
   const network = setupNetworkPrinter(host, material, { done: close, changed: check });
+  return openSlicer;
 }

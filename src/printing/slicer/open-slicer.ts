@@ -5,5 +5,5 @@ import type { OpenSlicer, SlicerHost } from "./slicer-dialog.ts";
 
 export function slicerOpener(session: Pick<Session, "loadWith">, host: SlicerHost): OpenSlicer {
   const dialog = session.loadWith([], async () => (await import("./slicer-dialog.ts")).setupSlicer(host));
-  return (scope, name) => void attempt(async () => (await dialog())(scope, name));
+  return (...subject) => void attempt(async () => (await dialog())(...subject));
 }

@@ -20,8 +20,15 @@ export interface SlicerHost extends Pick<Session, "toast"> {
   onQuote?(print: { job: string; grams: number; hours: number }): void;
 }
 
+/** What another dialog has reckoned with: the slicer starts with the same, as far as it is on offer there. */
+interface Start {
+  readonly material: string;
+  /** mm/s */
+  readonly speed: number;
+}
+
 /** Slices a part, or the whole model, whose name the G-code gets. */
-export type OpenSlicer = (scope: Scope, name: string) => void;
+export type OpenSlicer = (scope: Scope, name: string, start?: Start) => void;
 
 /** What was sliced last, and the settings that it was made with. */
 interface Sliced {
@@ -161,8 +168,16 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     box.querySelector<HTMLElement>(`[data-line=${line}]`)?.style.setProperty("--line-color", color);
   }
 
-  return (scope, name) => {
+  function startWith({ material, speed }: Start): void {
+    select("slicer-material").value = material;
+    const speeds = select("slicer-speed");
+    const slower = [...speeds.options].findLast(({ value }) => Number(value) <= speed);
+    if (slower) speeds.value = slower.value;
+  }
+
+  return (scope, name, start) => {
     subject = { scope, name };
+    if (start) startWith(start);
     isFresh = false;
     const { name: printer, bedX, bedY, bedZ } = loadActivePrinter() ?? USUAL_PRINTER;
     byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
