@@ -66,14 +66,15 @@ export function printPrice(effort: PrintEffort) {
   return { material, energy, wear, labor, extras, markup, shipping, discount, minApplied, net, vat, total: net + vat };
 }
 
-const formats = new Map<Currency, Intl.NumberFormat>();
+const formats = new Map<string, Intl.NumberFormat>();
 
-/** An amount as the user reads it: "1 746,11 Kč". */
-export function currency(hundredths: number, code: Currency): string {
-  let format = formats.get(code);
+/** An amount as the user reads it: "1 746,11 Kč". More than two decimals show where there are any. */
+export function currency(hundredths: number, code: Currency, decimals = 2): string {
+  const key = code + decimals;
+  let format = formats.get(key);
   if (!format) {
-    format = new Intl.NumberFormat("cs-CZ", { style: "currency", currency: code });
-    formats.set(code, format);
+    format = new Intl.NumberFormat("cs-CZ", { style: "currency", currency: code, maximumFractionDigits: decimals });
+    formats.set(key, format);
   }
   return format.format(hundredths / 100);
 }

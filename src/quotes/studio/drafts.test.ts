@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { createDrafts, type DraftSources } from "./drafts.ts";
+import { asksForPayment } from "./pages/studio-document.ts";
 
 const KEY = "trelmo-quote-studio-v1";
 const quote: QuoteRecord = {
@@ -118,9 +119,27 @@ test("a new document proposes the next free number, which others may take until 
   expect([drafts, other].map(({ document }) => document.docNumber)).toEqual(["FA-2026-004", "FA-2026-005"]);
 
   // What another device has made of the quotes counts, too.
-  sources = { numbers: ["FA-2026-011", "FA-2026-009", "NA-2026-100"] };
+  const documents = ["FA-2026-011", "FA-2026-009", "NA-2026-100"].map((number) => ({ number }));
+  sources = { quotes: [{ ...quote, documents }] };
   drafts.fill("invoice", quote);
   expect(drafts.document.docNumber).toBe("FA-2026-012");
+});
+
+test("an invoice asks for payment as long as its order isn't paid, also when it was written before", () => {
+  const drafts = open();
+  const said = (status: QuoteStatus) => {
+    sources = { quotes: [{ ...quote, status }] };
+    drafts.refresh();
+    return [open().document, drafts.document].map((document) => [asksForPayment(document), document.note]);
+  };
+  drafts.fill("invoice", quote);
+  const asking = [true, expect.stringContaining("Prosíme o úhradu")];
+  const paid = [false, expect.stringContaining("je už uhrazena")];
+  expect(["sent", "paid", "sent"].map((status) => said(status as QuoteStatus))).toEqual(
+    [asking, paid, asking].map((each) => [each, each]),
+  );
+  drafts.edit({ note: "Platba předem" });
+  expect(said("paid")[1]).toEqual([false, "Platba předem"]);
 });
 
 test("the quote says how long it holds", () => {

@@ -1,8 +1,8 @@
 /** The document on the desk and the drafts in the drawer. Every change is stored at once. */
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { type DocumentCounters, nextDocNumber, withNumber } from "../document-number.ts";
-import { buildDefaultDoc, type DocumentSources } from "./pages/default-documents.ts";
-import { documentFromQuote } from "./pages/from-quote.ts";
+import { buildDefaultDoc, type DocumentSources, withPayment } from "./pages/default-documents.ts";
+import { documentFromQuote, isPaid } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -10,8 +10,8 @@ import { templateOf } from "./templates.ts";
 export type Drafts = ReturnType<typeof createDrafts>;
 
 export interface DraftSources extends Omit<DocumentSources, "counters"> {
-  /** The numbers of the documents that were made from quotes, also on other devices. */
-  readonly numbers?: readonly string[];
+  /** With the numbers of the documents that were made from them, also on other devices. */
+  readonly quotes?: readonly Pick<QuoteRecord, "id" | "status" | "documents">[];
 }
 
 const SUPPLIER: readonly (keyof Supplier)[] = ["shopName", "shopAddress", "shopId", "shopContact", "iban"];
@@ -23,7 +23,8 @@ export function createDrafts(sources: () => DraftSources) {
   /** Every number that this device has heard of. */
   function countersOf({ counters, drafts }: StudioStore): DocumentCounters {
     const written = Object.values(drafts).map((draft) => draft?.docNumber);
-    return [...(sources().numbers ?? []), ...written].reduce(withNumber, counters ?? {});
+    const made = (sources().quotes ?? []).flatMap(({ documents = [] }) => documents.map(({ number }) => number));
+    return [...made, ...written].reduce(withNumber, counters ?? {});
   }
 
   /** It proposes the next free number, which others may take as long as nothing is written here. */
@@ -49,7 +50,14 @@ export function createDrafts(sources: () => DraftSources) {
   function getDoc(templateId: TemplateId): StudioDocument {
     const fresh = getFreshDoc(templateId);
     const draft = loadStudioStore().drafts[templateId];
-    return draft ? { ...fresh, ...draft, templateId, items: draft.items?.length ? draft.items : fresh.items } : fresh;
+    if (!draft) return fresh;
+    return withOrderState({ ...fresh, ...draft, templateId, items: draft.items?.length ? draft.items : fresh.items });
+  }
+
+  /** An order may be paid, or taken back, after its document was written. */
+  function withOrderState(document: StudioDocument): StudioDocument {
+    const quote = sources().quotes?.find(({ id }) => id === document.quoteId);
+    return quote && isPaid(quote) !== Boolean(document.isPaid) ? withPayment(document, isPaid(quote)) : document;
   }
 
   /** Whoever writes on a new document takes its number; another window may have taken the proposed one. */
@@ -86,10 +94,10 @@ export function createDrafts(sources: () => DraftSources) {
       active = getDoc(templateId);
       changeStudioStore(() => ({ activeTemplate: templateId }));
     },
-    /** Brings a document on which nobody has written up to date with the workshop's card and look. */
+    /** Brings a document on which nobody has written up to date with the workshop's card and look, any other with its order. */
     refresh() {
       const { templateId } = active;
-      if (!loadStudioStore().drafts[templateId]) active = getFreshDoc(templateId);
+      active = loadStudioStore().drafts[templateId] ? withOrderState(active) : getFreshDoc(templateId);
     },
     /** Begins the document anew. The supplier and the numbers given out stay. */
     reset() {

@@ -16,7 +16,7 @@ import {
   type StudioDocument,
   type StudioItem,
 } from "./pages/studio-document.ts";
-import { computeDocTotals, formatMoney, paymentOf } from "./pages/totals.ts";
+import { computeDocTotals, formatMoney, lineTotal, paymentOf } from "./pages/totals.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -115,7 +115,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
       fill(field, field.dataset.item === "unit" ? value || "ks" : value);
     }
     const total = row.querySelector("output");
-    if (total) total.textContent = money(item.qty * item.unitPrice);
+    if (total) total.textContent = money(lineTotal(item));
   }
 
   function showSums() {
@@ -129,7 +129,11 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     }
     byId("sheet-vat").hidden = !totals.vatRate;
     byId("sheet-vat-label").textContent = `DPH (${czechNumber(totals.vatRate)} %)`;
-    byId("sheet-grand-label").textContent = isDeposit ? "Celková cena zakázky" : "Celkem k úhradě";
+    byId("sheet-grand-label").textContent = isDeposit
+      ? "Celková cena zakázky"
+      : document.isPaid
+        ? "Celkem uhrazeno"
+        : "Celkem k úhradě";
     byId("sheet-deposit").hidden = !isDeposit;
 
     const hasQr = asksForPayment(document);

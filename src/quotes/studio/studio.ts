@@ -38,7 +38,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     profile: workshop.profile,
     design: look.design,
     printerName: workshop.selectedPrinter()?.name ?? "",
-    numbers: workshop.quotes.flatMap(({ documents = [] }) => documents.map(({ number }) => number)),
+    quotes: workshop.quotes,
   }));
   /** A document from a quote keeps the currency of that quote. */
   const currencyCode = () => drafts.document.currency ?? workshop.currencyCode;
@@ -69,7 +69,8 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     button("studio-qr").textContent = hasQr ? "✓ QR Platba" : "+ QR Platba";
     // A paper without prices asks for those of a quote, so that nobody prints an invoice over nothing.
     quotes.classList.toggle("wanted", document.showPrices && computeDocTotals(document).grandTotal === 0);
-    for (const control of [vat, button("studio-qr")]) control.hidden = !document.showPrices;
+    vat.hidden = !document.showPrices;
+    button("studio-qr").hidden = !document.showPrices || Boolean(document.isPaid);
 
     byId("studio-hint").textContent = isPreview
       ? "📄 Celý list A4 v náhledu — klepni na dokument pro přepsání údajů."
@@ -190,7 +191,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     show();
   });
   button("studio-qr").onclick = () => {
-    drafts.edit({ showQr: !asksForPayment(drafts.document), isPaid: false });
+    drafts.edit({ showQr: !drafts.document.showQr });
     show();
   };
   quotes.addEventListener("change", () => {

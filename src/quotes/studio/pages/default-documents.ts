@@ -30,6 +30,9 @@ type Template = Partial<StudioDocument> & {
 
 const DAY_MS = 86_400_000;
 
+const ASKING = "Prosíme o úhradu převodem na uvedený účet pod variabilním symbolem. Děkujeme za vaši zakázku!";
+const PAID = "Faktura je už uhrazena, prosíme neplaťte. Děkujeme za vaši zakázku!";
+
 const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>> = {
   quote: ({ validDays }) => ({
     docTitle: "Cenová nabídka 3D tisku",
@@ -56,7 +59,7 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
     showQr: true,
     subject: "Vyúčtování zakázky 3D tisku",
     intro: "Fakturujeme Vám za zhotovení a dodání následujících položek:",
-    note: "Prosíme o úhradu převodem na uvedený účet pod variabilním symbolem. Děkujeme za vaši zakázku!",
+    note: ASKING,
   }),
   deposit: () => ({
     docTitle: "Zálohová výzva k platbě",
@@ -154,6 +157,12 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     ...own,
     note: footer || own.note || "",
   };
+}
+
+/** The document once its order is paid, or no longer is. What somebody wrote about the payment stays. */
+export function withPayment<Document extends StudioDocument>(document: Document, isPaid: boolean): Document {
+  const [before, after] = isPaid ? [ASKING, PAID] : [PAID, ASKING];
+  return { ...document, isPaid, note: document.note === before ? after : document.note };
 }
 
 /** A payment is paired by the document's number. */

@@ -35,6 +35,11 @@ test("the totals say only what differs from the price to pay", () => {
   ]);
 });
 
+test("a price of one piece is shown as it was typed, so that its line can be checked", () => {
+  const screws = page("invoice", { items: [{ name: "Šrouby", qty: 1000, unit: "ks", unitPrice: 0.335 }] });
+  expect(screws.replace(/<[^>]+>/g, " ")).toMatch(/1\s000 ks\s+0,335\sKč\s+335,00\sKč/);
+});
+
 test("a payment code needs an account, an amount, and to be asked for", () => {
   expect(page("invoice")).toContain("<svg");
   for (const changed of [{ showQr: false }, { iban: "" }, { iban: "CZ12" }, { items: [] }]) {

@@ -1,6 +1,6 @@
 /** A studio document as a page for the customer, to be printed or sent. */
 import { escapeXml } from "../../../core/model/escape-xml.ts";
-import type { Currency } from "../../../core/model/money.ts";
+import { type Currency, currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { contactLine, letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "../../documents/pages/paper.ts";
 import { paymentQr } from "../../documents/pages/payment-qr.ts";
@@ -31,7 +31,7 @@ export function buildStudioDocumentHtml(document: StudioDocument, options: Docum
     facts(document),
     element("h2", document.subject),
     element("p", document.intro),
-    itemTable(document, money),
+    itemTable(document, currencyCode, money),
     document.showPrices &&
       `<section class="sums"><div>${payment(document, currencyCode, money(totals.depositAmt))}</div>${totalsBox(document, totals, money)}</section>`,
     document.showChecklist && checklist(document),
@@ -86,13 +86,15 @@ function facts(document: StudioDocument): string {
   return cells.length ? `<dl class="facts">${cells.join("")}</dl>` : "";
 }
 
-function itemTable({ items, showPrices }: StudioDocument, money: Money): string {
+function itemTable({ items, showPrices }: StudioDocument, code: Currency, money: Money): string {
   const headings = showPrices
     ? ["#", "Položka / popis", "Množství", "Jedn. cena", "Celkem"]
     : ["#", "Předávaný díl / popis", "Množství"];
   const rows = items.map((item, index) => {
     const qty = czechNumber(notNegative(item.qty), DECIMALS);
-    const prices = showPrices ? [money(notNegative(item.unitPrice)), `<b>${money(lineTotal(item))}</b>`] : [];
+    // Screws at 0.335 each: with a rounded price the line would seem miscounted.
+    const each = escapeXml(currency(notNegative(item.unitPrice) * 100, code, DECIMALS));
+    const prices = showPrices ? [each, `<b>${money(lineTotal(item))}</b>`] : [];
     return [`${index + 1}.`, escapeXml(item.name), escapeXml(`${qty} ${item.unit || "ks"}`), ...prices];
   });
   const row = (cells: readonly string[], tag: "th" | "td") =>
@@ -108,7 +110,7 @@ function payment(document: StudioDocument, currencyCode: Currency, toPay: string
   return paymentBlock(paymentQr(payment), ...lines);
 }
 
-function totalsBox({ templateId }: StudioDocument, totals: StudioTotals, money: Money): string {
+function totalsBox({ templateId, isPaid }: StudioDocument, totals: StudioTotals, money: Money): string {
   const { subtotal, discountPct, discountAmt, afterDiscount, vatRate, vatAmt, grandTotal, depositPct, depositAmt } =
     totals;
   const isDeposit = templateId === "deposit";
@@ -120,8 +122,8 @@ function totalsBox({ templateId }: StudioDocument, totals: StudioTotals, money: 
     [`DPH ${share(vatRate)}`, money(vatAmt), vatRate > 0],
     ["Celková cena zakázky", money(grandTotal), isDeposit],
     isDeposit
-      ? [`Záloha k úhradě ${share(depositPct)}`, money(depositAmt), true]
-      : ["Celkem k úhradě", money(grandTotal), true],
+      ? [`${isPaid ? "Záloha" : "Záloha k úhradě"} ${share(depositPct)}`, money(depositAmt), true]
+      : [isPaid ? "Celkem uhrazeno" : "Celkem k úhradě", money(grandTotal), true],
   ];
   const shown = lines
     .filter(([, , isShown]) => isShown)

@@ -11,13 +11,15 @@ import {
   orderPrice,
   pricedPieces,
 } from "../../documents/pages/order-price.ts";
-import { symbolOf } from "./default-documents.ts";
+import { symbolOf, withPayment } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
 
 export const quoteName = ({ job }: QuoteRecord): string => job?.job || NO_JOB_NAME;
+
+export const isPaid = ({ status }: Pick<QuoteRecord, "status">): boolean => status === "paid";
 
 const MOST_TO_PICK = 25;
 
@@ -37,7 +39,7 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
   const subject = job?.job && (isJobSheet ? `Výroba: ${job.job}` : job.job);
   const price = orderPrice(quote, fresh.vatRate);
   return {
-    ...fresh,
+    ...withPayment(fresh, isPaid(quote)),
     ...agreed(quote, price),
     docNumber,
     vs: symbolOf(docNumber),
@@ -63,7 +65,7 @@ export function withQuotePrice(document: StudioDocument, quote: QuoteRecord): St
   const { pieces, cents, ...line } = pricedPieces(price.net, piecesOf(quote));
   const name = `${quoteName(quote)}${pieces}${spool?.label ? ` (${spool.label})` : ""}`;
   return {
-    ...document,
+    ...withPayment(document, isPaid(quote)),
     ...agreed(quote, price),
     customerName: job?.client || document.customerName,
     subject: job?.job || document.subject,
@@ -86,11 +88,10 @@ export function withTaxRate(document: StudioDocument, vatRate: number): StudioDo
 }
 
 /** What was promised to the customer, which holds on every paper. */
-const agreed = ({ id, currency, status, cost }: QuoteRecord, { net, vat, vatRate }: OrderPrice) => ({
+const agreed = ({ id, currency, cost }: QuoteRecord, { net, vat, vatRate }: OrderPrice) => ({
   quoteId: id,
   agreedTax: { net, vat, vatRate, isInside: cost?.vatRate === undefined },
   currency,
-  isPaid: status === "paid",
 });
 
 /** What is made or handed over, without prices. */

@@ -1,6 +1,6 @@
 /** A document as the pattern of later ones. */
 import type { QuoteDesign } from "../../documents/quote-design.ts";
-import { buildDefaultDoc, type DocumentSources } from "./default-documents.ts";
+import { buildDefaultDoc, type DocumentSources, withPayment } from "./default-documents.ts";
 import type { StudioDocument } from "./studio-document.ts";
 
 /**
@@ -8,7 +8,7 @@ import type { StudioDocument } from "./studio-document.ts";
  * the other documents should take over.
  */
 export function patternOf(document: StudioDocument, design: QuoteDesign, sources: DocumentSources = {}): QuoteDesign {
-  const { templateId, showPrices, iban, showQr, note } = document;
+  const { templateId, showPrices, iban, showQr, note } = withPayment(document, false);
   const usual = buildDefaultDoc(templateId, { ...sources, design });
   const hasNote = templateId !== "jobsheet" && note && ![usual, buildDefaultDoc(templateId)].some(isNote(note));
   return {
