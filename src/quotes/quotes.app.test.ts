@@ -60,6 +60,27 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await expect(page.locator("#print-status")).toHaveText("Nabídka stažena a uložena do přehledu.");
 });
 
+test("an order whose print was logged by hand doesn't take its filament again, unless somebody says so", async ({
+  page,
+}) => {
+  await openCalculator(page);
+  await page.locator("#print-form [name=job]").fill("Víko");
+  await page.locator("#print-form [name=amount]").fill("100");
+  await page.getByRole("button", { name: "Uložit", exact: true }).click();
+  const quote = page.locator("#quotes-list .quote-card");
+  await quote.getByRole("button", { name: "Zapsat tisk" }).click();
+  await page.getByRole("button", { name: "Uložit záznam tisku" }).click();
+  const left = page.locator("#quote-spool-chip");
+  await expect(left).toContainText("90 % na cívce");
+
+  await quote.getByLabel("Stav nabídky Víko").selectOption("Hotovo");
+  await expect(page.locator("#finish-dialog")).toContainText("Tisk této zakázky už v deníku je.");
+  await page.getByRole("button", { name: "Zakázka je hotová" }).click();
+  await expect(quote.getByLabel("Stav nabídky Víko")).toHaveValue("done");
+  await expect(left).toContainText("90 % na cívce");
+  await expect(page.locator("#print-log-list article")).toHaveCount(1);
+});
+
 test("a model is priced by its parts or by a slicer's file, and the customer is remembered", async ({ page }) => {
   const wizard = page.locator("#quote-wizard");
   const total = page.locator("#wizard-price .total dd");

@@ -12,7 +12,7 @@ import {
   type Stamps,
 } from "../../core/model/shared-records.ts";
 
-interface Merge {
+export interface Merge {
   /** What this device takes over. */
   readonly localChanges: RecordChange[];
   /** The records of this device that the server lacks; those that are gone here are to be deleted there. */

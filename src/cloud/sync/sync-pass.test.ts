@@ -10,6 +10,7 @@ import {
   trialDevice,
   versionsOf,
 } from "../../../tests/trial-devices.ts";
+import type { RecordChange } from "../../core/model/shared-records.ts";
 import type { StoredProject } from "../../core/model/types.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { putProject } from "../../core/store/project-records.ts";
@@ -113,6 +114,38 @@ test("edited on both devices while offline: the later edit stands and the earlie
     expect(recovery?.map(({ document }) => document?.comments?.[0]?.text)).toContain("z telefonu");
   }
   expect((await read(pc, "a"))?.recovery[0]).toMatchObject({ source: "sync", savedAt: at(5) });
+});
+
+test("orders finished on two devices take their filament off the stock once, and stay finished and paid", async () => {
+  const order = (id: number, changed: object) => ({ key: `s:quotes:${id}`, value: { id, _mod: 1, ...changed } });
+  const spool = (_mod: number, left: number, ...orders: number[]) => {
+    const uses = orders.map((by) => ({ by, at: at(by), grams: 40 }));
+    return { key: "s:spools:7", value: { id: 7, _mod, qty: 1, net: 1000, left, uses } };
+  };
+  const change = (device: TrialDevice, ...changes: RecordChange[]) => device.on(() => applyLocal(changes));
+  await change(phone, spool(1, 1000), ...[1, 2, 3].map((id) => order(id, { status: "draft" })));
+  await phone.sync();
+  await pc.sync();
+
+  const done = { status: "done", finished: true };
+  await change(phone, spool(5, 920, 1, 2), order(1, { ...done, statusAt: at(1), _mod: 5 }));
+  await change(phone, order(3, { status: "paid", statusAt: at(5), documents: [{ number: "FA-1" }], _mod: 5 }));
+  // The computer's edits are later, and know nothing of that.
+  await change(pc, spool(9, 920, 2, 3), order(1, { status: "printing", statusAt: at(9), _mod: 9 }));
+  await change(pc, order(3, { status: "draft", documents: [{ number: "FA-2" }], _mod: 9 }));
+  await phone.sync();
+  expect(await pc.sync()).toMatchObject({ conflicts: 3 });
+  await phone.sync();
+  for (const device of [phone, pc]) {
+    const records = await device.on(collectLocal);
+    expect(records["s:spools:7"]).toMatchObject({ left: 880 });
+    expect(records["s:quotes:1"]).toMatchObject({ status: "printing", finished: true });
+    expect(records["s:quotes:3"]).toMatchObject({
+      status: "paid",
+      documents: [{ number: "FA-2" }, { number: "FA-1" }],
+    });
+  }
+  expect(await pc.sync()).toMatchObject({ changed: 0, pushed: false });
 });
 
 test("deleted here, unchanged there: gone on both; deleted here, edited there: the edit survives", async () => {

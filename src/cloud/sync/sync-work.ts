@@ -2,6 +2,7 @@
  * The heavy part of a sync pass: reading every record, encrypting, comparing. It runs in a worker, so that the page only
  * passes texts on. The steps are taken in turn; the page decides before each whether the pass may go on.
  */
+import { withOtherDevice } from "../../core/model/concurrent-rows.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import {
@@ -15,7 +16,7 @@ import { keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import { type SettingTexts, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
-import { mergeChanges } from "./merge.ts";
+import { type Merge, mergeChanges } from "./merge.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
 import { baseText, caughtUp, emptyBase, parsedBase, type SyncBase, withHashes } from "./sync-base.ts";
 
@@ -107,7 +108,11 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
     async merge(protectedKeys) {
       const { material, base, local, settings, remote } = given(seen);
       const merge = mergeChanges(local, remote.changes, base.hashes, new Set(protectedKeys));
-      const { localChanges, losers, held, overruled, conflicts } = merge;
+      const { losers, held, overruled, conflicts } = merge;
+      const joined = await joinedRows(merge, remote.changes);
+      const localChanges = [...merge.localChanges.filter(({ key }) => !joined.has(key)), ...changesOf(joined)];
+      const push = [...new Set([...merge.push, ...joined.keys()])];
+      const merged = new Map([...local, ...changesOf(joined).map(({ key, value }) => [key, stampOf(value)] as const)]);
       const forPage = localChanges.filter(({ key }) => key.startsWith("x:"));
       const written = await writeRecords(localChanges, { seen: local, overruled });
       const lost = await keepLosingVersions(losers);
@@ -115,7 +120,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       const done = new Set([...written, ...forPage.map(({ key }) => key)]);
       const left = new Set([...held, ...lost, ...localChanges.map(({ key }) => key).filter((key) => !done.has(key))]);
       const baseWithout = (missing: ReadonlySet<RecordKey>) => caughtUp(base, remote, missing);
-      const pack = packer(material, recordsToSend(merge.push, local, settings), batchBytes);
+      const pack = packer(material, recordsToSend(push, merged, settings), batchBytes);
       const batch = done.size === localChanges.length ? await pack() : undefined;
       pushing = { material, pack, batch, base: baseWithout(left), rev: remote.rev, sent: 0 };
       seen = undefined;
@@ -153,6 +158,22 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
 function given<T>(value: T | undefined): T {
   if (value === undefined) throw new Refusal("Synchronizace nezačala.");
   return value;
+}
+
+const changesOf = (records: Records) => Array.from(records, ([key, value]) => ({ key, value }));
+
+/** The rows of the workshop in which both sides have done something that must not be lost. */
+async function joinedRows({ conflicts, push }: Merge, remote: Records): Promise<Records> {
+  const both = conflicts.filter((key) => remote.get(key) !== undefined);
+  const stored = both.length ? await findRecords(both.filter((key) => key.startsWith("s:"))) : new Map();
+  const isMineLater = new Set(push);
+  return new Map(
+    [...stored].flatMap(([key, mine]) => {
+      const theirs = remote.get(key);
+      const row = isMineLater.has(key) ? withOtherDevice(key, mine, theirs) : withOtherDevice(key, theirs, mine);
+      return row ? [[key, row]] : [];
+    }),
+  );
 }
 
 /** Reads the records anew, a few at a time. One that was edited since the merge has to be merged first. */

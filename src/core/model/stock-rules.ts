@@ -3,7 +3,14 @@
 import { percentOf } from "./money.ts";
 import { rounded } from "./numbers.ts";
 import { finishLabels, qualityLabels } from "./workshop-labels.ts";
-import type { NewRecord, PrintLogRecord, SpoolFinish, SpoolQuality, SpoolRecord } from "./workshop-records.ts";
+import type {
+  NewRecord,
+  PrintLogRecord,
+  SpoolFinish,
+  SpoolQuality,
+  SpoolRecord,
+  SpoolUse,
+} from "./workshop-records.ts";
 
 /** The traffic light of a line: sold out, at the minimum, all right. */
 export type StockLevel = "empty" | "min" | "ok";
@@ -66,6 +73,16 @@ export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: numbe
   let left = (spool.left || 0) - grams;
   for (; left <= 0 && qty > 1; qty--) left += net;
   return { ...spool, qty, left: rounded(Math.max(0, left), 2) };
+}
+
+const USES_KEPT = 20;
+
+/** A spool after a print that other devices may not know of yet. */
+export function withUse<Spool extends SpoolRecord>(spool: Spool, use: SpoolUse): Spool {
+  const uses = [...(spool.uses ?? []), use].sort((a, b) => Number(a.at > b.at) - Number(a.at < b.at));
+  const forgotten = uses.slice(0, -USES_KEPT).at(-1);
+  const kept = { uses: uses.slice(-USES_KEPT), ...(forgotten && { usesSince: forgotten.at }) };
+  return { ...afterPrint(spool, use.grams), ...kept };
 }
 
 export const spoolLabel = ({ material, color, brand }: Pick<SpoolRecord, "material" | "color" | "brand">): string =>

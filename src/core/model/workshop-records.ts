@@ -21,6 +21,13 @@ interface SpoolCalibration {
   readonly retract: number | null;
 }
 
+/** Filament that a print or an order took, by its id. */
+export interface SpoolUse {
+  readonly by: number;
+  readonly at: string;
+  readonly grams: number;
+}
+
 /** One kind of filament: the spools on the shelf, of which one is open. */
 export interface SpoolRecord extends StockRecord {
   readonly label: string;
@@ -45,6 +52,10 @@ export interface SpoolRecord extends StockRecord {
   readonly dryLog?: readonly { readonly at: string }[];
   readonly calibration?: SpoolCalibration;
   readonly note?: string;
+  /** The last ones, the newest at the end: by them a device knows what another one has taken meanwhile. */
+  readonly uses?: readonly SpoolUse[];
+  /** The time of the last one that is no longer listed. */
+  readonly usesSince?: string;
 }
 
 export interface PrinterRecord extends StockRecord {
@@ -90,6 +101,9 @@ export interface PrintLogRecord extends StockRecord {
   /** Why it failed; empty otherwise. */
   readonly reason: string;
   readonly note: string;
+  /** The order for which it was printed, and whether its filament was taken off the stock. */
+  readonly quoteId?: number | undefined;
+  readonly isDeducted?: boolean;
 }
 
 export type QuoteStatus = "draft" | "sent" | "approved" | "printing" | "done" | "paid";
@@ -183,6 +197,8 @@ export interface QuoteExtra {
 export interface QuoteRecord extends StockRecord {
   readonly createdAt: string;
   readonly status: QuoteStatus;
+  /** When somebody has chosen the status; other edits don't speak of it. */
+  readonly statusAt?: string | undefined;
   /** Quotes of older versions are in the currency that the workshop had first. */
   readonly currency?: Currency;
   readonly job: QuoteJob;
@@ -201,7 +217,7 @@ export interface QuoteRecord extends StockRecord {
   readonly documents?: readonly { readonly number: string }[];
   /** Set once, when the order is done and its filament taken off the stock. */
   readonly finished?: boolean;
-  readonly actualHours?: number | null;
+  readonly actualHours?: number | null | undefined;
 }
 
 export interface WorkshopRecords {

@@ -39,6 +39,8 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     dryLog: [{ at: "text" }],
     calibration: { nozzle: "number", bed: "number", flow: "number", pa: "number", retract: "number" },
     note: "text",
+    uses: [{ by: "number", at: "text", grams: "number" }],
+    usesSince: "text",
   },
   printers: {
     name: "text",
@@ -70,10 +72,13 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     status: "text",
     reason: "text",
     note: "text",
+    quoteId: "number",
+    isDeducted: "flag",
   },
   quotes: {
     createdAt: "text",
     status: "text",
+    statusAt: "text",
     currency: "text",
     job: {
       job: "text",

@@ -8,7 +8,7 @@ import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import { extraCuts, filamentCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
+import { extraCuts, filamentCuts, finishedOrder, loggedPrint, type OrderEnd, withoutExtras } from "./finished-order.ts";
 
 /** Returns the function that asks about one order. */
 export function setupFinishDialog({
@@ -33,8 +33,10 @@ export function setupFinishDialog({
     byId("finish-title").textContent = `✓ Hotovo: ${quote.job?.job || "zakázka"}`;
     fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
     isMeasured = false;
-    log.checked = true;
-    deduct.checked = filament.length > 0;
+    const logged = loggedPrint(quote, workshop.prints);
+    log.checked = !logged;
+    deduct.checked = filament.length > 0 && !logged?.isDeducted;
+    byId("finish-logged").hidden = !logged;
     deduct.disabled = filament.length === 0;
     byId("finish-filament").textContent = filament.length
       ? `Odečíst ze skladu: ${filament.join(", ")}`
@@ -79,7 +81,9 @@ export function setupFinishDialog({
       const changes = finishedOrder(quote, stock, end);
       for (const spool of changes.spools) await stores.spools.put(spool);
       if (changes.printer) await stores.printers.put(changes.printer);
-      if (changes.print) await stores.prints.add(changes.print);
+      // By its order's id, so that two devices that finish the same order log one print. Old ids may be taken.
+      const isFree = !(await stores.prints.get(id));
+      if (changes.print) await stores.prints.put(isFree ? { ...changes.print, id } : changes.print);
       await stores.quotes.put(changes.quote);
       return changes;
     });

@@ -24,8 +24,8 @@ const part = (grams: number, id: number | null) => ({ name: "", material: "PLA",
 
 test("a calculated order takes its filament off the spool and is logged with all its pieces", () => {
   expect(finishedOrder(quote, stock, end)).toEqual({
-    quote: { ...quote, status: "done", finished: true, actualHours: null },
-    spools: [{ ...spool, left: 460 }],
+    quote: { ...quote, status: "done", statusAt: end.createdAt, finished: true, actualHours: null },
+    spools: [{ ...spool, qty: 1, left: 460, uses: [{ by: 1, at: end.createdAt, grams: 40 }] }],
     printer: undefined,
     print: {
       createdAt: end.createdAt,
@@ -39,13 +39,15 @@ test("a calculated order takes its filament off the spool and is logged with all
       status: "ok",
       reason: "",
       note: "Zakázka 2 ks",
+      quoteId: 1,
+      isDeducted: true,
     },
   });
 });
 
 test("parts on one spool are taken together, never below nothing", () => {
   const model = { ...quote, job: { ...quote.job, qty: 3 }, parts: [part(12.5, 7), part(7.5, 7), part(50, null)] };
-  expect(finishedOrder(model, stock, end).spools).toEqual([{ ...spool, left: 440 }]);
+  expect(finishedOrder(model, stock, end).spools).toMatchObject([{ id: 7, left: 440 }]);
   const short = { ...stock, spools: [{ ...spool, left: 15 }] };
   expect(finishedOrder(model, short, end).spools[0]?.left).toBe(0);
   const untouched = finishedOrder(model, stock, { ...end, takesFilament: false });

@@ -1,6 +1,6 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
-import { rounded } from "../../core/model/numbers.ts";
 import { piecesOf } from "../../core/model/orders.ts";
+import { withUse } from "../../core/model/stock-rules.ts";
 import type {
   NewRecord,
   PrinterRecord,
@@ -50,6 +50,10 @@ export function filamentCuts(quote: QuoteRecord, spools: readonly SpoolRecord[])
   });
 }
 
+/** A successful print of the order that somebody has logged by hand. */
+export const loggedPrint = (quote: QuoteRecord, prints: readonly PrintLogRecord[]): PrintLogRecord | undefined =>
+  prints.find(({ quoteId, status }) => quoteId === quote.id && status === "ok");
+
 /** The bought pieces that the order has used, as far as somebody counts them. */
 export const extraCuts = (quote: QuoteRecord, items: readonly ExtraItem[]): ExtraCut[] =>
   extraDeductions(quote.extras, piecesOf(quote)).flatMap(({ stockId, count }) => {
@@ -68,16 +72,22 @@ export function finishedOrder(
   stock: { readonly spools: readonly SpoolRecord[]; readonly printers: readonly PrinterRecord[] },
   end: OrderEnd,
 ): OrderChanges {
-  const { actualHours } = end;
+  const { actualHours, createdAt } = end;
   const cuts = filamentCuts(quote, stock.spools);
   const printer =
     stock.printers.find(({ id }) => id === quote.meta?.printerId) ??
     stock.printers.find(({ id }) => id === end.printerId);
   const estimate = quote.job?.hoursRaw ?? 0;
   return {
-    quote: { ...quote, status: "done", finished: true, actualHours: actualHours > 0 ? actualHours : null },
+    quote: {
+      ...quote,
+      status: "done",
+      statusAt: createdAt,
+      finished: true,
+      actualHours: actualHours > 0 ? actualHours : null,
+    },
     spools: end.takesFilament
-      ? cuts.map(({ spool, grams }) => ({ ...spool, left: rounded(Math.max(0, (spool.left || 0) - grams), 2) }))
+      ? cuts.map(({ spool, grams }) => withUse(spool, { by: quote.id, at: createdAt, grams }))
       : [],
     printer:
       printer && estimate > 0 && actualHours > 0
@@ -91,7 +101,7 @@ function loggedOrder(
   quote: QuoteRecord,
   cut: FilamentCut | undefined,
   printer: PrinterRecord | undefined,
-  { actualHours, createdAt }: OrderEnd,
+  { actualHours, createdAt, takesFilament }: OrderEnd,
 ): NewRecord<PrintLogRecord> {
   const qty = piecesOf(quote);
   return {
@@ -106,5 +116,7 @@ function loggedOrder(
     status: "ok",
     reason: "",
     note: `Zakázka ${qty} ks`,
+    quoteId: quote.id,
+    isDeducted: takesFilament,
   };
 }

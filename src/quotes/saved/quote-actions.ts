@@ -18,7 +18,11 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
   const { workshop, setNotice, openLogDialog } = stock;
 
   async function setStatus({ id }: QuoteRecord, status: QuoteStatus) {
-    const { job } = await workshop.update("quotes", id, (stored) => ({ ...stored, status }));
+    const { job } = await workshop.update("quotes", id, (stored) => ({
+      ...stored,
+      status,
+      statusAt: new Date().toISOString(),
+    }));
     const state = `Stav nabídky „${job?.job}“: ${quoteStatusLabels[status]}`;
     setNotice(status === "paid" ? `${state} — Karta zakázky a ZIP jsou připravené.` : `${state}.`);
   }

@@ -1,7 +1,7 @@
 /** The one way to log a print. */
 
 import { czechNumber } from "../../core/model/numbers.ts";
-import { afterPrint, spoolPct } from "../../core/model/stock-rules.ts";
+import { spoolPct, withUse } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
 import type {
   NewRecord,
@@ -52,6 +52,8 @@ export function setupLogDialog(
   let entries: ReadonlyMap<string, LogEntry> = new Map();
   /** Filament of the chosen source; the percentage follows the spool while it is known. */
   let grams = 0;
+  /** The order for which it was printed. */
+  let quoteId: number | undefined;
   let onSaved: LogStart["onSaved"];
 
   fields.onChange("spool", showPct);
@@ -62,7 +64,7 @@ export function setupLogDialog(
   setupLogImport(readSlicerFile, (print) => {
     const { printers } = workshop;
     const job = print.job || fields.text("job");
-    apply({ ...capturedEntry(print, printers), job, grams: print.grams || grams, note: undefined });
+    apply({ ...capturedEntry(print, printers), job, grams: print.grams || grams, note: undefined, quoteId });
     return fields.number("pct");
   });
 
@@ -82,6 +84,7 @@ export function setupLogDialog(
     fields.fill({ spool: spoolId, printer: workshop.selectedPrinter()?.id });
     fields.fill({ job: "", pct: 10, hours: 1, status: "ok", note: "" });
     grams = 0;
+    quoteId = undefined;
     onSaved = start.onSaved;
     if (start.quote) {
       // Older quotes are not on offer, and can be logged all the same.
@@ -118,6 +121,9 @@ export function setupLogDialog(
     if (status) fields.fill({ status });
     if (note !== undefined) fields.fill({ note });
     grams = entry.grams && entry.grams > 0 ? entry.grams : 0;
+    quoteId = entry.quoteId;
+    const isLogged = workshop.prints.some((print) => quoteId && print.quoteId === quoteId && print.status === "ok");
+    showImportStatus(isLogged ? "Tisk této zakázky už v deníku je." : "");
     showPct();
     showReason();
   }
@@ -149,6 +155,7 @@ export function setupLogDialog(
       status,
       reason: status === "fail" ? fields.text("reason") : "",
       note: fields.text("note"),
+      quoteId,
     };
   }
 
@@ -177,8 +184,10 @@ export function setupLogDialog(
   const store = (print: NewRecord<PrintLogRecord>, deducts: boolean) =>
     workshop.change(["spools", "prints"], async ({ spools, prints }) => {
       const spool = deducts && print.spoolId !== null ? await spools.get(print.spoolId) : undefined;
-      if (spool && print.pct > 0) await spools.put(afterPrint(spool, gramsUsed(print.pct, spool)));
-      await prints.add(print);
+      const isDeducted = Boolean(spool && print.pct > 0);
+      const by = await prints.add({ ...print, isDeducted });
+      if (!spool || !isDeducted) return;
+      await spools.put(withUse(spool, { by, at: print.createdAt, grams: gramsUsed(print.pct, spool) }));
     });
 
   function alertsAfter({ spoolId, printerId }: NewRecord<PrintLogRecord>): WorkshopAlert[] {

@@ -24,6 +24,7 @@ export interface LogEntry {
   readonly hours?: number | undefined;
   readonly status?: PrintStatus | undefined;
   readonly note?: string | undefined;
+  readonly quoteId?: number | undefined;
 }
 
 /** A print reported by a printer's app, a file or a notification. */
@@ -108,6 +109,7 @@ export function quoteEntry(quote: QuoteRecord, printers: readonly PrinterRecord[
     grams: cost?.used,
     hours: rounded((job?.hours || 0) * piecesOf(quote), 1),
     note: job?.client ? `Zákazník: ${job.client}` : "",
+    quoteId: quote.id,
   };
 }
 

@@ -25,6 +25,7 @@ test("a quote fills in all its pieces", () => {
     grams: 150,
     hours: 3.8,
     note: "Zákazník: Jana",
+    quoteId: 1,
   });
   const shares = [150, 3, 1500].map((grams) => pctOfSpool(grams, undefined));
   expect([...shares, pctOfSpool(150, { net: 250 }), pctOfSpool(20, { net: 50 })]).toEqual([15, 1, 100, 60, 20]);

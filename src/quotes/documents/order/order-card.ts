@@ -155,7 +155,8 @@ export function setupOrderCard({
     const isCustomerModel = customerModel.checked;
     const kept = await workshop.update("quotes", order.id, (stored) => ({
       ...stored,
-      status: isPaid ? "paid" : (stored.status ?? "draft"),
+      status: stored.status ?? "draft",
+      ...(isPaid && { status: "paid", statusAt: new Date().toISOString() }),
       meta: { ...stored.meta, projectId, isCustomerModel },
     }));
     if (order.id === kept.id) order = kept;
