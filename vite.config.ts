@@ -5,9 +5,9 @@ import { defineConfig } from "vitest/config";
 import { dictionaries } from "./tools/dictionaries.ts";
 import { kernelLoader } from "./tools/kernel-loader.ts";
 import { licenceNotices } from "./tools/licences.ts";
-import { plainSigns, plainText } from "./tools/plain-signs.ts";
 import { readingData } from "./tools/reading-data.ts";
 import { releaseManifest } from "./tools/release-manifest.ts";
+import { typeset, typesetting } from "./tools/typesetting.ts";
 
 const source = join(import.meta.dirname, "src");
 
@@ -24,7 +24,7 @@ function includes(): Plugin {
       .replace(/\s*\n\s*/g, " ");
   return {
     name: "includes",
-    transformIndexHtml: { order: "pre", handler: (html) => plainText(expand(html)) },
+    transformIndexHtml: { order: "pre", handler: (html) => typeset(expand(html)) },
     handleHotUpdate({ file, server }) {
       if (file.endsWith(".html")) server.ws.send({ type: "full-reload" });
     },
@@ -49,7 +49,7 @@ export default defineConfig({
   plugins: [
     includes(),
     generalStylesFirst,
-    plainSigns,
+    typesetting,
     dictionaries(),
     licenceNotices(),
     readingData(),
@@ -58,7 +58,7 @@ export default defineConfig({
   ],
   worker: {
     format: "es",
-    plugins: () => [plainSigns, kernelLoader()],
+    plugins: () => [typesetting, kernelLoader()],
     rolldownOptions: { checks: { pluginTimings: false } },
   },
   // Packages that only workers import must be found too, or the first use of a worker reloads the page.

@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
 import { entriesOf } from "../tools/dictionaries.ts";
-import { plainText } from "../tools/plain-signs.ts";
+import { typeset } from "../tools/typesetting.ts";
 import { expect, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
 
@@ -53,7 +53,7 @@ test("the page turns English and back without a trace, but for the user's own wo
   await expect(page.locator("#project-title")).toHaveText("Knihovna");
   await expect(page.locator("#project-search")).toHaveAttribute("placeholder", "Find a project…");
 
-  const known = new Set(entriesOf("i18n-en.json").map(({ czech }) => plainText(czech)));
+  const known = new Set(entriesOf("i18n-en.json").map(({ czech }) => typeset(czech)));
   const english = await textsOf(page);
   const left = czech.filter((text, i) => text === english[i] && /\p{L}{3}/u.test(text) && !known.has(text.trim()));
   expect(left, "These need an English text").toEqual([]);

@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Plugin } from "vite";
-import { plainText } from "./plain-signs.ts";
+import { typeset } from "./typesetting.ts";
 
 const source = join(import.meta.dirname, "../src");
 
@@ -29,7 +29,7 @@ export function entriesOf(dictionary: keyof typeof DICTIONARIES): Entry[] {
 }
 
 const merged = (dictionary: keyof typeof DICTIONARIES) =>
-  plainText(JSON.stringify(Object.fromEntries(entriesOf(dictionary).map(({ czech, english }) => [czech, english]))));
+  typeset(JSON.stringify(Object.fromEntries(entriesOf(dictionary).map(({ czech, english }) => [czech, english]))));
 
 export function dictionaries(): Plugin {
   const files = Object.keys(DICTIONARIES) as (keyof typeof DICTIONARIES)[];
