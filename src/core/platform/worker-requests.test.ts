@@ -80,3 +80,14 @@ test("a worker ends after its rest, at once when it has none", async () => {
   vi.advanceTimersByTime(1000);
   expect(workers[0]?.isRunning).toBe(false);
 });
+
+test("a worker that was loaded ahead takes the next request, unless its files never came", async () => {
+  const client = createWorkerClient<string, string>(start, "dead");
+  client.prepare();
+  workers[0]?.onerror?.({ preventDefault() {} });
+  client.prepare();
+  const answer = client.ask("a");
+  workers[1]?.answer({ answer: "done" });
+  expect(await answer).toBe("done");
+  expect(workers).toHaveLength(2);
+});

@@ -24,6 +24,8 @@ export interface AskOptions {
 interface WorkerClient<Request, Answer> {
   /** Requests are computed one at a time, in the order they came, so that each can be stopped without the others. */
   ask(request: Request, options?: AskOptions): Promise<Answer>;
+  /** Loads the worker while nobody waits for it yet. */
+  prepare(): void;
   /** Ends the worker; whoever still waits gets the message. The next request starts a new worker. */
   stop(message: string): void;
 }
@@ -128,6 +130,9 @@ export function createWorkerClient<Request, Answer>(
   }
 
   return {
+    prepare() {
+      worker ??= started();
+    },
     async ask(request, options = {}) {
       const { signal } = options;
       signal?.throwIfAborted();

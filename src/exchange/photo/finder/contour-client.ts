@@ -6,7 +6,7 @@ type ContourStatus = "loading" | "working" | "ready" | "error" | "idle";
 
 const LIMIT = { ms: 90_000, text: "Rozpoznávání trvalo příliš dlouho a bylo zastaveno." };
 
-/** One outline at a time, searched in a worker. It stays with its large library loaded until it is cancelled. */
+/** One outline at a time, searched in a worker. It stays with its large library loaded until it is stopped. */
 export function createContourClient({ status = (_: ContourStatus): void => {} } = {}) {
   const finder = createWorkerClient<ContourRequest, ContourResult>(
     () => new Worker(new URL("./contour-worker.ts", import.meta.url), { type: "module", name: "contour" }),
@@ -33,6 +33,7 @@ export function createContourClient({ status = (_: ContourStatus): void => {} } 
 
   return {
     analyze,
+    prepare: finder.prepare,
     /** Ends the worker, running or not. */
     cancel(message = "Rozpoznávání bylo zrušeno.") {
       finder.stop(message);

@@ -88,6 +88,8 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, tracing: Pick
   function open() {
     if (!desk.photo) return;
     cancel();
+    // It comes while the person marks the corners.
+    finder.prepare();
     tracing.closePanel();
     stage.resetView();
     active = true;
@@ -100,9 +102,9 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, tracing: Pick
   /** Leaves the mode; nothing of it is kept. */
   function cancel() {
     generation++;
+    if (busy) finder.cancel();
     active = busy = false;
     proposal = undefined;
-    finder.cancel();
   }
 
   function close() {
@@ -147,6 +149,7 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, tracing: Pick
     generation++;
     busy = false;
     finder.cancel();
+    finder.prepare();
     say("Výpočet zastaven. Projekt se nezměnil.");
     desk.refresh();
   };
@@ -177,6 +180,11 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, tracing: Pick
     tool,
     isActive: () => active,
     cancel,
+    /** The screen is left; the library of the search takes too much memory to stay. */
+    leave() {
+      cancel();
+      finder.cancel();
+    },
     refresh() {
       document.body.classList.toggle("photo-auto-active", active);
       document.body.classList.toggle("photo-auto-busy", busy);

@@ -150,7 +150,7 @@ export function setupPhoto(host: PhotoScreenHost) {
     /** Whether the photo screen is the one shown. */
     setVisible(next: boolean): void {
       visible = next;
-      auto.cancel();
+      auto.leave();
       tracing.closePanel();
       document.body.classList.toggle("workspace-photo", visible);
       refresh();
