@@ -47,6 +47,7 @@ export function setupMeasuring(desk: PhotoDesk, stage: PhotoStage, toast: (text:
     stage.resetView();
     active = true;
     desk.show({ calibration: NOT_MEASURED });
+    byId("photo-calibration-controls").scrollIntoView({ block: "nearest" });
   };
   button("photo-calibration-apply").onclick = () => attemptNow(apply, toast);
   known.addEventListener("keydown", ({ key }) => {

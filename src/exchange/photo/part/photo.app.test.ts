@@ -38,6 +38,8 @@ test("a photographed part is traced, measured and made; the draft outlives a res
   await expect(page.locator("#photo-next")).toBeDisabled();
   await page.setInputFiles("#photo-gallery", await drawnPhoto(page));
   await expect(page.locator("#toast")).toHaveText("Fotka je připravená. Pokračuj výběrem obrysu.");
+  const [message, stage] = await Promise.all(["#toast", "#photo-stage"].map((id) => page.locator(id).boundingBox()));
+  expect(message!.y + message!.height, "no corner of the photo is covered").toBeLessThan(stage!.y);
   await next(page);
 
   await page.locator("#photo-outline-open").click();

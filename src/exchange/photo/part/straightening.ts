@@ -76,6 +76,8 @@ export function setupStraightening({ desk, stage, toast, done }: StraighteningHo
     if (!desk.photo) return;
     stage.resetView();
     setCorners(START);
+    // On a phone they would be below the edge.
+    byId("photo-perspective-actions").scrollIntoView({ block: "nearest" });
   };
   button("photo-perspective-cancel").onclick = () => setCorners(undefined);
   button("photo-perspective-apply").onclick = () => attemptNow(apply, toast);
