@@ -50,6 +50,21 @@ test("the picture of an invoice is read on the device", async ({ page }) => {
   await expect(page.locator("#inbox-result-body .read-item")).toHaveText(READ);
 });
 
+test("a message leaves the button that stores the spools free on a phone", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 780 });
+  await openInbox(page);
+  await page.getByText("Vložit text ručně").click();
+  await page.locator("#inbox-text").fill(Array(8).fill("Prusament PETG modrá 1 kg 2 ks 898 Kč").join("\n"));
+  await page.locator("#inbox-classify").click();
+  for (const row of await page.locator("#inbox-result-body .read-item").all()) await row.click();
+  const store = page.getByRole("button", { name: "＋ Naskladnit vybrané cívky" });
+  await store.click();
+  await expect(page.locator("#toast")).toHaveText("Vyber alespoň jednu cívku.");
+  const message = await page.locator("#toast").boundingBox();
+  const pressed = await store.boundingBox();
+  expect(message!.y + message!.height).toBeLessThan(pressed!.y);
+});
+
 test("a sliced file that is dropped on the window is priced and logged", async ({ page }) => {
   await openInbox(page);
   await page.evaluate(() => {
