@@ -65,9 +65,9 @@ const EURO_AMOUNT = `${START}((?:\\d{1,3}(?:\\.\\d{3}){1,2}|\\d{1,4})${DECIMALS}
 const BEFORE_EURO = new RegExp(`${EURO_AMOUNT}\\s*(?:€|eur\\b)`, "gi");
 /** A rate of tax may follow the sign, too. */
 const AFTER_EURO = new RegExp(`(?:€|eur)\\s*${EURO_AMOUNT}(?![\\d.,]*\\s*%)`, "gi");
-/** "à 399 Kč" and "399 Kč/ks" are the price of one. */
+/** "à 399 Kč" and "399 Kč/ks" are the price of one; photos lose the accent behind the pieces. */
 const EACH = new RegExp(
-  `(?<=(?:^|\\s)(?:à|á|@|po)\\s*)${AMOUNT_WITH_SIGN}|${AMOUNT_WITH_SIGN}(?=\\s*/\\s*(?:ks|pcs))`,
+  `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a)\\s*)${AMOUNT_WITH_SIGN}|${AMOUNT_WITH_SIGN}(?=\\s*/\\s*(?:ks|pcs))`,
   "i",
 );
 /** In the columns of a table amounts have no sign, but two decimals. */

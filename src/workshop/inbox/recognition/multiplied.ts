@@ -62,14 +62,25 @@ const numberOf = (text: string): number => Number(text.replace(/[\s.,](?=\d{3})/
 function salesIn({ numbers, loose }: Reading, cheapest: number): MultipliedRow[] {
   return numbers.flatMap((qty, i) => {
     if (!Number.isInteger(qty) || qty < 1 || qty > 200 || loose.some((index) => index !== i)) return [];
-    return numbers.slice(i + 1).flatMap((price, j): MultipliedRow[] => {
-      const after = numbers.slice(i + j + 2);
-      const sum = after.find((value) => price >= cheapest && isNear(value, qty * price));
+    const after = numbers.slice(i + 1);
+    // The price of one stands behind the pieces, or right before them.
+    const prices = after.map((price, j) => ({ price, sums: after.slice(j + 1) }));
+    if (i > 0) prices.push({ price: numbers[i - 1] ?? 0, sums: after });
+    return prices.flatMap(({ price, sums }): MultipliedRow[] => {
+      const sum = sums.find((value) => price >= cheapest && isNear(value, qty * price));
       if (sum === undefined) return [];
-      const withTax = after.find((value) => VAT_RATES.some((rate) => isNear(value, sum * (1 + rate))));
-      return [{ qty, paid: withTax ?? sum, hasTax: withTax !== undefined }];
+      const paid = withTax(sum, sums);
+      return [{ qty, paid: paid ?? sum, hasTax: paid !== undefined }];
     });
   });
+}
+
+/** The row's sum with its tax, when that or the tax itself stands in the row. */
+function withTax(sum: number, others: readonly number[]): number | undefined {
+  const total = others.find((value) => VAT_RATES.some((rate) => isNear(value, sum * (1 + rate))));
+  if (total !== undefined) return total;
+  const tax = others.find((value) => VAT_RATES.some((rate) => value !== rate * 100 && isNear(value, sum * rate)));
+  return tax && sum + tax;
 }
 
 /** Sums are rounded, often to whole crowns. */

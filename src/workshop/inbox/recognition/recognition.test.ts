@@ -49,9 +49,12 @@ test.each([
   // Only the multiplication tells pieces from thousands.
   ["PETG 1 kg modrá 3 399,00 1 197,00", "3 × PETG · Modrá, 1000 g, 399 Kč"],
   ["Spectrum PLA 2 1 429,00 2 858,00", "2 × PLA · Spectrum, 1000 g, 1429 Kč"],
+  ["TPU průhledná 0,5 kg 399 Kč 2 798 Kč", "2 × TPU · Průhledná, 500 g, 399 Kč"],
+  ["PLA bílá 4 ks 578,51 21 2 314,05 485,95", "4 × PLA · Bílá, 1000 g, 700 Kč"],
   ["PLA 1 kg černá × 1 429,00 Kč", "1 × PLA · Černá, 1000 g, 429 Kč"],
   ["eSUN PLA+ 2 €19.99 21% €39.98", "2 × PLA · eSUN, 1000 g, 499.75 Kč"],
   ["Prusament PLA 2 ks à 399 Kč", "2 × PLA · Prusament, 1000 g, 399 Kč"],
+  ["Prusament PLA 2 ks a 399 Kč", "2 × PLA · Prusament, 1000 g, 399 Kč"],
   ["Fiberlogy HTPLA 0,75 kg 799 Kč", "1 × PLA · Fiberlogy, 750 g, 799 Kč"],
   ["Filament ASA Devil Design 1 ks 689,00 Kč\nVruty M3 1 ks 75,00 Kč", "1 × ASA · Devil Design, 1000 g, 689 Kč"],
   ["Držák cívky PLA 149 Kč", undefined],
