@@ -85,7 +85,8 @@ export function drafted(
   }
   maker.Build();
   const tilted = keep(maker.Shape());
-  scope.watcher?.follow(maker, [shape]);
+  // The kernel doesn't tell what became of the tilted faces, but it leaves all of them in their order.
+  scope.watcher?.carry(shape, tilted);
   return tilted;
 }
 

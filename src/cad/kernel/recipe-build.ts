@@ -202,11 +202,13 @@ function boolean(scope: KernelScope, { op, left, right }: NodeOf<"boolean">) {
 function rounding(scope: KernelScope, { kind, source, radius, edges }: NodeOf<"fillet" | "chamfer">) {
   const shape = buildShape(scope, source);
   const present = edgesOf(scope, shape).map((edge) => ({ edge, reference: edgeDescriptor(scope, edge) }));
-  const chosen = edges.map((wanted) => {
+  const found = edges.map((wanted) => {
     const [match, ...others] = present.filter(({ reference }) => sameEdge(wanted, reference));
     if (!match || others.length) throw new Refusal("Hranu nelze jednoznačně obnovit. Vyber ji znovu.");
-    return match.edge;
+    return match;
   });
+  // In another order than its own the kernel may spoil corners that it can round.
+  const chosen = present.filter((each) => found.includes(each)).map(({ edge }) => edge);
   return (kind === "fillet" ? filleted : chamfered)(scope, shape, chosen, radius);
 }
 

@@ -90,6 +90,22 @@ test("a step that goes takes only its own edges along", () => {
   expect(volume).toBeCloseTo(24_000 - 80 - (140 / 2 - 4 / 3), 6);
 });
 
+test("a rounded part with tilted sides loses either step and keeps the others", () => {
+  const roundAll =
+    (radius: number, isMeant: (edge: CadEdge) => boolean): Step =>
+    (source, { edges }) => ({ kind: "fillet", source, radius, edges: references(edges.filter(isMeant)) });
+  const tilt: Step = (source, known) => ({ kind: "draft", source, angle: -5, face: faceTowards(known, [0, -1, 0]) });
+  const corners = roundAll(4, ({ start, end }) => !isSame(start[1], end[1]));
+  const bottom = roundAll(1, ({ start, end, type }) => type === "LINE" && isSame(start[1], -10) && isSame(end[1], -10));
+  const { root } = made(box(60, 20, 40), tilt, corners, bottom);
+  const without = (step: number) => {
+    const next = withoutStep(root, historySteps(root)[step]!.path);
+    return analyzeRecipe(oc, next, { normalizeResult: true, revises: { before: root, removed: step } });
+  };
+  expect(measured(without(1))).toEqual(shapeOf(made(box(60, 20, 40), corners, bottom)));
+  expect(measured(without(2))).toEqual(shapeOf(made(box(60, 20, 40), tilt, bottom)));
+});
+
 const drill =
   (pos: Vec3, depth: number): Step =>
   (source) =>
