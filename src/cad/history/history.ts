@@ -4,6 +4,7 @@ import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
+import { wantedIn } from "../../core/platform/number-field.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
 import { failureText } from "../work-note/kernel-texts.ts";
@@ -16,7 +17,7 @@ import {
   withoutStep,
   withValues,
 } from "./history-steps.ts";
-import { type StepField, shownNumber, stepFields, stepLabel } from "./step-texts.ts";
+import { type StepField, stepFields, stepLabel, typedNumber } from "./step-texts.ts";
 
 /** A step as it stands in the history of a part. */
 interface Entry extends HistoryStep {
@@ -25,6 +26,12 @@ interface Entry extends HistoryStep {
   readonly index: number;
   /** How many steps follow. */
   readonly later: number;
+}
+
+interface TypedField {
+  /** Where the step holds the number. */
+  readonly path: string;
+  readonly input: HTMLInputElement;
 }
 
 interface Change {
@@ -93,14 +100,17 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
 
   function form(entry: Entry): HTMLElement {
     const { index, later } = entry;
-    const fields = stepFields(entry.node).map((field) => ({ field, input: input(entry, field) }));
+    const fields = stepFields(entry.node).map((field) => ({
+      path: field[0],
+      name: field[1],
+      input: input(entry, field),
+    }));
     const made = make("form", "history-form");
-    made.append(...fields.map(({ field: [, name], input }) => labelled(name, input)));
+    made.append(...fields.map(({ name, input }) => labelled(name, input)));
     made.onsubmit = (event) => {
       event.preventDefault();
-      const typed = fields.map(({ field, input }) => ({ field, text: input.value.trim() }));
       try {
-        void apply(entry, changed(entry, typed), `Krok ${index + 1} změněn, díl přepočítán.`);
+        void apply(entry, changed(entry, fields), `Krok ${index + 1} změněn, díl přepočítán.`);
       } catch (refusal) {
         toast(sentenceOf(refusal));
       }
@@ -161,16 +171,14 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
 }
 
 /** The recipe with the typed numbers; refuses what is no number or out of range. */
-function changed({ root, path, index, ...entry }: Entry, typed: readonly { field: StepField; text: string }[]): Change {
+function changed({ root, path, index, ...entry }: Entry, fields: readonly TypedField[]): Change {
   const values: Record<string, number> = {};
   const bindings = { ...entry.bindings };
-  for (const {
-    field: [place, , min, max],
-    text,
-  } of typed) {
+  for (const { path: place, input } of fields) {
+    const text = input.value.trim();
     const value = numberIn(text);
-    if (value < min || value > max) {
-      throw new Refusal(`Hodnota ${String(value).replace(".", ",")} je mimo povolený rozsah.`);
+    if (value < Number(input.min) || value > Number(input.max)) {
+      throw new Refusal(`Hodnota ${typedNumber(value)} je mimo povolený rozsah. ${wantedIn(input)}`);
     }
     values[place] = value;
     const key = `${index}|${place}`;
@@ -189,14 +197,16 @@ function numberIn(text: string): number {
 }
 
 /** Shows the expression that a number is bound to, else the number. */
-function input({ bindings, node, index }: Entry, [path]: StepField): HTMLInputElement {
+function input({ bindings, node, index }: Entry, [path, , min, max]: StepField): HTMLInputElement {
   const bound = readBindings(bindings).find((binding) => binding.step === index && binding.path === path);
   const field = make("input", bound ? "bound" : "");
   field.inputMode = "decimal";
   field.autocomplete = "off";
+  field.min = String(min);
+  field.max = String(max);
   field.title = "Číslo, nebo výraz s parametry projektu (např. tloustka*2)";
   const value = valueAt(node, path);
-  field.value = bound?.expression ?? shownNumber(typeof value === "number" ? value : 0);
+  field.value = bound?.expression ?? typedNumber(typeof value === "number" ? value : 0);
   return field;
 }
 

@@ -4,8 +4,10 @@ import type { LoftSection, PrimitiveType, RecipeNode } from "../../core/model/ty
 
 type Node<Kind extends RecipeNode["kind"]> = Extract<RecipeNode, { kind: Kind }>;
 
-/** A number as it is shown and typed: it must be readable back, so it has no gaps. */
-export const shownNumber = (value: number): string => String(rounded(value, 2)).replace(".", ",");
+const shownNumber = (value: number): string => typedNumber(rounded(value, 2));
+
+/** A number as a person would type it. Fields are read back whole, so none of it may be lost there. */
+export const typedNumber = (value: number): string => String(rounded(value, 6)).replace(".", ",");
 
 const SHAPES: Record<PrimitiveType, string> = {
   box: "Kvádr",
@@ -84,7 +86,10 @@ export type StepField = readonly [path: string, label: string, min: number, max:
 export function stepFields(node: RecipeNode): readonly StepField[] {
   switch (node.kind) {
     case "primitive":
-      return sizeFields("size", ["Šířka X (mm)", "Výška Y (mm)", "Hloubka Z (mm)"]);
+      return [
+        ...sizeFields("size", ["Šířka X (mm)", "Výška Y (mm)", "Hloubka Z (mm)"]),
+        ...(node.holes ?? []).flatMap((_, index) => holeFields(index)),
+      ];
     case "sketch":
       return [
         ["height", "Výška (mm)", 0.1, 1000],
@@ -117,6 +122,13 @@ export function stepFields(node: RecipeNode): readonly StepField[] {
 
 const sizeFields = (path: string, labels: readonly string[]): StepField[] =>
   labels.map((label, axis) => [`${path}.${axis}`, label, 1, 1000]);
+
+/** A through hole of the base shape. */
+const holeFields = (index: number): StepField[] => [
+  [`holes.${index}.diameter`, `Díra ${index + 1} – průměr (mm)`, 1, 1000],
+  [`holes.${index}.x`, `Díra ${index + 1} – střed X (mm)`, -500, 500],
+  [`holes.${index}.z`, `Díra ${index + 1} – střed Z (mm)`, -500, 500],
+];
 
 function featureFields({ profile, mode }: Node<"feature">): StepField[] {
   const profileFields: StepField[] = [

@@ -21,3 +21,9 @@ test.each(["sphere", "cylinder", "cone"] as const)("the file of a %s is closed t
   const body = sampleBody({ type, size: [40, 40, 40] });
   expect(openEdges(binaryStl([cornersOf(geometry(body), body.size)]))).toBe(0);
 });
+
+test("a triangle whose corners fall together is left out", () => {
+  const triangle = [0, 0, 0, 10, 0, 0, 0, 10, 0];
+  const pole = [0, 0, 0, 10, 0, 0, 10, 0, 1e-7];
+  expect(binaryStl([[...pole, ...triangle]])).toEqual(binaryStl([triangle]));
+});

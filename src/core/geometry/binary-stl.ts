@@ -8,18 +8,26 @@ export function binaryStl(lists: readonly ArrayLike<number>[], title = ""): Uint
   const triangles = lists.reduce((sum, { length }) => sum + length / 9, 0);
   const file = new DataView(new ArrayBuffer(HEAD + triangles * TRIANGLE));
   new TextEncoder().encodeInto(title, new Uint8Array(file.buffer, 0, HEAD - 4));
-  file.setUint32(HEAD - 4, triangles, true);
   let at = HEAD;
   for (const list of lists) {
     const cells = snapToGrid(list, FILE_CELL);
     for (let i = 0; i < list.length; i += 9) {
+      if (isCollapsed(cells, i)) continue;
       writeNormal(file, at, list, i);
       // Readers join corners by their bytes, and those of −0 differ from those of 0.
       for (let n = 0; n < 9; n++) file.setFloat32(at + 12 + 4 * n, cells[i + n]! * FILE_CELL + 0, true);
       at += TRIANGLE;
     }
   }
-  return new Uint8Array(file.buffer);
+  file.setUint32(HEAD - 4, (at - HEAD) / TRIANGLE, true);
+  return new Uint8Array(file.buffer, 0, at);
+}
+
+/** Whether two corners are one: at the poles of round faces the mesh has triangles without an area. */
+function isCollapsed(cells: Float64Array, i: number): boolean {
+  const areSame = (a: number, b: number) =>
+    cells[i + a] === cells[i + b] && cells[i + a + 1] === cells[i + b + 1] && cells[i + a + 2] === cells[i + b + 2];
+  return areSame(0, 3) || areSame(3, 6) || areSame(6, 0);
 }
 
 /** In plain numbers: a model may have hundreds of thousands of triangles. */

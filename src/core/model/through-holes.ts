@@ -1,10 +1,18 @@
 /** Vertical through holes, which a part with the same outline at every height keeps beside its shape. */
-import type { Body, FlatProfile, Hole, ProfiledBody } from "./types.ts";
+import type { Body, FlatProfile, Hole, ProfiledBody, Vec3 } from "./types.ts";
 
 const MAX_HOLES = 24;
 
+/** A part, or the base shape of an exact one. */
+interface Drillable {
+  readonly type: Body["type"];
+  readonly size: Vec3;
+  readonly profile?: FlatProfile;
+  readonly holes?: readonly Hole[];
+}
+
 /** The outline of a part that is the same at every height. */
-export function profileOf(body: Body): FlatProfile | undefined {
+export function profileOf(body: Drillable): FlatProfile | undefined {
   if (body.type === "box") return "rectangle";
   if (body.type === "cylinder") return "circle";
   return body.type === "extrusion" ? body.profile : undefined;
@@ -12,10 +20,10 @@ export function profileOf(body: Body): FlatProfile | undefined {
 
 export const isProfiled = (body: Body): body is ProfiledBody => profileOf(body) !== undefined;
 
-export const holesOf = (body: Body): readonly Hole[] => (isProfiled(body) && body.holes) || [];
+export const holesOf = (body: Drillable): readonly Hole[] => (profileOf(body) && body.holes) || [];
 
 /** What is wrong with the through holes that a part has, or is about to get, or an empty text. */
-export function holeError(body: Body, holes: readonly Hole[] | null | undefined = holesOf(body)): string {
+export function holeError(body: Drillable, holes: readonly Hole[] | null | undefined = holesOf(body)): string {
   const list: readonly (Hole | null | undefined)[] = holes ?? [];
   if (!Array.isArray(list) || list.length > MAX_HOLES) return "Jedno těleso může mít nejvýše 24 děr.";
   if (!list.length) return "";
@@ -37,7 +45,7 @@ function isHole(hole: Hole | null | undefined): hole is Hole {
   return [hole?.x, hole?.z, hole?.diameter].every(Number.isFinite) && (hole?.diameter ?? 0) >= 1;
 }
 
-function isInside({ x, z, diameter }: Hole, profile: FlatProfile, { size }: Body): boolean {
+function isInside({ x, z, diameter }: Hole, profile: FlatProfile, { size }: Drillable): boolean {
   const radius = diameter / 2;
   const [a, b] = [size[0] / 2, size[2] / 2];
   if (profile === "rectangle") return Math.abs(x) + radius <= a - MARGIN && Math.abs(z) + radius <= b - MARGIN;

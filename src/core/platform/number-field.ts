@@ -119,11 +119,13 @@ function leaveToPage({ target }: WheelEvent): void {
   });
 }
 
-/** The click that leads into a field of numbers selects its value, as Tab does; the next one sets the cursor. */
+/**
+ * The first click into a field of numbers selects its value, also when a dialog or Tab has led there before; the next one
+ * sets the cursor.
+ */
 function selectOnFirstClick(): void {
   let reached: EventTarget | null = null;
   const pressed = ({ target }: Event) => {
-    reached = null;
     // A press on digits that are still marked from last time would be about to drag them away.
     if (target instanceof HTMLInputElement && target !== document.activeElement) getSelection()?.removeAllRanges();
   };
@@ -131,8 +133,12 @@ function selectOnFirstClick(): void {
   document.addEventListener("focusin", ({ target }) => {
     reached = target;
   });
+  document.addEventListener("input", () => {
+    reached = null;
+  });
   document.addEventListener("click", ({ target }) => {
     const isNew = target === reached && target instanceof HTMLInputElement;
+    reached = null;
     // Whoever has drawn over some digits means those.
     if (isNew && target.matches("[type=number], [inputmode=decimal]") && !String(getSelection())) target.select();
   });
