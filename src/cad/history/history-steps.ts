@@ -5,6 +5,7 @@
 import { readBindings } from "../../core/model/bindings.ts";
 import { isRecord } from "../../core/model/checks.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import { holeError } from "../../core/model/through-holes.ts";
 import type { Bindings, RecipeNode } from "../../core/model/types.ts";
 
 export interface HistoryStep {
@@ -51,6 +52,16 @@ export function withValues(
   return replaced(root, path, (step) =>
     Object.entries(values).reduce((node, [place, value]) => replaced(node, place.split("."), () => value), step),
   );
+}
+
+/**
+ * Refuses a changed base shape that has no room for its through holes. They are no steps of their own, so the kernel would
+ * leave them out without a word.
+ */
+export function refuseLostHoles(before: RecipeNode, changed: RecipeNode): void {
+  const [was, is] = [before, changed].map((root) => historySteps(root)[0]?.node);
+  const fault = is !== was && is?.kind === "primitive" ? holeError(is) : "";
+  if (fault) throw new Refusal(fault);
 }
 
 /** Paths come with project files: only what the step itself holds can be reached, and nothing is changed in place. */

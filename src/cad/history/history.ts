@@ -11,6 +11,7 @@ import { failureText } from "../work-note/kernel-texts.ts";
 import {
   type HistoryStep,
   historySteps,
+  refuseLostHoles,
   shiftBindings,
   upToStep,
   valueAt,
@@ -185,7 +186,9 @@ function changed({ root, path, index, ...entry }: Entry, fields: readonly TypedF
     if (isExpression(text)) bindings[key] = text;
     else delete bindings[key];
   }
-  return { root: withValues(root, path, values), bindings };
+  const next = withValues(root, path, values);
+  refuseLostHoles(root, next);
+  return { root: next, bindings };
 }
 
 function numberIn(text: string): number {

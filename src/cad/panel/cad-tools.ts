@@ -15,7 +15,7 @@ import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
 import { setupEdgeDialog } from "./edge-dialog.ts";
 import { createEditorLock } from "./editor-lock.ts";
-import { holeTool, isPainted, nextBody, nextColors, refuseLostHoles, withinLimits } from "./exact-steps.ts";
+import { holeTool, isPainted, nextBody, nextColors, withinLimits } from "./exact-steps.ts";
 import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
@@ -247,7 +247,6 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       return stepOnSelected(body, { kind: "draft", source: localRecipe(body), angle, face });
     },
     async rebuildBody(body, root, removed) {
-      refuseLostHoles(localRecipe(body), root);
       await work.whenIdle();
       const bound = body.type === "cad" ? Object.keys(body.bindings ?? {}) : [];
       const revises = { before: localRecipe(body), removed, bound };

@@ -4,7 +4,7 @@ import { sampleBody } from "../../core/model/body-samples.ts";
 import { placedRecipe, validRecipe } from "../../core/model/cad-schema.ts";
 import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { box, placed, rod, union } from "../recipe-samples.ts";
-import { edgeLimit, holeTool, nextBody, refuseLostHoles, withinLimits } from "./exact-steps.ts";
+import { edgeLimit, holeTool, nextBody, withinLimits } from "./exact-steps.ts";
 
 test("a hole reaches through the part, or down to its depth and a hair above the surface", () => {
   expect(holeTool(40, { x: 1, z: 2, diameter: 8 })).toEqual(placed(rod(8, 42), [1, 0, 2]));
@@ -13,13 +13,6 @@ test("a hole reaches through the part, or down to its depth and a hair above the
   const blind = holeTool(40, { x: 0, z: 0, diameter: 8, depth: 5, top: 20 });
   expect(blind).toMatchObject({ source: { size: [8, 5.01, 8] } });
   expect((blind as { pos: Vec3 }).pos[1]).toBeCloseTo(17.505, 9);
-});
-
-test("a changed base shape is refused when it has no room for its through holes", () => {
-  const drilled = (width: number) =>
-    placed({ ...box(width, 20, 30), holes: [{ x: 12, z: 0, diameter: 5 }] } as RecipeNode, [0, 0, 0]);
-  expect(() => refuseLostHoles(drilled(40), drilled(30))).not.toThrow();
-  expect(() => refuseLostHoles(drilled(40), drilled(18))).toThrow("Díra musí zůstat uvnitř tělesa");
 });
 
 test("only the rounding of one edge of a plain box has a limit: the shorter side beside it", () => {

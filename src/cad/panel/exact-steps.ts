@@ -1,10 +1,7 @@
 /** The steps that the exact tools add to a part's recipe, as plain records, and the part that comes of them. */
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
-import { Refusal } from "../../core/model/refusal.ts";
-import { holeError } from "../../core/model/through-holes.ts";
 import type { Body, CadBody, CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import type { HoleRequest } from "../../editor/tools-interface.ts";
-import { historySteps } from "../history/history-steps.ts";
 import { mergedMoves } from "../recipe-frames.ts";
 
 /** What a recipe remembers of an edge. */
@@ -61,16 +58,6 @@ export function withinLimits(root: RecipeNode): RecipeNode {
 }
 
 const NOWHERE: Vec3 = [0, 0, 0];
-
-/**
- * The through holes of a base shape are no steps of their own, so the kernel would leave out those that a changed shape has
- * no room for.
- */
-export function refuseLostHoles(before: RecipeNode, root: RecipeNode): void {
-  const [was, is] = [before, root].map((recipe) => historySteps(recipe)[0]?.node);
-  const fault = is !== was && is?.kind === "primitive" ? holeError(is) : "";
-  if (fault) throw new Refusal(fault);
-}
 
 export const isPainted = ({ faceColors = {} }: Body): boolean =>
   Object.keys(faceColors).some((key) => key.startsWith("c:"));

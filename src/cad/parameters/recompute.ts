@@ -2,7 +2,7 @@
 import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, Bodies, Body, RecipeNode } from "../../core/model/types.ts";
-import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
+import { historySteps, refuseLostHoles, valueAt, withValues } from "../history/history-steps.ts";
 import { evaluate } from "./expressions.ts";
 
 interface Recomputed {
@@ -29,6 +29,7 @@ export async function recompute(editor: RebuildingEditor, signal?: AbortSignal):
       if (body.type !== "cad") continue;
       const root = recomputedRecipe(body.cad.root, body.bindings);
       if (root === body.cad.root) continue;
+      refuseLostHoles(body.cad.root, root);
       if (await editor.rebuildBody(body, root)) count++;
       else if (isThere(body.id)) throw new Refusal(INTERRUPTED);
     } catch (error) {
