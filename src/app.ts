@@ -16,6 +16,7 @@ import { historySteps } from "./cad/history/history-steps.ts";
 import { startMeshCsgWorker } from "./cad/mesh-csg-client.ts";
 import { setupCADTools } from "./cad/panel/cad-tools.ts";
 import { setParams } from "./cad/parameters/expressions.ts";
+import { rememberedParameters } from "./cad/parameters/parameter-undo.ts";
 import { setupParams } from "./cad/parameters/parameters.ts";
 import { createPartClient } from "./cad/part-client.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
@@ -158,7 +159,11 @@ async function start() {
   const editor = setupEditor({
     getSettings,
     toast,
-    onChange: (bodies) => session.edit({ bodies }),
+    onChange(bodies) {
+      const parameters = rememberedParameters(bodies);
+      if (parameters) setParams(parameters);
+      session.edit({ bodies, ...(parameters && { parameters }) });
+    },
     tools: {
       setupCADTools,
       setupHistory,

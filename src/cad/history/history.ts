@@ -4,7 +4,6 @@ import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
-import { wantedIn } from "../../core/platform/number-field.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
 import { failureText } from "../work-note/kernel-texts.ts";
@@ -18,7 +17,7 @@ import {
   withoutStep,
   withValues,
 } from "./history-steps.ts";
-import { type StepField, stepFields, stepLabel, typedNumber } from "./step-texts.ts";
+import { refuseOutOfRange, type StepField, stepFields, stepLabel, typedNumber } from "./step-texts.ts";
 
 /** A step as it stands in the history of a part. */
 interface Entry extends HistoryStep {
@@ -30,8 +29,7 @@ interface Entry extends HistoryStep {
 }
 
 interface TypedField {
-  /** Where the step holds the number. */
-  readonly path: string;
+  readonly field: StepField;
   readonly input: HTMLInputElement;
 }
 
@@ -102,12 +100,11 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
   function form(entry: Entry): HTMLElement {
     const { index, later } = entry;
     const fields = stepFields(entry.node).map((field) => ({
-      path: field[0],
-      name: field[1],
+      field,
       input: input(entry, field),
     }));
     const made = make("form", "history-form");
-    made.append(...fields.map(({ name, input }) => labelled(name, input)));
+    made.append(...fields.map(({ field: [, name], input }) => labelled(name, input)));
     made.onsubmit = (event) => {
       event.preventDefault();
       try {
@@ -175,12 +172,11 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
 function changed({ root, path, index, ...entry }: Entry, fields: readonly TypedField[]): Change {
   const values: Record<string, number> = {};
   const bindings = { ...entry.bindings };
-  for (const { path: place, input } of fields) {
+  for (const { field, input } of fields) {
+    const [place] = field;
     const text = input.value.trim();
     const value = numberIn(text);
-    if (value < Number(input.min) || value > Number(input.max)) {
-      throw new Refusal(`Hodnota ${typedNumber(value)} je mimo povolený rozsah. ${wantedIn(input)}`);
-    }
+    refuseOutOfRange(field, value);
     values[place] = value;
     const key = `${index}|${place}`;
     if (isExpression(text)) bindings[key] = text;
@@ -200,13 +196,11 @@ function numberIn(text: string): number {
 }
 
 /** Shows the expression that a number is bound to, else the number. */
-function input({ bindings, node, index }: Entry, [path, , min, max]: StepField): HTMLInputElement {
+function input({ bindings, node, index }: Entry, [path]: StepField): HTMLInputElement {
   const bound = readBindings(bindings).find((binding) => binding.step === index && binding.path === path);
   const field = make("input", bound ? "bound" : "");
   field.inputMode = "decimal";
   field.autocomplete = "off";
-  field.min = String(min);
-  field.max = String(max);
   field.title = "Číslo, nebo výraz s parametry projektu (např. tloustka*2)";
   const value = valueAt(node, path);
   field.value = bound?.expression ?? typedNumber(typeof value === "number" ? value : 0);

@@ -1,5 +1,6 @@
 /** How the steps of a part's history are called, and which of their numbers a person may change. */
-import { rounded } from "../../core/model/numbers.ts";
+import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { LoftSection, PrimitiveType, RecipeNode } from "../../core/model/types.ts";
 
 type Node<Kind extends RecipeNode["kind"]> = Extract<RecipeNode, { kind: Kind }>;
@@ -82,6 +83,14 @@ function featureLabel(node: Node<"feature">): string {
 
 /** A number of a step: its dotted path, its name, and the range that it may have. */
 export type StepField = readonly [path: string, label: string, min: number, max: number];
+
+export function refuseOutOfRange([, label, min, max]: StepField, value: number): void {
+  if (value >= min && value <= max) return;
+  const [from, to] = [min, max].map((limit) => czechNumber(limit, 4));
+  throw new Refusal(
+    `Hodnota ${typedNumber(value)} je mimo povolený rozsah. ${label}: zadej hodnotu od ${from} do ${to}.`,
+  );
+}
 
 export function stepFields(node: RecipeNode): readonly StepField[] {
   switch (node.kind) {

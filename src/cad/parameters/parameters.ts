@@ -6,6 +6,7 @@ import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { setParams } from "./expressions.ts";
+import { rememberParameters } from "./parameter-undo.ts";
 import { type RebuildingEditor, recompute } from "./recompute.ts";
 
 declare module "../../core/platform/page-events.ts" {
@@ -65,11 +66,13 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
       ? ""
       : "Názvy musí začínat písmenem, být bez mezer a nesmí se opakovat; hodnoty musí být čísla.";
     if (!isValid) return;
+    rememberParameters(editor.bodiesSnapshot(), getProject()?.document.parameters);
     setParams(parameters);
     saveParams(parameters);
     button("params-save").disabled = true;
     recomputing = new AbortController();
     const { count, failures } = await recompute(editor, recomputing.signal);
+    rememberParameters(editor.bodiesSnapshot(), parameters);
     button("params-save").disabled = false;
     box.close();
     if (failures[0]) toast(`Některé díly nejde přepočítat – ${failures[0]}`);

@@ -3,6 +3,7 @@ import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, Bodies, Body, RecipeNode } from "../../core/model/types.ts";
 import { historySteps, refuseLostHoles, valueAt, withValues } from "../history/history-steps.ts";
+import { refuseOutOfRange, stepFields } from "../history/step-texts.ts";
 import { evaluate } from "./expressions.ts";
 
 interface Recomputed {
@@ -45,9 +46,11 @@ const INTERRUPTED = "výpočet byl přerušen nebo je jádro zaneprázdněné, z
 function recomputedRecipe(root: RecipeNode, bindings: Bindings | undefined): RecipeNode {
   return readBindings(bindings).reduce((tree, { step: index, path, expression }) => {
     const step = historySteps(tree)[index];
-    const value = step && evaluate(expression);
-    return !step || value === undefined || valueAt(step.node, path) === value
-      ? tree
-      : withValues(tree, step.path, { [path]: value });
+    if (!step) return tree;
+    const value = evaluate(expression);
+    if (valueAt(step.node, path) === value) return tree;
+    const field = stepFields(step.node).find(([place]) => place === path);
+    if (field) refuseOutOfRange(field, value);
+    return withValues(tree, step.path, { [path]: value });
   }, root);
 }

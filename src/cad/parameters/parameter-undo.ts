@@ -1,0 +1,11 @@
+import type { Bodies, ProjectParameter } from "../../core/model/types.ts";
+
+/** Undo brings back the very list of parts that was there before, and so the parameters that its sizes came from. */
+const parametersOf = new WeakMap<Bodies, readonly ProjectParameter[]>();
+
+export const rememberParameters = (bodies: Bodies, parameters: readonly ProjectParameter[] = []): void =>
+  void parametersOf.set(bodies, parameters);
+
+/** Undefined for parts that no change of the parameters has led to or from. */
+export const rememberedParameters = (bodies: Bodies): readonly ProjectParameter[] | undefined =>
+  parametersOf.get(bodies);
