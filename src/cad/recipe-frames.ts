@@ -42,6 +42,9 @@ export function mergedMoves(node: RecipeNode): RecipeNode {
   return [...pos, ...rot].some(Boolean) ? { kind: "transform", source: inner, pos, rot } : inner;
 }
 
+/** The solid before it was moved anywhere: what stays the same of a part that is carried about. */
+export const unmoved = (node: RecipeNode): RecipeNode => (node.kind === "transform" ? unmoved(node.source) : node);
+
 type Move = Pick<Body, "pos" | "rot">;
 
 function together(outer: Move, inner: Move): Move {

@@ -28,6 +28,11 @@ test("parts that overlap are found with the volume they share; a touch, a gap an
   const asked = measured;
   expect((await findCollisions(bodies, volumeOf, { with: bodies[2]! })).checked).toBe(2);
   expect(measured).toBe(asked);
+
+  // On a hinge only what two parts share is another amount at every angle.
+  const { hits: next } = await findCollisions([cube("a", 0), { ...turned, rot: [0, 30, 0] }], volumeOf);
+  expect(next).toHaveLength(1);
+  expect(measured).toBe(asked + 1);
 });
 
 test("a hinge sits in the middle of a part, or at the end of its longer side across the axis", () => {

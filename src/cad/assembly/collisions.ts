@@ -2,7 +2,7 @@
 import { length, subtract } from "../../core/geometry/vectors.ts";
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
-import { mergedMoves } from "../recipe-frames.ts";
+import { mergedMoves, unmoved } from "../recipe-frames.ts";
 
 /** Less is a touch, or the kernel's rounding. In mm³. */
 const MIN_OVERLAP = 0.05;
@@ -58,7 +58,7 @@ export async function findCollisions(
   const hits: Collision[] = [];
   for (const [done, [a, b]] of pairs.entries()) {
     const [left, right] = [solidOf(a), solidOf(b)];
-    const apart = (await volume(left)) + (await volume(right));
+    const apart = (await volume(unmoved(left))) + (await volume(unmoved(right)));
     const overlap = apart - (await volume({ kind: "boolean", op: "union", left, right }));
     if (overlap > MIN_OVERLAP) hits.push({ a, b, overlap });
     progress?.(done + 1, pairs.length);

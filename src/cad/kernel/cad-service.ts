@@ -49,7 +49,7 @@ function resultOf(oc: Kernel, request: CadRequest, kept: KeptSolids): unknown {
     case "import-step":
       return importStepMeshes(oc, new Uint8Array(request.root), request.options);
     case "volume":
-      return recipeVolume(oc, request.root);
+      return recipeVolume(oc, request.root, kept);
     case "analyze":
       return request.options.exportStep
         ? stepFile(oc, request.root, request.options)

@@ -5,7 +5,8 @@ import { validRecipe } from "../../core/model/cad-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { CadEdge, CadFace, CadResult, RecipeNode } from "../../core/model/types.ts";
 import type { AnalyzeOptions } from "../cad-interface.ts";
-import { faceBasis } from "../recipe-frames.ts";
+import { inputOf } from "../history/history-steps.ts";
+import { faceBasis, unmoved } from "../recipe-frames.ts";
 import type { KeptSolids } from "./kept-solids.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
 import { boundsOf, isFilled, isSound, volumeOf } from "./measures.ts";
@@ -45,15 +46,19 @@ export function stepFile(oc: Kernel, root: RecipeNode, options: AnalyzeOptions =
   return withKernel(oc, (scope) => writtenStep(scope, placedSolid(scope, root, options).shape));
 }
 
-/** Two parts that lie apart make no part, but they have a volume together: overlaps are measured by it. */
-export function recipeVolume(oc: Kernel, root: RecipeNode): number {
+/**
+ * Two parts that lie apart make no part, but they have a volume together: overlaps are measured by it. With `kept` the parts
+ * are computed once, wherever they are moved.
+ */
+export function recipeVolume(oc: Kernel, root: RecipeNode, kept?: KeptSolids): number {
   refuseInvalid(root, INVALID);
   return withKernel(oc, (scope) => {
-    const isUnion = root.kind === "boolean" && root.op === "union";
-    const shape = isUnion
-      ? fused(scope, buildShape(scope, root.left), buildShape(scope, root.right))
-      : buildShape(scope, root);
-    return checkedSolid(scope, shape).volume;
+    kept?.lendTo(scope, root);
+    const parts = root.kind === "boolean" && root.op === "union" ? [root.left, root.right] : [root];
+    const [shape, other] = parts.map((part) => buildShape(scope, part));
+    const { volume } = checkedSolid(scope, other ? fused(scope, shape!, other) : shape!);
+    for (const part of parts.map(unmoved)) if (inputOf(part)) kept?.keep(scope, part, buildShape(scope, part));
+    return volume;
   });
 }
 
