@@ -6,8 +6,8 @@ import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, make, onPress, select, showFill } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { BodyPoses } from "../../editor/editor-interface.ts";
-import { failureText } from "../work-note/kernel-texts.ts";
-import { createShownKernel } from "../work-note/shown-kernel.ts";
+import { failureText } from "../kernel-texts.ts";
+import { createShownKernel } from "../shown-kernel.ts";
 import { type Collision, type CollisionResult, findCollisions, rememberingVolumes, unmeasured } from "./collisions.ts";
 import { type HingePlace, turnedOnHinge } from "./hinge.ts";
 

@@ -5,8 +5,8 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
+import { failureText } from "../kernel-texts.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
-import { failureText } from "../work-note/kernel-texts.ts";
 import {
   type HistoryStep,
   historySteps,

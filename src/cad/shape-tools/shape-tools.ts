@@ -9,7 +9,7 @@ import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
-import { createShownKernel } from "../work-note/shown-kernel.ts";
+import { createShownKernel } from "../shown-kernel.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {

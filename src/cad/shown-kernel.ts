@@ -1,7 +1,7 @@
-import type { CadClient } from "../cad-interface.ts";
-import { createPartClient } from "../part-client.ts";
+import type { CadClient } from "./cad-interface.ts";
 import { KERNEL_TEXTS } from "./kernel-texts.ts";
-import { createWorkNote } from "./work-note.ts";
+import { createPartClient } from "./part-client.ts";
+import { createWorkNote } from "./work-note/work-note.ts";
 
 /** A kernel whose work is shown, and can be stopped, in the dialogs that it works for. */
 export function createShownKernel(dialogs: string): CadClient {

@@ -1,5 +1,5 @@
-import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
-import type { CadStatus } from "../cad-interface.ts";
+import { Refusal, sentenceOf } from "../core/model/refusal.ts";
+import type { CadStatus } from "./cad-interface.ts";
 
 export const KERNEL_TEXTS: Record<CadStatus, string> = {
   loading: "Načítám přesné CAD jádro (22 MB)…",
