@@ -4,7 +4,7 @@ import { showValue } from "../../core/platform/number-field.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { Placement } from "../scene/displayed-part.ts";
 import { withBody } from "../state/body-edits.ts";
-import { entryText, unitFactor } from "../state/display-units.ts";
+import { entryText, fieldText, unitFactor } from "../state/display-units.ts";
 import { limits, type Transform, transformedBody } from "../state/transform-rules.ts";
 
 const VECTORS: readonly (readonly [id: string, what: Transform])[] = [
@@ -31,10 +31,14 @@ export function setupVectorFields(ctx: EditorContext): VectorFields {
 
   /** Millimetres or degrees in one unit of the field. */
   const factorOf = (what: Transform) => (what === "rot" ? 1 : unitFactor(ctx.settings().unit));
-  const textOf = (body: Placement, what: Transform, axis: Axis) =>
-    entryText(body[what][axis] / factorOf(what), ctx.settings().precision);
+  /** Whoever is in a field steps on from its whole number, and not from the rounded one that the others show. */
+  function textOf({ field, what, axis }: (typeof fields)[number], body: Placement): string {
+    const value = body[what][axis] / factorOf(what);
+    return field === document.activeElement ? fieldText(value) : entryText(value, ctx.settings().precision);
+  }
 
-  function enter({ field, what, axis }: (typeof fields)[number]): void {
+  function enter(entry: (typeof fields)[number]): void {
+    const { field, what, axis } = entry;
     const body = store.current();
     if (!body) return;
     ctx.attempt(() => {
@@ -44,14 +48,17 @@ export function setupVectorFields(ctx: EditorContext): VectorFields {
       if (next !== body) ctx.edit((bodies) => withBody(bodies, next));
     });
     const now = store.current();
-    if (now) showValue(field, textOf(now, what, axis), true);
+    if (now) showValue(field, textOf(entry, now), true);
   }
-  for (const entry of fields) entry.field.onchange = () => enter(entry);
+  for (const entry of fields) {
+    entry.field.onchange = () => enter(entry);
+    entry.field.onfocus = entry.field.onblur = () => show({});
+  }
 
   function show(dragged: Partial<Placement>): void {
     const body = store.current();
     if (!body) return;
-    for (const { field, what, axis } of fields) showValue(field, textOf({ ...body, ...dragged }, what, axis));
+    for (const entry of fields) showValue(entry.field, textOf(entry, { ...body, ...dragged }));
   }
 
   return {

@@ -75,6 +75,15 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await keyboard.press("Control+z");
   await expect(sizes).toContainText("40 × 40 × 40 mm");
 
+  // A field at rest shows few decimals; whoever steps on from it loses none.
+  await width.fill("62.25");
+  await keyboard.press("Tab");
+  await expect(width).toHaveValue("62.3");
+  await keyboard.press("Shift+Tab");
+  await keyboard.press("ArrowUp");
+  await expect(width).toHaveValue("63.25");
+  for (const _ of [1, 2]) await keyboard.press("Control+z");
+
   // The wheel scrolls over the field that has the focus.
   await width.focus();
   await width.hover();
