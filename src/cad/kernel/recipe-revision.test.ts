@@ -126,6 +126,12 @@ test("a hole keeps its depth or goes through, whatever becomes of its part", () 
   expect(changed(boss, 0, { "size.1": 60 })).toMatchObject({ size: [40, expect.closeTo(67), 40] });
 });
 
+test("a hole stays where it is when another one that it cuts into grows", () => {
+  const keyhole = made(box(40, 10, 40), drill([0, 0, 0], 12), drill([4.5, 0, 0], 12));
+  const { root } = changed(keyhole, 1, { "right.source.size.0": 8, "right.source.size.2": 8 });
+  expect(historySteps(root)[2]!.node).toMatchObject({ right: { pos: [4.5, 0, 0] } });
+});
+
 test("painted faces are told from the new ones", () => {
   const known = analyzeRecipe(oc, box(40, 20, 30));
   const top = known.faces.findIndex(({ normal }) => normal?.[1] === 1);

@@ -48,6 +48,8 @@ interface ToolAxis {
   readonly along: Vec3;
   /** From where to where the tool reaches along it; unknown of what isn't a plain shape. */
   readonly reach: readonly [number, number] | undefined;
+  /** Whether a drill would be wide, and not long, along it. */
+  readonly isAcross: boolean;
   /** Where the recipe holds the length, if it can grow without changing what the hole looks like. */
   readonly size: string | undefined;
 }
@@ -69,11 +71,12 @@ function axesOf(tool: RecipeNode): ToolAxis[] {
   const middle = moves.reduce((at: Vec3, { pos, rot }) => add(turned(at, rot), pos), [0, 0, 0]);
   return AXES.map((axis, index) => {
     const along = moves.reduce((direction, { rot }) => turned(direction, rot), axis);
-    if (node.kind !== "primitive") return { along, reach: undefined, size: undefined };
+    if (node.kind !== "primitive") return { along, reach: undefined, isAcross: false, size: undefined };
     const [at, half] = [dot(middle, along), node.size[index]! / 2];
     const isStraight = node.type === "box" || node.profile === "rectangle";
     const canGrow = isStraight || (index === 1 && (node.type === "cylinder" || node.type === "extrusion"));
-    return { along, reach: [at - half, at + half], size: canGrow ? `${path}.size.${index}` : undefined };
+    const isAcross = !isStraight && node.type !== "sphere" && index !== 1;
+    return { along, reach: [at - half, at + half], isAcross, size: canGrow ? `${path}.size.${index}` : undefined };
   });
 }
 
@@ -86,11 +89,17 @@ interface Travel {
 /** Where to look which way a curved face turns. */
 const SAMPLES = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((u) => [0.1, 0.5, 0.9].map((v): Vec2 => [u, v]));
 
-function travelAlong({ along, reach }: ToolAxis, axes: readonly ToolAxis[], change: StepChange): Travel {
+function travelAlong(axis: ToolAxis, axes: readonly ToolAxis[], change: StepChange): Travel {
+  const { along, reach } = axis;
   const { scope, names, before, source } = change;
   const now = surfacesOf(scope, names, source);
   const travel: Travel = {};
   let [highest, lowest] = [-Infinity, Infinity];
+  // Sideways a drill goes with the outside of its part, and not with another hole or pocket that it has only grazed.
+  if (axis.isAcross) {
+    const [from, to] = endsOf(scope, before.source, along) ?? [-Infinity, Infinity];
+    [highest, lowest] = [to - 1e-3, from + 1e-3];
+  }
   for (const [name, { faces }] of touched(change, before.source, before.shape)) {
     const [old, next] = [faces[0]!, now.get(name)?.faces[0]];
     if (!next) continue;
@@ -114,11 +123,11 @@ function travelAlong({ along, reach }: ToolAxis, axes: readonly ToolAxis[], chan
   return travel;
 }
 
-/** From where to where a curved face reaches along one of the three axes. */
-function endsOf(scope: KernelScope, face: TopoDS_Face, along: Vec3): [number, number] | undefined {
+/** From where to where a shape reaches along one of the three axes. */
+function endsOf(scope: KernelScope, shape: TopoDS_Shape, along: Vec3): [number, number] | undefined {
   const axis = along.findIndex((value) => Math.abs(value) > 1 - 1e-9);
   if (axis < 0) return undefined;
-  const { min, max } = boundsOf(scope, face);
+  const { min, max } = boundsOf(scope, shape);
   return along[axis]! > 0 ? [min[axis]!, max[axis]!] : [0 - max[axis]!, 0 - min[axis]!];
 }
 
