@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { nextDocNumber } from "./document-number.ts";
+import { nextDocNumber } from "../core/model/document-number.ts";
 import { calibratedFactor, deductions, extraDeductions, stockShortages } from "./order-stock.ts";
 import { cleanRates, computeQuote, DEFAULT_RATES, materialCents } from "./pricing.ts";
 

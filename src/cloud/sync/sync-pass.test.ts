@@ -116,7 +116,7 @@ test("edited on both devices while offline: the later edit stands and the earlie
   expect((await read(pc, "a"))?.recovery[0]).toMatchObject({ source: "sync", savedAt: at(5) });
 });
 
-test("orders finished on two devices take their filament off the stock once, and stay finished and paid", async () => {
+test("orders finished on two devices take their filament off the stock once, stay finished and paid, and free no number", async () => {
   const order = (id: number, changed: object) => ({ key: `s:quotes:${id}`, value: { id, _mod: 1, ...changed } });
   const spool = (_mod: number, left: number, ...orders: number[]) => {
     const uses = orders.map((by) => ({ by, at: at(by), grams: 40 }));
@@ -133,12 +133,16 @@ test("orders finished on two devices take their filament off the stock once, and
   // The computer's edits are later, and know nothing of that.
   await change(pc, spool(9, 920, 2, 3), order(1, { status: "printing", statusAt: at(9), _mod: 9 }));
   await change(pc, order(3, { status: "draft", documents: [{ number: "FA-2" }], _mod: 9 }));
+  const numbers = (value: object) => ({ key: "x:documentNumbers", value });
+  await change(phone, numbers({ "FA-2030": 3, "NA-2030": 1 }));
+  await change(pc, numbers({ "FA-2030": 2, "ZF-2030": 4 }));
   await phone.sync();
-  expect(await pc.sync()).toMatchObject({ conflicts: 3 });
+  expect(await pc.sync()).toMatchObject({ conflicts: 4 });
   await phone.sync();
   for (const device of [phone, pc]) {
     const records = await device.on(collectLocal);
     expect(records["s:spools:7"]).toMatchObject({ left: 880 });
+    expect(records["x:documentNumbers"]).toEqual({ "FA-2030": 3, "NA-2030": 1, "ZF-2030": 4 });
     expect(records["s:quotes:1"]).toMatchObject({ status: "printing", finished: true });
     expect(records["s:quotes:3"]).toMatchObject({
       status: "paid",

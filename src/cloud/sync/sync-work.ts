@@ -109,7 +109,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       const { material, base, local, settings, remote } = given(seen);
       const merge = mergeChanges(local, remote.changes, base.hashes, new Set(protectedKeys));
       const { losers, held, overruled, conflicts } = merge;
-      const joined = await joinedRows(merge, remote.changes);
+      const joined = await joinedRecords(merge, remote.changes, settings);
       const localChanges = [...merge.localChanges.filter(({ key }) => !joined.has(key)), ...changesOf(joined)];
       const push = [...new Set([...merge.push, ...joined.keys()])];
       const merged = new Map([...local, ...changesOf(joined).map(({ key, value }) => [key, stampOf(value)] as const)]);
@@ -120,7 +120,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       const done = new Set([...written, ...forPage.map(({ key }) => key)]);
       const left = new Set([...held, ...lost, ...localChanges.map(({ key }) => key).filter((key) => !done.has(key))]);
       const baseWithout = (missing: ReadonlySet<RecordKey>) => caughtUp(base, remote, missing);
-      const pack = packer(material, recordsToSend(push, merged, settings), batchBytes);
+      const pack = packer(material, recordsToSend(push, merged, new Map([...settings, ...joined])), batchBytes);
       const batch = done.size === localChanges.length ? await pack() : undefined;
       pushing = { material, pack, batch, base: baseWithout(left), rev: remote.rev, sent: 0 };
       seen = undefined;
@@ -162,13 +162,14 @@ function given<T>(value: T | undefined): T {
 
 const changesOf = (records: Records) => Array.from(records, ([key, value]) => ({ key, value }));
 
-/** The rows of the workshop in which both sides have done something that must not be lost. */
-async function joinedRows({ conflicts, push }: Merge, remote: Records): Promise<Records> {
+/** The workshop's records in which both sides have done something that must not be lost. */
+async function joinedRecords({ conflicts, push }: Merge, remote: Records, settings: Records): Promise<Records> {
   const both = conflicts.filter((key) => remote.get(key) !== undefined);
-  const stored = both.length ? await findRecords(both.filter((key) => key.startsWith("s:"))) : new Map();
+  const stored = await findRecords(both.filter((key) => key.startsWith("s:")));
   const isMineLater = new Set(push);
   return new Map(
-    [...stored].flatMap(([key, mine]) => {
+    both.flatMap((key) => {
+      const mine = stored.get(key) ?? settings.get(key);
       const theirs = remote.get(key);
       const row = isMineLater.has(key) ? withOtherDevice(key, mine, theirs) : withOtherDevice(key, theirs, mine);
       return row ? [[key, row]] : [];

@@ -1,21 +1,29 @@
 /**
- * Two devices have changed the same row of the workshop without knowing of each other. The later edit stands, but filament
+ * Two devices have changed the same record of the workshop without knowing of each other. The later edit stands, but filament
  * that is printed is gone, an order that is finished stays so, and a number that was given out is taken.
  */
+import { type DocumentCounters, highestNumbers, soundCounters } from "./document-number.ts";
 import type { RecordKey } from "./shared-records.ts";
 import { withUse } from "./stock-rules.ts";
 import type { QuoteRecord, SpoolRecord } from "./workshop-records.ts";
 import { storableRow } from "./workshop-rows.ts";
 
-/** The later row with what only the other one knows; undefined when nothing is missing. */
+export const DOCUMENT_NUMBERS = "x:documentNumbers";
+
+/** The later record with what only the other one knows; undefined when nothing is missing. */
 export function withOtherDevice(
   key: RecordKey,
   later: unknown,
   earlier: unknown,
-): QuoteRecord | SpoolRecord | undefined {
+): QuoteRecord | SpoolRecord | DocumentCounters | undefined {
   if (key.startsWith("s:quotes:")) {
     const [quote, other] = [storableRow("quotes", later), storableRow("quotes", earlier)];
     return quote && other && joinedQuote(quote, other);
+  }
+  if (key === DOCUMENT_NUMBERS) {
+    const [numbers, others] = [soundCounters(later), soundCounters(earlier)];
+    const highest = highestNumbers(numbers, others);
+    return highest === numbers ? undefined : highest;
   }
   if (!key.startsWith("s:spools:")) return undefined;
   const [spool, other] = [storableRow("spools", later), storableRow("spools", earlier)];

@@ -1,15 +1,20 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
+
+import { DOCUMENT_NUMBERS } from "../model/concurrent-rows.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 
 /** The entry with the look of quotes and documents. */
 export const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
+/** The highest numbers of documents that the account's devices have given out. */
+export const DOCUMENT_NUMBERS_ENTRY = "trelmo-document-numbers";
 
 /** Record key → entry of the key-value store. */
 export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
   ["x:profile", "trelmo-print-profile"],
   ["x:quoteDesign", QUOTE_DESIGN_ENTRY],
+  [DOCUMENT_NUMBERS, DOCUMENT_NUMBERS_ENTRY],
 ]);
 
 /** The entries as stored, by record key; null for a missing one. */

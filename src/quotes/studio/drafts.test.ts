@@ -118,6 +118,12 @@ test("a new document proposes the next free number, which others may take until 
   other.fill("invoice", quote);
   expect([drafts, other].map(({ document }) => document.docNumber)).toEqual(["FA-2026-004", "FA-2026-005"]);
 
+  // So does an invoice that another device has written without a quote.
+  stored.set("trelmo-document-numbers", '{"FA-2026":7}');
+  drafts.fill("invoice", quote);
+  expect(drafts.document.docNumber).toBe("FA-2026-008");
+  expect(stored.get("trelmo-document-numbers")).toBe('{"FA-2026":8}');
+
   // What another device has made of the quotes counts, too.
   const documents = ["FA-2026-011", "FA-2026-009", "NA-2026-100"].map((number) => ({ number }));
   sources = { quotes: [{ ...quote, documents }] };

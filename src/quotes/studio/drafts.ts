@@ -1,6 +1,7 @@
 /** The document on the desk and the drafts in the drawer. Every change is stored at once. */
+
+import { type DocumentCounters, nextDocNumber, withNumber } from "../../core/model/document-number.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { type DocumentCounters, nextDocNumber, withNumber } from "../document-number.ts";
 import { buildDefaultDoc, type DocumentSources, withPayment } from "./pages/default-documents.ts";
 import { documentFromQuote, isPaid } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
@@ -77,7 +78,13 @@ export function createDrafts(sources: () => DraftSources) {
         const before = withOwnNumber(store);
         active = { ...before, ...changed };
         const said = SUPPLIER.filter((name) => active[name] !== before[name]);
-        return { ...withDraft(store, active), ...withSupplier(store, active, said) };
+        const isNew = !store.drafts[active.templateId];
+        return {
+          ...withDraft(store, active),
+          ...withSupplier(store, active, said),
+          // Another device must not give it out while this one is writing.
+          ...(isNew && { counters: withNumber(countersOf(store), before.docNumber) }),
+        };
       });
     },
     /** The document leaves the house: its number is given out, whatever becomes of the draft. */

@@ -3,8 +3,9 @@
  * Every window asks anew, so that none gives out a number twice or forgets what was written in another one.
  */
 import { isRecord } from "../../core/model/checks.ts";
+import { type DocumentCounters, highestNumbers, soundCounters } from "../../core/model/document-number.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
-import type { DocumentCounters } from "../document-number.ts";
+import { DOCUMENT_NUMBERS_ENTRY } from "../../core/store/shared-settings.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 
 export interface StudioStore {
@@ -21,7 +22,11 @@ const EMPTY: StudioStore = { activeTemplate: "quote", drafts: {}, supplier: {} }
 let unkept: StudioStore | undefined;
 
 export function loadStudioStore(): StudioStore {
-  if (unkept) return unkept;
+  const store = unkept ?? storedStudio();
+  return { ...store, counters: highestNumbers(soundCounters(store.counters), sharedNumbers()) };
+}
+
+function storedStudio(): StudioStore {
   try {
     const stored: unknown = JSON.parse(readSetting(STUDIO_KEY) ?? "null");
     return isRecord(stored) ? { ...EMPTY, ...stored } : EMPTY;
@@ -30,9 +35,21 @@ export function loadStudioStore(): StudioStore {
   }
 }
 
+/** The numbers that any device of the account has given out. */
+function sharedNumbers(): DocumentCounters {
+  try {
+    return soundCounters(JSON.parse(readSetting(DOCUMENT_NUMBERS_ENTRY) ?? "{}"));
+  } catch {
+    return {};
+  }
+}
+
 /** `change` returns what is new; the rest stays as it is by now. */
 export function changeStudioStore(change: (store: StudioStore) => Partial<StudioStore>): void {
   const store = loadStudioStore();
   const changed = { ...store, ...change(store) };
+  const shared = sharedNumbers();
+  const numbers = highestNumbers(shared, soundCounters(changed.counters));
+  if (numbers !== shared) writeSetting(DOCUMENT_NUMBERS_ENTRY, JSON.stringify(numbers));
   unkept = writeSetting(STUDIO_KEY, JSON.stringify(changed)) ? undefined : changed;
 }

@@ -132,6 +132,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   /** The finished page with the name of its file. From now on its number is given out. */
   function page() {
     drafts.issue();
+    raise("trelmo-local-change");
     rememberNumber();
     show();
     const { document } = drafts;

@@ -1,7 +1,8 @@
 /** What stands on each document before anybody has written on it. */
+
+import { type DocumentCounters, nextDocNumber } from "../../../core/model/document-number.ts";
 import { czechDate } from "../../../core/model/phrases.ts";
 import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
-import { type DocumentCounters, nextDocNumber } from "../../document-number.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { type ChecklistLine, NEW_ITEM, type StudioDocument, type TemplateId } from "./studio-document.ts";
 
