@@ -11,7 +11,9 @@ import {
   versionsOf,
 } from "../../../tests/trial-devices.ts";
 import type { RecordChange } from "../../core/model/shared-records.ts";
+import { withUse } from "../../core/model/stock-rules.ts";
 import type { StoredProject } from "../../core/model/types.ts";
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { putProject } from "../../core/store/project-records.ts";
 import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";
@@ -118,20 +120,23 @@ test("edited on both devices while offline: the later edit stands and the earlie
 
 test("orders finished on two devices take their filament off the stock once, stay finished and paid, and free no number", async () => {
   const order = (id: number, changed: object) => ({ key: `s:quotes:${id}`, value: { id, _mod: 1, ...changed } });
-  const spool = (_mod: number, left: number, ...orders: number[]) => {
+  const spool = (_mod: number, left: number, ...orders: number[]): SpoolRecord => {
     const uses = orders.map((by) => ({ by, at: at(by), grams: 40 }));
-    return { key: "s:spools:7", value: { id: 7, _mod, qty: 1, net: 1000, left, uses } };
+    return { id: 7, _mod, label: "Černá", material: "PLA", priceCents: 0, qty: 1, net: 1000, left, uses };
   };
+  const stored = (value: object) => ({ key: "s:spools:7", value });
   const change = (device: TrialDevice, ...changes: RecordChange[]) => device.on(() => applyLocal(changes));
-  await change(phone, spool(1, 1000), ...[1, 2, 3].map((id) => order(id, { status: "draft" })));
+  await change(phone, stored(spool(1, 1000)), ...[1, 2, 3].map((id) => order(id, { status: "draft" })));
   await phone.sync();
   await pc.sync();
 
   const done = { status: "done", finished: true };
-  await change(phone, spool(5, 920, 1, 2), order(1, { ...done, statusAt: at(1), _mod: 5 }));
+  // Two more spools were put on the shelf there, too.
+  const bought = withUse(spool(5, 920, 1, 2), { by: 99, at: at(3), pieces: 2 });
+  await change(phone, stored(bought), order(1, { ...done, statusAt: at(1), _mod: 5 }));
   await change(phone, order(3, { status: "paid", statusAt: at(5), documents: [{ number: "FA-1" }], _mod: 5 }));
   // The computer's edits are later, and know nothing of that.
-  await change(pc, spool(9, 920, 2, 3), order(1, { status: "printing", statusAt: at(9), _mod: 9 }));
+  await change(pc, stored(spool(9, 920, 2, 3)), order(1, { status: "printing", statusAt: at(9), _mod: 9 }));
   await change(pc, order(3, { status: "draft", documents: [{ number: "FA-2" }], _mod: 9 }));
   const numbers = (value: object) => ({ key: "x:documentNumbers", value });
   await change(phone, numbers({ "FA-2030": 3, "NA-2030": 1 }));
@@ -141,7 +146,7 @@ test("orders finished on two devices take their filament off the stock once, sta
   await phone.sync();
   for (const device of [phone, pc]) {
     const records = await device.on(collectLocal);
-    expect(records["s:spools:7"]).toMatchObject({ left: 880 });
+    expect(records["s:spools:7"]).toMatchObject({ left: 880, qty: 3 });
     expect(records["x:documentNumbers"]).toEqual({ "FA-2030": 3, "NA-2030": 1, "ZF-2030": 4 });
     expect(records["s:quotes:1"]).toMatchObject({ status: "printing", finished: true });
     expect(records["s:quotes:3"]).toMatchObject({

@@ -1,6 +1,6 @@
 /**
  * Two devices have changed the same record of the workshop without knowing of each other. The later edit stands, but filament
- * that is printed is gone, an order that is finished stays so, and a number that was given out is taken.
+ * that is printed is gone, a spool that was bought is there, an order that is finished stays so, and a number that was given out is taken.
  */
 import { type DocumentCounters, highestNumbers, soundCounters } from "./document-number.ts";
 import type { RecordKey } from "./shared-records.ts";

@@ -77,12 +77,13 @@ export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: numbe
 
 const USES_KEPT = 20;
 
-/** A spool after a print that other devices may not know of yet. */
+/** A spool after something that other devices may not know of yet. */
 export function withUse<Spool extends SpoolRecord>(spool: Spool, use: SpoolUse): Spool {
   const uses = [...(spool.uses ?? []), use].sort((a, b) => Number(a.at > b.at) - Number(a.at < b.at));
   const forgotten = uses.slice(0, -USES_KEPT).at(-1);
   const kept = { uses: uses.slice(-USES_KEPT), ...(forgotten && { usesSince: forgotten.at }) };
-  return { ...afterPrint(spool, use.grams), ...kept };
+  const { grams = 0, pieces = 0 } = use;
+  return { ...(pieces ? withPieces(spool, pieces) : afterPrint(spool, grams)), ...kept };
 }
 
 export const spoolLabel = ({ material, color, brand }: Pick<SpoolRecord, "material" | "color" | "brand">): string =>

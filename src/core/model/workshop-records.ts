@@ -21,11 +21,13 @@ interface SpoolCalibration {
   readonly retract: number | null;
 }
 
-/** Filament that a print or an order took, by its id. */
+/** What came to a line of the stock or left it. */
 export interface SpoolUse {
+  /** The id of the print or order that took so many grams; a number of its own for spools put on the shelf or taken off. */
   readonly by: number;
   readonly at: string;
-  readonly grams: number;
+  readonly grams?: number;
+  readonly pieces?: number;
 }
 
 /** One kind of filament: the spools on the shelf, of which one is open. */

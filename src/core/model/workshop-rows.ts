@@ -39,7 +39,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     dryLog: [{ at: "text" }],
     calibration: { nozzle: "number", bed: "number", flow: "number", pa: "number", retract: "number" },
     note: "text",
-    uses: [{ by: "number", at: "text", grams: "number" }],
+    uses: [{ by: "number", at: "text", grams: "number", pieces: "number" }],
     usesSince: "text",
   },
   printers: {

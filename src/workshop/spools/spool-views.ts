@@ -11,7 +11,7 @@ import {
   spoolQuality,
   stockLevel,
   withPct,
-  withPieces,
+  withUse,
 } from "../../core/model/stock-rules.ts";
 import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
@@ -33,7 +33,9 @@ interface SpoolViewHost {
 export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewHost) {
   /** One piece more or less on the shelf. */
   async function adjustSpoolQty({ id }: SpoolRecord, delta: number) {
-    const spool = await workshop.update("spools", id, (stored) => withPieces(stored, delta));
+    const now = new Date();
+    const use = { by: now.getTime(), at: now.toISOString(), pieces: delta };
+    const spool = await workshop.update("spools", id, (stored) => withUse(stored, use));
     const alert = delta < 0 && piecesAlert(spool, workshop.profile);
     if (alert) maybeSendWorkshopAlert(alert);
     setNotice(`${spool.label}: ${spoolQty(spool)} ks skladem.`);
