@@ -58,6 +58,10 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await page.getByRole("button", { name: "📄 Tisk / PDF" }).click();
   expect((await download).suggestedFilename()).toBe("Nabidka-Držák.html");
   await expect(page.locator("#print-status")).toHaveText("Nabídka stažena a uložena do přehledu.");
+  await expect(page.locator("#quotes-list .quote-card")).toHaveCount(2);
+  // A double click saves one quote.
+  await page.getByRole("button", { name: "Stáhnout HTML" }).dblclick();
+  await expect(page.locator("#quotes-list .quote-card")).toHaveCount(3);
 });
 
 test("an order whose print was logged by hand doesn't take its filament again, unless somebody says so", async ({

@@ -21,11 +21,18 @@ export function fieldsOf(id: string) {
     onChange(name: string, act: (value: string) => void, event: "change" | "input" = "change") {
       field(name).addEventListener(event, () => act(field(name).value));
     },
-    /** The browser has checked the fields by then. */
-    onSubmit(act: () => void) {
-      form.addEventListener("submit", (event) => {
+    /** The browser has checked the fields by then. A second press while `act` is at work does nothing. */
+    onSubmit(act: () => unknown) {
+      let isActing = false;
+      form.addEventListener("submit", async (event) => {
         event.preventDefault();
-        act();
+        if (isActing) return;
+        isActing = true;
+        try {
+          await act();
+        } finally {
+          isActing = false;
+        }
       });
     },
   };

@@ -198,12 +198,12 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   onPress("quote-pdf-btn", () =>
     save((quote) => (documents.print(quote) ? "Nabídka otevřena k tisku / uložení do PDF." : DOWNLOADED)),
   );
-  fields.onSubmit(() => {
-    void save((quote) => {
+  fields.onSubmit(() =>
+    save((quote) => {
       documents.download(quote);
       return DOWNLOADED;
-    });
-  });
+    }),
+  );
   workshop.onRender(render);
 
   return {

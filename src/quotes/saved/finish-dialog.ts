@@ -3,7 +3,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
-import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { byId, dialog, input } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
@@ -48,9 +48,7 @@ export function setupFinishDialog({
   }
 
   async function save() {
-    const submit = button("finish-save");
-    if (!order || submit.disabled) return;
-    submit.disabled = true;
+    if (!order) return;
     const { id } = order;
     const end: OrderEnd = {
       actualHours: isMeasured ? fields.number("hours") : 0,
@@ -67,7 +65,6 @@ export function setupFinishDialog({
       box.close();
       setNotice(done);
     });
-    submit.disabled = false;
   }
 
   /** The records change together or not at all. Returns what to say about it. */
@@ -103,6 +100,6 @@ export function setupFinishDialog({
     isMeasured = true;
   };
   fields.onChange("hours", measured, "input");
-  fields.onSubmit(() => void save());
+  fields.onSubmit(save);
   return open;
 }

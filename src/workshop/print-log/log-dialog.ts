@@ -11,7 +11,7 @@ import type {
   SpoolRecord,
 } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
-import { button, byId, dialog, make, select } from "../../core/platform/elements.ts";
+import { byId, dialog, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { loadFinishedProjects } from "../finished-projects.ts";
@@ -60,7 +60,7 @@ export function setupLogDialog(
   fields.onChange("status", showReason);
   // The first choice is to type it in: what stands there stays.
   source.addEventListener("change", () => apply(entries.get(source.value) ?? { job: fields.text("job") }));
-  fields.onSubmit(() => void save());
+  fields.onSubmit(save);
   setupLogImport(readSlicerFile, (print) => {
     const { printers } = workshop;
     const job = print.job || fields.text("job");
@@ -160,9 +160,6 @@ export function setupLogDialog(
   }
 
   async function save() {
-    const submit = button("log-save");
-    if (submit.disabled) return;
-    submit.disabled = true;
     // After a failure the dialog stays open with what was typed.
     await run(async () => {
       const print = enteredPrint();
@@ -173,7 +170,6 @@ export function setupLogDialog(
       for (const alert of alertsAfter(print)) maybeSendWorkshopAlert(alert);
       setNotice("Tisk zapsán do deníku.");
     });
-    submit.disabled = false;
   }
 
   /** Whole per cent would drift away from what the scales say: they count only once somebody has set them. */

@@ -30,7 +30,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   brand.addEventListener("change", renderPrinterCatalog);
   query.addEventListener("input", renderPrinterCatalog);
   button("printer-cancel-edit").onclick = () => startNew();
-  fields.onSubmit(() => void run(save));
+  fields.onSubmit(() => run(save));
   workshop.onRender(showPrinters);
   renderPrinterCatalog();
   startNew();

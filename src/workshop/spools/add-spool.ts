@@ -5,7 +5,7 @@ import { MATERIALS, PLA } from "../../core/model/materials.ts";
 import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
-import { button, byId, dialog, select } from "../../core/platform/elements.ts";
+import { byId, dialog, select } from "../../core/platform/elements.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { enteredSpool, labelTemp, type ReadSpool, USUAL_PRICE } from "./new-spool.ts";
@@ -33,7 +33,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   fields.onChange("material", (material) => fields.fill({ printTemp: MATERIALS.get(material)?.labelTemp }));
   fields.onChange("color", showColor, "input");
   fields.onChange("hex", () => showPattern(""), "input");
-  fields.onSubmit(() => void save());
+  fields.onSubmit(save);
 
   function openPrefilled(spool: ReadSpool) {
     suggest("stock-brands", "brand");
@@ -74,9 +74,6 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   }
 
   async function save() {
-    const submit = button("add-spool-save");
-    if (submit.disabled) return;
-    submit.disabled = true;
     const { text, number } = fields;
     const spool = enteredSpool({
       label: text("label"),
@@ -102,8 +99,6 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
       setNotice(`Cívka „${spool.label}“ přidána do skladu.`);
     } catch {
       setNotice("Cívku se nepodařilo uložit.");
-    } finally {
-      submit.disabled = false;
     }
   }
 
