@@ -1,5 +1,6 @@
 /** The workshop around the printer: the stock screen, and the user's card and printers in the settings. */
 import "./workshop.css";
+import { EXTRAS } from "../core/model/concurrent-edits.ts";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
 import type { PrinterCatalogEntry, ReadSlicerFile } from "../printing/printing-interface.ts";
@@ -59,7 +60,10 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   onPressAll("[data-jump-tab]", ({ dataset }) => openTab(dataset.jumpTab ?? ""));
   onPressAll("[data-add-spool]", addSpool.open);
   onPressAll("[data-log-print]", () => void openLogDialog());
-  on("trelmo-sync-applied", ({ keys }) => void followSync(workshop, showProfileAnew, keys));
+  on("trelmo-sync-applied", ({ keys }) => {
+    if (keys.includes(EXTRAS)) renderExtrasStock();
+    void followSync(workshop, showProfileAnew, keys);
+  });
   on("trelmo-workshop-restored", showProfileAnew);
 
   function showProfileAnew() {

@@ -11,9 +11,9 @@ import {
   versionsOf,
 } from "../../../tests/trial-devices.ts";
 import type { RecordChange } from "../../core/model/shared-records.ts";
-import { withUse } from "../../core/model/stock-rules.ts";
+import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type { StoredProject } from "../../core/model/types.ts";
-import type { SpoolRecord } from "../../core/model/workshop-records.ts";
+import type { ExtraItem, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { putProject } from "../../core/store/project-records.ts";
 import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";
@@ -141,12 +141,17 @@ test("orders finished on two devices take their filament off the stock once, sta
   const numbers = (value: object) => ({ key: "x:documentNumbers", value });
   await change(phone, numbers({ "FA-2030": 3, "NA-2030": 1 }));
   await change(pc, numbers({ "FA-2030": 2, "ZF-2030": 4 }));
+  const magnets = { id: "m", name: "Magnet", priceCents: 350, stock: 100 };
+  const extras = (...value: ExtraItem[]) => ({ key: "x:extras", value });
+  await change(phone, extras(withoutPieces(withoutPieces(magnets, 1, at(1), 8), 2, at(2), 4)));
+  await change(pc, extras({ ...magnets, id: "s", name: "Šroub" }, withoutPieces(magnets, 2, at(2), 4)));
   await phone.sync();
-  expect(await pc.sync()).toMatchObject({ conflicts: 4 });
+  expect(await pc.sync()).toMatchObject({ conflicts: 5 });
   await phone.sync();
   for (const device of [phone, pc]) {
     const records = await device.on(collectLocal);
     expect(records["s:spools:7"]).toMatchObject({ left: 880, qty: 3 });
+    expect(records["x:extras"]).toMatchObject([{ name: "Šroub" }, { name: "Magnet", stock: 88 }]);
     expect(records["x:documentNumbers"]).toEqual({ "FA-2030": 3, "NA-2030": 1, "ZF-2030": 4 });
     expect(records["s:quotes:1"]).toMatchObject({ status: "printing", finished: true });
     expect(records["s:quotes:3"]).toMatchObject({

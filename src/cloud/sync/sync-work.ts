@@ -2,7 +2,7 @@
  * The heavy part of a sync pass: reading every record, encrypting, comparing. It runs in a worker, so that the page only
  * passes texts on. The steps are taken in turn; the page decides before each whether the pass may go on.
  */
-import { withOtherDevice } from "../../core/model/concurrent-rows.ts";
+import { withOtherDevice } from "../../core/model/concurrent-edits.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import {

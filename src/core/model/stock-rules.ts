@@ -2,8 +2,10 @@
 
 import { percentOf } from "./money.ts";
 import { rounded } from "./numbers.ts";
+import { noted } from "./use-log.ts";
 import { finishLabels, qualityLabels } from "./workshop-labels.ts";
 import type {
+  ExtraItem,
   NewRecord,
   PrintLogRecord,
   SpoolFinish,
@@ -75,16 +77,15 @@ export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: numbe
   return { ...spool, qty, left: rounded(Math.max(0, left), 2) };
 }
 
-const USES_KEPT = 20;
-
 /** A spool after something that other devices may not know of yet. */
 export function withUse<Spool extends SpoolRecord>(spool: Spool, use: SpoolUse): Spool {
-  const uses = [...(spool.uses ?? []), use].sort((a, b) => Number(a.at > b.at) - Number(a.at < b.at));
-  const forgotten = uses.slice(0, -USES_KEPT).at(-1);
-  const kept = { uses: uses.slice(-USES_KEPT), ...(forgotten && { usesSince: forgotten.at }) };
   const { grams = 0, pieces = 0 } = use;
-  return { ...(pieces ? withPieces(spool, pieces) : afterPrint(spool, grams)), ...kept };
+  return { ...(pieces ? withPieces(spool, pieces) : afterPrint(spool, grams)), ...noted(spool, use) };
 }
+
+/** A counted item after an order has taken some. */
+export const withoutPieces = (item: ExtraItem, by: number, at: string, count: number): ExtraItem =>
+  item.stock === null ? item : { ...item, stock: Math.max(0, item.stock - count), ...noted(item, { by, at, count }) };
 
 export const spoolLabel = ({ material, color, brand }: Pick<SpoolRecord, "material" | "color" | "brand">): string =>
   [material, color, brand].filter(Boolean).join(" · ");

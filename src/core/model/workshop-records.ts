@@ -3,6 +3,7 @@
  * from other devices too, so a reader doesn't rely on the fields that may be missing here.
  */
 import type { Currency } from "./money.ts";
+import type { UseLog } from "./use-log.ts";
 
 /** Every workshop record: `id` is unique across the user's devices, `_mod` the time of its last change by hand. */
 export interface StockRecord {
@@ -31,7 +32,7 @@ export interface SpoolUse {
 }
 
 /** One kind of filament: the spools on the shelf, of which one is open. */
-export interface SpoolRecord extends StockRecord {
+export interface SpoolRecord extends StockRecord, UseLog<SpoolUse> {
   readonly label: string;
   readonly material: string;
   readonly brand?: string;
@@ -54,10 +55,23 @@ export interface SpoolRecord extends StockRecord {
   readonly dryLog?: readonly { readonly at: string }[];
   readonly calibration?: SpoolCalibration;
   readonly note?: string;
-  /** The last ones, the newest at the end: by them a device knows what another one has taken meanwhile. */
-  readonly uses?: readonly SpoolUse[];
-  /** The time of the last one that is no longer listed. */
-  readonly usesSince?: string;
+}
+
+interface ExtraUse {
+  /** The order's id. */
+  readonly by: number;
+  readonly at: string;
+  readonly count: number;
+}
+
+/** A bought piece that goes into finished products: a magnet, a screw, an insert. */
+export interface ExtraItem extends UseLog<ExtraUse> {
+  readonly id: string;
+  readonly name: string;
+  /** Of one piece, in hundredths. */
+  readonly priceCents: number;
+  /** Whole pieces; null when nobody counts them. */
+  readonly stock: number | null;
 }
 
 export interface PrinterRecord extends StockRecord {

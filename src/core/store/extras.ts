@@ -1,25 +1,17 @@
 /** Bought pieces that go into finished products: magnets, screws, inserts. The stock and the quotes share the list. */
+import type { ExtraItem } from "../model/workshop-records.ts";
 import { writeSetting } from "../platform/key-value.ts";
 import { isNamed, readNamedList } from "./named-list.ts";
+import { EXTRAS_ENTRY } from "./shared-settings.ts";
 
-export interface ExtraItem {
-  readonly id: string;
-  readonly name: string;
-  /** Of one piece, in hundredths. */
-  readonly priceCents: number;
-  /** Whole pieces; null when nobody counts them. */
-  readonly stock: number | null;
-}
-
-const EXTRAS_KEY = "trelmo-extras";
 const MOST_ITEMS = 500;
 
 /** The newest first. */
-export const loadExtras = (): ExtraItem[] => readNamedList(EXTRAS_KEY);
+export const loadExtras = (): ExtraItem[] => readNamedList(EXTRAS_ENTRY);
 
 /** False when the device refuses to keep the list. */
 export const saveExtras = (items: readonly ExtraItem[]): boolean =>
-  writeSetting(EXTRAS_KEY, JSON.stringify(items.slice(0, MOST_ITEMS)));
+  writeSetting(EXTRAS_ENTRY, JSON.stringify(items.slice(0, MOST_ITEMS)));
 
 /** The list with an item in front. One of the same name gives way, but quotes go on finding it by its id. */
 export function withExtra(items: readonly ExtraItem[], added: Omit<ExtraItem, "id">): ExtraItem[] {

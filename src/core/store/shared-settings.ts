@@ -1,6 +1,6 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
 
-import { DOCUMENT_NUMBERS } from "../model/concurrent-rows.ts";
+import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS } from "../model/concurrent-edits.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
@@ -10,11 +10,16 @@ export const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
 /** The highest numbers of documents that the account's devices have given out. */
 export const DOCUMENT_NUMBERS_ENTRY = "trelmo-document-numbers";
 
+export const EXTRAS_ENTRY = "trelmo-extras";
+export const CUSTOMERS_ENTRY = "trelmo-customers";
+
 /** Record key → entry of the key-value store. */
 export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
   ["x:profile", "trelmo-print-profile"],
   ["x:quoteDesign", QUOTE_DESIGN_ENTRY],
   [DOCUMENT_NUMBERS, DOCUMENT_NUMBERS_ENTRY],
+  [EXTRAS, EXTRAS_ENTRY],
+  [CUSTOMERS, CUSTOMERS_ENTRY],
 ]);
 
 /** The entries as stored, by record key; null for a missing one. */

@@ -86,7 +86,7 @@ export function setupFinishDialog({
     });
     const items = loadExtras();
     const cuts = extraCuts(quote, items);
-    const isKept = cuts.length === 0 || saveExtras(withoutExtras(items, cuts));
+    const isKept = cuts.length === 0 || saveExtras(withoutExtras(items, cuts, id, end.createdAt));
     renderExtrasStock();
     const name = quote.job?.job ?? "";
     if (!isKept) return `Zakázka „${name}“ je hotová, ale sklad dalších položek zařízení odmítlo uložit.`;

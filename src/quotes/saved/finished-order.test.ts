@@ -78,5 +78,5 @@ test("bought pieces are taken where they are counted", () => {
   const extras = items.map(({ id, name, priceCents }) => ({ name, priceCents, perPiece: 4, stockId: id }));
   const cuts = extraCuts({ ...quote, extras }, items);
   expect(cuts).toEqual([{ item: items[0], count: 8 }]);
-  expect(withoutExtras(items, cuts).map(({ stock }) => stock)).toEqual([0, null]);
+  expect(withoutExtras(items, cuts, 1, end.createdAt).map(({ stock }) => stock)).toEqual([0, null]);
 });

@@ -1,14 +1,14 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
 import { piecesOf } from "../../core/model/orders.ts";
-import { withUse } from "../../core/model/stock-rules.ts";
+import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type {
+  ExtraItem,
   NewRecord,
   PrinterRecord,
   PrintLogRecord,
   QuoteRecord,
   SpoolRecord,
 } from "../../core/model/workshop-records.ts";
-import type { ExtraItem } from "../../core/store/extras.ts";
 import { calibratedFactor, deductions, extraDeductions } from "../order-stock.ts";
 
 interface FilamentCut {
@@ -61,10 +61,15 @@ export const extraCuts = (quote: QuoteRecord, items: readonly ExtraItem[]): Extr
     return item && item.stock !== null ? [{ item, count }] : [];
   });
 
-export const withoutExtras = (items: readonly ExtraItem[], cuts: readonly ExtraCut[]): ExtraItem[] =>
+export const withoutExtras = (
+  items: readonly ExtraItem[],
+  cuts: readonly ExtraCut[],
+  quoteId: number,
+  at: string,
+): ExtraItem[] =>
   items.map((item) => {
     const cut = cuts.find(({ item: { id } }) => id === item.id);
-    return cut && item.stock !== null ? { ...item, stock: Math.max(0, item.stock - cut.count) } : item;
+    return cut ? withoutPieces(item, quoteId, at, cut.count) : item;
   });
 
 export function finishedOrder(

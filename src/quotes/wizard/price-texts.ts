@@ -1,7 +1,8 @@
 /** How the price of a model is told: its parts line by line, and what the person should know before offering it. */
+
 import { czechNumber } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
-import type { ExtraItem } from "../../core/store/extras.ts";
+import type { ExtraItem } from "../../core/model/workshop-records.ts";
 import { extraDeductions, stockShortages } from "../order-stock.ts";
 import type { QuoteBreakdown } from "../pricing.ts";
 import type { PartEstimate, QuoteLine } from "./quote-lines.ts";

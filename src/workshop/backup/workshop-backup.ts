@@ -1,10 +1,9 @@
 /** The whole workshop as one file: what it holds, and what of a file may be restored. */
 import { type Fields, isRecord } from "../../core/model/checks.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
+import type { ExtraItem, WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
-import type { ExtraItem } from "../../core/store/extras.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
 import { soundProfile, type WorkshopProfile } from "../profile.ts";
 

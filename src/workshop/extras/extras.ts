@@ -1,9 +1,10 @@
 /** The stock of extra items, edited in place. */
 import "./extras.css";
 import { cents } from "../../core/model/money.ts";
+import type { ExtraItem } from "../../core/model/workshop-records.ts";
 import { fieldsOf, numberField, withUnit } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
-import { type ExtraItem, loadExtras, saveExtras, withExtra } from "../../core/store/extras.ts";
+import { loadExtras, saveExtras, withExtra } from "../../core/store/extras.ts";
 import { setNotice } from "../notices.ts";
 
 /** Returns the function that shows the list again, after somebody else has changed it. */
