@@ -1,10 +1,16 @@
 /** What several rooms read off saved quotes and logged prints. Records of other devices may lack any of it. */
 import type { Currency } from "./money.ts";
-import type { QuoteRecord } from "./workshop-records.ts";
+import type { QuoteRecord, QuoteStatus } from "./workshop-records.ts";
 
 /** At least one. */
 export const piecesOf = ({ job }: { readonly job?: { readonly qty?: number } }): number =>
   Math.max(1, Number(job?.qty) || 1);
+
+/** The order in another state, chosen after the last one whatever the clock of this device says. */
+export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number): QuoteRecord {
+  const last = Date.parse(quote.statusAt ?? "") || 0;
+  return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
+}
 
 /** The currency in which a quote was made; `otherwise` for those that don't say. */
 export const currencyOf = ({ currency }: Pick<QuoteRecord, "currency">, otherwise: Currency): Currency =>

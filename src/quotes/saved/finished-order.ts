@@ -1,5 +1,5 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
-import { piecesOf } from "../../core/model/orders.ts";
+import { piecesOf, withStatus } from "../../core/model/orders.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type {
   ExtraItem,
@@ -85,9 +85,7 @@ export function finishedOrder(
   const estimate = quote.job?.hoursRaw ?? 0;
   return {
     quote: {
-      ...quote,
-      status: "done",
-      statusAt: createdAt,
+      ...withStatus(quote, "done", Date.parse(createdAt)),
       finished: true,
       actualHours: actualHours > 0 ? actualHours : null,
     },

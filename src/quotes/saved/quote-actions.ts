@@ -1,4 +1,5 @@
 /** What can be done with a saved quote: the controls of its card. */
+import { withStatus } from "../../core/model/orders.ts";
 import { labelOf, quoteStatusLabels } from "../../core/model/workshop-labels.ts";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
@@ -18,11 +19,7 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
   const { workshop, setNotice, openLogDialog } = stock;
 
   async function setStatus({ id }: QuoteRecord, status: QuoteStatus) {
-    const { job } = await workshop.update("quotes", id, (stored) => ({
-      ...stored,
-      status,
-      statusAt: new Date().toISOString(),
-    }));
+    const { job } = await workshop.update("quotes", id, (stored) => withStatus(stored, status, Date.now()));
     const state = `Stav nabídky „${job?.job}“: ${quoteStatusLabels[status]}`;
     setNotice(status === "paid" ? `${state} — Karta zakázky a ZIP jsou připravené.` : `${state}.`);
   }

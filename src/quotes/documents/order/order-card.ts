@@ -1,7 +1,7 @@
 /** The card of an order: whose model it was, what goes into the package for the customer, and whether it is paid. */
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { piecesOf } from "../../../core/model/orders.ts";
+import { piecesOf, withStatus } from "../../../core/model/orders.ts";
 import { joined, projectText } from "../../../core/model/phrases.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
@@ -154,9 +154,7 @@ export function setupOrderCard({
     const projectId = projectPicker.value || null;
     const isCustomerModel = customerModel.checked;
     const kept = await workshop.update("quotes", order.id, (stored) => ({
-      ...stored,
-      status: stored.status ?? "draft",
-      ...(isPaid && { status: "paid", statusAt: new Date().toISOString() }),
+      ...(isPaid ? withStatus(stored, "paid", Date.now()) : { ...stored, status: stored.status ?? "draft" }),
       meta: { ...stored.meta, projectId, isCustomerModel },
     }));
     if (order.id === kept.id) order = kept;
