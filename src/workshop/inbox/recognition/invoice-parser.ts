@@ -71,19 +71,26 @@ export function parseInvoiceText(text: string, currency: Currency = "CZK"): Invo
     .split(/\r\n?|\n/)
     .map((line) => line.replace(/\s+/g, " ").trim())
     .filter((line) => !isGarbageLine(line));
-  const sales: { line: string; sale: Sale }[] = [];
+  const sales: { line: string; isTorn: boolean }[] = [];
+  let used = -1;
   for (let i = 0; i < lines.length; i++) {
     let line = lines[i] ?? "";
     if (!isFilamentLine(line)) continue;
+    const before = used < i - 1 ? (lines[i - 1] ?? "") : "";
     for (const next of lines.slice(i + 1, i + 1 + MOST_FURTHER_LINES)) {
       if (isOtherLine(next) || isFilamentLine(next) || !belongsTo(line, next)) break;
       line += ` ${next}`;
       i++;
     }
-    sales.push({ line, sale: saleIn(line) });
+    used = i;
+    const after = lines[i + 1] ?? "";
+    sales.push({ line, isTorn: (!namesPieces(line) && isPart(before) && namesPieces(before)) || isRest(after) });
   }
   const addTax = isWithoutTax(lines);
-  return sales.map(({ line }) => itemOf(line, saleIn(line, addTax), currency));
+  return sales.map(({ line, isTorn }) => {
+    const sale = saleIn(line, addTax);
+    return itemOf(line, { ...sale, isDoubtful: sale.isDoubtful || isTorn }, currency);
+  });
 }
 
 /** An invoice whose rows are without tax has a total with it. */
@@ -110,6 +117,15 @@ function belongsTo(line: string, next: string): boolean {
   const isIncomplete = qty === undefined || price === 0 || !detectColor(line).color;
   return isIncomplete && hasData(next) && (price === 0 || saleIn(next).price === 0);
 }
+
+/**
+ * In a narrow table a product lies on several lines. What stands beside it and is no product of its own, which would name its
+ * pieces, may be the rest of its price or weight.
+ */
+const isRest = (line: string): boolean => isPart(line) && !namesPieces(line);
+const isPart = (line: string): boolean =>
+  DATA.test(line) && !isOtherLine(line) && !TOTAL.test(line) && !isFilamentLine(line);
+const namesPieces = (line: string): boolean => saleIn(line).qty !== undefined;
 
 const hasData = (line: string): boolean => DATA.test(line) || detectColor(line).color !== "";
 

@@ -82,11 +82,15 @@ test("what was paid is stored: with the tax of an invoice without it, in the wor
   expect(parseInvoiceText("eSUN PLA+ 19,90 €", "EUR")).toMatchObject([{ price: 19.9 }]);
 });
 
-test("a row whose amounts don't fit together is marked", () => {
-  const isDoubtful = (text: string) => parseInvoiceText(text)[0]?.isDoubtful ?? false;
+test("a row whose amounts don't fit together, or lie on other lines, is marked", () => {
+  const isDoubtful = (...lines: string[]) => parseInvoiceText(lines.join("\n"))[0]?.isDoubtful ?? false;
   expect(isDoubtful("Prusament PETG 2 ks 536,36 149,00 1 200,00")).toBe(true);
   expect(isDoubtful("Prusament PETG 2 ks 536,36 21 % 1 298,00")).toBe(false);
   expect(isDoubtful("Prusament PLA 1 ks 577,69 21 % 121,31 699,00")).toBe(false);
+  // A narrow table, with its cells in the middle and at the top.
+  expect(isDoubtful("Prusament 1", "PETG Jet 2 ks 536,36 21 %", "298,00", "Black 1 kg")).toBe(true);
+  expect(isDoubtful("Prusament 2 ks 536,36 21 1", "PETG Jet % 298,00", "Black 1 kg")).toBe(true);
+  expect(isDoubtful("Prusament PETG 2 ks 649 Kč", "Samolepky 1 ks 99 Kč", "Celkem 1 397 Kč")).toBe(false);
 });
 
 test("surface and colour are told apart", () => {
