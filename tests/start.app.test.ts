@@ -10,6 +10,17 @@ test("the app opens on the screen that the address names", async ({ page }) => {
   await expect(page).toHaveURL(/#projects$/);
 });
 
+test("a browser that is too old says so, also when it can't read the app's code", async ({ openDevice }) => {
+  const page = await openDevice();
+  await page.addInitScript(() => {
+    delete (HTMLElement.prototype as Partial<HTMLElement>).popover;
+  });
+  const message = page.locator("#boot-message");
+  await page.route(/index-.*js/, (route) => route.fulfill({ contentType: "text/javascript", body: "" }));
+  await page.reload();
+  await expect(message).toHaveText(/^Tento prohlížeč je na Zelvorn příliš starý\./);
+});
+
 test("a screen that is long on its way keeps nobody from the others", async ({ page }) => {
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => {
