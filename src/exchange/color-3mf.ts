@@ -28,14 +28,35 @@ export function write3MF(parts: readonly ColorMeshPart[], name = "Zelvorn"): Uin
   const colors = [...filaments.keys()];
   const settings = { filament_colour: colors, filament_type: colors.map(() => PLA.label) };
   const files = {
-    "[Content_Types].xml": CONTENT_TYPES,
-    "_rels/.rels": RELATIONSHIPS,
-    "3D/3dmodel.model": modelText(parts, name, filaments),
-    "Metadata/model_settings.config": partList(parts, name, filaments),
-    "Metadata/project_settings.config": JSON.stringify(settings),
+    "[Content_Types].xml": strToU8(CONTENT_TYPES),
+    "_rels/.rels": strToU8(RELATIONSHIPS),
+    "3D/3dmodel.model": bytesOf(modelText(parts, name, filaments)),
+    "Metadata/model_settings.config": strToU8(partList(parts, name, filaments)),
+    "Metadata/project_settings.config": strToU8(JSON.stringify(settings)),
   };
-  const entries = Object.entries(files).map(([path, text]) => [path, strToU8(text)]);
-  return zipSync(Object.fromEntries(entries), { level: 6 });
+  return zipSync(files, { level: 6 });
+}
+
+const PIECE = 50_000;
+
+/** Put together piece by piece: a single text of hundreds of thousands of elements takes ten times as long. */
+function bytesOf(texts: Iterable<string>): Uint8Array {
+  const pieces: Uint8Array[] = [];
+  let piece = "";
+  for (const text of texts) {
+    piece += text;
+    if (piece.length < PIECE) continue;
+    pieces.push(strToU8(piece));
+    piece = "";
+  }
+  pieces.push(strToU8(piece));
+  const bytes = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0));
+  let at = 0;
+  for (const part of pieces) {
+    bytes.set(part, at);
+    at += part.length;
+  }
+  return bytes;
 }
 
 /** How slicers write down that a triangle is painted with this filament, counted from 1. */
@@ -66,44 +87,45 @@ const filamentOf = (filaments: Filaments, color = "") => filaments.get(color.toU
 /** Object 1 is the list of colours, the parts follow, and the last object joins them. */
 const idOf = (part: number) => part + 2;
 
-function modelText(parts: readonly ColorMeshPart[], name: string, filaments: Filaments): string {
+function* modelText(parts: readonly ColorMeshPart[], name: string, filaments: Filaments): Generator<string> {
   const bases = [...filaments].map(
     ([color, filament]) => `<base name="Filament ${filament}" displaycolor="${color}FF"/>`,
   );
   const assembly = idOf(parts.length);
-  return [
-    '<?xml version="1.0" encoding="UTF-8"?>',
-    `<model unit="millimeter" xml:lang="cs-CZ" xmlns="${STANDARD_3MF}/core/2015/02">`,
-    '<metadata name="Application">Zelvorn</metadata><metadata name="BambuStudio:3mfVersion">1</metadata>',
-    `<resources><basematerials id="1">${bases.join("")}</basematerials>`,
-    ...parts.map(
-      (part, i) =>
-        `<object id="${idOf(i)}" type="model" name="${escaped(part.name)}">${meshText(part, filaments)}</object>`,
-    ),
-    `<object id="${assembly}" type="model" name="${escaped(name)}"><components>`,
-    ...parts.map((_, i) => `<component objectid="${idOf(i)}"/>`),
-    `</components></object></resources><build><item objectid="${assembly}"/></build></model>`,
-  ].join("");
+  yield '<?xml version="1.0" encoding="UTF-8"?>';
+  yield `<model unit="millimeter" xml:lang="cs-CZ" xmlns="${STANDARD_3MF}/core/2015/02">`;
+  yield '<metadata name="Application">Zelvorn</metadata><metadata name="BambuStudio:3mfVersion">1</metadata>';
+  yield `<resources><basematerials id="1">${bases.join("")}</basematerials>`;
+  for (const [i, part] of parts.entries()) {
+    yield `<object id="${idOf(i)}" type="model" name="${escaped(part.name)}">`;
+    yield* meshText(part, filaments);
+    yield "</object>";
+  }
+  yield `<object id="${assembly}" type="model" name="${escaped(name)}"><components>`;
+  yield parts.map((_, i) => `<component objectid="${idOf(i)}"/>`).join("");
+  yield `</components></object></resources><build><item objectid="${assembly}"/></build></model>`;
 }
 
-function meshText({ positions, colors }: ColorMeshPart, filaments: Filaments): string {
+function* meshText({ positions, colors }: ColorMeshPart, filaments: Filaments): Generator<string> {
   const { numberOf, firstRow } = distinctRows(snapToGrid(positions, FILE_CELL), 3);
-  const vertices = Array.from(firstRow, (corner) => {
+  yield "<mesh><vertices>";
+  for (const corner of firstRow) {
     const at = corner * 3;
-    return `<vertex x="${positions[at]}" y="${positions[at + 1]}" z="${positions[at + 2]}"/>`;
-  });
+    yield `<vertex x="${positions[at]}" y="${positions[at + 1]}" z="${positions[at + 2]}"/>`;
+  }
+  yield "</vertices><triangles>";
   const paints = new Map(
     Array.from(new Set(colors), (color) => {
       const filament = filamentOf(filaments, color);
       return [color, `pid="1" p1="${filament - 1}" paint_color="${filamentCode(filament)}"`];
     }),
   );
-  const triangles = colors.map((color, triangle) => {
-    const [a, b, c] = numberOf.subarray(triangle * 3, triangle * 3 + 3);
+  for (let triangle = 0, at = 0; triangle < colors.length; triangle++, at += 3) {
+    const [a, b, c] = [numberOf[at], numberOf[at + 1], numberOf[at + 2]];
     const isFlat = a === b || b === c || c === a;
-    return isFlat ? "" : `<triangle v1="${a}" v2="${b}" v3="${c}" ${paints.get(color)}/>`;
-  });
-  return `<mesh><vertices>${vertices.join("")}</vertices><triangles>${triangles.join("")}</triangles></mesh>`;
+    if (!isFlat) yield `<triangle v1="${a}" v2="${b}" v3="${c}" ${paints.get(colors[triangle]!)}/>`;
+  }
+  yield "</triangles></mesh>";
 }
 
 /** Slicers read the names of the parts, and the filament each begins with, from a list of their own. */
