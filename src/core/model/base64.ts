@@ -1,7 +1,14 @@
 /**
- * Standard base64 for large data. The browser's own pair works on texts of one character a byte and is several times
- * slower for a mesh of millions of bytes.
+ * Standard base64 for large data. The browser's old pair works on texts of one character a byte and is several times slower
+ * for a mesh of millions of bytes. Its new way to encode is the fastest, its new way to decode is not.
  */
+
+declare global {
+  interface Uint8Array {
+    /** Only in newer browsers. */
+    toBase64?(): string;
+  }
+}
 
 const ALPHABET = new TextEncoder().encode("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/");
 const PADDING = 61;
@@ -12,7 +19,9 @@ ALPHABET.forEach((code, value) => {
   VALUES[code] = value;
 });
 
-export function encodeBase64(bytes: Uint8Array): string {
+export const encodeBase64 = (bytes: Uint8Array): string => bytes.toBase64?.() ?? encodedHere(bytes);
+
+function encodedHere(bytes: Uint8Array): string {
   const groups = Math.ceil(bytes.length / 3);
   const codes = new Uint8Array(groups * 4);
   for (let group = 0; group < groups; group++) {

@@ -39,6 +39,20 @@ export function decodePositions(mesh: EncodedMesh | null | undefined): Float32Ar
   return positions;
 }
 
+/** Takes over what a worker has read and checked, so that nobody decodes it again: for a large mesh that takes longest. */
+export function keepDecoded({ positions }: EncodedMesh, coordinates: Float32Array): void {
+  decoded.set(positions, coordinates);
+}
+
+/** A mesh of coordinates that fill the unit box, nine a triangle. Nobody changes them from here on. */
+export function meshOf(coordinates: Float32Array): EncodedMesh {
+  checkEnvelope(coordinates);
+  const triangles = coordinates.length / NUMBERS_PER_TRIANGLE;
+  const mesh = { encoding: "float32-le", triangles, positions: encodePositions(coordinates) } as const;
+  keepDecoded(mesh, coordinates);
+  return mesh;
+}
+
 export const validMesh = askingOnce((mesh): mesh is EncodedMesh => {
   try {
     decodePositions(mesh as EncodedMesh);
@@ -153,7 +167,7 @@ export function mirroredMesh(mesh: EncodedMesh): EncodedMesh {
     mirrored[to + 1] = positions[from + 1]!;
     mirrored[to + 2] = positions[from + 2]!;
   }
-  return { ...mesh, positions: encodePositions(mirrored) };
+  return meshOf(mirrored);
 }
 
 function withYUp(mesh: EncodedMesh): EncodedMesh {
@@ -163,5 +177,5 @@ function withYUp(mesh: EncodedMesh): EncodedMesh {
     positions[corner + 1] = positions[corner + 2]!;
     positions[corner + 2] = -y;
   }
-  return { ...mesh, positions: encodePositions(positions) };
+  return meshOf(positions);
 }

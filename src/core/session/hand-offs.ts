@@ -30,8 +30,8 @@ export const createHandOffs = (session: Session, editor: Editor) => ({
       const [only, ...others] = bodies;
       if (only && !others.length) editor.insertMesh(only);
       else editor.insertParts(bodies);
-      // The parts are in the project now; a refused save shows its own panel.
-      await session.flush().catch(() => {});
+      // The parts are in the project now, and nobody waits for the save; a refused one shows its own panel.
+      void session.flush().catch(() => {});
     }),
 
   /** The part made from a photograph replaces its earlier form. */

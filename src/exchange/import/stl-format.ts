@@ -1,9 +1,9 @@
-import { prepareSTLBody } from "../../core/model/mesh-data.ts";
+import { keepDecoded, prepareSTLBody } from "../../core/model/mesh-data.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { ModelFormat } from "./model-format.ts";
-import type { ParsedStl } from "./stl.ts";
+import type { ReadStl } from "./stl-worker.ts";
 
-const reader = createWorkerClient<ArrayBuffer, ParsedStl>(
+const reader = createWorkerClient<ArrayBuffer, ReadStl>(
   () => new Worker(new URL("./stl-worker.ts", import.meta.url), { type: "module", name: "stl" }),
   "STL nelze načíst. Zkus soubor otevřít znovu.",
   { rest: 0 },
@@ -18,7 +18,8 @@ export const STL: ModelFormat = {
   reading: "Čtu a kontroluji STL…",
   hasQuality: false,
   async read(file, _, signal) {
-    const parsed = await reader.ask(file, { transfer: [file], limit: LIMIT, signal });
+    const { parsed, positions } = await reader.ask(file, { transfer: [file], limit: LIMIT, signal });
+    keepDecoded(parsed.mesh, positions);
     return {
       rawSize: parsed.rawSize,
       triangles: parsed.mesh.triangles,

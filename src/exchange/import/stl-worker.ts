@@ -1,4 +1,17 @@
+import { decodePositions } from "../../core/model/mesh-data.ts";
 import { answerRequests } from "../../core/platform/worker-answers.ts";
-import { parseSTL } from "./stl.ts";
+import { type ParsedStl, parseSTL } from "./stl.ts";
 
-answerRequests(parseSTL);
+export interface ReadStl {
+  readonly parsed: ParsedStl;
+  /** What its mesh says, in numbers. */
+  readonly positions: Float32Array<ArrayBuffer>;
+}
+
+answerRequests(
+  (file: ArrayBuffer): ReadStl => {
+    const parsed = parseSTL(file);
+    return { parsed, positions: decodePositions(parsed.mesh).slice() };
+  },
+  ({ positions }) => [positions.buffer],
+);

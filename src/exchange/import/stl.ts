@@ -2,7 +2,7 @@
 
 import { perAxis } from "../../core/model/axes.ts";
 import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
-import { encodePositions, type ImportedMesh } from "../../core/model/mesh-data.ts";
+import { type ImportedMesh, meshOf } from "../../core/model/mesh-data.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 
 export interface ParsedStl extends ImportedMesh {
@@ -104,8 +104,7 @@ function normalized(corners: Float32Array): ImportedMesh & { discarded: number }
   const center = max.map((value, axis) => (value + min[axis]!) / 2);
   const kept = corners.subarray(0, end);
   for (let i = 0; i < end; i++) kept[i] = (kept[i]! - center[i % 3]!) / rawSize[i % 3]!;
-  const mesh = { encoding: "float32-le", triangles: end / 9, positions: encodePositions(kept) } as const;
-  return { mesh, rawSize, discarded: (corners.length - end) / 9 };
+  return { mesh: meshOf(kept), rawSize, discarded: (corners.length - end) / 9 };
 }
 
 function hasArea(corners: Float32Array, at: number): boolean {
