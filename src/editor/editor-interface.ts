@@ -94,7 +94,6 @@ export type Editor = FullEditor | ReducedEditor;
 /** Readings of the displayed model, in world millimetres with Y up. */
 export interface ModelReadings {
   overhangStats(scope?: Scope): OverhangStats;
-  drawingEdges(scope?: Scope): DrawingSegment[];
   /** The point of the model under the pointer, given in window pixels. */
   pickPoint(clientX: number, clientY: number): Vec3 | undefined;
   /** Where a point of the world stands on the 3D canvas, in pixels from its top left corner. */
@@ -115,6 +114,7 @@ export interface ModelExports {
   exportGameSprite(options?: { mode?: SpriteMode; id?: Scope }): Promise<Uint8Array<ArrayBuffer>>;
   /** Nine numbers for each triangle, in world millimetres with Y up. */
   printTriangles(scope?: Scope): Float32Array<ArrayBuffer>;
+  drawingParts(scope?: Scope): DrawingPart[];
 }
 
 /** One undo step each; a refusal is an error with the message to show, and changes nothing. */
@@ -161,8 +161,13 @@ export interface OverhangStats {
   readonly ratio: number;
 }
 
-/** x1, y1, z1, x2, y2, z2 */
-export type DrawingSegment = readonly [number, number, number, number, number, number];
+/** A displayed part for the technical drawing. */
+export interface DrawingPart {
+  /** Nine numbers for each triangle. */
+  readonly corners: Float64Array<ArrayBuffer>;
+  /** The edges of an exact part, six numbers each; those of any other have to be found. */
+  readonly edges?: Float64Array<ArrayBuffer>;
+}
 
 interface ScreenPoint {
   readonly x: number;

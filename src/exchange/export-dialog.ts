@@ -11,6 +11,7 @@ import { button, byId, checkRow, dialog, input, select } from "../core/platform/
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
+import { createModelReader } from "./model-reader.ts";
 import type { ProjectFilesHost } from "./project-files.ts";
 
 interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "toast"> {
@@ -99,14 +100,8 @@ export function setupExportDialog({ editor, getProject, openSlicer, toast }: Exp
       return option;
     });
     scope.replaceChildren(new Option("Celá sestava", ""), ...names);
-    check();
     box.showModal();
-    void recheckWhenReady();
-  }
-
-  /** Exact parts of a project that was just opened are still on their way. */
-  async function recheckWhenReady(): Promise<void> {
-    if (editor.available && (await editor.whenReady()) && box.open) check();
+    void readModel();
   }
 
   function check(): void {
@@ -137,12 +132,14 @@ export function setupExportDialog({ editor, getProject, openSlicer, toast }: Exp
     if (done) toast(done());
   }
 
+  // The check itself says what is still being computed.
+  const readModel = createModelReader(box, editor, { meanwhile: check, read: check });
   define("exportModel", { run: open });
   // What leads elsewhere from here takes the place of this dialog.
   box.addEventListener("click", ({ target }) => {
     if ((target as Element).closest("[data-command]")) box.close();
   });
-  scope.onchange = check;
+  scope.onchange = readModel;
   button("export-slice").onclick = () => {
     const project = getProject();
     if (!project) return;

@@ -31,7 +31,7 @@ export function surfaceOf({ attributes, index }: BufferGeometry): Surface {
 }
 
 /** The scaled corners of every triangle, nine numbers each, whether the geometry has an index or not. */
-export function cornersOf({ attributes, index }: BufferGeometry, scale: Vec3 = [1, 1, 1]): Float64Array {
+export function cornersOf({ attributes, index }: BufferGeometry, scale: Vec3 = [1, 1, 1]): Float64Array<ArrayBuffer> {
   // Read from the lists themselves: asking the attribute for each number takes several times as long.
   const positions = attributes.position!.array;
   const vertices = index?.array;

@@ -1,6 +1,7 @@
 import { BufferAttribute, BufferGeometry, Color } from "three";
+import { topologyOf } from "../../core/geometry/surface-topology.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
 import type { Body, CadResult } from "../../core/model/types.ts";
-import { topologyOf } from "./surface-topology.ts";
 
 /** One face-paint key a triangle: "c:" and the index of an exact face, or "m:" and the number of a flat region. */
 export type FaceKeys = readonly (string | undefined)[];
@@ -33,7 +34,7 @@ const FLAT = 0.99999;
 
 /** Connected flat regions; each is named after its first triangle. */
 export function meshRegions(surface: BufferGeometry): FaceKeys {
-  const { triangles, edge, likeness } = topologyOf(surface);
+  const { triangles, edge, likeness } = topologyOf(cornersOf(surface));
   const parent = Uint32Array.from({ length: triangles }, (_, triangle) => triangle);
   const root = (triangle: number) => {
     let at = triangle;

@@ -15,8 +15,9 @@ import {
   Quaternion,
   Vector3,
 } from "three";
+import { seamsOf, sharpEdges } from "../../core/geometry/surface-topology.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
 import type { CadResult } from "../../core/model/types.ts";
-import { sharpEdges } from "./surface-topology.ts";
 
 const SELECTED = "#ff8a15";
 const ALSO_SELECTED = "#38bdf8";
@@ -35,7 +36,7 @@ function outlineOf(surface: BufferGeometry, angle: number): BufferGeometry {
       made.clear();
     });
   }
-  const outline = own.get(angle) ?? linesOf(sharpEdges(surface, angle));
+  const outline = own.get(angle) ?? linesOf(Float32Array.from(sharpEdges(seamsOf(cornersOf(surface)), angle).flat()));
   own.set(angle, outline);
   return outline;
 }

@@ -51,7 +51,3 @@ test("only faces that hang above the lowest part count as overhang", () => {
   const leaning = readingsOf(box("a", { size: [100, 5, 60], pos: [0, 40, 0], rot: [0, 0, 30] }));
   expect(leaning.overhangStats().ratio).toBeCloseTo(0.44, 2);
 });
-
-test("a box is drawn with its twelve edges", () => {
-  expect(readingsOf(box("a")).drawingEdges()).toHaveLength(12);
-});

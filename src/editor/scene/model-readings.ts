@@ -1,18 +1,16 @@
-import { type Box3, type Camera, type Matrix4, Vector3 } from "three";
+import { type Box3, type Camera, Vector3 } from "three";
 import { mapped } from "../../core/model/axes.ts";
 import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { Bodies } from "../../core/model/types.ts";
-import type { DrawingSegment, InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
+import type { InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
 import type { Size } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 import { hitsOf, rayThrough } from "./rays.ts";
-import { sharpEdges } from "./surface-topology.ts";
 import { triangleCount, worldCorners } from "./world-triangles.ts";
 
-const MAX_SEGMENTS = 80_000;
 const BELOW_BED = -0.01;
 const MAX_OVERLAP = 0.1;
 // biome-ignore lint/suspicious/noApproximativeNumericConstant: rounded, so that a face of exactly 45° counts.
@@ -49,7 +47,6 @@ export function createModelReadings(source: ReadingsSource): ModelReadings & { i
       return hidden ? { ...report, warnings: [...report.warnings, warning] } : report;
     },
     overhangStats: (scope) => overhangStats(output(scope)),
-    drawingEdges: (scope) => drawingEdges(output(scope)),
     pickPoint(clientX, clientY) {
       if (!source.isModelShown()) return undefined;
       const ray = rayThrough(source.canvas, { clientX, clientY }, source.camera());
@@ -118,29 +115,4 @@ function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
     }
   }
   return { total, over, ratio: total && over / total };
-}
-
-function drawingEdges(meshes: readonly BodyMesh[]): DrawingSegment[] {
-  const segments: DrawingSegment[] = [];
-  for (const mesh of meshes) {
-    const { result, mirroredTwin, body } = mesh.userData;
-    if (result) {
-      const own = meshes.find(({ userData }) => userData.id === body.id && !userData.mirroredTwin) ?? mesh;
-      addSegments(segments, result.edgeMesh.lines, own.matrixWorld, mirroredTwin ? -1 : 1);
-    } else {
-      addSegments(segments, sharpEdges(mesh.geometry, 25), mesh.matrixWorld, 1);
-    }
-    if (segments.length > MAX_SEGMENTS) break;
-  }
-  return segments;
-}
-
-/** `side` is −1 for the mirror image across X = 0. */
-function addSegments(segments: DrawingSegment[], points: ArrayLike<number>, world: Matrix4, side: 1 | -1): void {
-  const [a, b] = [new Vector3(), new Vector3()];
-  for (let i = 0; i < points.length; i += 6) {
-    a.set(points[i]!, points[i + 1]!, points[i + 2]!).applyMatrix4(world);
-    b.set(points[i + 3]!, points[i + 4]!, points[i + 5]!).applyMatrix4(world);
-    segments.push([side * a.x, a.y, a.z, side * b.x, b.y, b.z]);
-  }
 }

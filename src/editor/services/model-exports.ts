@@ -1,10 +1,10 @@
 /** The displayed model as the data that leaves the editor: exactly what the 3D view shows, in its own triangles. */
-import type { WebGLRenderer } from "three";
+import { Vector3, type WebGLRenderer } from "three";
 import { binaryStl } from "../../core/geometry/binary-stl.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { ColorMeshPart } from "../../exchange/exchange-interface.ts";
 import type { EditorContext } from "../editor-context.ts";
-import type { EditorHost, ModelExports, Scope } from "../editor-interface.ts";
+import type { DrawingPart, EditorHost, ModelExports, Scope } from "../editor-interface.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
 import { outputMeshes } from "../scene/model-readings.ts";
 import { triangleCount, worldCorners } from "../scene/world-triangles.ts";
@@ -52,6 +52,7 @@ export function createModelExports(
       return drawSprite(renderer, output(id), mode);
     },
     printTriangles,
+    drawingParts: (scope) => output(scope).map(drawingPart),
     slice: async (scope, options, watch) => writers.slice(printTriangles(scope), options, watch),
   };
 }
@@ -75,4 +76,20 @@ function colorPart(mesh: BodyMesh): ColorMeshPart {
   const keys = paints.size ? faceKeys() : [];
   const colors = Array.from({ length: triangleCount(mesh) }, (_, i) => paints.get(keys[i] ?? "") ?? body.color);
   return { name: body.name, positions: uprightCorners(mesh), colors };
+}
+
+function drawingPart(mesh: BodyMesh, _: number, meshes: readonly BodyMesh[]): DrawingPart {
+  const corners = worldCorners(mesh);
+  const { result, mirroredTwin, body } = mesh.userData;
+  if (!result) return { corners };
+  // A twin stands elsewhere, but shows its original's edges as a mirror across X = 0.
+  const own = meshes.find(({ userData }) => userData.id === body.id && !userData.mirroredTwin) ?? mesh;
+  const edges = Float64Array.from(result.edgeMesh.lines);
+  const point = new Vector3();
+  for (let at = 0; at < edges.length; at += 3) {
+    point.fromArray(edges, at).applyMatrix4(own.matrixWorld);
+    if (mirroredTwin) point.x *= -1;
+    point.toArray(edges, at);
+  }
+  return { corners, edges };
 }

@@ -1,19 +1,18 @@
 /** The model, or one part of it, as a drawing on a sheet of A4: to look at, to save, to print. */
 import "./drawing.css";
-import { attemptNow } from "../../core/platform/attempt.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { on } from "../../core/platform/page-events.ts";
+import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { Session } from "../../core/session/session.ts";
-import type { DrawingSegment, FullEditor } from "../../editor/editor-interface.ts";
-import { layoutDrawing } from "./drawing.ts";
-import { drawingDXF } from "./drawing-dxf.ts";
-import { drawingSVG } from "./drawing-svg.ts";
-import { type Silhouette, silhouetteOf } from "./silhouette.ts";
+import type { FullEditor } from "../../editor/editor-interface.ts";
+import { createModelReader } from "../model-reader.ts";
+import type { DrawingFiles, DrawingRequest } from "./drawing-worker.ts";
 
 interface DrawingHost extends Pick<Session, "getProject" | "toast"> {
-  readonly editor: Pick<FullEditor, "drawingEdges" | "printTriangles" | "whenReady">;
+  readonly editor: Pick<FullEditor, "drawingParts" | "whenReady">;
 }
 
 declare module "../../core/platform/page-events.ts" {
@@ -23,9 +22,13 @@ declare module "../../core/platform/page-events.ts" {
   }
 }
 
-interface Drawing {
-  readonly svg: string;
-  readonly model: readonly [edges: readonly DrawingSegment[], silhouette: Silhouette];
+const drawer = createWorkerClient<DrawingRequest, DrawingFiles>(
+  () => new Worker(new URL("./drawing-worker.ts", import.meta.url), { type: "module", name: "drawing" }),
+  "Výkres se nepodařilo vytvořit. Zkus to znovu.",
+  { rest: 0 },
+);
+
+interface Drawing extends DrawingFiles {
   /** The beginning of its file names. */
   readonly name: string;
 }
@@ -35,7 +38,6 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
   const scope = select("drawing-scope");
   const sheet = byId("drawing-sheet", HTMLImageElement);
   let drawing: Drawing | undefined;
-  let waiting = new AbortController();
 
   function open() {
     const project = getProject();
@@ -51,24 +53,26 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
     void render();
   }
 
-  /** An exact part can be drawn when its surface is there. */
-  async function render() {
-    waiting.abort();
-    waiting = new AbortController();
-    const { signal } = waiting;
-    show(undefined, "Počítám přesnou geometrii…");
-    await editor.whenReady(signal);
-    if (!signal.aborted) attemptNow(draw, (refusal) => show(undefined, refusal));
-  }
+  const render = createModelReader(box, editor, {
+    meanwhile: () => show(undefined, "Počítám přesnou geometrii…"),
+    async read(signal) {
+      try {
+        show(await draw(signal));
+      } catch (error) {
+        if (!signal.aborted) show(undefined, sentenceOf(error));
+      }
+    },
+  });
 
-  function draw() {
-    const triangles = editor.printTriangles(scope.value);
-    if (!triangles.length) return show(undefined, "Model zatím nemá žádný díl.");
-    const model = [editor.drawingEdges(scope.value), silhouetteOf(triangles)] as const;
+  async function draw(signal: AbortSignal): Promise<Drawing> {
+    const parts = editor.drawingParts(scope.value);
+    if (!parts.length) throw new Refusal("Model zatím nemá žádný díl.");
     const project = getProject();
     const part = project?.document.bodies.find(({ id }) => id === scope.value);
     const title = part?.name ?? project?.name ?? "";
-    show({ svg: drawingSVG(layoutDrawing(...model), { title }), model, name: filename(title, 60, "vykres") });
+    const transfer = parts.flatMap(({ corners, edges }) => [corners.buffer, ...(edges ? [edges.buffer] : [])]);
+    const files = await drawer.ask({ parts, title }, { signal, transfer });
+    return { ...files, name: filename(title, 60, "vykres") };
   }
 
   function show(next: Drawing | undefined, status = ""): void {
@@ -82,9 +86,8 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
   }
 
   scope.onchange = render;
-  box.onclose = () => waiting.abort();
   button("drawing-dxf").onclick = () => {
-    if (drawing) download(drawingDXF(...drawing.model), `${drawing.name}.dxf`, "application/dxf");
+    if (drawing) download(drawing.dxf, `${drawing.name}.dxf`, "application/dxf");
   };
   button("drawing-svg").onclick = () => {
     if (drawing) download(drawing.svg, `${drawing.name}-vykres.svg`, "image/svg+xml");

@@ -1,4 +1,4 @@
-import type { DrawingSegment } from "../../editor/editor-interface.ts";
+import type { LineEnds } from "../../core/geometry/surface-topology.ts";
 import { bounds2d, seenFrom, type ViewName } from "./drawing.ts";
 import type { Silhouette } from "./silhouette.ts";
 import { type Line, visibleLines } from "./visible-lines.ts";
@@ -7,7 +7,7 @@ const VIEWS: readonly ViewName[] = ["front", "top", "side"];
 const GAP = 20;
 
 /** The three views side by side in their true size, as plain lines: that is what lathes, lasers and other CAD read. */
-export function drawingDXF(edges: readonly DrawingSegment[], silhouette?: Silhouette): string {
+export function drawingDXF(edges: readonly LineEnds[], silhouette?: Silhouette): string {
   const rows = ["0", "SECTION", "2", "HEADER", "9", "$INSUNITS", "70", "4", "0", "ENDSEC"];
   rows.push("0", "SECTION", "2", "ENTITIES");
   let offset = 0;

@@ -1,16 +1,17 @@
 import { expect, test } from "vitest";
 import { geometry } from "../../core/geometry/display-geometry.ts";
+import { type LineEnds, seamsOf } from "../../core/geometry/surface-topology.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import type { Vec3 } from "../../core/model/types.ts";
-import type { DrawingSegment } from "../../editor/editor-interface.ts";
 import { layoutDrawing } from "./drawing.ts";
 import { drawingDXF } from "./drawing-dxf.ts";
 import { drawingSVG } from "./drawing-svg.ts";
+import { modelLines } from "./model-lines.ts";
 import { silhouetteOf } from "./silhouette.ts";
 
 /** The edges of a box, each found on both of its faces. */
-function boxEdges(w: number, h: number, d: number): DrawingSegment[] {
+function boxEdges(w: number, h: number, d: number): LineEnds[] {
   const at = (corner: number) => [corner & 1 ? w : 0, corner & 2 ? h : 0, corner & 4 ? d : 0] as const;
   const pairs = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((from) => [1, 2, 4].map((side) => [from, from ^ side] as const));
   return pairs.map(([from, to]) => [...at(from), ...at(to)]);
@@ -19,7 +20,7 @@ function boxEdges(w: number, h: number, d: number): DrawingSegment[] {
 /** The upper and the lower rim of a hole; the pieces come in any direction and each rim begins elsewhere. */
 const rims = (count: number, radius: number) =>
   [0, 7].flatMap((begin) =>
-    Array.from({ length: count }, (_, i): DrawingSegment => {
+    Array.from({ length: count }, (_, i): LineEnds => {
       const at = (corner: number) => {
         const angle = (2 * Math.PI * ((corner + begin) % count)) / count;
         return [radius * Math.cos(angle), begin, radius * Math.sin(angle)] as const;
@@ -38,6 +39,13 @@ test.each([
   expect(layout.scale).toBe(scale);
   expect(layout.dims).toEqual({ w, h, d });
   expect(layout.views.map(({ lines }) => lines.length)).toEqual([4, 4, 4, 12]);
+});
+
+test("a mesh is drawn with the edges that its triangles bend at, an exact part with its own", () => {
+  const corners = cornersOf(geometry(sampleBody({ size: [30, 40, 50] })), [30, 40, 50]);
+  const own = Float64Array.of(0, 0, 0, 10, 0, 0);
+  expect(modelLines([{ corners }]).edges).toHaveLength(12);
+  expect(modelLines([{ corners, edges: own }]).edges).toEqual([[...own]]);
 });
 
 test("the sheet names the part as it is called, whatever that is", () => {
@@ -84,7 +92,7 @@ test("round shapes are drawn with the sides that they have no edges for, in thei
   const size: Vec3 = [30, 40, 30];
   const seen = (["box", "cylinder", "cone", "sphere"] as const).map((type) => {
     const surface = cornersOf(geometry(sampleBody({ type, size })), size);
-    return layoutDrawing([], silhouetteOf(surface)).views[0]!;
+    return layoutDrawing([], silhouetteOf(seamsOf(surface))).views[0]!;
   });
   expect(seen.slice(0, 3).map(({ lines }) => lines.length)).toEqual([0, 2, 2]);
   for (const { model } of seen.slice(1)) expect([model.w, model.h].map(Math.round)).toEqual([30, 40]);

@@ -1,7 +1,8 @@
 /** Edges of the model as the views of a drawing sheet. Model and paper are both measured in millimetres. */
+
+import type { LineEnds } from "../../core/geometry/surface-topology.ts";
 import { unit } from "../../core/geometry/vectors.ts";
 import type { Vec3 } from "../../core/model/types.ts";
-import type { DrawingSegment } from "../../editor/editor-interface.ts";
 import type { Silhouette } from "./silhouette.ts";
 import { type Line, visibleLines } from "./visible-lines.ts";
 
@@ -72,10 +73,10 @@ const DIRECTIONS: Readonly<Record<ViewName, Vec3>> = {
 };
 
 /** What is seen of the model from one side: its edges, and where its round surfaces end. */
-export const seenFrom = (view: ViewName, edges: readonly DrawingSegment[], silhouette?: Silhouette): Line[] =>
+export const seenFrom = (view: ViewName, edges: readonly LineEnds[], silhouette?: Silhouette): Line[] =>
   project([...edges, ...(silhouette?.(DIRECTIONS[view]) ?? [])], view);
 
-function project(segments: readonly DrawingSegment[], view: ViewName): Line[] {
+function project(segments: readonly LineEnds[], view: ViewName): Line[] {
   const point = POINTS[view];
   return segments.map(([x1, y1, z1, x2, y2, z2]) => {
     const [s1, t1] = point(x1, y1, z1);
@@ -95,7 +96,7 @@ export function bounds2d(lines: readonly Line[]): Bounds {
   return { x0, y0, x1, y1, w: x1 - x0, h: y1 - y0 };
 }
 
-export function layoutDrawing(edges: readonly DrawingSegment[], silhouette?: Silhouette): DrawingLayout {
+export function layoutDrawing(edges: readonly LineEnds[], silhouette?: Silhouette): DrawingLayout {
   const found = NAMES.map((name) => {
     const seen = seenFrom(name, edges, silhouette);
     // The last pieces of a round rim are too short to be drawn, but the part is as wide as they reach.
