@@ -12,7 +12,7 @@ test("every screen and dialog fits every window", async ({ page }) => {
   const screens = await screenNames(page);
 
   const found: string[] = [];
-  for (const width of [360, 390, 768, 1000, 1440]) {
+  for (const width of [360, 390, 440, 768, 1000, 1440]) {
     await page.setViewportSize({ width, height: 800 });
     for (const screen of screens) {
       await page.evaluate((name) => location.assign(`#${name}`), screen);
@@ -22,7 +22,7 @@ test("every screen and dialog fits every window", async ({ page }) => {
     found.push(...(await page.evaluate<string[]>(`(${faultsOfDialogs})("${width} px", ${faults})`)));
   }
   expect(found).toEqual([]);
-}, 120_000);
+}, 240_000);
 
 const screenNames = (page: Page) =>
   page
