@@ -10,23 +10,26 @@ interface Use {
 }
 
 export interface UseLog<Entry extends Use> {
-  /** The last ones, the newest at the end. */
+  /** Those of the last weeks. */
   readonly uses?: readonly Entry[];
-  /** The time of the last one that is no longer listed. */
-  readonly usesSince?: string;
 }
 
-const USES_KEPT = 20;
+/** Longer than devices are away from each other. */
+const KEPT_MS = 30 * 86_400_000;
 
 /** The log with one more entry. */
-export function noted<Entry extends Use>(log: UseLog<Entry>, use: Entry): UseLog<Entry> {
-  const uses = [...(log.uses ?? []), use].sort((a, b) => Number(a.at > b.at) - Number(a.at < b.at));
-  const forgotten = uses.slice(0, -USES_KEPT).at(-1);
-  return { uses: uses.slice(-USES_KEPT), ...(forgotten && { usesSince: forgotten.at }) };
+export function noted<Entry extends Use>({ uses = [] }: UseLog<Entry>, use: Entry): UseLog<Entry> {
+  const all = [...uses, use];
+  return { uses: all.filter(isRecentIn(all)) };
 }
 
-/** What only the other log knows of. */
-export function missedUses<Entry extends Use>(log: UseLog<Entry>, other: UseLog<Entry>): readonly Entry[] {
-  const known = new Set(log.uses?.map(({ by }) => by));
-  return (other.uses ?? []).filter(({ by, at }) => !known.has(by) && at > (log.usesSince ?? ""));
+/** What only the other log knows of. What was forgotten here isn't missing: it is long counted. */
+export function missedUses<Entry extends Use>({ uses = [] }: UseLog<Entry>, other: UseLog<Entry>): readonly Entry[] {
+  const known = new Set(uses.map(({ by }) => by));
+  return (other.uses ?? []).filter(({ by }) => !known.has(by)).filter(isRecentIn(uses));
+}
+
+function isRecentIn(uses: readonly Use[]): (use: Use) => boolean {
+  const newest = Math.max(...uses.map(({ at }) => Date.parse(at)));
+  return ({ at }) => Date.parse(at) > newest - KEPT_MS;
 }

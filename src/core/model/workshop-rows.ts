@@ -40,7 +40,6 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     calibration: { nozzle: "number", bed: "number", flow: "number", pa: "number", retract: "number" },
     note: "text",
     uses: [{ by: "number", at: "text", grams: "number", pieces: "number" }],
-    usesSince: "text",
   },
   printers: {
     name: "text",

@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { missedUses, noted, type UseLog } from "./use-log.ts";
+
+interface Use {
+  by: number;
+  at: string;
+}
+
+test("what only the other device has taken is missing, but not what was forgotten here", () => {
+  const logOf = (...days: number[]) =>
+    days.reduce<UseLog<Use>>(
+      (log, day) => noted(log, { by: day, at: new Date(Date.UTC(2030, 0, day)).toISOString() }),
+      {},
+    );
+  const here = logOf(1, 2, 20, 40);
+  expect(here.uses?.map(({ by }) => by)).toEqual([20, 40]);
+  expect(missedUses(here, logOf(1, 2, 19, 20)).map(({ by }) => by)).toEqual([19]);
+  expect(missedUses({}, logOf(1))).toHaveLength(1);
+});
