@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import { dictionaries } from "./tools/dictionaries.ts";
-import { kernelLoader } from "./tools/kernel-loader.ts";
+import { kernelBytes, kernelLoader } from "./tools/kernel-loader.ts";
 import { licenceNotices } from "./tools/licences.ts";
 import { readingData } from "./tools/reading-data.ts";
 import { releaseManifest } from "./tools/release-manifest.ts";
@@ -56,6 +56,7 @@ export default defineConfig({
     releaseManifest(),
     kernelLoader(),
   ],
+  define: { "import.meta.env.KERNEL_BYTES": kernelBytes() },
   worker: {
     format: "es",
     plugins: () => [typesetting, kernelLoader()],

@@ -1,4 +1,6 @@
 // Loaders of WebAssembly libraries compile texts into functions, which the app's Content-Security-Policy forbids.
+import { statSync } from "node:fs";
+import { createRequire } from "node:module";
 import { join } from "node:path";
 import type { Plugin } from "vite";
 
@@ -17,6 +19,10 @@ const REPLACED = {
       "pageCall(kind,argFromPtr,captures)",
   },
 };
+
+/** How much has to come before the first exact solid. */
+export const kernelBytes = (): number =>
+  statSync(createRequire(import.meta.url).resolve("replicad-opencascadejs/wasm")).size;
 
 export function kernelLoader(): Plugin {
   return {

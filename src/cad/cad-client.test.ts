@@ -25,6 +25,7 @@ beforeEach(() => {
   vi.stubGlobal("fetch", async () => new Response());
   return () => {
     vi.unstubAllGlobals();
+    vi.unstubAllEnvs();
     vi.restoreAllMocks();
   };
 });
@@ -53,6 +54,20 @@ test("all clients share one kernel, and one that cancels ends only its own work"
   expect(await kept).toBe("1000");
   expect(reported).toEqual(["loading", "ready", "working", "idle"]);
   expect(compile).toHaveBeenCalledTimes(1);
+});
+
+test("whoever waits for the kernel is told how much of it has come", async () => {
+  vi.stubEnv("KERNEL_BYTES", "3");
+  vi.stubGlobal("fetch", async () => new Response(new Uint8Array(1)));
+  vi.spyOn(WebAssembly, "compileStreaming").mockReturnValue(new Promise(() => {}));
+  const { createCADClient } = await import("./cad-client.ts");
+  const reported: string[] = [];
+  const client = createCADClient({ status: (...status) => reported.push(status.join(" ").trim()) });
+  const waiting = outcome(client.load());
+  await vi.waitUntil(() => reported.length === 3);
+  client.cancel("stopped");
+  expect(await waiting).toBe("stopped");
+  expect(reported).toEqual(["loading", "loading 33", "loading", "idle"]);
 });
 
 test("a kernel that could not be loaded is loaded again by the next request; waiting for it can be stopped", async () => {

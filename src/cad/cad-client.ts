@@ -1,7 +1,5 @@
 /** The page's side of the CAD worker: one kernel for all who need exact solids. */
-import kernelFile from "replicad-opencascadejs/wasm?url";
 import { Refusal } from "../core/model/refusal.ts";
-import { loadedOnce } from "../core/platform/loaded-once.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import { type AskOptions, createWorkerClient } from "../core/platform/worker-requests.ts";
 import type {
@@ -12,15 +10,13 @@ import type {
   ImportStep,
   StepImportResult,
 } from "./cad-interface.ts";
+import { compiledKernel, followKernelFile, LOADING_LIMIT } from "./kernel-file.ts";
 import { refuseForeignFile } from "./step-file.ts";
 
 export const CANCELLED = "Výpočet zrušen. Původní model zůstal zachovaný.";
 const TOO_LONG = "Výpočet trval příliš dlouho a byl zastaven. Zkus jednodušší tvar nebo menší poloměr.";
-const NOT_DOWNLOADED = "Přesné CAD jádro se nepodařilo stáhnout. Zkontroluj připojení a zkus to znovu.";
 const NOT_STARTED = "CAD jádro se nepodařilo spustit. Zkus operaci znovu.";
 
-/** The first answer of a worker includes starting its kernel. */
-const LOADING_LIMIT = 120_000;
 const WORKING_LIMIT = 60_000;
 /** A kernel holds 100 MB and more. */
 const REST = 60_000;
@@ -36,20 +32,9 @@ const worker = createWorkerClient<CadRequest, unknown>(
   { rest: REST },
 );
 
-/**
- * Compiled once for all workers that follow one another. The kernel stays a file of its own, which its licence lets
- * everybody exchange.
- */
-const compiledKernel = loadedOnce(
-  () => {
-    const url = new URL(kernelFile, import.meta.url);
-    return WebAssembly.compileStreaming(fetch(url, { signal: AbortSignal.timeout(LOADING_LIMIT) }));
-  },
-  { failure: NOT_DOWNLOADED, limit: LOADING_LIMIT },
-);
-
 async function ask(question: CadQuestion, options: AskOptions): Promise<unknown> {
   const request = { ...question, kernel: await unlessAborted(compiledKernel(), options.signal) };
+  // The first answer of a worker includes starting its kernel.
   const limit = { ms: isReady ? WORKING_LIMIT : LOADING_LIMIT, text: TOO_LONG };
   const answer = await worker.ask(request, { limit, ...options });
   isReady = true;
@@ -64,6 +49,7 @@ export const createCADClient: CreateCadClient = ({ status = () => undefined } = 
     const { signal } = stopping;
     pending++;
     status(isReady ? "working" : "loading");
+    const unfollow = followKernelFile((percent) => status("loading", percent));
     try {
       const answer = await act(signal);
       pending--;
@@ -75,6 +61,8 @@ export const createCADClient: CreateCadClient = ({ status = () => undefined } = 
         status(error instanceof Refusal && error.reason === "not-loaded" ? "idle" : "error");
       }
       throw error;
+    } finally {
+      unfollow();
     }
   }
 

@@ -32,7 +32,10 @@ export interface CadClient {
   cancel(message?: string): void;
 }
 
-export type CreateCadClient = (options?: { status?: (status: CadStatus) => void }) => CadClient;
+/** While the kernel comes for the first time, `percent` says how much of it is there. */
+export type ShowCadStatus = (status: CadStatus, percent?: number) => void;
+
+export type CreateCadClient = (options?: { status?: ShowCadStatus }) => CadClient;
 
 export interface StepImportOptions {
   /** How far a triangle may lie off the true surface, in the file's unit. */

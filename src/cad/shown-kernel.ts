@@ -1,5 +1,5 @@
 import type { CadClient } from "./cad-interface.ts";
-import { KERNEL_TEXTS } from "./kernel-texts.ts";
+import { kernelText } from "./kernel-texts.ts";
 import { createPartClient } from "./part-client.ts";
 import { createWorkNote } from "./work-note/work-note.ts";
 
@@ -7,8 +7,8 @@ import { createWorkNote } from "./work-note/work-note.ts";
 export function createShownKernel(dialogs: string): CadClient {
   let isRunning = false;
   const client = createPartClient({
-    status(status) {
-      note.say(KERNEL_TEXTS[status]);
+    status(status, percent) {
+      note.say(kernelText(status, percent));
       isRunning = status === "loading" || status === "working";
       // Work of many steps asks for the next one at once.
       setTimeout(() => note.show(isRunning));

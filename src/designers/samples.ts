@@ -1,6 +1,7 @@
 /** Ready-made projects to begin with, offered beside the person's own; their designs are loaded with the first one. */
 
-import type { CadClient, CreateCadClient } from "../cad/cad-interface.ts";
+import type { CreateCadClient } from "../cad/cad-interface.ts";
+import { withPercent } from "../core/model/phrases.ts";
 import type { ProjectDocument } from "../core/model/types.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { make } from "../core/platform/elements.ts";
@@ -17,6 +18,8 @@ const SAMPLES = {
 };
 export type SampleId = keyof typeof SAMPLES;
 
+const PREPARING = "Připravuji ukázku…";
+
 interface SamplesHost extends Pick<Session, "join"> {
   createCADClient: CreateCadClient;
   /** Makes a new project and opens it. */
@@ -25,11 +28,10 @@ interface SamplesHost extends Pick<Session, "join"> {
 
 export function setupSamples({ createCADClient, openDesign, join }: SamplesHost): void {
   const designs = loadedOnce(() => import("./sample-designs.ts"));
-  let client: CadClient | undefined;
 
-  async function openSample(id: SampleId, signal: AbortSignal): Promise<void> {
+  async function openSample(id: SampleId, signal: AbortSignal, say: (text: string) => void): Promise<void> {
     const { sampleBodies } = await designs();
-    client ??= createCADClient();
+    const client = createCADClient({ status: (_, percent) => say(withPercent(PREPARING, percent)) });
     const bodies = await sampleBodies(id, client, signal);
     const label = inLanguage(SAMPLES[id].label);
     const name = inLanguage(`Ukázka – ${label.slice(label.indexOf(" ") + 1)}`);
@@ -43,7 +45,7 @@ export function setupSamples({ createCADClient, openDesign, join }: SamplesHost)
     button.append(image, make("span", "", label));
     button.onclick = async () => {
       button.disabled = true;
-      await attempt((signal) => openSample(id as SampleId, signal), "Připravuji ukázku…");
+      await attempt((signal, say) => openSample(id as SampleId, signal, say), PREPARING);
       button.disabled = false;
     };
     return button;

@@ -8,7 +8,7 @@ import { byId } from "../../core/platform/elements.ts";
 import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
 import { createCADClient } from "../cad-client.ts";
 import type { CadStatus } from "../cad-interface.ts";
-import { KERNEL_TEXTS } from "../kernel-texts.ts";
+import { kernelText } from "../kernel-texts.ts";
 import { knownSolids as results } from "../part-client.ts";
 import { storeSolid } from "../stored-solids.ts";
 import { createWorkNote } from "../work-note/work-note.ts";
@@ -56,9 +56,9 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   const beside = createWorkNote("#cad-panel, #viewport-work", () => (work.isBusy() ? work : loader).stop());
   const above = createWorkNote(DIALOGS, work.stop);
 
-  function showStatus(status: CadStatus) {
+  function showStatus(status: CadStatus, percent?: number) {
     byId("cad-status").dataset.state = status;
-    for (const note of [beside, above]) note.say(KERNEL_TEXTS[status]);
+    for (const note of [beside, above]) note.say(kernelText(status, percent));
   }
   function showNotes() {
     beside.show(work.isBusy() || loader.isLoading());

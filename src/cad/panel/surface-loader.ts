@@ -8,12 +8,12 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, CadResult } from "../../core/model/types.ts";
 import type { ExactHost } from "../../editor/tools-interface.ts";
 import { createCADClient } from "../cad-client.ts";
-import type { CadStatus } from "../cad-interface.ts";
+import type { ShowCadStatus } from "../cad-interface.ts";
 import { knownSolids } from "../part-client.ts";
 import { storedSolid, storeSolid, trimStoredSolids } from "../stored-solids.ts";
 
 interface LoaderHost extends Pick<ExactHost, "current" | "getBodies" | "render"> {
-  status(status: CadStatus): void;
+  readonly status: ShowCadStatus;
   /** How many parts are done, as soon as there are several. */
   progress(done: number, all: number): void;
   /** Called when loading begins and when it ends. */

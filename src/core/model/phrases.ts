@@ -14,6 +14,10 @@ export function dayOf(date: Date): string {
 /** The facts of one line; missing ones are left out. */
 export const joined = (...parts: readonly (string | undefined | false)[]): string => parts.filter(Boolean).join(" · ");
 
+/** What is being done, and how much of it, where that is known. */
+export const withPercent = (doing: string, percent: number | undefined): string =>
+  percent === undefined ? doing : `${doing} ${percent} %`;
+
 /** A project in a list to choose from. */
 export function projectText({ name, bodyCount }: { readonly name: string; readonly bodyCount: number }): string {
   if (bodyCount === 1) return `${name} (${bodyCount} díl)`;

@@ -5,23 +5,23 @@ import { showUnderWay } from "./under-way.ts";
 
 /**
  * A failure becomes a short message, and gives undefined. `doing` says what goes on: it is shown as long as the
- * work lasts, beside a button that aborts `signal`; whoever pressed it needs no message.
+ * work lasts, beside a button that aborts `signal`; whoever pressed it needs no message. `say` tells how far it is.
  *
  * Only the last step, which changes the open project or the screen, belongs into the work queue: `await join(…)`.
  */
 export async function attempt<Result>(
-  task: (signal: AbortSignal) => Result | Promise<Result>,
+  task: (signal: AbortSignal, say: (text: string) => void) => Result | Promise<Result>,
   doing = "",
 ): Promise<Result | undefined> {
   const stopping = new AbortController();
-  const ended = doing ? showUnderWay(doing, () => stopping.abort()) : undefined;
+  const shown = doing ? showUnderWay(doing, () => stopping.abort()) : undefined;
   try {
-    return await task(stopping.signal);
+    return await task(stopping.signal, (text) => shown?.say(text));
   } catch (error) {
     if (!stopping.signal.aborted) toast(sentenceOf(error));
     return undefined;
   } finally {
-    ended?.();
+    shown?.end();
   }
 }
 

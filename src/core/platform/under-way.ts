@@ -9,8 +9,13 @@ function found() {
   return { element, lift: keptOnTop(element) };
 }
 
-/** Shown until the returned function is called. What is done in a moment isn't seen at all. */
-export function showUnderWay(text: string, stop: () => void): () => void {
+interface UnderWay {
+  say(text: string): void;
+  end(): void;
+}
+
+/** Shown until its end. What is done in a moment isn't seen at all. */
+export function showUnderWay(text: string, stop: () => void): UnderWay {
   list ??= found();
   const row = make("li");
   const button = make("button", "", "Zastavit");
@@ -18,8 +23,14 @@ export function showUnderWay(text: string, stop: () => void): () => void {
     row.remove();
     stop();
   };
-  row.append(make("span", "", text), button);
+  const line = make("span", "", text);
+  row.append(line, button);
   list.element.append(row);
   list.lift();
-  return () => row.remove();
+  return {
+    say(next) {
+      line.textContent = next;
+    },
+    end: () => row.remove(),
+  };
 }

@@ -4,6 +4,7 @@ import type { CadClient, CreateCadClient } from "../../../cad/cad-interface.ts";
 import { add, turned } from "../../../core/geometry/vectors.ts";
 import { cadBody } from "../../../core/model/cad-schema.ts";
 import { photoRecipe } from "../../../core/model/photo-outline.ts";
+import { withPercent } from "../../../core/model/phrases.ts";
 import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
 import type { Body, CadResult } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
@@ -18,8 +19,9 @@ const previewModule = loadedOnce(() => import("./part-preview.ts"));
 
 export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClient: CreateCadClient) {
   const client: CadClient = createCADClient({
-    status(status) {
-      if (busy) say(status === "loading" ? "Spouštím přesné CAD jádro…" : "Počítám uzavřené těleso…");
+    status(status, percent) {
+      const text = status === "loading" ? "Spouštím přesné CAD jádro…" : "Počítám uzavřené těleso…";
+      if (busy) say(withPercent(text, percent));
     },
   });
   let view: PartPreview | undefined;
