@@ -110,10 +110,12 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
   /** The fields may say something else by now: then another model follows. */
   function render(result: QrModelResult) {
     const now = state();
-    if (!now.is3D || builder.known(keyOf(now)) !== result) return;
+    if (builder.known(keyOf(now)) !== result) return;
+    // Also for who saves the model without having looked at it.
+    showWarning(warningOf(result, read3dParams(now.values, now.style).caption));
+    if (!now.is3D) return;
     const { x, y, z, gramsPla } = result.metrics;
     const size = [x, z, y].map((length) => czechNumber(length, 1)).join(" × ");
-    showWarning(warningOf(result, read3dParams(now.values, now.style).caption));
     measures.textContent = `${size} mm · ~${czechNumber(gramsPla, 1)} g PLA · ${result.parts.length} díly`;
     const parts = coloredParts(result.parts, now.values);
     try {

@@ -71,6 +71,15 @@ test("a code becomes a tag or a stand for the printer", async ({ page }) => {
   const studio = await openStudio(page);
   const status = studio.locator("#qr-status");
   await studio.getByLabel("Odkaz nebo libovolný text").fill("https://example.com");
+  const stl = studio.getByRole("button", { name: "3D STL model" });
+  const width = studio.getByLabel("Šířka modelu (mm)");
+  // Whoever saves the model without a look at it is warned, too.
+  const usual = await width.inputValue();
+  await width.fill("25");
+  await saved(page, stl);
+  await expect(studio.getByText(/^⚠ Políčka kódu mají jen/)).toBeVisible();
+  await width.fill(usual);
+
   await studio.getByLabel("Popisek pod QR kódem (nepovinný)").fill("Dílna 5G");
   await studio.getByRole("button", { name: "Stojánek (2 díly)" }).click();
   await expect(status).toHaveText("✓ 3D model připraven (otáčej tažením).");
@@ -83,8 +92,6 @@ test("a code becomes a tag or a stand for the printer", async ({ page }) => {
   const written = strFromU8(unzipSync(colored.content)["3D/3dmodel.model"]!);
   expect(written.match(/(?<=displaycolor=")[^"]+/g)).toEqual(["#FFCC00FF", "#0F172AFF"]);
 
-  const stl = studio.getByRole("button", { name: "3D STL model" });
-  const width = studio.getByLabel("Šířka modelu (mm)");
   await width.fill("300");
   await expect(studio.getByText("226 × ")).toBeVisible();
   await expect(stl).toBeDisabled();
