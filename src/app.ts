@@ -90,6 +90,7 @@ import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
 import { createMeshTools } from "./mesh/mesh-tools.ts";
 import { estimateInWorker } from "./printing/estimate/estimate-client.ts";
 import { profileForPrinter } from "./printing/estimate/profile.ts";
+import { madeGcodeFile } from "./printing/made-gcode.ts";
 import { setupPrint } from "./printing/print.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
@@ -237,6 +238,7 @@ async function start() {
     estimateInWorker,
     profileForPrinter,
     readSlicerFile,
+    madeGcodeFile,
     trackEvent,
   });
   setupInbox({

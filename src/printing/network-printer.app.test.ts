@@ -29,7 +29,7 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   await expect(toast).toHaveText("Tiskárna odpověděla HTTP 409.");
   // What the dialog promises is what the printer's G-code says.
   const estimate = page.locator("#print-estimate");
-  await expect(estimate).toContainText("Odhad:");
+  await expect(estimate).toContainText("Podle G-code:");
   const [, minutes, grams] = /(\d+)m · ([\d.]+) g/.exec(await estimate.innerText()) ?? [];
   await send.click();
   await expect(toast).toHaveText("Odesláno – tisk se spouští.");

@@ -32,7 +32,7 @@ test("a model is checked, estimated and handed to the printer's app", async ({ p
 
   await add(page);
   await opener.click();
-  await expect(estimate).toHaveText(/^Odhad: \d+m · [\d.]+ g PLA \([\d.]+ m\) při vrstvě 0,2 mm a 15 % výplně\.$/);
+  await expect(estimate).toHaveText(/^Odhad: \d+m · [\d.]+ g PLA \([\d.]+ m\) při vrstvě 0,2 mm a 15 % výplně\. Platí/);
   await expect(checks).toHaveText([
     /^\d+ × \d+ mm, výška \d+ mm · ✓ Vejde se na Dílna \(250×210×220 mm\)$/,
     "Bez převisů, podpěry nejsou potřeba.",

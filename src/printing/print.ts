@@ -14,6 +14,7 @@ import type { Session } from "../core/session/session.ts";
 import type { OverhangStats } from "../editor/editor-interface.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
+import { madeGcode } from "./made-gcode.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
 import { estimateText, modelChecks, type PrintFigures, stockRow } from "./print-checks.ts";
 import { type SendingHost, sendToSlicer, sliceForPrinter } from "./sending.ts";
@@ -105,13 +106,15 @@ export function setupPrint(host: PrintHost): OpenSlicer {
     }
   }
 
-  /** A printer in the network runs the app's own G-code; other slicers lay more lines, and lay them more slowly. */
+  /** A printer in the network runs the app's own G-code; other slicers lay more lines, and lay them in shorter pieces. */
   async function reckoned(
     chosen: string,
     onProgress: (share: number) => void,
     signal: AbortSignal,
   ): Promise<PrintFigures> {
-    if (network.isUsed()) return (await sliceForPrinter(host, chosen, { onProgress, signal })).stats;
+    if (network.isUsed()) await sliceForPrinter(host, chosen, { onProgress, signal });
+    const made = madeGcode(editor);
+    if (made?.options.material === chosen) return { ...made.stats, sliced: made.options };
     const printer = loadActivePrinter();
     const profile = profileForPrinter(printer, chosen);
     const { seconds, ...print } = await estimateInWorker(editor.printTriangles(), profile, onProgress, signal);

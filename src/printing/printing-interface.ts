@@ -1,5 +1,7 @@
 /** What other rooms may know of printing: types only. The composition root hands them the functions. */
 
+import type { FullEditor } from "../editor/editor-interface.ts";
+
 /** All that a slicer's profile and a printer's motion settings say. Lengths in mm, speeds in mm/s, accelerations in mm/s². */
 export interface EstimateProfile {
   readonly name: string;
@@ -207,6 +209,9 @@ export interface UsedFilament {
   readonly type: string;
   readonly color: string;
 }
+
+/** Time and filament of the G-code that was made of the model as it stands now, as a slicer's file has them. */
+export type MadeGcodeFile = (editor: FullEditor) => File | undefined;
 
 /** Reads G-code and sliced 3MF packages; a refusal is an error with the message to show. */
 export type ReadSlicerFile = (file: File) => Promise<SlicerFileInfo>;

@@ -8,6 +8,7 @@ import { isPcCompanion, nativeHost } from "../core/platform/native-host.ts";
 import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
+import { makeGcode } from "./made-gcode.ts";
 import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
 import type { SliceWatch } from "./printing-interface.ts";
 import { missingTop } from "./slicer/missing-top.ts";
@@ -68,7 +69,7 @@ export function sliceForPrinter({ editor, getProject }: SendingHost, material: s
     brim: false,
     modelName: getProject()?.name ?? "",
   };
-  return editor.slice("", options, watch);
+  return makeGcode(editor, "", options, watch);
 }
 
 export async function sendToNetworkPrinter(

@@ -9,6 +9,7 @@ import { button, byId, dialog, input, select, showFill } from "../../core/platfo
 import { download, filename } from "../../core/platform/files.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
+import { makeGcode } from "../made-gcode.ts";
 import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
 import { missingTop } from "./missing-top.ts";
@@ -67,7 +68,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     byId("slicer-error").textContent = "";
     showWork();
     try {
-      const result = await editor.slice(scope, sliceOptions(name, printer), {
+      const result = await makeGcode(editor, scope, sliceOptions(name, printer), {
         signal: own.signal,
         onProgress: showProgress,
       });

@@ -82,3 +82,26 @@ test("slicing shows how far it is and can be stopped; then the last result is th
   await expect(layers).toHaveText("200 vrstev");
   await expect(download).toBeEnabled();
 });
+
+test("once there is G-code, the print dialog and the price take their time from it", async ({ page }) => {
+  await makeProject(page, "Stojan");
+  await add(page);
+  const print = page.locator("#header-print");
+  const estimate = page.locator("#print-estimate");
+  await print.click();
+  await expect(estimate).toHaveText(/^Odhad: .* Platí pro běžný slicer/);
+  await page.getByRole("button", { name: "Offline slicer (G-code)" }).click();
+  await expect(page.locator("#slicer-layers")).toHaveText("200 vrstev");
+  const minutes = Number.parseInt(await page.locator("#slicer-time").innerText(), 10);
+  await page.keyboard.press("Escape");
+  await print.click();
+  await expect(estimate).toContainText(`Podle G-code: ${minutes}m · `);
+  await page.getByRole("button", { name: "💰 Cenová nabídka z tohoto modelu" }).click();
+  await expect(page.locator("#wizard-file-facts")).toContainText(`📂 Stojan.gcode · ${minutes} min`);
+  await page.keyboard.press("Escape");
+
+  // Another model is another print.
+  await add(page, "Koule");
+  await print.click();
+  await expect(estimate).toHaveText(/^Odhad: /);
+});

@@ -10,7 +10,12 @@ import type { Session } from "../../core/session/session.ts";
 import { saveCustomer } from "../../core/store/customers.ts";
 import { loadExtras } from "../../core/store/extras.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
-import type { EstimateInWorker, ProfileForPrinter, ReadSlicerFile } from "../../printing/printing-interface.ts";
+import type {
+  EstimateInWorker,
+  MadeGcodeFile,
+  ProfileForPrinter,
+  ReadSlicerFile,
+} from "../../printing/printing-interface.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
 import { computeQuote, type QuoteBreakdown } from "../pricing.ts";
@@ -32,6 +37,7 @@ export interface QuoteWizardHost {
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;
   readSlicerFile: ReadSlicerFile;
+  madeGcodeFile: MadeGcodeFile;
   documents: QuoteDocuments;
   look: QuoteLook;
 }
@@ -55,6 +61,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   const extras = setupExtraRows(showPrice);
   const fileSource = createFileSource(host.readSlicerFile, materials);
   const modelSource = createModelSource({ ...host, editor, materials, printer, changed: showPrice });
+  const slicedModel = () => host.madeGcodeFile(editor);
   let spools: readonly SpoolRecord[] = [];
   let price: QuoteBreakdown<QuoteLine> | undefined;
 
@@ -87,7 +94,9 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     extras.clear();
     modelSource.open(bodies);
     box.showModal();
-    useModel();
+    const sliced = slicedModel();
+    if (sliced) await useFile(sliced);
+    else useModel();
   }
 
   function showPrinters() {
