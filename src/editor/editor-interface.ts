@@ -79,7 +79,7 @@ export interface FullEditor extends EditorBase, ModelReadings, ModelExports, Mod
   isBusy(): boolean;
   /**
    * Waits until every exact surface is there that the kernel can compute, or until the signal is aborted. Whoever needs the
-   * model's triangles asks for this first. Answers whether there was anything to wait for.
+   * model's triangles asks for this first. Returns whether there was anything to wait for.
    */
   whenReady(signal?: AbortSignal): Promise<boolean>;
   selectedId(): string | undefined;
