@@ -47,6 +47,7 @@ import { setupNumberFields } from "./core/platform/number-field.ts";
 import { on } from "./core/platform/page-events.ts";
 import { followPcLayout } from "./core/platform/pc-layout.ts";
 import { rememberCameraField, restoreCameraPhoto } from "./core/platform/recovered-photo.ts";
+import { followTabKeys } from "./core/platform/tabs.ts";
 import { setupUpdater } from "./core/platform/updater.ts";
 import { setupCardMenus } from "./core/screens/card-menu.ts";
 import { createCardPictures } from "./core/screens/card-pictures.ts";
@@ -290,6 +291,7 @@ async function start() {
   setupSTLImport({ ...session, insert, importStep });
   setupEditorKeys();
   followCloseButtons();
+  followTabKeys();
   // Before the first screen writes its name into the address, where a link may stand.
   setupShare(session);
   // Already now: the address may change while the first screen opens.

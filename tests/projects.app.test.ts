@@ -112,7 +112,7 @@ test("parts go into the library under tags, and back into a project", async ({ p
 
 test("settings last: the form when it is saved, reduced motion at once", async ({ page }) => {
   await goTo(page, "settings");
-  await page.getByRole("button", { name: "Modelování", exact: true }).click();
+  await page.getByRole("tab", { name: "Modelování" }).click();
   await page.getByLabel("Výchozí kamera").selectOption("Ortografická (Ortho)");
   await page.getByLabel("Výchozí vůle (mm)").fill("0");
   await page.getByText("Uložit nastavení", { exact: true }).click();

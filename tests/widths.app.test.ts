@@ -35,6 +35,8 @@ async function faultsOfScreen(place: string, look: () => string[]): Promise<stri
   const settled = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
   await settled();
   const found = look().map((fault) => `${place}: ${fault}`);
+  const headings = [...document.querySelectorAll("h1, [role=heading]")].filter((heading) => heading.checkVisibility());
+  if (headings.length !== 1) found.push(`${place}: ${headings.length} main headings`);
   for (const tab of document.querySelectorAll<HTMLElement>("[data-settings-tab], [data-print-tab]")) {
     if (!tab.checkVisibility()) continue;
     tab.click();

@@ -2,6 +2,7 @@
 import { Refusal, sentenceOf } from "../core/model/refusal.ts";
 import { byId, input, onPress, showFill } from "../core/platform/elements.ts";
 import { download } from "../core/platform/files.ts";
+import { markTabs } from "../core/platform/tabs.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
 import type { Configurator } from "./box-template.ts";
 import { type DesignTemplate, defineDesign, type ValuesOf } from "./design-template.ts";
@@ -35,7 +36,7 @@ export function setupBoxDesign(configurator: Configurator): BoxDesign {
 
   const tabs = [...document.querySelectorAll<HTMLElement>("[data-box-tab]")];
   function showBoxTab(name: string) {
-    for (const tab of tabs) tab.ariaPressed = String(tab.dataset.boxTab === name);
+    markTabs(tabs, ({ dataset }) => dataset.boxTab === name);
     for (const panel of document.querySelectorAll<HTMLElement>("[data-box-panel]")) {
       panel.hidden = panel.dataset.boxPanel !== name;
     }

@@ -50,14 +50,14 @@ test("a box keeps its lid, changes its colours at once, and comes in a set of si
   const box = await openDesign(page, "Konfigurátor krabičky");
   await box.getByRole("button", { name: "S pantem" }).click();
   await expect(box.getByText("188 × 64,7 × 36,7 mm")).toBeVisible();
-  await box.getByRole("button", { name: "Barvy & vůle" }).click();
+  await box.getByRole("tab", { name: "Barvy & vůle" }).click();
   await box.getByLabel("Barva víka").fill("#ff0000");
   await expect(box.getByRole("button", { name: "↓ Barevný 3MF" })).toBeEnabled();
   const { content } = await downloaded(page, box.getByRole("button", { name: "↓ Barevný 3MF" }));
   expect(valuesIn(content, "displaycolor")).toEqual(["#3B82F6FF", "#FF0000FF"]);
   await expect(box.locator("#design-status")).toHaveText("Barevný 3MF stažen.");
 
-  await box.getByRole("button", { name: "Sada velikostí", exact: true }).click();
+  await box.getByRole("tab", { name: "Sada velikostí" }).click();
   const set = await downloaded(page, box.getByRole("button", { name: "↓ Stáhnout sadu velikostí (3MF)" }));
   expect(set.name).toBe("Krabicka-sada-3x.3mf");
   expect(valuesIn(set.content, "name")).toContain("Výklopné víko (3)");

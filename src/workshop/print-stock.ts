@@ -3,6 +3,7 @@ import "./workshop.css";
 import { EXTRAS } from "../core/model/concurrent-edits.ts";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
+import { markTabs } from "../core/platform/tabs.ts";
 import type { PrinterCatalogEntry, ReadSlicerFile } from "../printing/printing-interface.ts";
 import { setupWorkshopBackup } from "./backup/backup.ts";
 import { setupCapturedPrints } from "./captured/captured-list.ts";
@@ -90,9 +91,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   }
 
   function showTab(name: string) {
-    for (const tab of document.querySelectorAll<HTMLElement>("[data-print-tab]")) {
-      tab.ariaPressed = String(tab.dataset.printTab === name);
-    }
+    markTabs(document.querySelectorAll<HTMLElement>("[data-print-tab]"), ({ dataset }) => dataset.printTab === name);
     for (const panel of document.querySelectorAll<HTMLElement>("[data-print-panel]")) {
       panel.hidden = panel.dataset.printPanel !== name;
     }

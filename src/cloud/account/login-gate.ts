@@ -4,6 +4,7 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
 import { appHost } from "../../core/platform/native-host.ts";
 import { on } from "../../core/platform/page-events.ts";
+import { markTabs } from "../../core/platform/tabs.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { mountPairLogin } from "../pairing/pair-login.ts";
 import type { PairAccount } from "../pairing/pairing.ts";
@@ -75,11 +76,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
   }
 
   function setTab(chosen: "password" | "qr") {
-    for (const tab of document.querySelectorAll<HTMLElement>("[data-login-tab]")) {
-      const isChosen = tab.dataset.loginTab === chosen;
-      tab.classList.toggle("active", isChosen);
-      tab.setAttribute("aria-selected", String(isChosen));
-    }
+    markTabs(document.querySelectorAll<HTMLElement>("[data-login-tab]"), ({ dataset }) => dataset.loginTab === chosen);
     byId("login-form").hidden = chosen !== "password";
     byId("login-qr").hidden = chosen !== "qr";
     stop();

@@ -3,6 +3,7 @@ import "./gallery.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
+import { markTabs } from "../../core/platform/tabs.ts";
 import type { Session } from "../../core/session/session.ts";
 import { isLoggedIn } from "../account/account-store.ts";
 import { createGalleryDetail } from "./gallery-detail.ts";
@@ -106,11 +107,7 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject" |
 
   function choose(next: Tab) {
     tab = next;
-    for (const name of ["browse", "mine"] as const) {
-      const tabButton = button(`gallery-${name}`);
-      tabButton.classList.toggle("active", name === tab);
-      tabButton.ariaPressed = String(name === tab);
-    }
+    markTabs([button("gallery-browse"), button("gallery-mine")], ({ id }) => id === `gallery-${tab}`);
     query.disabled = sort.disabled = tab === "mine";
     clearTimeout(typing);
     void load(0);

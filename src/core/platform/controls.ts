@@ -1,5 +1,6 @@
 /** Controls that forms and lists share. */
 import { button, byId, input, make } from "./elements.ts";
+import { markTabs } from "./tabs.ts";
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
@@ -42,14 +43,17 @@ interface Control<Value> {
   value: Value;
 }
 
-/** A row of buttons of which one is pressed. */
+/** A row of buttons, or of tabs, of which one is pressed. */
 export function choice(id: string, changed?: (value: string) => void): Control<string> {
-  const buttons = [...byId(id).querySelectorAll("button")];
-  let chosen = buttons.find(({ ariaPressed }) => ariaPressed === "true")?.value ?? "";
+  const row = byId(id);
+  const buttons = [...row.querySelectorAll("button")];
+  let chosen = buttons.find(({ ariaPressed, ariaSelected }) => (ariaPressed ?? ariaSelected) === "true")?.value ?? "";
   function show(value: string) {
     chosen = value;
-    for (const button of buttons) button.ariaPressed = String(button.value === value);
+    if (row.role === "tablist") markTabs(buttons, (tab) => tab.value === value);
+    else for (const button of buttons) button.ariaPressed = String(button.value === value);
   }
+  show(chosen);
   for (const button of buttons) {
     button.onclick = () => {
       show(button.value);

@@ -4,6 +4,7 @@ import { byId, dialog, input } from "../platform/elements.ts";
 import { readSetting, writeSetting } from "../platform/key-value.ts";
 import { on, raise } from "../platform/page-events.ts";
 import { APP_VERSION } from "../platform/release.ts";
+import { markTabs } from "../platform/tabs.ts";
 import type { Session } from "../session/session.ts";
 
 const REDUCED_MOTION = "trelmo-reduced-motion";
@@ -44,11 +45,7 @@ export function setupSettingsScreen({ session, applySettings }: SettingsScreenHo
 const tabs = () => document.querySelectorAll<HTMLElement>("[data-settings-tab]");
 
 function showSettingsTab(name: string | undefined): void {
-  for (const tab of tabs()) {
-    const isShown = String(tab.dataset.settingsTab === name);
-    tab.ariaSelected = isShown;
-    tab.ariaPressed = isShown;
-  }
+  markTabs(tabs(), ({ dataset }) => dataset.settingsTab === name);
   for (const panel of document.querySelectorAll<HTMLElement>("[data-settings-panel]")) {
     panel.hidden = panel.dataset.settingsPanel !== name;
   }

@@ -7,6 +7,10 @@ import type { ScreenName } from "./screens.ts";
 export function showSaveStatus({ project, state, refusal }: SaveLoop, screen: ScreenName): void {
   const title = byId("project-title");
   title.textContent = title.title = project?.name ?? "Zelvorn";
+  // Every other screen has a heading of its own.
+  const isHeading = Boolean(project) && screen === "editor";
+  title.role = isHeading ? "heading" : null;
+  title.ariaLevel = isHeading ? "1" : null;
   for (const place of document.querySelectorAll("[data-save-status]")) {
     place.textContent = project ? STATES[state] : withoutProject();
     place.classList.toggle("invalid", state === "refused");

@@ -22,7 +22,7 @@ test("a Wi-Fi login becomes pictures that a phone can read", async ({ page }) =>
   await expect(png).toBeDisabled();
   await expect(studio.getByText("Vyplň údaje vlevo")).toBeVisible();
 
-  await studio.getByRole("button", { name: "Wi-Fi" }).click();
+  await studio.getByRole("tab", { name: "Wi-Fi" }).click();
   await studio.getByLabel("Název Wi-Fi sítě (SSID)").fill("Dílna; 5G");
   await studio.getByLabel("Heslo k Wi-Fi").fill("tajné");
   await expect(status).toHaveText("QR připraven (33×33 modulů, oprava chyb M).");
@@ -52,14 +52,14 @@ test("a payment knows the workshop's account; too long a text is refused", async
     iban,
   );
   const studio = await openStudio(page);
-  await studio.getByRole("button", { name: "QR Platba" }).click();
+  await studio.getByRole("tab", { name: "QR Platba" }).click();
   await expect(studio.getByLabel("Účet / IBAN")).toHaveValue(iban);
   await studio.getByLabel("Částka").fill("250");
   await expect(studio.getByText("SPD*1.0*ACC:CZ6508000000192000145399*AM:250.00*CC:CZK")).toBeVisible();
   await studio.getByLabel("Účet / IBAN").fill("2000145398/0800");
   await expect(studio.locator("#qr-status")).toHaveText("Číslo účtu není celé, nebo je v něm překlep.");
 
-  await studio.getByRole("button", { name: "Odkaz / Text" }).click();
+  await studio.getByRole("tab", { name: "Odkaz / Text" }).click();
   await studio.getByLabel("Odkaz nebo libovolný text").fill("ř".repeat(251));
   await expect(studio.locator("#qr-status")).toHaveText("QR kód podporuje nejvýše 500 bajtů textu.");
   for (const name of ["Stáhnout PNG", "Kopírovat QR", "3D STL model"]) {

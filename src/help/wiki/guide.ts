@@ -3,6 +3,7 @@ import "./guide.css";
 import { byId, input, make } from "../../core/platform/elements.ts";
 import { translateText } from "../../core/platform/i18n.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
+import { markTabs } from "../../core/platform/tabs.ts";
 import { articleCard, type OpenSection } from "./article-card.ts";
 import { isFound } from "./article-search.ts";
 import { ARTICLES } from "./articles.ts";
@@ -27,10 +28,9 @@ export function showGuide(openSection: OpenSection): void {
     intro.textContent = pc ? PC_INTRO : phone.intro;
     byId("wiki-categories").replaceChildren(
       ...categories.map(([id, label]) => {
-        const isActive = id === active;
-        const button = make("button", `wiki-cat-btn${isActive ? " active" : ""}`, label);
+        const button = make("button", "wiki-cat-btn", label);
         button.role = "tab";
-        button.ariaSelected = button.ariaPressed = String(isActive);
+        markTabs([button], () => id === active);
         button.dataset.wikiCat = id;
         button.onclick = () => {
           active = id;

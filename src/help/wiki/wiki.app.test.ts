@@ -11,6 +11,9 @@ test("the guide is found by its words, speaks to mouse or finger, and leads to w
   await expect(page.locator(".wiki-details[open]")).toHaveCount(1);
   await page.getByRole("tab", { name: "Myš & Zkratky" }).click();
   await expect(cards(page)).toHaveCount(1);
+  await page.getByRole("tab", { name: "Vše" }).press("ArrowRight");
+  await expect(page.getByRole("tab", { name: "Myš & Zkratky" })).toBeFocused();
+  await expect(cards(page)).toHaveCount(1);
 
   // The category of a PC's keys is not there on a phone.
   await page.setViewportSize({ width: 390, height: 800 });
@@ -35,7 +38,7 @@ test("a demonstration can be stopped, and another one begins to play", async ({ 
   await expect.poll(states).toEqual(["running"]);
   await stage.getByLabel("Pozastavit nebo spustit animaci").click();
   await expect.poll(states).toEqual(["paused"]);
-  await stage.getByRole("button", { name: "ViewCube" }).click();
+  await stage.getByRole("tab", { name: "ViewCube" }).click();
   await expect(stage.locator(".wiki-demo-caption")).toHaveText(/^Klikni na horní stěnu kostky/);
   await expect.poll(states).toEqual(["running"]);
 });

@@ -1,6 +1,7 @@
 /** The player in an article: a drawing that moves by itself, a tab for each, and its caption. */
 import "./stages.css";
 import { make } from "../../../core/platform/elements.ts";
+import { markTabs } from "../../../core/platform/tabs.ts";
 import { buildStageDef } from "./catalogue.ts";
 import type { WikiDemo } from "./drawing.ts";
 
@@ -13,6 +14,7 @@ export function createAnimatedStage(stageId: string, pc: boolean): HTMLElement |
 
   const stage = make("div", "wiki-stage");
   const tabs = make("div", "wiki-demo-tabs");
+  tabs.role = "tablist";
   const viewport = make("div", "wiki-stage-viewport");
   const caption = make("span");
   const pause = control("⏸", "Pozastavit / spustit animaci", "Pozastavit nebo spustit animaci");
@@ -32,9 +34,9 @@ export function createAnimatedStage(stageId: string, pc: boolean): HTMLElement |
     caption.textContent = demo.caption;
     tabs.replaceChildren(
       ...demos.map((other) => {
-        const isCurrent = other === demo;
-        const tab = make("button", `wiki-demo-tab${isCurrent ? " active" : ""}`, other.label);
-        tab.ariaPressed = String(isCurrent);
+        const tab = make("button", "wiki-demo-tab", other.label);
+        tab.role = "tab";
+        markTabs([tab], () => other === demo);
         tab.onclick = () => show(other);
         return tab;
       }),
