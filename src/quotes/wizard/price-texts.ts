@@ -46,6 +46,10 @@ interface QuoteSurroundings {
   }[];
 }
 
+/** True before there is a price, too. */
+export const WITHOUT_PRINTER =
+  "ℹ Nemáš uloženou tiskárnu – elektřina a opotřebení jsou odhadnuté obecně. Tiskárnu přidáš v Tisk → Tiskárny.";
+
 export function priceWarnings(
   { lines, extraLines, qty }: QuoteBreakdown<QuoteLine>,
   { hasPrinter, items, estimated }: QuoteSurroundings,
@@ -54,11 +58,7 @@ export function priceWarnings(
     ...stockShortages(lines, qty).map(
       ({ label, left, need }) => `⚠ Na cívce ${label} zbývá ${left} g, zakázka potřebuje ~${need} g.`,
     ),
-    ...(hasPrinter
-      ? []
-      : [
-          "ℹ Nemáš uloženou tiskárnu – elektřina a opotřebení jsou odhadnuté obecně. Tiskárnu přidáš v Tisk → Tiskárny.",
-        ]),
+    ...(hasPrinter ? [] : [WITHOUT_PRINTER]),
     ...(lines.length ? [] : ["Vyber aspoň jeden díl."]),
     ...extraDeductions(extraLines, qty).flatMap(({ stockId, count }) => {
       const item = items.find(({ id }) => id === stockId);

@@ -26,7 +26,7 @@ import { createFileSource } from "./file-source.ts";
 import type { Materials } from "./material-select.ts";
 import { modelQuote } from "./model-quote.ts";
 import { createModelSource } from "./model-source.ts";
-import { type PriceRow, priceRows, priceWarnings } from "./price-texts.ts";
+import { type PriceRow, priceRows, priceWarnings, WITHOUT_PRINTER } from "./price-texts.ts";
 import type { QuoteLine } from "./quote-lines.ts";
 import { setupRateFields } from "./rate-fields.ts";
 
@@ -152,7 +152,9 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
       items: loadExtras(),
       estimated: fileSource.file ? [] : modelSource.estimated(),
     };
-    const warnings = price ? priceWarnings(price, surroundings) : [];
+    // The fields below must not move away from under a hand when the price arrives.
+    const early = surroundings.hasPrinter ? [] : [WITHOUT_PRINTER];
+    const warnings = price ? priceWarnings(price, surroundings) : early;
     byId("wizard-warnings").replaceChildren(...warnings.map((text) => make("li", "", text)));
   }
 
