@@ -18,6 +18,8 @@ export interface ExactGeometry {
    */
   whenReady(signal?: AbortSignal): Promise<boolean>;
   mode(): PickMode;
+  /** While the selected body's faces or edges are being made pickable: settles when they are, or cannot be. */
+  preparing(): Promise<void> | undefined;
   /** The finished exact result of the body's recipe; never starts a computation. */
   dataFor(body: Body): CadResult | undefined;
   faceIndex(): number | undefined;

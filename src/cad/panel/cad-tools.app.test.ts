@@ -50,7 +50,9 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await expect(page.locator(".param-value")).toHaveValue("25");
 }, 240_000);
 
-test("an edge is picked and rounded with a finger, after a look at the preview", async ({ openDevice }) => {
+test("a face and an edge are picked with a finger, and the edge is rounded after a look at the preview", async ({
+  openDevice,
+}) => {
   const page = await openDevice({
     viewport: { width: 390, height: 844 },
     hasTouch: true,
@@ -60,11 +62,20 @@ test("an edge is picked and rounded with a finger, after a look at the preview",
   await makeProject(page, "Box");
   await page.locator("button[data-mobile-panel=create]").tap();
   await page.locator("[data-add=box]").tap();
+  const tapPart = async () => {
+    const view = (await page.locator("#viewport").boundingBox())!;
+    await page.touchscreen.tap(view.x + view.width / 2, view.y + view.height * 0.62);
+  };
+  // The face is tapped while the kernel is still on its way.
+  await page.route("**/*.wasm", (route) => tapPart().then(() => route.continue()), { times: 1 });
+  await page.locator("button[data-mobile-panel=select]").tap();
+  await page.locator("[data-pick-mode=face]").tap();
+  await expect(page.locator("#selection-status")).toHaveText("Plocha vybraná · zvol úpravu");
+
   await page.locator("button[data-mobile-panel=select]").tap();
   await page.locator("[data-pick-mode=edge]").tap();
   await ready(page);
-  const view = (await page.locator("#viewport").boundingBox())!;
-  await page.touchscreen.tap(view.x + view.width / 2, view.y + view.height * 0.62);
+  await tapPart();
   await page.locator("#cad-fillet").tap();
   await expect(page.locator("#cad-selected-edges")).toContainText("Rozsah: od 0,05 do méně než 40 mm");
   const status = page.locator("#cad-preview-status");

@@ -127,7 +127,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   const openFeature = setupFeatureDialog(context);
   const openBoolean = setupBooleanDialog(context);
   const view = setupPanelView({
-    chooseMode: (mode) => (mode === "body" ? choose({}) : void prepare(mode)),
+    chooseMode: (mode) => (mode === "body" ? choose({}) : void beginPicking(mode)),
     chooseFace: (face) => choose({ mode: "face", face }),
     toggleEdge,
     openEdges: edgeDialog.open,
@@ -149,6 +149,14 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       host.toast("Pro jednu operaci vyber nejvýše 32 hran.");
       refresh();
     } else choose({ mode: "edge", edges });
+  }
+
+  let preparing: Promise<void> | undefined;
+  async function beginPicking(mode: PickMode) {
+    const begun = prepare(mode);
+    preparing = begun;
+    await begun;
+    if (preparing === begun) preparing = undefined;
   }
 
   /** Makes the faces and edges of the selected part known, so that they can be picked. */
@@ -199,6 +207,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       return isWaiting;
     },
     mode: () => picks.mode,
+    preparing: () => preparing,
     dataFor: results.of,
     faceIndex: () => picks.face,
     edgeIndices: () => picks.edges,
@@ -225,7 +234,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     },
     refresh,
     hydrate: loader.load,
-    ensureFaces: () => prepare("face"),
+    ensureFaces: () => beginPicking("face"),
     async colorsFor(body, next) {
       if (!isPainted(body)) return undefined;
       const revises = { before: localRecipe(body) };

@@ -92,6 +92,8 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     panel.showError("");
     box.showModal();
     update();
+    // Typing writes over the sample.
+    if (isText()) text.select();
   }
 
   function update() {

@@ -1,4 +1,4 @@
-import type { Camera } from "three";
+import type { Camera, Raycaster } from "three";
 import { AXES, type Axis } from "../../core/model/axes.ts";
 import type { Body, CadEdge, CadResult } from "../../core/model/types.ts";
 import { runCommand } from "../../core/platform/commands.ts";
@@ -33,20 +33,35 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
   const { store } = ctx;
   const { choices } = host;
 
-  function listen(canvas: HTMLElement, tapped: (event: PointerEvent, fingers: number) => void): void {
+  function listen(
+    canvas: HTMLElement,
+    camera: () => Camera,
+    tapped: (event: PointerEvent, fingers: number) => void,
+  ): void {
     const taps = createTapRules();
     canvas.addEventListener("pointerdown", (event) => {
       choices.hide();
+      early = undefined;
       if (event.button === 0) taps.press(event);
     });
     canvas.addEventListener("pointermove", taps.move);
     canvas.addEventListener("pointercancel", taps.cancel);
     canvas.addEventListener("pointerup", (event) => {
       const fingers = taps.release(event);
-      if (fingers && !ctx.exact().isBusy()) tapped(event, fingers);
+      const faces = ctx.exact().preparing();
+      if (fingers === 1 && faces !== undefined) void pickAfter(faces, rayThrough(canvas, event, camera()));
+      else if (fingers && !ctx.exact().isBusy()) tapped(event, fingers);
     });
     // Else the finger would press on what its tap has just opened there.
     canvas.addEventListener("touchend", (event) => event.cancelable && event.preventDefault());
+  }
+
+  /** The last tap that came before there were faces to pick. */
+  let early: Raycaster | undefined;
+  async function pickAfter(faces: Promise<void>, ray: Raycaster) {
+    early = ray;
+    await faces;
+    if (early === ray && ctx.exact().mode() === "face") pickSeen(ray);
   }
 
   /** Two fingers step back, three or more forth. */
@@ -100,6 +115,15 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
     if (group) ctx.exact().pickFace(body, group.faceId);
   }
 
+  /** The face that the ray meets first, when it is one of the selected part. */
+  function pickSeen(ray: Raycaster): void {
+    const body = store.current();
+    const [hit] = hitsOf(ray, ctx.meshes());
+    if (!hit || !body || hit.object.userData.id !== body.id) return;
+    const { result } = hit.object.userData;
+    if (result) pickFace(hit, body, result);
+  }
+
   function choosePart(event: PointerEvent, hits: readonly SurfaceHit[], isSecond?: (id: string) => boolean): void {
     const [nearest, ...behind] = new Set(hits.map(({ object }) => object.userData.id));
     if (!nearest) return;
@@ -124,13 +148,13 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
 
   /** What the mouse means without pressing a handle or answering a question: the part in front, or its face. */
   function pickFront(place: ClientPoint, canvas: HTMLElement): void {
-    const [hit] = hitsOf(rayThrough(canvas, place, ctx.camera()), ctx.meshes());
+    const ray = rayThrough(canvas, place, ctx.camera());
+    const [hit] = hitsOf(ray, ctx.meshes());
     if (!hit || ctx.exact().isBusy()) return;
-    const { id, result } = hit.object.userData;
-    const body = store.current();
-    if (id !== body?.id) {
+    const { id } = hit.object.userData;
+    if (id !== store.current()?.id) {
       if (!store.isTicked(id)) ctx.choose(id);
-    } else if (result && ctx.exact().mode() === "face") pickFace(hit, body, result);
+    } else if (ctx.exact().mode() === "face") pickSeen(ray);
   }
 
   function pickEdge(event: PointerEvent, body: Body, seen: SeenPart): void {
@@ -152,7 +176,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
     bindView(canvas) {
       on("trelmo:pick-front", (place) => pickFront(place, canvas));
       let last = { id: "", time: Number.NEGATIVE_INFINITY };
-      listen(canvas, (event, fingers) => {
+      listen(canvas, ctx.camera, (event, fingers) => {
         if (fingers > 1) {
           quickGesture(fingers);
           return;
@@ -165,7 +189,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
       });
     },
     bind(canvas, camera) {
-      listen(canvas, (event, fingers) => {
+      listen(canvas, camera, (event, fingers) => {
         if (fingers === 1) tap(event, canvas, camera());
       });
     },

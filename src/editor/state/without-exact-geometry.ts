@@ -10,6 +10,7 @@ export function withoutExactGeometry(current: () => Body | undefined): ExactGeom
   const refused = async () => false;
   return {
     isBusy: () => false,
+    preparing: () => undefined,
     whenReady: refused,
     mode: () => "body",
     dataFor: () => undefined,
