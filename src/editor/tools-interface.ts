@@ -18,7 +18,7 @@ export interface ExactGeometry {
    */
   whenReady(signal?: AbortSignal): Promise<boolean>;
   mode(): PickMode;
-  /** While the selected body's faces or edges are being made pickable: settles when they are, or cannot be. */
+  /** While a person waits for faces or edges to pick: settles when they can be picked, or never will. */
   preparing(): Promise<void> | undefined;
   /** The finished exact result of the body's recipe; never starts a computation. */
   dataFor(body: Body): CadResult | undefined;

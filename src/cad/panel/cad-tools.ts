@@ -234,7 +234,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     },
     refresh,
     hydrate: loader.load,
-    ensureFaces: () => beginPicking("face"),
+    ensureFaces: () => prepare("face"),
     async colorsFor(body, next) {
       if (!isPainted(body)) return undefined;
       const revises = { before: localRecipe(body) };

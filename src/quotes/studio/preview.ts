@@ -7,8 +7,16 @@ export function setupPreview(startWriting: () => void) {
   const sheet = byId("studio-sheet");
   let isPreview = true;
 
-  frame.addEventListener("click", () => {
-    if (isPreview) startWriting();
+  const fields = () => [...sheet.querySelectorAll<HTMLElement>("input, textarea")];
+  frame.addEventListener("click", ({ clientX: x, clientY: y }) => {
+    if (!isPreview) return;
+    const pressed = fields().findIndex((field) => {
+      const { left, right, top, bottom } = field.getBoundingClientRect();
+      return left <= x && x <= right && top <= y && y <= bottom;
+    });
+    startWriting();
+    // Its text is at another place now, and some lines were drawn anew.
+    fields()[pressed]?.focus();
   });
   frame.addEventListener("keydown", (event) => {
     if (!isPreview || (event.key !== "Enter" && event.key !== " ")) return;

@@ -48,8 +48,10 @@ test("a long text on a phone's sheet stays in view while it is written", async (
   await page.setViewportSize({ width: 390, height: 400 });
   await page.evaluate(() => location.assign("#settings"));
   await page.locator("[data-settings-tab=quotes]").click();
-  await page.locator("#studio-frame").press("Enter");
   const note = page.locator("#studio-sheet [data-field=note]");
+  // The preview itself takes the tap.
+  await note.click({ force: true });
+  await expect(note).toBeFocused();
   await note.fill("Dodací podmínky. ".repeat(40));
   await note.press("End");
   await note.evaluate((field) => field.scrollIntoView({ block: "end", behavior: "instant" }));
