@@ -41,6 +41,8 @@ export function setupLessons(host: LessonsHost): void {
 
   function start(lesson: Lesson): void {
     picker.close();
+    // Who found the lessons below the samples has scrolled past the button for the first step.
+    scrollTo({ top: 0 });
     running = lesson;
     step = 0;
     dialogs.observe(document.body, { subtree: true, attributeFilter: ["open"] });
