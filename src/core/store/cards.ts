@@ -4,7 +4,8 @@
  * that have none, and whoever reads a record brings its card up to date.
  */
 import type { ListedItem, ListedProject, ProjectDocument } from "../model/types.ts";
-import { type ProjectsDb, type Reading, rangeUnder, transact, type Writing } from "./projects-db.ts";
+import { type ProjectsDb, type Reading, rangeUnder, type Writing } from "./projects-db.ts";
+import { upkeep } from "./upkeep.ts";
 
 interface Cards {
   projects: ListedProject & Hashed;
@@ -35,7 +36,7 @@ export const changeCard = <Name extends Kind>(
   id: string,
   change: (card: Cards[Name]) => Cards[Name] | undefined,
 ): Promise<boolean> =>
-  transact(db, ["settings"], "readwrite", async (tx) => {
+  upkeep(db, async (tx) => {
     const settings = tx.objectStore("settings");
     const card = (await settings.get(cardKey(kind, id))) as Cards[Name] | undefined;
     const changed = card && change(card);

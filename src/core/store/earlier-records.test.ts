@@ -120,7 +120,11 @@ test("a project without the list of versions can be saved, and a full disk hides
   expect((await listAll(store)).map(({ id }) => id).toSorted()).toEqual(["a", "b"]);
   expect((await listAll(store)).map(({ id }) => id).toSorted()).toEqual(["a", "b"]);
   expect((await store.get("b"))?.document).toEqual(model("3"));
+  expect(await store.card("b")).toMatchObject({ revision: 4 });
   expect(await versionsOf("b")).toEqual([..."210"]);
+  expect(await store.migrate("[]")).toBe(false);
+  // A small write could make the browser clear everything.
+  expect(full.mock.calls.map(([value]) => value instanceof Uint8Array)).not.toContain(false);
   await expect(store.save("b", 4, { document: model("4") })).rejects.toThrow("volné místo");
   full.mockRestore();
   await store.save("b", 4, { document: model("4") });

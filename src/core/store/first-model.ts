@@ -1,18 +1,26 @@
 import { validDocument } from "../model/project-document.ts";
 import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { putProject } from "./project-records.ts";
-import { BOTH, now, type ProjectsDb, transact } from "./projects-db.ts";
+import { now, type ProjectsDb } from "./projects-db.ts";
+import { upkeep } from "./upkeep.ts";
+
+const TAKEN = "legacyMigrated";
 
 /** The first version of the app kept one body list among the small settings; it becomes a project, once. */
-export const takeOverFirstModel = (db: ProjectsDb, text: string | null): Promise<boolean> =>
-  transact(db, BOTH, "readwrite", async (tx) => {
+export async function takeOverFirstModel(db: ProjectsDb, text: string | null): Promise<boolean> {
+  if (await db.get("settings", TAKEN)) return false;
+  const taken = upkeep(db, async (tx) => {
     const settings = tx.objectStore("settings");
-    if (await settings.get("legacyMigrated")) return false;
-    await settings.put(true, "legacyMigrated");
+    // Another window may have been first.
+    if (await settings.get(TAKEN)) return false;
+    await settings.put(true, TAKEN);
     const document = modelOf(text);
     if (document) await putProject(tx, projectOf(document));
     return Boolean(document);
   });
+  // A full disk must not keep the app from starting; the next start tries again.
+  return taken.catch(() => false);
+}
 
 function modelOf(text: string | null): ProjectDocument | undefined {
   try {

@@ -16,6 +16,7 @@ import {
   transact,
   type Writing,
 } from "./projects-db.ts";
+import { upkeep } from "./upkeep.ts";
 
 export const libraryOperations = (db: ProjectsDb) => ({
   async listLibrary() {
@@ -99,6 +100,6 @@ async function firstCard(db: ProjectsDb, id: string): Promise<ListedItem[]> {
   const item = await transact(db, BOTH, "readonly", (tx) => itemOf(tx, id));
   if (!item) return [];
   const card = cardOf(item);
-  await transact(db, BOTH, "readwrite", (tx) => putCard(tx, "library", card)).catch(() => {});
+  await upkeep(db, (tx) => putCard(tx, "library", card)).catch(() => {});
   return [card];
 }

@@ -4,6 +4,7 @@ import { cardOf, readCards } from "./cards.ts";
 import { removeProject, settledCard } from "./project-records.ts";
 import type { ProjectList } from "./projects.ts";
 import { BOTH, newestFirst, type ProjectsDb, type Reading, transact } from "./projects-db.ts";
+import { upkeep } from "./upkeep.ts";
 
 /** How long a list may keep others waiting. With saved versions inside, a record of an earlier version can take half a second. */
 const PATIENCE_MS = 200;
@@ -16,11 +17,9 @@ export function projectLister(db: ProjectsDb): () => Promise<ProjectList> {
     try {
       return await settle(db, id);
     } catch {
-      const stored = await db.get("projects", id);
-      if (!stored) return undefined;
-      const { recovery, ...project } = stored;
-      unwritten.set(id, cardOf(project));
-      return unwritten.get(id);
+      const card = await readAnew(db, id);
+      if (card) unwritten.set(id, card);
+      return card;
     }
   }
 
@@ -42,16 +41,24 @@ export function projectLister(db: ProjectsDb): () => Promise<ProjectList> {
 
 /** Removes what an earlier version of the app has left behind of projects that it removed. */
 const sweep = (db: ProjectsDb, ids: readonly string[]) =>
-  transact(db, BOTH, "readwrite", async (tx) => {
+  upkeep(db, async (tx) => {
     for (const id of ids) if (!(await tx.objectStore("projects").getKey(id))) await removeProject(tx, id);
   });
 
 /** Brings what lies beside a project in line with its record. */
 export const settle = (db: ProjectsDb, id: string): Promise<ListedProject | undefined> =>
-  transact(db, BOTH, "readwrite", async (tx) => {
+  upkeep(db, async (tx) => {
     const stored = await tx.objectStore("projects").get(id);
     return stored && settledCard(tx, stored);
   });
+
+/** A project as it is listed, from its record. */
+export async function readAnew(db: ProjectsDb, id: string): Promise<ListedProject | undefined> {
+  const stored = await transact(db, ["projects"], "readonly", (tx) => tx.objectStore("projects").get(id));
+  if (!stored) return undefined;
+  const { recovery, ...project } = stored;
+  return cardOf(project);
+}
 
 /** Every project, for questions that a transaction asks about all of them. */
 export async function allCards(tx: Reading): Promise<ListedProject[]> {

@@ -19,11 +19,14 @@ export async function putProject(
 /** The card of a project as it is stored. What an earlier version of the app has written is put in order first. */
 export async function settledCard(tx: Writing, stored: StoredProject): Promise<ListedProject> {
   const card = await readCard(tx, "projects", stored.id);
-  const isCurrent = card?.revision === stored.revision && card.updatedAt === stored.updatedAt;
+  const isCurrent = isCardOf(stored, card);
   if (isCurrent && stored.recovery?.length === 0) return card;
   const { recovery, ...record } = stored;
   return putProject(tx, { ...record, ...(isCurrent && pictureOn(card)) }, recovery);
 }
+
+export const isCardOf = (stored: StoredProject, card: ListedProject | undefined): card is ListedProject =>
+  card?.revision === stored.revision && card.updatedAt === stored.updatedAt;
 
 export async function removeProject(tx: Writing, id: string): Promise<void> {
   await tx.objectStore("projects").delete(id);

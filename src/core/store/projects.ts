@@ -30,9 +30,9 @@ export interface ProjectList {
 export interface ProjectRepository {
   list(): Promise<ProjectList>;
   get(id: string): Promise<ProjectRecord | undefined>;
-  /** The earlier states of a project, the newest first. */
   /** A project as it is listed, read anew from its record. */
   card(id: string): Promise<ListedProject | undefined>;
+  /** The earlier states of a project, the newest first. */
   savedVersions(id: string): Promise<readonly ListedVersion[]>;
   /** The document of a saved version, if it can still be used. */
   savedVersion(id: string, version: ListedVersion): Promise<ProjectDocument | undefined>;

@@ -10,11 +10,11 @@ import {
   wasEdited,
 } from "../model/shared-records.ts";
 import type { LibraryItem, ProjectRecord, StoredProject } from "../model/types.ts";
-import { changeCard, readCards } from "./cards.ts";
+import { changeCard, readCard, readCards } from "./cards.ts";
 import { itemOf, putItem, removeItem } from "./library.ts";
 import { withDatabase } from "./local-db.ts";
 import { settle } from "./project-list.ts";
-import { putProject, removeProject, settledCard } from "./project-records.ts";
+import { isCardOf, putProject, removeProject, settledCard } from "./project-records.ts";
 import {
   BOTH,
   libraryKey,
@@ -26,6 +26,7 @@ import {
   type Writing,
 } from "./projects-db.ts";
 import { addVersions, takeUnsent } from "./saved-versions.ts";
+import { upkeep } from "./upkeep.ts";
 
 const idOf = (key: RecordKey): string => key.slice(2);
 
@@ -73,7 +74,9 @@ export const readProjectStamps = () =>
   withDatabase(openProjectsDb(), async (db) => {
     // A window with an earlier version of the app may have written records without their cards.
     if (!isChecked && (await mayHaveEarlierWindows(db))) {
-      for (const id of await db.getAllKeys("projects")) await settle(db, id);
+      for (const id of await db.getAllKeys("projects")) {
+        if (!(await isSettled(db, id))) await settle(db, id).catch(() => {});
+      }
     }
     isChecked = true;
     const keys = await allKeys(db);
@@ -93,6 +96,13 @@ export const readProjectStamps = () =>
       if (stamp) stamps.push([key, stamp]);
     }
     return stamps;
+  });
+
+/** Whether the card is that of the record; whoever saves meanwhile doesn't wait. */
+const isSettled = (db: ProjectsDb, id: string) =>
+  transact(db, BOTH, "readonly", async (tx) => {
+    const [stored, card] = await Promise.all([tx.objectStore("projects").get(id), readCard(tx, "projects", id)]);
+    return !stored || (isCardOf(stored, card) && !stored.recovery?.length);
   });
 
 async function stampIn(db: ProjectsDb, key: RecordKey): Promise<RecordStamp | undefined> {
@@ -120,7 +130,9 @@ const EARLIER_WINDOWS_MS = 30 * 24 * 3_600_000;
 /** A window can stay open for weeks after the app has been renewed. */
 async function mayHaveEarlierWindows(db: ProjectsDb): Promise<boolean> {
   const since = (await db.get("settings", CARDS_SINCE)) as number | undefined;
-  if (since === undefined) await db.put("settings", Date.now(), CARDS_SINCE).catch(() => {});
+  if (since === undefined) {
+    await upkeep(db, (tx) => tx.objectStore("settings").put(Date.now(), CARDS_SINCE)).catch(() => {});
+  }
   return since === undefined || Date.now() - since < EARLIER_WINDOWS_MS;
 }
 

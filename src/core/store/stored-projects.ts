@@ -10,7 +10,7 @@ import type { ListedProject, ListedVersion, ProjectDocument, ProjectRecord, Stor
 import { changeCard, pictureOn, readCard } from "./cards.ts";
 import { takeOverFirstModel } from "./first-model.ts";
 import { libraryOperations } from "./library.ts";
-import { allCards, projectLister, settle } from "./project-list.ts";
+import { allCards, projectLister, readAnew, settle } from "./project-list.ts";
 import { putProject, removeProject, settledCard } from "./project-records.ts";
 import type { NewProject, ProjectPatch, ProjectRepository } from "./projects.ts";
 import { BOTH, now, type ProjectsDb, type Reading, transact } from "./projects-db.ts";
@@ -69,7 +69,7 @@ const projectOperations = (db: ProjectsDb) => ({
     return project;
   },
 
-  card: (id: string) => settle(db, id),
+  card: (id: string) => readAnew(db, id),
 
   savedVersions: (id: string) =>
     transact(db, BOTH, "readonly", async (tx) => {
