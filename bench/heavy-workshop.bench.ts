@@ -1,44 +1,75 @@
 /** A workshop that imports models: 15 projects of 100,000 triangles, each with eight saved versions. WORKSHOP=300 makes more of them. */
+import { readFileSync } from "node:fs";
 import { bench } from "vitest";
 import { openBuiltApp } from "./built-app.ts";
 
 const PROJECTS = Number(process.env.WORKSHOP ?? 15);
+const few = { iterations: 10, time: 0, warmupIterations: 1, warmupTime: 0 };
 
-const page = await openBuiltApp(async () => {});
-await page.evaluate(fillStore, PROJECTS);
-await page.reload();
-// As an earlier version of the app has left them, they are put in order once.
+const page = await openBuiltApp(fillStore, PROJECTS);
+// The cards are made with the first list, as after the step from an earlier version of the app.
 await page.waitForFunction((count) => document.querySelectorAll(".project-card").length === count, PROJECTS, {
   timeout: 600_000,
 });
+await page.reload();
+await page.locator(".project-card").first().waitFor();
+// What comes when the app rests has come, and what was only passing is gone.
+await page.waitForTimeout(20_000);
+console.log(`Memory of the page on the projects screen (under 150 MB): ${await memoryOfPage()} MB`);
 
-bench("the first card after a cold start", async () => {
-  await page.reload();
-  await page.locator(".project-card").first().waitFor();
-});
-
-bench("the projects screen opens (under 300 ms)", () => page.evaluate(visit, "projects"));
-bench("another screen opens", () => page.evaluate(visit, "wiki"));
-
-await page.locator(".project-open").first().click();
-await page.waitForFunction(() => document.getElementById("count")?.textContent === "1");
-let edits = 0;
-bench("a changed colour is saved, with the pause of 350 ms before (under 650 ms)", () =>
-  page.evaluate(recolor, `#0000${10 + (edits++ % 80)}`),
+bench(
+  "the first card after a start",
+  async () => {
+    await page.reload({ waitUntil: "commit" });
+    await page.locator(".project-card").first().waitFor();
+  },
+  few,
 );
+bench(
+  "another screen opens, and the projects again (under 300 ms)",
+  async () => {
+    await page.evaluate(visit, "library");
+    await page.evaluate(visit, "projects");
+  },
+  few,
+);
+
+let edits = 0;
+bench(
+  "a changed colour is saved, with the pause of 350 ms before (under 650 ms)",
+  () => page.evaluate(recolor, `#0000${10 + (edits++ % 80)}`),
+  { ...few, setup: () => (edits ? undefined : openFirst()) },
+);
+
+async function openFirst() {
+  await page.locator(".project-open").first().click();
+  await page.waitForFunction(() => document.getElementById("count")?.textContent === "1");
+}
+
+/** What the largest of the browser's pages keeps for itself, in megabytes; Linux tells it. */
+async function memoryOfPage(): Promise<number> {
+  const session = await page.context().browser()?.newBrowserCDPSession();
+  const { processInfo = [] } = (await session?.send("SystemInfo.getProcessInfo")) ?? {};
+  const kilobytes = processInfo
+    .filter(({ type }) => type === "renderer")
+    .map(({ id }) => Number(readFileSync(`/proc/${id}/status`, "utf8").match(/RssAnon:\s*(\d+)/)?.[1]));
+  return Math.round(Math.max(...kilobytes) / 1024);
+}
 
 /** A page function, as is each of those below. */
 async function fillStore(count: number) {
   const request = indexedDB.open("nubrix", 1);
   await new Promise((resolve) => request.addEventListener("success", resolve));
+  const picture = Object.assign(document.createElement("canvas"), { width: 240, height: 200 }).toDataURL("image/jpeg");
   for (let i = 0; i < count; i++) {
     const corners = Float32Array.from({ length: 900_000 }, (_, at) => ((at * 7919 + i * 104_729) % 1000) / 1000 - 0.5);
     corners.set([-0.5, -0.5, -0.5, 0.5, 0.5, 0.5]);
     const file = new FileReader();
     file.readAsDataURL(new Blob([corners]));
     await new Promise((resolve) => file.addEventListener("load", resolve));
-    const positions = String(file.result).slice(String(file.result).indexOf(",") + 1);
-    const model = (version: number) => ({
+    const text = String(file.result).slice(String(file.result).indexOf(",") + 1);
+    /** Saved versions name the text by a number; it lies beside them. */
+    const model = (version: number, positions: string | bigint) => ({
       bodies: [
         {
           ...{ id: "a", type: "mesh", name: "Socha", color: `#63b5a${version}`, size: [50, 50, 50], pos: [0, 25, 0] },
@@ -48,12 +79,14 @@ async function fillStore(count: number) {
       photoDraft: null,
     });
     const time = new Date(i * 1e9).toISOString();
-    const transaction = request.result.transaction("projects", "readwrite");
+    const transaction = request.result.transaction(["projects", "settings"], "readwrite");
     transaction.objectStore("projects").put({
-      ...{ id: `${i}`, name: `Socha ${i}`, parentId: null, revision: 9, document: model(8) },
-      ...{ createdAt: time, updatedAt: time, thumbnail: null, thumbnailVersion: 0 },
-      recovery: Array.from({ length: 8 }, (_, version) => ({ savedAt: time, document: model(version) })),
+      ...{ id: `${i}`, name: `Socha ${i}`, parentId: null, revision: 9, document: model(8, text), recovery: [] },
+      ...{ createdAt: time, updatedAt: time, thumbnail: picture, thumbnailVersion: 2 },
     });
+    const versions = Array.from({ length: 8 }, (_, version) => ({ savedAt: time, document: model(version, 1n) }));
+    transaction.objectStore("settings").put(versions, ["versions", `${i}`]);
+    transaction.objectStore("settings").put(text, ["versions", `${i}`, "1"]);
     await new Promise((resolve) => transaction.addEventListener("complete", resolve));
   }
   request.result.close();
@@ -70,8 +103,6 @@ async function visit(name: string) {
     observer.observe(screen, { attributeFilter: ["aria-busy"] });
   });
   location.assign(`#${name}`);
-  // The same address again is no change.
-  if (document.body.dataset.activeScreen === name) document.querySelector<HTMLElement>(`[data-nav=${name}]`)?.click();
   await opened;
 }
 
