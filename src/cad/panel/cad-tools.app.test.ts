@@ -43,9 +43,9 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await page.locator(".param-value").fill("30");
   await press(page, "Uložit a přepočítat");
   await expect(toast(page)).toHaveText("Přepočítáno dílů: 1.");
-  await expect(steps(page).nth(0)).toHaveText("Kvádr 60 × 40 × 40 mm");
+  await expect(steps(page).nth(0)).toHaveText("Válec 60 × 40 × 40 mm");
   await page.keyboard.press("Control+z");
-  await expect(steps(page).nth(0)).toHaveText("Kvádr 50 × 40 × 40 mm");
+  await expect(steps(page).nth(0)).toHaveText("Válec 50 × 40 × 40 mm");
   await add(page, "🔢 Parametry");
   await expect(page.locator(".param-value")).toHaveValue("25");
 }, 240_000);
