@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { dot } from "../../core/geometry/vectors.ts";
 import type { CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, withoutStep, withValues } from "../history/history-steps.ts";
+import { historySteps, valueAt, withoutStep, withValues } from "../history/history-steps.ts";
 import { box, cut, faceTowards, placed, rod, union } from "../recipe-samples.ts";
 import { KeptSolids } from "./kept-solids.ts";
 import { analyzeRecipe } from "./recipe-analyze.ts";
@@ -126,10 +126,28 @@ test("a hole keeps its depth or goes through, whatever becomes of its part", () 
   expect(changed(boss, 0, { "size.1": 60 })).toMatchObject({ size: [40, expect.closeTo(67), 40] });
 });
 
-test("a hole stays where it is when another one that it cuts into grows", () => {
+test("a hole stays on its face, whatever lies beside it", () => {
+  const placeOf = ({ root }: CadResult, step: number) => valueAt(historySteps(root)[step]!.node, "right.pos.0");
   const keyhole = made(box(40, 10, 40), drill([0, 0, 0], 12), drill([4.5, 0, 0], 12));
-  const { root } = changed(keyhole, 1, { "right.source.size.0": 8, "right.source.size.2": 8 });
-  expect(historySteps(root)[2]!.node).toMatchObject({ right: { pos: [4.5, 0, 0] } });
+  expect(placeOf(changed(keyhole, 1, { "right.source.size.0": 8, "right.source.size.2": 8 }), 2)).toBe(4.5);
+
+  // Too narrow a part is only tried out: the side that it breaks through doesn't take the hole along.
+  const plate = made(box(40, 10, 40), drill([15, 0, 0], 12));
+  const back = changed(changed(plate, 0, { "size.0": 34 }), 0, { "size.0": 40 });
+  expect(measured(back)).toEqual(shapeOf(plate));
+
+  const block: Step = (source, known) => {
+    const sizes = { width: 12, depth: 12, height: 10, u: 10, v: 0 };
+    return {
+      kind: "feature",
+      source,
+      mode: "add",
+      profile: "rectangle",
+      face: faceTowards(known, [0, 1, 0]),
+      ...sizes,
+    };
+  };
+  expect(placeOf(changed(made(box(60, 10, 40), block, drill([10, 6, 0], 8.01)), 1, { u: 16 }), 2)).toBe(16);
 });
 
 test("painted faces are told from the new ones", () => {

@@ -92,14 +92,11 @@ const SAMPLES = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((u) => [0.1, 0.5, 0.9].map((v)
 function travelAlong(axis: ToolAxis, axes: readonly ToolAxis[], change: StepChange): Travel {
   const { along, reach } = axis;
   const { scope, names, before, source } = change;
+  const drill = drillOf(before.node);
+  if (drill && axis.isAcross) return sideways(along, drill, change);
   const now = surfacesOf(scope, names, source);
   const travel: Travel = {};
   let [highest, lowest] = [-Infinity, Infinity];
-  // Sideways a drill goes with the outside of its part, and not with another hole or pocket that it has only grazed.
-  if (axis.isAcross) {
-    const [from, to] = endsOf(scope, before.source, along) ?? [-Infinity, Infinity];
-    [highest, lowest] = [to - 1e-3, from + 1e-3];
-  }
   for (const [name, { faces }] of touched(change, before.source, before.shape)) {
     const [old, next] = [faces[0]!, now.get(name)?.faces[0]];
     if (!next) continue;
@@ -123,11 +120,39 @@ function travelAlong(axis: ToolAxis, axes: readonly ToolAxis[], change: StepChan
   return travel;
 }
 
-/** From where to where a shape reaches along one of the three axes. */
-function endsOf(scope: KernelScope, shape: TopoDS_Shape, along: Vec3): [number, number] | undefined {
+/**
+ * Sideways a drilled hole goes with the faces that it opens on when they have moved as a whole. How much of the part lies
+ * beside it, or which other holes it cuts into, doesn't matter.
+ */
+function sideways(along: Vec3, drill: Vec3, change: StepChange): Travel {
+  const { scope, names, before, source } = change;
+  const now = surfacesOf(scope, names, source);
+  const moves = [...touched(change, before.source, before.shape)].flatMap(([name, { faces }]) => {
+    const [old, next] = [faces[0]!, now.get(name)?.faces[0]];
+    if (!next || surfaceType(scope, old) !== "PLANE" || isBeside(scope, old, drill)) return [];
+    const [was, is] = [endsOf(scope, old, along), endsOf(scope, next, along)];
+    const isWhole = was && is && Math.abs(is[1] - is[0] - (was[1] - was[0])) < 1e-6;
+    return isWhole ? is[0] - was[0] : 0;
+  });
+  const [by = 0] = moves;
+  return moves.every((move) => Math.abs(move - by) < 1e-6) ? { ahead: by, behind: by } : {};
+}
+
+/** The direction of a drilled hole; other steps have none. */
+function drillOf(step: RecipeNode): Vec3 | undefined {
+  const axes = step.kind === "boolean" && step.op === "cut" ? axesOf(step.right) : [];
+  return axes.some(({ isAcross }) => isAcross) ? axes.find(({ isAcross }) => !isAcross)?.along : undefined;
+}
+
+/** Whether a hole runs along a flat face, and doesn't open on it. */
+const isBeside = (scope: KernelScope, face: TopoDS_Face, drill: Vec3): boolean =>
+  surfaceType(scope, face) === "PLANE" && Math.abs(dot(faceNormal(scope, face), drill)) < 1e-6;
+
+/** From where to where a face reaches along one of the three axes. */
+function endsOf(scope: KernelScope, face: TopoDS_Face, along: Vec3): [number, number] | undefined {
   const axis = along.findIndex((value) => Math.abs(value) > 1 - 1e-9);
   if (axis < 0) return undefined;
-  const { min, max } = boundsOf(scope, shape);
+  const { min, max } = boundsOf(scope, face);
   return along[axis]! > 0 ? [min[axis]!, max[axis]!] : [0 - max[axis]!, 0 - min[axis]!];
 }
 
@@ -169,11 +194,15 @@ export function checkedOpening(built: Built, change: StepChange, rebuild: (node:
   const { node } = built;
   if (node.kind !== "boolean" && node.kind !== "feature") return built;
   const { scope, before, source } = change;
-  const wanted = touched(change, before.source, before.shape);
+  const drill = drillOf(before.node);
+  // A hole near the edge may break through the side or not.
+  const wanted = [...touched(change, before.source, before.shape)].filter(
+    ([, { faces }]) => !drill || !isBeside(scope, faces[0]!, drill),
+  );
   const there = surfacesOf(scope, change.names, source);
   const misses = ({ shape }: Built) => {
     const opened = touched(change, source, shape);
-    return [...wanted.keys()].filter((name) => there.has(name) && !opened.has(name));
+    return wanted.map(([name]) => name).filter((name) => there.has(name) && !opened.has(name));
   };
   const missing = misses(built);
   if (!missing.length) return built;
@@ -184,7 +213,7 @@ export function checkedOpening(built: Built, change: StepChange, rebuild: (node:
     return misses(deeper).length ? built : deeper;
   }
   const isSame = JSON.stringify(valueAt(before.node, "right")) === JSON.stringify(valueAt(change.wanted, "right"));
-  if (!isSame && missing.length < wanted.size) return built;
+  if (!isSame && missing.length < wanted.length) return built;
   throw new Refusal(
     node.op === "cut"
       ? "Odečtené těleso by po změně nedosáhlo na povrch dílu. Uprav jeho polohu nebo délku v jeho kroku."
