@@ -4,7 +4,7 @@
  */
 
 import { PRINTABLE_MATERIALS, printableMaterial } from "../core/model/materials.ts";
-import { cents, partOf, printPrice, wholeCents } from "../core/model/money.ts";
+import { type Currency, cents, partOf, printPrice, usualCost, wholeCents } from "../core/model/money.ts";
 
 export interface Rates {
   /** Of one kWh. */
@@ -108,6 +108,14 @@ export const cleanRates = (raw: Partial<Rates> = {}): Rates =>
     const [standard, most] = RATES[name];
     return within(raw[name], 0, most, standard);
   });
+
+/** The usual prices of one kilogram, with those that the workshop has of its own. */
+export const genericPricesIn = (code: Currency, own: GenericPrices): GenericPrices => ({
+  ...Object.fromEntries(
+    Array.from(PRINTABLE_MATERIALS, ([name, { pricePerKg }]) => [name, usualCost(pricePerKg, code)]),
+  ),
+  ...own,
+});
 
 /** What one kilogram of a filament costs that isn't in the stock; an unknown one counts as PLA. */
 export function genericPrice(material: string | undefined, prices: GenericPrices): number {

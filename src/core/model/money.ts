@@ -23,6 +23,13 @@ export const percentOf = (hundredths: number, percent: number): number => wholeC
 export const partOf = (hundredths: number, part: number, whole: number): number =>
   whole > 0 ? wholeCents((hundredths * part) / whole) : 0;
 
+/** Roughly. What people have typed is never converted. */
+const CROWNS_PER_EURO = 25;
+
+/** What something usually costs, which the app knows in crowns, in whole units of the currency in use. */
+export const usualCost = (crowns: number, code: Currency): number =>
+  code === "EUR" ? roundedAmount(crowns / CROWNS_PER_EURO) : crowns;
+
 /** What is left of a final price without the tax that is in it. */
 export const withoutTax = (total: number, percent: number): number => partOf(total, 100, 100 + percent);
 

@@ -1,4 +1,5 @@
 /** The rates of a quote. What is typed here is remembered for the next one. */
+import { usualCost } from "../../core/model/money.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
@@ -12,9 +13,13 @@ export function setupRateFields(workshop: Workshop, look: QuoteLook) {
   const fields = fieldsOf("quote-wizard-form");
   let pause = 0;
 
+  const usual = (): Rates => ({ ...DEFAULT_RATES, kwh: usualCost(DEFAULT_RATES.kwh, workshop.currencyCode) });
+
   /** An empty field takes the default. */
-  const read = (): Rates =>
-    cleanRates(Object.fromEntries(RATES.map((name) => [name, fields.optional(name) ?? Number.NaN])));
+  function read(): Rates {
+    const standing = usual();
+    return cleanRates(Object.fromEntries(RATES.map((name) => [name, fields.optional(name) ?? standing[name]])));
+  }
 
   function keep() {
     clearTimeout(pause);
@@ -35,7 +40,7 @@ export function setupRateFields(workshop: Workshop, look: QuoteLook) {
     fill() {
       const { profile } = workshop;
       const standing = { ...profile, validDays: look.design.validDays };
-      fields.fill(Object.fromEntries(RATES.map((name) => [name, standing[name] ?? DEFAULT_RATES[name]])));
+      fields.fill(Object.fromEntries(RATES.map((name) => [name, standing[name] ?? usual()[name]])));
     },
   };
 }

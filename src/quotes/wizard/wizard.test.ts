@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
-import { computeQuote } from "../pricing.ts";
+import { computeQuote, genericPricesIn, materialCents } from "../pricing.ts";
 import { genericChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
 import { modelQuote, type QuoteFacts } from "./model-quote.ts";
 import { estimateParts } from "./part-estimates.ts";
@@ -97,6 +97,12 @@ test("the price is told with what belongs to it, and what is missing is named", 
     "⚠ Magnet: skladem 3 ks, zakázka potřebuje 16 ks.",
     "⚠ Díl a: odhad se nepovedl (Model nemá výšku.).",
   ]);
+});
+
+test("a workshop that reckons in euros begins with usual prices in euros, and keeps its own", () => {
+  const prices = genericPricesIn("EUR", { PETG: 30 });
+  const material = (name: string) => materialCents({ grams: 50, hours: 1, material: name }, prices);
+  expect([material("PLA"), material("PETG")]).toEqual([100, 150]);
 });
 
 test("a quote without a spool is known by its filaments", () => {

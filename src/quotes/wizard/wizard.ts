@@ -1,6 +1,7 @@
 /** Prices the open project: its parts are estimated, or a slicer's file says what they take. */
 import "./wizard.css";
 import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { type Currency, usualCost } from "../../core/model/money.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
@@ -18,7 +19,7 @@ import type {
 } from "../../printing/printing-interface.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
-import { computeQuote, type QuoteBreakdown } from "../pricing.ts";
+import { computeQuote, genericPricesIn, type QuoteBreakdown } from "../pricing.ts";
 import type { QuoteDocuments } from "../quote-documents.ts";
 import { setupCustomerFields } from "./customer-fields.ts";
 import { rememberExtras, setupExtraRows } from "./extra-rows.ts";
@@ -66,8 +67,10 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   let price: QuoteBreakdown<QuoteLine> | undefined;
 
   function materials(): Materials {
-    return { spools, genericPrices: workshop.profile.genericPrices, addSpool };
+    return { spools, genericPrices: genericPrices(), currency: workshop.currencyCode, addSpool };
   }
+
+  const genericPrices = () => genericPricesIn(workshop.currencyCode, workshop.profile.genericPrices);
 
   function addSpool() {
     box.close();
@@ -76,7 +79,9 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   }
 
   function printer(): Partial<PrinterRecord> {
-    return workshop.printers.find(({ id }) => String(id) === printerPicker.value) ?? genericPrinter();
+    return (
+      workshop.printers.find(({ id }) => String(id) === printerPicker.value) ?? genericPrinter(workshop.currencyCode)
+    );
   }
 
   async function open() {
@@ -165,7 +170,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
       qty: fields.number("qty") || 1,
       // A slicer has said how long it takes.
       printer: fileSource.file ? { ...printer(), timeFactor: 1 } : printer(),
-      rates: { ...rates.read(), genericPrices: workshop.profile.genericPrices },
+      rates: { ...rates.read(), genericPrices: genericPrices() },
     });
 
   async function save(opensDocument: boolean) {
@@ -226,14 +231,14 @@ const priceRow = ({ text, amount, isTotal }: PriceRow): HTMLElement => {
 };
 
 /** For workshops that have no printer of their own yet. */
-function genericPrinter(): Partial<PrinterRecord> {
+function genericPrinter(code: Currency): Partial<PrinterRecord> {
   const active = loadActivePrinter();
   return {
     ...active,
     name: active?.name || "Obecná tiskárna",
     speed: active?.speed || USUAL_PRINTER.speed,
     watts: active?.watts || 120,
-    wearPerHour: active?.wearPerHour || 3,
+    wearPerHour: active?.wearPerHour || usualCost(3, code),
     timeFactor: active?.timeFactor || 1,
   };
 }

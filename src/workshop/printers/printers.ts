@@ -1,5 +1,6 @@
 /** The user's own printers: their cards, and the form that the catalogue helps to fill in. */
 import "./printers.css";
+import { usualCost } from "../../core/model/money.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
@@ -59,16 +60,21 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     row.onclick = () => {
       startNew(false);
       const { brand: _, model, ...taken } = entry;
-      fields.fill({ ...taken, speed: catalogSpeed(entry), timeFactor: 1 });
+      fields.fill({ ...withWear(taken), speed: catalogSpeed(entry), timeFactor: 1 });
       button("printer-submit-btn").scrollIntoView({ block: "nearest" });
       setNotice(`Vybrána tiskárna ${name} — klikni Přidat tiskárnu.`, "printers");
     };
     return row;
   }
 
+  /** The usual wear is known in crowns. */
+  function withWear<Printer extends { readonly wearPerHour: number }>(printer: Printer): Printer {
+    return { ...printer, wearPerHour: usualCost(printer.wearPerHour, workshop.currencyCode) };
+  }
+
   /** Makes the form one for a new printer, empty or with what it holds. */
   function startNew(reset = true) {
-    if (reset) fillForm(NEW_PRINTER);
+    if (reset) fillForm(withWear(NEW_PRINTER));
     showMode(undefined);
   }
 

@@ -2,6 +2,7 @@
 
 import { catalogValue, colorHex, colors, isHexColor } from "../../core/model/filament-catalog.ts";
 import { MATERIALS, PLA } from "../../core/model/materials.ts";
+import { usualCost } from "../../core/model/money.ts";
 import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
@@ -46,7 +47,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
       color: spool.color,
       hex: isHexColor(spool.hex) ? spool.hex : BLACK,
       printTemp: labelTemp({ ...spool, material }),
-      price: spool.price ?? USUAL_PRICE,
+      price: spool.price ?? usualCost(USUAL_PRICE, workshop.currencyCode),
       net: WEIGHTS.includes(spool.net ?? 0) ? spool.net : 1000,
       qty: spool.qty ?? 1,
     });
