@@ -9,13 +9,13 @@ import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
  * end of a word beside ASCII letters only, so the accented letters of Czech part words here and in all patterns below.
  */
 const MATERIAL_TERMS: readonly [material: string, term: RegExp][] = [
-  ["PETG", /\bpet-?g(hf|cf|gf|matte|plus)?\b/i],
+  ["PETG", /\be?pet-?g(hf|cf|gf|matte|plus)?\b/i],
   ["PCTG", /\bpctg\b/i],
-  ["PLA", /\b(?:r|ht)?pla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
-  ["ASA", /\basa(cf|aero)?\b/i],
-  ["ABS", /\babs(plus|cf|gf|pro)?\b/i],
-  ["TPU", /\b(tpu(\s*\d\da)?|flexfill|flex\s*\d\da)\b/i],
-  ["PA", /\b(pa(6|11|12)?(cf|gf)?|nylon)\b/i],
+  ["PLA", /\b(?:r|ht|e)?pla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
+  ["ASA", /\be?asa(cf|aero)?\b/i],
+  ["ABS", /\be?abs(plus|cf|gf|pro)?\b/i],
+  ["TPU", /\b(e?tpu(\s*\d\da)?|flexfill|flex\s*\d\da)\b/i],
+  ["PA", /\b(e?pa(6|11|12)?(cf|gf)?|nylon)\b/i],
   ["PVA", /\bpva\b/i],
   ["HIPS", /\bhips\b/i],
   ["PC", /\b(pc[- ]?(cf|abs|blend|max|fr)|polycarbonat[eu]?|polykarbonatu?)\b/i],

@@ -23,7 +23,7 @@ export interface InvoiceItem {
   /** Of one spool, as it was paid. */
   readonly price: number;
   readonly printTemp: string;
-  /** The amounts of its row don't fit together. */
+  /** The amounts of its row don't fit together, or there are none. */
   readonly isDoubtful?: boolean;
 }
 
@@ -61,6 +61,12 @@ const ACCESSORY = anyWord(
 const isOtherLine = (line: string): boolean => OTHER_LINE.test(line) || ACCESSORY.test(line);
 const TOTAL = anyWord("celkem", "k úhradě", "total", "součet", "základ*");
 
+/** The number of the goods above it, which may name a material once more. */
+const CODE_LINE = /^(?:(?:sku|ean|kód|kod|part no\.?|item no\.?)(?: (?:zboží|zbozi|produktu))?\s*:?\s*\S+|\d{8,14})$/i;
+
+/** Some programs write pieces with the decimals of weights. */
+const WHOLE_PIECES = /(?<![\d.,])(\d{1,3})[.,]000(?=\s*ks\b)/gi;
+
 const FILAMENT_WORD = /\b(filament|strun[ay]|1[.,]75\s*mm|c[ií]v(k\w*|ek))\b/i;
 /** An amount, a size or a number of pieces. */
 const DATA = /\d\s*((ks|pcs|kg|g|kc|czk|eur|mm)\b|kč|€|,-)|\b\d{3,5}[.,]\d{2}\b/i;
@@ -69,8 +75,8 @@ const DATA = /\d\s*((ks|pcs|kg|g|kc|czk|eur|mm)\b|kč|€|,-)|\b\d{3,5}[.,]\d{2}
 export function parseInvoiceText(text: string, currency: Currency = "CZK"): InvoiceItem[] {
   const lines = (text || "")
     .split(/\r\n?|\n/)
-    .map((line) => line.replace(/\s+/g, " ").trim())
-    .filter((line) => !isGarbageLine(line));
+    .map((line) => line.replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
+    .filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line));
   const sales: { line: string; isTorn: boolean }[] = [];
   let used = -1;
   for (let i = 0; i < lines.length; i++) {
@@ -127,12 +133,13 @@ const isPart = (line: string): boolean =>
   DATA.test(line) && !isOtherLine(line) && !TOTAL.test(line) && !isFilamentLine(line);
 const namesPieces = (line: string): boolean => saleIn(line).qty !== undefined;
 
-const hasData = (line: string): boolean => DATA.test(line) || detectColor(line).color !== "";
+const hasData = (line: string): boolean =>
+  DATA.test(line) || saleIn(line).qty !== undefined || detectColor(line).color !== "";
 
 function itemOf(line: string, { qty = 1, price, isDoubtful }: Sale, currency: Currency): InvoiceItem {
   const crowns = price || USUAL_PRICE;
   const own = currency === "EUR" ? roundedAmount(crowns / CROWNS_PER_EURO) : crowns;
-  return { ...spoolIn(line, { qty, price: own }), ...(isDoubtful && { isDoubtful }) };
+  return { ...spoolIn(line, { qty, price: own }), ...((isDoubtful || !price) && { isDoubtful: true }) };
 }
 
 /** The spool that a line describes; what it doesn't say is as usual. */

@@ -12,7 +12,8 @@ const VAT = 1.21;
 
 /** Each looks at the first number of its kind; one that makes no sense gives way to the next. */
 const QUANTITIES = [
-  /(?:^|[\s(|])(\d{1,3})(?:[.,]0{1,2})?\s*(?:ks\b|pcs\b|pc\.|bal\b|c[ií]v(?:k\w*|ek)\b|rolls?\b|spools?\b)/i,
+  /(?:množství|mnozstvi|počet(?: kusů| ks)?|pocet(?: kusu| ks)?|qty|quantity)\s*:\s*(\d{1,3})(?:[.,]0{1,3})?(?![\d.,])/i,
+  /(?:^|[\s(|])(\d{1,3})(?:[.,]0{1,3})?\s*(?:ks\b|pcs\b|pc\.|bal\b|c[ií]v(?:k\w*|ek)\b|rolls?\b|spools?\b)/i,
   /(?:^|\s)(\d{1,2})\s*[x×](?=\s|$)/i,
   /(?:^|\s)[x×]\s*(\d{1,2})\b/i,
 ];
@@ -67,7 +68,7 @@ const BEFORE_EURO = new RegExp(`${EURO_AMOUNT}\\s*(?:€|eur\\b)`, "gi");
 const AFTER_EURO = new RegExp(`(?:€|eur)\\s*${EURO_AMOUNT}(?![\\d.,]*\\s*%)`, "gi");
 /** "à 399 Kč" and "399 Kč/ks" are the price of one; photos lose the accent behind the pieces. */
 const EACH = new RegExp(
-  `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a)\\s*)${AMOUNT_WITH_SIGN}|${AMOUNT_WITH_SIGN}(?=\\s*/\\s*(?:ks|pcs))`,
+  `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a|(?:cena za kus|cena/ks|jednotková cena|unit price)\\s*:?)\\s*)${AMOUNT_WITH_SIGN}|${AMOUNT_WITH_SIGN}(?=\\s*/\\s*(?:ks|pcs))`,
   "i",
 );
 /** In the columns of a table amounts have no sign, but two decimals. */

@@ -38,7 +38,10 @@ function numbersOf(line: string): NumberToken[] {
 
 interface Reading {
   readonly numbers: readonly number[];
-  /** Which of them could also be the thousands of the next one: only the pieces stand so close before a price. */
+  /**
+   * Which of them could also be the thousands of the next one: besides a rate of tax only the pieces stand so close before a
+   * price.
+   */
   readonly loose: readonly number[];
 }
 
@@ -49,7 +52,10 @@ function readings([first, ...others]: readonly NumberToken[]): Reading[] {
   const couldJoin = next?.isNext && /^\d{1,3}( \d{3})*$/.test(first.text) && /^\d{3}([.,]\d{1,2})?$/.test(next.text);
   const apart = readings(others).map(({ numbers, loose }) => ({
     numbers: [numberOf(first.text), ...numbers],
-    loose: [...(couldJoin ? [0] : []), ...loose.map((index) => index + 1)],
+    loose: [
+      ...(couldJoin && !VAT_RATES.includes(Number(first.text) / 100) ? [0] : []),
+      ...loose.map((index) => index + 1),
+    ],
   }));
   if (!couldJoin) return apart;
   const joined = readings([{ text: `${first.text} ${next.text}`, isNext: first.isNext }, ...rest]);

@@ -57,6 +57,8 @@ test.each([
   ["Prusament PLA 2 ks a 399 Kč", "2 × PLA · Prusament, 1000 g, 399 Kč"],
   ["Fiberlogy HTPLA 0,75 kg 799 Kč", "1 × PLA · Fiberlogy, 750 g, 799 Kč"],
   ["Filament ASA Devil Design 1 ks 689,00 Kč\nVruty M3 1 ks 75,00 Kč", "1 × ASA · Devil Design, 1000 g, 689 Kč"],
+  ["eSUN eTPU-95A 1 kg\nSKU: ETPU-PLA-95A\n8594187712345\n2,000 ks 399,00 21 798,00", "2 × TPU · eSUN, 1000 g, 399 Kč"],
+  ["PLA bílá 1 kg\nMnožství: 2\nCena za kus: 650,00 Kč", "2 × PLA · Bílá, 1000 g, 650 Kč"],
   ["Držák cívky PLA 149 Kč", undefined],
   ["Tiskárna Creality + 1 kg PLA 6 990 Kč", undefined],
   ["PLA 12 Kč", "1 × PLA, 1000 g, 499 Kč"],
@@ -85,6 +87,7 @@ test("what was paid is stored: with the tax of an invoice without it, in the wor
 test("a row whose amounts don't fit together, or lie on other lines, is marked", () => {
   const isDoubtful = (...lines: string[]) => parseInvoiceText(lines.join("\n"))[0]?.isDoubtful ?? false;
   expect(isDoubtful("Prusament PETG 2 ks 536,36 149,00 1 200,00")).toBe(true);
+  expect(isDoubtful("Prusament PETG 2 ks")).toBe(true);
   expect(isDoubtful("Prusament PETG 2 ks 536,36 21 % 1 298,00")).toBe(false);
   expect(isDoubtful("Prusament PLA 1 ks 577,69 21 % 121,31 699,00")).toBe(false);
   // A narrow table, with its cells in the middle and at the top.
