@@ -1,6 +1,6 @@
 /** Reads an STL file, binary or text, as a mesh that fills the unit box. Nothing in the file is trusted. */
 
-import { perAxis } from "../../core/model/axes.ts";
+import { AXES, perAxis } from "../../core/model/axes.ts";
 import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { type ImportedMesh, meshOf } from "../../core/model/mesh-data.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -26,7 +26,8 @@ export function parseSTL(buffer: ArrayBuffer): ParsedStl {
   // Only the length tells the two kinds apart: many binary files begin with "solid" too.
   const isBinary = buffer.byteLength === HEADER + RECORD * count;
   const corners = isBinary ? binaryCorners(buffer, count) : textCorners(buffer);
-  if (!corners.every((value) => Math.abs(value) <= LARGEST_COORDINATE)) {
+  for (let i = 0; i < corners.length; i++) {
+    if (Math.abs(corners[i]!) <= LARGEST_COORDINATE) continue;
     throw new Refusal("STL obsahuje neplatné souřadnice nebo neúplné trojúhelníky.");
   }
   return { ...normalized(corners), format: isBinary ? "binary" : "ascii" };
@@ -84,32 +85,39 @@ function countOf(text: string, word: RegExp): number {
 
 /** The triangles that have an area, in the order of the file, moved and stretched into the unit box. */
 function normalized(corners: Float32Array): ImportedMesh & { discarded: number } {
-  const min = [Infinity, Infinity, Infinity];
-  const max = [-Infinity, -Infinity, -Infinity];
   let end = 0;
   for (let from = 0; from < corners.length; from += 9) {
     if (!hasArea(corners, from)) continue;
-    for (let i = 0; i < 9; i++) {
-      const value = corners[from + i]!;
-      corners[end++] = value;
-      min[i % 3] = Math.min(min[i % 3]!, value);
-      max[i % 3] = Math.max(max[i % 3]!, value);
-    }
+    if (end < from) corners.copyWithin(end, from, from + 9);
+    end += 9;
   }
   if (!end) throw new Refusal("STL neobsahuje žádný platný trojúhelník.");
-  const rawSize = perAxis((axis) => max[axis]! - min[axis]!);
+  const kept = corners.subarray(0, end);
+  const ranges = AXES.map((axis) => rangeOf(kept, axis));
+  const rawSize = perAxis((axis) => ranges[axis]!.max - ranges[axis]!.min);
   if (rawSize.some((extent) => extent <= THINNEST)) {
     throw new Refusal("STL je rovinná síť bez prostorové výšky. Vlož prostorový díl.");
   }
-  const center = max.map((value, axis) => (value + min[axis]!) / 2);
-  const kept = corners.subarray(0, end);
-  for (let i = 0; i < end; i++) kept[i] = (kept[i]! - center[i % 3]!) / rawSize[i % 3]!;
+  for (const [axis, { min, max }] of ranges.entries()) {
+    const [center, extent] = [(max + min) / 2, max - min];
+    for (let i = axis; i < end; i += 3) kept[i] = (kept[i]! - center) / extent;
+  }
   return { mesh: meshOf(kept), rawSize, discarded: (corners.length - end) / 9 };
+}
+
+function rangeOf(coordinates: Float32Array, axis: number): { min: number; max: number } {
+  let [min, max] = [Infinity, -Infinity];
+  for (let i = axis; i < coordinates.length; i += 3) {
+    const value = coordinates[i]!;
+    if (value < min) min = value;
+    if (value > max) max = value;
+  }
+  return { min, max };
 }
 
 function hasArea(corners: Float32Array, at: number): boolean {
   const side = (to: number, axis: number) => corners[at + to + axis]! - corners[at + axis]!;
   const [ux, uy, uz] = [side(3, 0), side(3, 1), side(3, 2)];
   const [wx, wy, wz] = [side(6, 0), side(6, 1), side(6, 2)];
-  return Math.hypot(uy * wz - uz * wy, uz * wx - ux * wz, ux * wy - uy * wx) > 0;
+  return uy * wz !== uz * wy || uz * wx !== ux * wz || ux * wy !== uy * wx;
 }
