@@ -7,6 +7,7 @@ import { markTabs } from "../core/platform/tabs.ts";
 import type { PrinterCatalogEntry, ReadSlicerFile } from "../printing/printing-interface.ts";
 import { setupWorkshopBackup } from "./backup/backup.ts";
 import { setupCapturedPrints } from "./captured/captured-list.ts";
+import { setupCurrencyWording } from "./currency-wording.ts";
 import { renderDashboard } from "./dashboard.ts";
 import { setupExtrasStock } from "./extras/extras.ts";
 import { loadFinishedProjects } from "./finished-projects.ts";
@@ -44,6 +45,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   const openLogDialog = setupLogDialog(workshop, listProjects, readSlicerFile);
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });
   const addSpool = setupAddSpool(workshop);
+  setupCurrencyWording(workshop);
   const hydrateProfileForm = setupProfileForm(workshop);
   const pickLogo = setupLogo(workshop);
   const views = createSpoolViews({ workshop, openDetail, openPrice: () => openTab("quotes") });

@@ -1,8 +1,7 @@
 /** The select from which a part or a filament gets its material. */
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
-import { type Currency, partOf } from "../../core/model/money.ts";
-import { czechNumber } from "../../core/model/numbers.ts";
+import { partOf } from "../../core/model/money.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { make } from "../../core/platform/elements.ts";
 import { genericLabel, genericPrice } from "../pricing.ts";
@@ -11,7 +10,6 @@ import { chosenSpool, genericChoice, type MaterialChoice, spoolChoice } from "./
 export interface Materials {
   readonly spools: readonly SpoolRecord[];
   readonly genericPrices?: Readonly<Record<string, number>> | undefined;
-  readonly currency: Currency;
   /** Leads to the form for a new spool. */
   addSpool(): void;
 }
@@ -23,20 +21,19 @@ export function materialSelect(
   chosen: MaterialChoice,
   changed: (choice: MaterialChoice) => void,
 ): HTMLElement {
-  const { spools, genericPrices, currency, addSpool } = materials;
-  const perKg = (price: number) => (currency === "EUR" ? `${czechNumber(price)} €/kg` : `${czechNumber(price)} Kč/kg`);
+  const { spools, genericPrices, addSpool } = materials;
   const field = make("div", "material-choice");
   const dot = make("span", "dot");
   const select = make("select");
   select.ariaLabel = "Materiál";
   const generic = [...PRINTABLE_MATERIALS.keys()].map(
-    (code) => new Option(`${genericLabel(code)} · ${perKg(genericPrice(code, genericPrices))}`, genericChoice(code)),
+    (code) => new Option(`${genericLabel(code)} · ${genericPrice(code, genericPrices)} Kč/kg`, genericChoice(code)),
   );
   if (spools.length)
     select.append(
       group(
         "Ze skladu",
-        spools.map((spool) => new Option(spoolText(spool, perKg), spoolChoice(spool))),
+        spools.map((spool) => new Option(spoolText(spool), spoolChoice(spool))),
       ),
     );
   select.append(group("Obecný materiál (průměrná cena)", generic), new Option("＋ Přidat cívku do skladu…", ADD_SPOOL));
@@ -62,8 +59,9 @@ export function materialSelect(
   }
 }
 
-function spoolText({ label, left, priceCents, net }: SpoolRecord, perKg: (price: number) => string): string {
-  return `● ${label} · zbývá ${Math.round(left || 0)} g · ${perKg(Math.round(partOf(priceCents, 1000, net) / 100))}`;
+function spoolText({ label, left, priceCents, net }: SpoolRecord): string {
+  const pricePerKg = Math.round(partOf(priceCents, 1000, net) / 100);
+  return `● ${label} · zbývá ${Math.round(left || 0)} g · ${pricePerKg} Kč/kg`;
 }
 
 function group(label: string, options: readonly HTMLOptionElement[]): HTMLOptGroupElement {

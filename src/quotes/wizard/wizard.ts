@@ -67,7 +67,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   let price: QuoteBreakdown<QuoteLine> | undefined;
 
   function materials(): Materials {
-    return { spools, genericPrices: genericPrices(), currency: workshop.currencyCode, addSpool };
+    return { spools, genericPrices: genericPrices(), addSpool };
   }
 
   const genericPrices = () => genericPricesIn(workshop.currencyCode, workshop.profile.genericPrices);

@@ -1,6 +1,7 @@
 /** The user's own printers: their cards, and the form that the catalogue helps to fill in. */
 import "./printers.css";
 import { usualCost } from "../../core/model/money.ts";
+import { czechNumber } from "../../core/model/numbers.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
@@ -25,6 +26,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   const brand = select("printer-brand");
   let editedId: number | undefined;
   let hadPrinters: boolean | undefined;
+  let catalogCurrency = workshop.currencyCode;
 
   brand.append(new Option(`Všechny značky (${printerCatalog.length})`, ""));
   brand.append(...printerBrands.map((name) => option(name, name)));
@@ -37,7 +39,8 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   startNew();
 
   function showPrinters() {
-    const { printers, prints } = workshop;
+    const { printers, prints, currencyCode } = workshop;
+    if (catalogCurrency !== currencyCode) renderPrinterCatalog();
     byId("printers-empty").hidden = printers.length > 0;
     redraw("printers-list", printers, (printer) => buildPrinterCard(workshop, printer, edit), prints);
     // Who has no printer finds the form open; it must not shut while somebody fills it in.
@@ -46,17 +49,18 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   }
 
   function renderPrinterCatalog() {
+    catalogCurrency = workshop.currencyCode;
     const found = findPrinters(printerCatalog, query.value, brand.value);
     const none = make("p", "muted", "Žádná tiskárna v katalogu neodpovídá hledání — zadej ji ručně níže.");
     byId("printer-catalog").replaceChildren(...(found.length ? found.map(catalogRow) : [none]));
   }
 
   function catalogRow(entry: PrinterCatalogEntry): HTMLElement {
-    const { name, bedX, bedY, bedZ, watts, wearPerHour } = entry;
+    const { name, bedX, bedY, bedZ, watts, wearPerHour } = withWear(entry);
     const row = make("button");
     const title = make("b", "", name);
     title.translate = false;
-    row.append(title, make("small", "", `${bedX}×${bedY}×${bedZ} mm · ${watts} W · ${wearPerHour} Kč/h`));
+    row.append(title, make("small", "", `${bedX}×${bedY}×${bedZ} mm · ${watts} W · ${czechNumber(wearPerHour)} Kč/h`));
     row.onclick = () => {
       startNew(false);
       const { brand: _, model, ...taken } = entry;
