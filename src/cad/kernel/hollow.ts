@@ -112,11 +112,13 @@ function carved(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall
 }
 
 /** When all faces are compared, the neighbours of a rounding that is smaller than the wall meet behind it. */
-function shrunk({ oc, keep }: KernelScope, shape: TopoDS_Shape, by: number, { join, isSimple }: Carving): TopoDS_Shape {
+function shrunk(scope: KernelScope, shape: TopoDS_Shape, by: number, { join, isSimple }: Carving): TopoDS_Shape {
+  const { oc, keep } = scope;
   const { BRepOffset_Skin } = oc.BRepOffset_Mode;
   const maker = keep(new oc.BRepOffsetAPI_MakeOffsetShape());
   maker.PerformByJoin(shape, -by, ACCURACY, BRepOffset_Skin, isSimple, false, join, false);
   const inner = keep(maker.Shape());
+  scope.watcher?.follow(maker, [shape], true);
   if (inner.ShapeType() !== oc.TopAbs_ShapeEnum.TopAbs_SHELL) return inner;
   return keep(keep(new oc.ShapeFix_Solid()).SolidFromShell(keep(oc.TopoDS.Shell(inner))));
 }

@@ -126,6 +126,26 @@ test("a hole keeps its depth or goes through, whatever becomes of its part", () 
   expect(changed(boss, 0, { "size.1": 60 })).toMatchObject({ size: [40, expect.closeTo(67), 40] });
 });
 
+test("a sketch inside a hollow part and a post through its wall stay where they are when the part changes", () => {
+  const onFloor: Step = (source, { faces }) => {
+    const [back] = faces.filter(({ normal }) => normal?.[2] === 1).toSorted((a, b) => a.center[2] - b.center[2]);
+    const { center, normal } = back!;
+    const sizes = { width: 5, depth: 5, height: 6, u: 0, v: 0 };
+    return { kind: "feature", source, mode: "add", profile: "rectangle", face: { center, normal: normal! }, ...sizes };
+  };
+  const post: Step = (source) => union(source, placed(rod(7, 10), [6, 16, 1]));
+  const open: Step = (source, known) => ({ kind: "shell", source, thickness: 2, face: faceTowards(known, [-1, 0, 0]) });
+  const ridge: Step = (source, { edges }) => {
+    const over = edges.filter(({ mid, length }) => isSame(length, 50) && mid[0] < 0 && mid[1] > 0);
+    return { kind: "fillet", source, radius: 3, edges: references(over) };
+  };
+  const part = (width: number) => made(box(width, 26, 50), post, ridge, open, onFloor);
+  expect(measured(changed(part(32), 0, { "size.0": 29 }))).toEqual(shapeOf(part(29)));
+
+  const through = made(box(40, 40, 40), hollow(2), (source) => union(source, placed(rod(6, 20), [0, -20, 5])));
+  expect(changed(through, 1, { thickness: 3 }).size).toEqual(shapeOf(through).size);
+});
+
 test("a hole stays on its face, whatever lies beside it", () => {
   const placeOf = ({ root }: CadResult, step: number) => valueAt(historySteps(root)[step]!.node, "right.pos.0");
   const keyhole = made(box(40, 10, 40), drill([0, 0, 0], 12), drill([4.5, 0, 0], 12));

@@ -129,8 +129,8 @@ function movedFace({ center, normal }: FaceReference, change: StepChange): Moved
   const [next] = pieces;
   if (!next) return undefined;
   const turnedTo = faceNormal(scope, next.face);
-  // A sketch on a face that turned over would be turned with it.
-  if (dot(faceBasis(turnedTo).u, faceBasis(normal).u) < 0.7) return undefined;
+  // A sketch on a face that turned over would be turned with it, and one that looks elsewhere is another face.
+  if (dot(turnedTo, normal) < 0.7 || dot(faceBasis(turnedTo).u, faceBasis(normal).u) < 0.7) return undefined;
   // A face that has been split, or put together, has moved as little as all of it.
   const [were, are] = old.length === now.length ? [picked, [next]] : [old, now];
   const along = subtract(middleOf(scope, are, normal), middleOf(scope, were, normal));

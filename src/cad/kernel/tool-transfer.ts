@@ -144,9 +144,9 @@ function drillOf(step: RecipeNode): Vec3 | undefined {
   return axes.some(({ isAcross }) => isAcross) ? axes.find(({ isAcross }) => !isAcross)?.along : undefined;
 }
 
-/** Whether a hole runs along a flat face, and doesn't open on it. */
+/** Whether a hole runs along a side or the wall of another hole, and doesn't open on it. */
 const isBeside = (scope: KernelScope, face: TopoDS_Face, drill: Vec3): boolean =>
-  surfaceType(scope, face) === "PLANE" && Math.abs(dot(faceNormal(scope, face), drill)) < 1e-6;
+  SAMPLES.every((at) => Math.abs(dot(faceNormal(scope, face, at), drill)) < 1e-6);
 
 /** From where to where a face reaches along one of the three axes. */
 function endsOf(scope: KernelScope, face: TopoDS_Face, along: Vec3): [number, number] | undefined {
@@ -165,7 +165,10 @@ export function movedTool(step: Join, change: StepChange): RecipeNode {
   const axes = axesOf(before.node.kind === "boolean" ? before.node.right : step.right);
   for (const axis of axes) {
     const { ahead, behind } = travelAlong(axis, axes, change);
-    by = add(by, scaled(axis.along, ((ahead ?? behind ?? 0) + (behind ?? ahead ?? 0)) / 2));
+    const moves = [ahead ?? behind ?? 0, behind ?? ahead ?? 0] as const;
+    // What is joined through a wall stays with the side of it that stays.
+    const isHeld = step.op === "union" && moves.some((move) => Math.abs(move) < 1e-6);
+    if (!isHeld) by = add(by, scaled(axis.along, (moves[0] + moves[1]) / 2));
     const growth = step.op === "cut" && ahead !== undefined && behind !== undefined ? ahead - behind : 0;
     const old = axis.size && isFree(axis.size) ? valueAt(step, axis.size) : undefined;
     if (axis.size && typeof old === "number" && Math.abs(growth) > 1e-6) {
@@ -195,7 +198,7 @@ export function checkedOpening(built: Built, change: StepChange, rebuild: (node:
   if (node.kind !== "boolean" && node.kind !== "feature") return built;
   const { scope, before, source } = change;
   const drill = drillOf(before.node);
-  // A hole near the edge may break through the side or not.
+  // Near the edge, or near another hole, a hole may break through the side or not.
   const wanted = [...touched(change, before.source, before.shape)].filter(
     ([, { faces }]) => !drill || !isBeside(scope, faces[0]!, drill),
   );
