@@ -45,6 +45,11 @@ test("a calculated order takes its filament off the spool and is logged with all
   });
 });
 
+test("an order that was paid in advance stays paid", () => {
+  const { quote: done, spools } = finishedOrder({ ...quote, status: "paid" }, stock, end);
+  expect([done.status, done.finished, spools.length]).toEqual(["paid", true, 1]);
+});
+
 test("parts on one spool are taken together, never below nothing", () => {
   const model = { ...quote, job: { ...quote.job, qty: 3 }, parts: [part(12.5, 7), part(7.5, 7), part(50, null)] };
   expect(finishedOrder(model, stock, end).spools).toMatchObject([{ id: 7, left: 440 }]);

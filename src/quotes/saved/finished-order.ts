@@ -85,7 +85,8 @@ export function finishedOrder(
   const estimate = quote.job?.hoursRaw ?? 0;
   return {
     quote: {
-      ...withStatus(quote, "done", Date.parse(createdAt)),
+      // Whoever has paid in advance is not asked again.
+      ...(quote.status === "paid" ? quote : withStatus(quote, "done", Date.parse(createdAt))),
       finished: true,
       actualHours: actualHours > 0 ? actualHours : null,
     },
