@@ -15,6 +15,7 @@ export async function openBuiltApp<Given = void>(fill: (given: Given) => Promise
   // Without a folder of its own the browser would keep the databases in its memory.
   const browser = await chromium.launchPersistentContext(join(outDir, "profile"), {
     executablePath: process.env.CHROMIUM ?? "/usr/bin/chromium",
+    locale: "cs-CZ",
     viewport: { width: 1280, height: 800 },
   });
   afterAll(async () => {
@@ -25,7 +26,11 @@ export async function openBuiltApp<Given = void>(fill: (given: Given) => Promise
   const page = await browser.newPage();
   await page.goto(server.resolvedUrls?.local[0] ?? "");
   await page.locator("[data-screen=login]").waitFor();
-  await page.evaluate((name) => localStorage.setItem(name, "KX-000000-000000-000000-000000"), KEY_STORAGE);
+  await page.evaluate((name) => {
+    localStorage.setItem(name, "KX-000000-000000-000000-000000");
+    // Its card would lie over what is measured.
+    localStorage.setItem("trelmo-pc-tour", "1");
+  }, KEY_STORAGE);
   await page.evaluate(fill as (given: unknown) => Promise<void>, given);
   await page.reload();
   await page.locator("[data-screen=projects]:not([aria-busy])").waitFor();

@@ -4,7 +4,7 @@ import { bench } from "vitest";
 import { openBuiltApp } from "./built-app.ts";
 
 const PROJECTS = Number(process.env.WORKSHOP ?? 15);
-const few = { iterations: 10, time: 0, warmupIterations: 1, warmupTime: 0 };
+const few = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 };
 
 const page = await openBuiltApp(fillStore, PROJECTS);
 // The cards are made with the first list, as after the step from an earlier version of the app.
