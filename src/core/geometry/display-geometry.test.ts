@@ -4,7 +4,7 @@ import { sampleBody } from "../model/body-samples.ts";
 import { encodePositions } from "../model/mesh-data.ts";
 import { PRESETS, presetBody, presetDefaults } from "../model/preset-schema.ts";
 import type { Body, Hole, PresetParams, Vec3 } from "../model/types.ts";
-import { displayedTriangles, geometry } from "./display-geometry.ts";
+import { displayedTriangles, geometry, passingGeometry } from "./display-geometry.ts";
 import { fromTriangles, isClosed, volume } from "./mesh-ops.ts";
 import { looseTriangles, sphere } from "./mesh-samples.ts";
 import { flatNormals } from "./normals.ts";
@@ -141,6 +141,14 @@ test("every call gives a geometry of its own; those with the same triangles name
   expect(again.userData.source).toBe(first.userData.source);
   expect(geometry({ ...body, size: [20, 10, 41] }).userData.source).not.toBe(first.userData.source);
   expect(geometry({ ...ball, taper: 0.1 }).userData.source).not.toBe(geometry(ball).userData.source);
+});
+
+test("a mesh for a picture in passing is not kept, and a kept one is used", () => {
+  const mesh = { ...ball, smooth: true, size: [21, 22, 23] } as const;
+  const passing = passingGeometry(mesh).userData.source;
+  const kept = geometry(mesh).userData.source;
+  expect(kept).not.toBe(passing);
+  expect(passingGeometry(mesh).userData.source).toBe(kept);
 });
 
 test("a damaged mesh is an error, not an empty part", () => {

@@ -30,7 +30,18 @@ const surfaces = new RecentCache<string, Surface>(
  * the triangles and want to keep, such as face regions. A clone carries it too, even when it is changed afterwards.
  */
 export function geometry(body: Body): BufferGeometry {
-  const surface = surfaceFor(body);
+  return copyOf(surfaceFor(body));
+}
+
+/**
+ * The same for a picture of a project that isn't open. A large mesh is not kept: with those of all projects the page would
+ * fill, and forget what the person works on.
+ */
+export function passingGeometry(body: Body): BufferGeometry {
+  return body.type === "mesh" ? copyOf(surfaces.peek(keyOf(body)) ?? build(body)) : geometry(body);
+}
+
+function copyOf(surface: Surface): BufferGeometry {
   const copy = geometryOf(surface);
   copy.userData.source = surface;
   return copy;

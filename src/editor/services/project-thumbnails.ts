@@ -14,7 +14,7 @@ import {
   type WebGLRenderer,
 } from "three";
 import type { CreateCadClient } from "../../cad/cad-interface.ts";
-import { geometry } from "../../core/geometry/display-geometry.ts";
+import { passingGeometry } from "../../core/geometry/display-geometry.ts";
 import { localRecipe } from "../../core/model/cad-schema.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
 import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
@@ -72,7 +72,7 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
 
   async function addPart(body: Body): Promise<void> {
     const result = await exactResult(body);
-    const surface = result ? exactSurface(result) : geometry(body);
+    const surface = result ? exactSurface(result) : passingGeometry(body);
     const painted = Object.keys(body.faceColors ?? {}).length > 0;
     const material = new MeshStandardMaterial({
       color: painted ? "#ffffff" : body.color,
