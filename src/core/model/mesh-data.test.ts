@@ -35,7 +35,10 @@ test.each([
 ])("%s is refused", (_, wrong, message) => expect(() => decodePositions(wrong)).toThrow(message));
 
 test("an imported file stands on the bed in millimetres, its height along Y", () => {
-  const body = prepareSTLBody({ mesh: mesh(SPANNING), rawSize: [1, 2, 3] }, { name: "  ", unit: "in" });
+  const body = prepareSTLBody(
+    { coordinates: Float32Array.from(SPANNING), rawSize: [1, 2, 3] },
+    { name: "  ", unit: "in" },
+  );
   expect(body.name).toBe("Import STL");
   expect(body.size[0]).toBeCloseTo(25.4);
   expect(body.size[1]).toBeCloseTo(76.2);
@@ -49,5 +52,7 @@ test.each([
   [{ unit: "toString" as "mm" }, "Zkontroluj jednotky a měřítko importu."],
   [{ scale: 0.0004 }, "Rozměry musí být od 0,001 do 1 000 mm. Uprav jednotky nebo měřítko."],
 ])("an import with %j is refused", (options, message) => {
-  expect(() => prepareSTLBody({ mesh: mesh(SPANNING), rawSize: [1, 2, 3] }, options)).toThrow(message);
+  expect(() => prepareSTLBody({ coordinates: Float32Array.from(SPANNING), rawSize: [1, 2, 3] }, options)).toThrow(
+    message,
+  );
 });

@@ -39,17 +39,12 @@ export function decodePositions(mesh: EncodedMesh | null | undefined): Float32Ar
   return positions;
 }
 
-/** Takes over what a worker has read and checked, so that nobody decodes it again: for a large mesh that takes longest. */
-export function keepDecoded({ positions }: EncodedMesh, coordinates: Float32Array): void {
-  decoded.set(positions, coordinates);
-}
-
-/** A mesh of coordinates that fill the unit box, nine a triangle. Nobody changes them from here on. */
-export function meshOf(coordinates: Float32Array): EncodedMesh {
+/** A mesh of coordinates that fill the unit box. They are remembered, so that nobody has to decode it: don't change them. */
+function meshOf(coordinates: Float32Array): EncodedMesh {
   checkEnvelope(coordinates);
   const triangles = coordinates.length / NUMBERS_PER_TRIANGLE;
   const mesh = { encoding: "float32-le", triangles, positions: encodePositions(coordinates) } as const;
-  keepDecoded(mesh, coordinates);
+  decoded.set(mesh.positions, coordinates);
   return mesh;
 }
 
@@ -102,9 +97,10 @@ export function projectTriangleCount(bodies: Bodies): number {
   return bodies.reduce((sum, body) => sum + (body.type === "mesh" ? (body.mesh?.triangles ?? 0) : 0), 0);
 }
 
-/** What a reader of mesh files has found: a normalised mesh, and its extents in the file's own units and axes. */
+/** What a reader of mesh files has found, in the file's own units and axes. */
 export interface ImportedMesh {
-  readonly mesh: EncodedMesh;
+  /** Nine numbers a triangle, moved and stretched into the unit box. */
+  readonly coordinates: Float32Array<ArrayBuffer>;
   readonly rawSize: Vec3;
 }
 
@@ -129,17 +125,17 @@ export function importedSize([x, y, z]: Vec3, up: "Y" | "Z", factor: number): Ve
 
 /** A new part from a read file, standing on the print bed at the origin. */
 export function prepareSTLBody(
-  parsed: ImportedMesh | null | undefined,
+  { coordinates, rawSize }: ImportedMesh,
   { name = "", unit = "mm", up = "Z", scale = 1 }: ImportOptions = {},
 ): MeshBody {
-  if (!parsed || !validMesh(parsed.mesh) || !isVector(parsed.rawSize, 3, Number.MIN_VALUE, Number.MAX_VALUE)) {
+  if (!isVector(rawSize, 3, Number.MIN_VALUE, Number.MAX_VALUE)) {
     throw new Refusal("STL nemá platné prostorové rozměry.");
   }
   const factor = FILE_UNITS.get(unit);
   if (!factor || (up !== "Y" && up !== "Z") || !isWithin(scale, Number.MIN_VALUE, 1000)) {
     throw new Refusal("Zkontroluj jednotky a měřítko importu.");
   }
-  const size = importedSize(parsed.rawSize, up, factor * scale);
+  const size = importedSize(rawSize, up, factor * scale);
   if (!isVector(size, 3, 0.001, 1000)) {
     throw new Refusal("Rozměry musí být od 0,001 do 1 000 mm. Uprav jednotky nebo měřítko.");
   }
@@ -151,7 +147,7 @@ export function prepareSTLBody(
     pos: [0, size[1] / 2, 0],
     rot: [0, 0, 0],
     color: "#63b5a0",
-    mesh: up === "Z" ? withYUp(parsed.mesh) : parsed.mesh,
+    mesh: meshOf(up === "Z" ? withYUp(coordinates) : coordinates),
   };
 }
 
@@ -170,12 +166,11 @@ export function mirroredMesh(mesh: EncodedMesh): EncodedMesh {
   return meshOf(mirrored);
 }
 
-function withYUp(mesh: EncodedMesh): EncodedMesh {
-  const positions = decodePositions(mesh).slice();
-  for (let corner = 0; corner < positions.length; corner += 3) {
-    const y = positions[corner + 1]!;
-    positions[corner + 1] = positions[corner + 2]!;
-    positions[corner + 2] = -y;
+function withYUp(coordinates: Float32Array): Float32Array {
+  const turned = coordinates.slice();
+  for (let corner = 0; corner < turned.length; corner += 3) {
+    turned[corner + 1] = coordinates[corner + 2]!;
+    turned[corner + 2] = -coordinates[corner + 1]!;
   }
-  return meshOf(positions);
+  return turned;
 }

@@ -1,9 +1,9 @@
-import { keepDecoded, prepareSTLBody } from "../../core/model/mesh-data.ts";
+import { prepareSTLBody } from "../../core/model/mesh-data.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { ModelFormat } from "./model-format.ts";
-import type { ReadStl } from "./stl-worker.ts";
+import type { ParsedStl } from "./stl.ts";
 
-const reader = createWorkerClient<ArrayBuffer, ReadStl>(
+const reader = createWorkerClient<ArrayBuffer, ParsedStl>(
   () => new Worker(new URL("./stl-worker.ts", import.meta.url), { type: "module", name: "stl" }),
   "STL nelze načíst. Zkus soubor otevřít znovu.",
   { rest: 0 },
@@ -18,11 +18,10 @@ export const STL: ModelFormat = {
   reading: "Čtu a kontroluji STL…",
   hasQuality: false,
   async read(file, _, signal) {
-    const { parsed, positions } = await reader.ask(file, { transfer: [file], limit: LIMIT, signal });
-    keepDecoded(parsed.mesh, positions);
+    const parsed = await reader.ask(file, { transfer: [file], limit: LIMIT, signal });
     return {
       rawSize: parsed.rawSize,
-      triangles: parsed.mesh.triangles,
+      triangles: parsed.coordinates.length / 9,
       parts: 1,
       remark: parsed.discarded ? `Vynecháno degenerovaných trojúhelníků: ${parsed.discarded}.` : "",
       bodies: (options) => prepareSTLBody(parsed, options),

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { decodePositions, prepareSTLBody } from "../../core/model/mesh-data.ts";
+import { prepareSTLBody } from "../../core/model/mesh-data.ts";
 import { binarySTL, boxTriangles, facet, type Triangle, textSTL } from "./sample-stl.ts";
 import { parseSTL } from "./stl.ts";
 
@@ -10,7 +10,7 @@ test("both kinds of file give the same mesh, which fills the unit box", () => {
   const binary = parseSTL(binarySTL(box, "solid, it says"));
   expect(binary).toMatchObject({ format: "binary", rawSize: [20, 10, 40], discarded: 0 });
   expect(parseSTL(bytes(`\uFEFF\n  ${textSTL(box)}`))).toEqual({ ...binary, format: "ascii" });
-  expect([...decodePositions(binary.mesh).slice(0, 3)]).toEqual([-0.5, -0.5, -0.5]);
+  expect([...binary.coordinates.slice(0, 3)]).toEqual([-0.5, -0.5, -0.5]);
   expect(prepareSTLBody(binary, { unit: "cm" })).toMatchObject({ size: [200, 400, 100], pos: [0, 200, 0] });
 });
 
@@ -22,7 +22,7 @@ test("only triangles without any area are left out", () => {
     [30, 1e-30, 0],
   ];
   const parsed = parseSTL(binarySTL([line, ...box, sliver]));
-  expect(parsed).toMatchObject({ discarded: 1, mesh: { triangles: 13 } });
+  expect(parsed).toMatchObject({ discarded: 1, coordinates: { length: 13 * 9 } });
 });
 
 describe("what is no usable STL is refused with the reason", () => {

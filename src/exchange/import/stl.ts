@@ -2,7 +2,7 @@
 
 import { AXES, perAxis } from "../../core/model/axes.ts";
 import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
-import { type ImportedMesh, meshOf } from "../../core/model/mesh-data.ts";
+import type { ImportedMesh } from "../../core/model/mesh-data.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 
 export interface ParsedStl extends ImportedMesh {
@@ -34,7 +34,7 @@ export function parseSTL(buffer: ArrayBuffer): ParsedStl {
 }
 
 /** Nine numbers for each triangle, like everything below. */
-function binaryCorners(buffer: ArrayBuffer, count: number): Float32Array {
+function binaryCorners(buffer: ArrayBuffer, count: number): Float32Array<ArrayBuffer> {
   if (count < 1 || count > MAX_MESH_TRIANGLES) throw new Refusal("STL může mít nejvýše 200 000 trojúhelníků.");
   const view = new DataView(buffer);
   const corners = new Float32Array(count * 9);
@@ -45,7 +45,7 @@ function binaryCorners(buffer: ArrayBuffer, count: number): Float32Array {
   return corners;
 }
 
-function textCorners(buffer: ArrayBuffer): Float32Array {
+function textCorners(buffer: ArrayBuffer): Float32Array<ArrayBuffer> {
   const text = decoded(buffer).trimStart();
   if (!/^solid\b/.test(text) || !text.includes("endsolid") || text.includes("\0")) {
     throw new Refusal("Soubor není platné binární ani textové STL.");
@@ -84,7 +84,7 @@ function countOf(text: string, word: RegExp): number {
 }
 
 /** The triangles that have an area, in the order of the file, moved and stretched into the unit box. */
-function normalized(corners: Float32Array): ImportedMesh & { discarded: number } {
+function normalized(corners: Float32Array<ArrayBuffer>): ImportedMesh & { discarded: number } {
   let end = 0;
   for (let from = 0; from < corners.length; from += 9) {
     if (!hasArea(corners, from)) continue;
@@ -102,7 +102,7 @@ function normalized(corners: Float32Array): ImportedMesh & { discarded: number }
     const [center, extent] = [(max + min) / 2, max - min];
     for (let i = axis; i < end; i += 3) kept[i] = (kept[i]! - center) / extent;
   }
-  return { mesh: meshOf(kept), rawSize, discarded: (corners.length - end) / 9 };
+  return { coordinates: kept, rawSize, discarded: (corners.length - end) / 9 };
 }
 
 function rangeOf(coordinates: Float32Array, axis: number): { min: number; max: number } {
