@@ -34,7 +34,8 @@ export function write3MF(parts: readonly ColorMeshPart[], name = "Zelvorn"): Uin
     "Metadata/model_settings.config": strToU8(partList(parts, name, filaments)),
     "Metadata/project_settings.config": strToU8(JSON.stringify(settings)),
   };
-  return zipSync(files, { level: 6 });
+  // The next level takes twice as long and saves a hundredth.
+  return zipSync(files, { level: 5 });
 }
 
 const PIECE = 50_000;
