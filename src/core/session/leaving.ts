@@ -3,7 +3,10 @@ import type { Session } from "./session.ts";
 /** Hiding the page saves; leaving it with unsaved edits asks first; another name in the address opens that screen. */
 export function guardLeaving(session: Session): void {
   window.addEventListener("beforeunload", (event) => {
-    if (session.isUnsaved()) event.preventDefault();
+    if (!session.isUnsaved()) return;
+    event.preventDefault();
+    // While the browser asks, the store goes on working.
+    session.flush().catch(() => {});
   });
   document.addEventListener("visibilitychange", () => {
     // A refused save is reported by its panel.
