@@ -96,7 +96,7 @@ const isCurrent = (card: ListedItem, { savedAt, updatedAt }: LibraryItem) =>
   card.savedAt === savedAt && card.updatedAt === updatedAt;
 
 /** An item of an earlier version of the app gets its card when it is first listed; one that the disk refuses is listed all the same. */
-async function firstCard(db: ProjectsDb, id: string): Promise<ListedItem[]> {
+export async function firstCard(db: ProjectsDb, id: string): Promise<ListedItem[]> {
   const item = await transact(db, BOTH, "readonly", (tx) => itemOf(tx, id));
   if (!item) return [];
   const card = cardOf(item);

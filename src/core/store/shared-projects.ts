@@ -11,7 +11,7 @@ import {
 } from "../model/shared-records.ts";
 import type { LibraryItem, ProjectRecord, StoredProject } from "../model/types.ts";
 import { changeCard, readCard, readCards } from "./cards.ts";
-import { itemOf, putItem, removeItem } from "./library.ts";
+import { firstCard, itemOf, putItem, removeItem } from "./library.ts";
 import { withDatabase } from "./local-db.ts";
 import { settle } from "./project-list.ts";
 import { isCardOf, putProject, removeProject, settledCard } from "./project-records.ts";
@@ -84,6 +84,8 @@ export const readProjectStamps = () =>
     const [projects, items] = await transact(db, BOTH, "readonly", (tx) =>
       Promise.all([readCards(tx, "projects", idsOf("p:")), readCards(tx, "library", idsOf("l:"))]),
     );
+    // The library would make them when it is opened, and the person would wait.
+    for (const id of items.missing) await firstCard(db, id);
     const known = new Map<RecordKey, RecordStamp>();
     for (const card of projects.cards)
       if (card.hash) known.set(`p:${card.id}`, { hash: card.hash, time: recordTime(card) });
