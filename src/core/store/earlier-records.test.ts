@@ -114,6 +114,7 @@ test("a project without the list of versions can be saved, and a full disk hides
   expect(await versionsOf("a")).toEqual(["0"]);
 
   await db.put("projects", earlier("b", 3));
+  store = createRepository(await openProjectsDb());
   const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
     throw new DOMException("Full", "QuotaExceededError");
   });

@@ -16,6 +16,7 @@ import type { NewProject, ProjectPatch, ProjectRepository } from "./projects.ts"
 import { BOTH, now, type ProjectsDb, type Reading, transact } from "./projects-db.ts";
 import { cleanName, uniqueRootName } from "./root-names.ts";
 import { listVersions, readVersion } from "./saved-versions.ts";
+import { findRoom } from "./upkeep.ts";
 
 const STALE = "Projekt byl změněn v jiné kartě. Stáhni své změny jako zálohu a znovu jej otevři.";
 
@@ -86,6 +87,7 @@ const projectOperations = (db: ProjectsDb) => ({
 
   async create({ name, parentId, document = EMPTY, thumbnail = null, thumbnailVersion = 0 }: NewProject) {
     if (!validDocument(document)) throw new Refusal("Neplatný model.");
+    await findRoom(db);
     return transact(db, BOTH, "readwrite", async (tx) => {
       const createdAt = now();
       return putProject(tx, {
@@ -102,8 +104,9 @@ const projectOperations = (db: ProjectsDb) => ({
     });
   },
 
-  save: (id: string, revision: number, { document: changes, ...patch }: ProjectPatch) =>
-    transact(db, BOTH, "readwrite", async (tx) => {
+  async save(id: string, revision: number, { document: changes, ...patch }: ProjectPatch) {
+    await findRoom(db);
+    return transact(db, BOTH, "readwrite", async (tx) => {
       const stored = await storedProject(tx, id);
       if (stored?.revision !== revision) throw new Refusal(STALE);
       const { recovery = [], ...before } = stored;
@@ -122,7 +125,8 @@ const projectOperations = (db: ProjectsDb) => ({
       record.thumbnailVersion = 0;
       if (!document.bodies.length) record.thumbnail = null;
       return putProject(tx, record, [{ savedAt: stored.updatedAt, document: stored.document }]);
-    }),
+    });
+  },
 
   remove: (id: string) =>
     transact(db, BOTH, "readwrite", async (tx) => {

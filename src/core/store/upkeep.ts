@@ -1,7 +1,6 @@
 /**
- * What the app writes by itself: cards, pictures, earlier records in their new form. Reading never depends on it, and it
- * waits while the disk is full. There a browser may answer a small write by clearing everything that the app has stored;
- * a large one fails without harm, so one goes ahead.
+ * On a full disk a browser may answer a small write by clearing everything that the app has stored; a large one fails
+ * without harm. So a large one goes ahead, once a minute.
  */
 import { BOTH, type ProjectsDb, transact, type Writing } from "./projects-db.ts";
 
@@ -11,13 +10,14 @@ const VALID_MS = 60_000;
 
 const lastTrials = new WeakMap<ProjectsDb, { at: number; hasRoom: boolean }>();
 
-/** One transaction over both stores; fails at once while there is no room. */
+/**
+ * For what the app writes by itself: cards, pictures, earlier records in their new form. Reading never depends on it, and
+ * it fails at once while there is no room.
+ */
 export async function upkeep<Result>(db: ProjectsDb, work: (tx: Writing) => Promise<Result>): Promise<Result> {
-  const last = lastTrials.get(db);
-  const isValid = last && Date.now() - last.at < VALID_MS;
-  if (isValid && !last.hasRoom) throw new Error("The disk was full a moment ago.");
+  if (lastTrial(db)?.hasRoom === false) throw new Error("The disk was full a moment ago.");
   try {
-    if (!isValid) await tryRoom(db);
+    await findRoom(db);
     return await transact(db, BOTH, "readwrite", work);
   } catch (error) {
     lastTrials.set(db, { at: Date.now(), hasRoom: false });
@@ -25,10 +25,17 @@ export async function upkeep<Result>(db: ProjectsDb, work: (tx: Writing) => Prom
   }
 }
 
-async function tryRoom(db: ProjectsDb): Promise<void> {
+/** Refuses when the disk is full. */
+export async function findRoom(db: ProjectsDb): Promise<void> {
+  if (lastTrial(db)?.hasRoom) return;
   await transact(db, ["settings"], "readwrite", (tx) => tx.objectStore("settings").put(noise(), TRIAL));
   await transact(db, ["settings"], "readwrite", (tx) => tx.objectStore("settings").delete(TRIAL));
   lastTrials.set(db, { at: Date.now(), hasRoom: true });
+}
+
+function lastTrial(db: ProjectsDb) {
+  const last = lastTrials.get(db);
+  return last && Date.now() - last.at < VALID_MS ? last : undefined;
 }
 
 /** Anything else would be stored in less room. */
