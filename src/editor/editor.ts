@@ -44,7 +44,7 @@ import { setupViewCube } from "./panels/view-cube.ts";
 import { setupViewMenu } from "./panels/view-menu.ts";
 import { setupPointerTools } from "./pointer/pointer-tools.ts";
 import { createBodyMeshes } from "./scene/body-meshes.ts";
-import { around, looseBox } from "./scene/bounds.ts";
+import { around, looseBox, preciseBox } from "./scene/bounds.ts";
 import { createCameras } from "./scene/cameras.ts";
 import { createEditPreview } from "./scene/edit-preview.ts";
 import { createFrameLoop } from "./scene/frame-loop.ts";
@@ -125,7 +125,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
         const next = change(bodies);
         const replaced = keeps && bodyMeshes.of(keeps.id);
         if (!asGiven) refuseBroken(next, bodies);
-        if (replaced) refuseLoss(next, bodies, replaced, keeps.within);
+        if (replaced) refuseLoss(next, bodies, preciseBox(replaced), keeps.within);
         return next;
       };
       if (!store.edit(checked, select, invalid)) return false;

@@ -2,7 +2,7 @@
  * The last check of every shape tool: a mesh that enters the model is a solid that can be printed. It stands where the
  * model changes, so that no tool can report success over a broken part.
  */
-import { Box3, BufferAttribute, Euler, MathUtils, Matrix4, type Mesh } from "three";
+import { Box3, BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { enclosureOf } from "../../core/geometry/enclosure.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
@@ -26,9 +26,8 @@ export function refuseBroken(next: Bodies, before: Bodies): void {
   }
 }
 
-/** Refuses new meshes that together reach less far than what they replace, by more than so many millimetres. */
-export function refuseLoss(next: Bodies, before: Bodies, replaced: Mesh, most: number): void {
-  const old = new Box3().setFromObject(replaced, true);
+/** Refuses new meshes that together reach less far than the box of what they replace, by more than so many millimetres. */
+export function refuseLoss(next: Bodies, before: Bodies, old: Box3, most: number): void {
   const box = new Box3();
   for (const part of newMeshes(next, before)) {
     const corners = new BufferAttribute(cornersOfMesh(part), 3);

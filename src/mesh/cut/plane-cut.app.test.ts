@@ -35,3 +35,18 @@ test("a part is cut in two with pins between them, and a half is drilled", async
   await chooseInMenu(page, "Úpravy", "Zpět");
   await expect(names).toHaveText(["Kvádr 1"]);
 });
+
+test("a turned mesh that doesn't fill its own box is drilled", async ({ page }) => {
+  await makeProject(page, "Kopule");
+  await add(page, "Koule");
+  await page.evaluate(() => document.dispatchEvent(new CustomEvent("trelmo:cut-plane")));
+  await page.locator("#cut-submit").click();
+  await expect(page.locator("#cut-dialog")).toBeHidden();
+  const turn = page.locator("#rotation input").first();
+  await turn.fill("45");
+  await turn.press("Enter");
+  await page.locator("#hole-add").dispatchEvent("click");
+  await page.locator("#hole-diameter").fill("3");
+  await page.locator("#sketch-submit").click();
+  await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
+});
