@@ -118,6 +118,7 @@ test("what is stopped in the app no longer goes to the printer", async () => {
 
 test("G-code is passed on to a printer in the network, and to nothing else", async () => {
   let answer = 201;
+  let type = "application/json";
   const got: { path: string | undefined; key: unknown; form: Record<string, unknown> }[] = [];
   const printer = createServer(async (request, response) => {
     const headers = { "content-type": String(request.headers["content-type"]) };
@@ -125,7 +126,7 @@ test("G-code is passed on to a printer in the network, and to nothing else", asy
     const file = form.get("file") as File;
     const fields = { ...Object.fromEntries(form), file: `${file.name}: ${await file.text()}` };
     got.push({ path: request.url, key: request.headers["x-api-key"], form: fields });
-    response.writeHead(answer, { location: "/" }).end();
+    response.writeHead(answer, { location: "/", "content-type": type }).end();
   });
   await new Promise<void>((ready) => printer.listen(0, "127.0.0.1", ready));
   const address = `http://127.0.0.1:${(printer.address() as AddressInfo).port}`;
@@ -149,13 +150,15 @@ test("G-code is passed on to a printer in the network, and to nothing else", asy
   expect((await pass("octoprint", address, "1")).said).toContain("Tiskárna odpověděla HTTP 403.");
   answer = 302;
   expect((await pass("octoprint", address, "1")).said).toContain("Tiskárna odkazuje na jinou adresu.");
+  [answer, type] = [200, "text/html; charset=utf-8"];
+  expect((await pass("octoprint", address, "1")).said, "a router's page is no printer").toContain("webová stránka");
   for (const [kind, url] of [
     ["octoprint", "file:///etc"],
     ["constructor", address],
     ["", address],
   ] as const)
     expect((await pass(kind, url, "1")).status).toBe(400);
-  expect(got).toHaveLength(5);
+  expect(got).toHaveLength(6);
   printer.closeAllConnections();
   await new Promise((closed) => printer.close(closed));
   expect((await pass("octoprint", address, "1")).said).toContain("Tiskárna neodpovídá.");

@@ -54,7 +54,10 @@ export function sendToPrinter(
   });
 }
 
-export function refusalOf({ ok, status, type }: Response): string | undefined {
+export function refusalOf({ ok, status, type, headers }: Response): string | undefined {
+  // A router, or the login of a public network, answers an upload with its own page and says that all is well.
+  if (ok && headers.get("Content-Type")?.startsWith("text/html"))
+    return "Na téhle adrese neodpověděla tiskárna, ale webová stránka. Zkontroluj adresu tiskárny.";
   if (ok) return undefined;
   return type === "opaqueredirect" || (status >= 300 && status < 400)
     ? "Tiskárna odkazuje na jinou adresu. Zadej tu, na které opravdu je (třeba s https://)."
