@@ -5,8 +5,8 @@ import { api } from "./server-request.ts";
 
 /** Answers half a reply and then falls silent, or breaks off, as the path says. */
 const server = createServer((request, response) => {
-  response.writeHead(200, { "Content-Type": "application/json" });
-  if (request.url === "/text") response.end("<html>");
+  response.writeHead(request.url === "/login" ? 401 : 200, { "Content-Type": "application/json" });
+  if (request.url === "/text" || request.url === "/login") response.end("<html>");
   else response.write('{"rev":');
   if (request.url === "/broken") setTimeout(() => response.destroy(), 20);
 });
@@ -29,6 +29,9 @@ test("a reply that never ends, one that breaks off, a stranger's page and a requ
   await expect(api("/silent", { timeout: 100 })).rejects.toThrow("Server neodpověděl včas.");
   await expect(api("/broken")).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
   await expect(api("/text")).rejects.toThrow("Místo serveru odpověděla jiná stránka");
+  await expect(api("/login"), "only the server may say that it doesn't know the account").rejects.toThrow(
+    "Místo serveru odpověděla jiná stránka",
+  );
   const stopping = new AbortController();
   const stopped = api("/silent", { signal: stopping.signal });
   stopping.abort(new Error("stopped"));

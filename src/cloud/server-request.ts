@@ -31,7 +31,10 @@ export const OUTDATED_SERVER = "Synchronizační server je potřeba aktualizovat
 export const OFFLINE = "Bez připojení k internetu nebo k serveru.";
 
 /** The login page of a public network answers everything in the server's place, and says that all is well. */
-const STRANGER = "Místo serveru odpověděla jiná stránka, nejspíš přihlášení k veřejné Wi-Fi.";
+export const STRANGER = "Místo serveru odpověděla jiná stránka, nejspíš přihlášení k veřejné Wi-Fi.";
+
+/** What the app concludes about the account from these must come from the server itself, which always gives its reason. */
+const VERDICTS: ReadonlySet<number> = new Set([401, 409]);
 
 /** Fails only when no answer of the server arrives; `unreachable` is then what the user reads. */
 export async function api(
@@ -55,7 +58,7 @@ export async function api(
     throw new Refusal(limit.aborted ? "Server neodpověděl včas." : unreachable, { cause });
   }
   const data = parsed(answer.text);
-  if (!data && answer.status < 300) throw new Refusal(STRANGER);
+  if (!data && (answer.status < 300 || VERDICTS.has(answer.status))) throw new Refusal(STRANGER);
   return { status: answer.status, data: data ?? {} };
 }
 

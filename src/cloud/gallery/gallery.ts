@@ -1,11 +1,12 @@
 /** The public gallery: everybody may look around and take models along; with an account one's own can be added. */
 import "./gallery.css";
-import { sentenceOf } from "../../core/model/refusal.ts";
+import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { markTabs } from "../../core/platform/tabs.ts";
 import type { Session } from "../../core/session/session.ts";
 import { isLoggedIn } from "../account/account-store.ts";
+import { STRANGER } from "../server-request.ts";
 import { createGalleryDetail } from "./gallery-detail.ts";
 import { askGallery, type GalleryItem, type GalleryPage, pictureAddress, STATUS } from "./gallery-requests.ts";
 import { type PublishHost, setupPublishing } from "./publish.ts";
@@ -58,7 +59,8 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject" |
     if (tab === "mine" && !isLoggedIn()) return say("Svoje modely uvidíš po přihlášení: Nastavení → Účet.");
     say("Načítám…");
     try {
-      const { items = [], more: follows = false } = await fetchPage(wanted);
+      const { items, more: follows = false } = await fetchPage(wanted);
+      if (!Array.isArray(items)) throw new Refusal(STRANGER);
       if (own !== newest) return;
       page = wanted;
       more.hidden = !follows;
