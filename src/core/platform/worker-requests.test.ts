@@ -91,3 +91,9 @@ test("a worker that was loaded ahead takes the next request, unless its files ne
   expect(await answer).toBe("done");
   expect(workers).toHaveLength(2);
 });
+
+test("files that never came are told from a request that failed, so that it can be asked again", async () => {
+  const answer = createWorkerClient<string, string>(start, "dead").ask("a");
+  workers[0]?.onerror?.(new Event("error"));
+  await expect(answer).rejects.toMatchObject({ reason: "not-loaded" });
+});

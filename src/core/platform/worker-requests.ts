@@ -89,7 +89,7 @@ export function createWorkerClient<Request, Answer>(
   function failToLoad() {
     const reason = whyNotLoaded();
     end();
-    finish((job) => void reason.then((text) => job.reject(new Refusal(text))));
+    finish((job) => void reason.then((text) => job.reject(new Refusal(text, { reason: "not-loaded" }))));
   }
 
   /** What the worker is doing can only be stopped by ending it. */
