@@ -59,27 +59,27 @@ export function createGalleryDetail(
     }, "Stahuji model z galerie…");
 
   const like = (item: GalleryItem) =>
-    attempt(async () => {
+    attempt(async (signal) => {
       if (!isLoggedIn()) return toast("Lajkovat můžeš po přihlášení: Nastavení → Účet.");
-      const { liked, likes } = await askGallery(`/${item.id}/like`, { method: "POST", json: {}, signed: true });
+      const { liked, likes } = await askGallery(`/${item.id}/like`, { method: "POST", json: {}, signed: true, signal });
       if (shown === item) byId("gallery-like").textContent = `${liked ? "♥" : "♡"} ${likes}`;
-    });
+    }, "Odesílám…");
 
   async function complain({ id }: GalleryItem) {
     if (!(await trelmoAsk("Nahlásit tento model jako nevhodný nebo ukradený?", "", "Nahlásit"))) return;
-    await attempt(async () => {
-      await askGallery(`/${id}/report`, { method: "POST", json: {} });
+    await attempt(async (signal) => {
+      await askGallery(`/${id}/report`, { method: "POST", json: {}, signal });
       toast("Děkujeme, správce se na model podívá.");
-    });
+    }, "Odesílám…");
   }
 
   async function remove({ id, title }: GalleryItem) {
     if (!(await trelmoAsk(`Odebrat „${title}“ z galerie?`, "", "Odebrat"))) return;
-    await attempt(async () => {
-      await askGallery(`/${id}`, { method: "DELETE", signed: true });
+    await attempt(async (signal) => {
+      await askGallery(`/${id}`, { method: "DELETE", signed: true, signal });
       toast("Model odebrán z galerie.");
       list.removed();
-    });
+    }, "Odebírám model z galerie…");
   }
 
   for (const [name, act] of Object.entries({ save, like, report: complain, remove })) {
