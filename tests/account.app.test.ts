@@ -198,6 +198,13 @@ test("a deleted account is gone from the server, the projects stay on the device
   await createProject(pc, "Držák");
   await sync(pc);
   await sync(phone);
+  // The server is silent: the deletion can be called off, and doesn't happen later.
+  await pc.route("**/api/account", () => {});
+  await pc.click("#sync-delete-account");
+  await pc.click("#confirm-submit");
+  await pc.locator("#under-way li", { hasText: "Mažu účet" }).getByRole("button", { name: "Zastavit" }).click();
+  await pc.unroute("**/api/account");
+  await sync(pc);
   await pc.click("#sync-delete-account");
   await pc.click("#confirm-submit");
   await expect(pc.locator("#login-screen")).toBeVisible();

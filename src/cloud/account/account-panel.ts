@@ -76,15 +76,17 @@ export function setupAccountPanel(
     confirmDialog(
       "Smazat účet ze serveru?",
       "Účet a všechna jeho data na serveru (synchronizované projekty, sdílené odkazy, modely v galerii) se trvale smažou. Projekty v tomto zařízení zůstanou. Tohle nejde vrátit.",
-      async () => {
-        await deleteAccount();
-        sync.unlink();
-        showAccount("Účet byl smazán ze serveru. Data v tomto zařízení zůstala.");
-        toast("Účet byl smazán.");
-      },
+      () => void deleteFromServer(),
       "Smazat účet",
-      attempt,
     );
+
+  const deleteFromServer = () =>
+    attempt(async (signal) => {
+      await deleteAccount(signal);
+      sync.unlink();
+      showAccount("Účet byl smazán ze serveru. Data v tomto zařízení zůstala.");
+      toast("Účet byl smazán.");
+    }, "Mažu účet ze serveru…");
 }
 
 /** Keeps the button out of reach meanwhile. A failure stands in the panel. */

@@ -57,9 +57,10 @@ export async function renewAccount(): Promise<void> {
 const askForSpace = (token: string): Promise<ServerAnswer> => api("/link", { method: "POST", json: { token } });
 
 /** Deletes the account with all that the server holds of it. One that the server doesn't know is as good as deleted. */
-export async function deleteAccount(key = getSyncKey()): Promise<void> {
+export async function deleteAccount(signal: AbortSignal): Promise<void> {
+  const key = getSyncKey();
   if (!key) throw new Refusal("Nejsi přihlášený.");
-  const answer = await api("/account", { method: "DELETE", token: await authToken(key) });
+  const answer = await api("/account", { method: "DELETE", token: await authToken(key), signal });
   const { status } = answer;
   if (status !== 200 && status !== 401) throw refusal(answer, `Smazání se nepovedlo (HTTP ${status}).`);
 }

@@ -17,22 +17,16 @@ let asked: Question | undefined;
 
 /**
  * Asks before a destructive step. The dialog stays open while `act` runs, and after it when it failed. What asks the
- * network is given `attempt`, so that it doesn't hold up the work queue.
+ * network is only started by `act`: with the dialog still open, "Zrušit" would promise to stop it.
  */
-export function confirmDialog(
-  title: string,
-  text: string,
-  act: () => unknown,
-  label = "Potvrdit",
-  perform: (task: () => Promise<void>) => Promise<unknown> = run,
-): void {
+export function confirmDialog(title: string, text: string, act: () => unknown, label = "Potvrdit"): void {
   const question: Question = { title, text, label, look: "danger", confirm };
   ask(question);
 
   async function confirm() {
     const submit = button("confirm-submit");
     submit.disabled = true;
-    await perform(async () => {
+    await run(async () => {
       await act();
       if (asked === question) dialog("confirm-dialog").close();
     });
