@@ -7,7 +7,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { holesOf, isProfiled } from "../../core/model/through-holes.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { withBody } from "../state/body-edits.ts";
+import { LOCKED, withBody } from "../state/body-edits.ts";
 import { editHoles } from "../state/edit-holes.ts";
 import { withSketch } from "../state/new-bodies.ts";
 import type { DrilledPart, HoleSection, ModellingTools, QuickSketch, SketchHost } from "../tools-interface.ts";
@@ -22,7 +22,10 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
   sectionAt: (body, x, z) => sectionAt(ctx, body, x, z),
   async cut(hole, body, signal) {
     if (ctx.store.current() !== body || ctx.exact().isBusy()) return false;
-    if (isProfiled(body) && hole.depth === undefined) {
+    if (body.locked) throw new Refusal(LOCKED);
+    // Smoothing rounds a block with a hole far less than one without: it would grow under the drill.
+    const isSmoothed = Boolean(body.mods?.subdiv);
+    if (isProfiled(body) && hole.depth === undefined && !isSmoothed) {
       const { x, z, diameter } = hole;
       if (!(await editHoles(ctx, body, [...holesOf(body), { x, z, diameter }]))) return false;
     } else if (body.type !== "mesh" && !isReshaped(body)) {

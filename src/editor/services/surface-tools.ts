@@ -17,7 +17,7 @@ export function sculptHost(ctx: EditorContext): SculptHost {
     getPart(starter) {
       if (ctx.exact().isBusy()) throw new Refusal(BUSY);
       const body = ctx.store.current();
-      if (body && !starter) return { ...surfaceOf(ctx, body), newPart: false };
+      if (body && !starter) return { ...unlockedSurface(ctx, body), newPart: false };
       return ctx.attempt(() => checkRoom(ctx.store.bodies())) ? newHull(ctx) : undefined;
     },
     commit(sculpted, { newPart }) {
@@ -41,8 +41,7 @@ export function meshEditHost(ctx: EditorContext): MeshEditHost {
         ctx.toast("Nejdřív vyber díl.");
         return undefined;
       }
-      if (body.locked) throw new Refusal(LOCKED);
-      return surfaceOf(ctx, body);
+      return unlockedSurface(ctx, body);
     },
     commit(edited, { asGiven }) {
       if (ctx.exact().isBusy() || ctx.store.current()?.id !== edited.id) {
@@ -57,7 +56,7 @@ export function meshEditHost(ctx: EditorContext): MeshEditHost {
 export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
   toast: ctx.toast,
   current: ctx.store.current,
-  sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? surfaceOf(ctx, body) : undefined),
+  sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? unlockedSurface(ctx, body) : undefined),
   commit(cut, parts, { isWhole }) {
     if (ctx.exact().isBusy() || !ctx.store.stillCurrent(cut)) throw new Refusal("Výběr dílu se změnil.");
     const invalid = "Rozříznutím by sestava překročila limity projektu.";
@@ -71,7 +70,8 @@ export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
   },
 });
 
-function surfaceOf(ctx: EditorContext, body: Body): SurfaceSource {
+function unlockedSurface(ctx: EditorContext, body: Body): SurfaceSource {
+  if (body.locked) throw new Refusal(LOCKED);
   const mesh = ctx.meshOf(body.id);
   if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení povrchu dílu.");
   return { body, source: mesh.userData.surface, scale: mesh.scale.toArray() };

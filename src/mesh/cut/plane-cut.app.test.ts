@@ -50,3 +50,26 @@ test("a turned mesh that doesn't fill its own box is drilled", async ({ page }) 
   await page.locator("#sketch-submit").click();
   await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
 });
+
+test("a locked part is neither cut nor drilled, and a smoothed one stays as round as it was shown", async ({
+  page,
+}) => {
+  await makeProject(page, "Krabička");
+  await add(page);
+  await page.getByRole("button", { name: "Zamknout díl" }).click();
+  const refusal = "Díl je zamčený — nejprve ho odemkni v záložce Díly.";
+  await page.evaluate(() => document.dispatchEvent(new CustomEvent("trelmo:cut-plane")));
+  await expect(page.locator("#toast")).toHaveText(refusal);
+  await page.locator("#hole-add").dispatchEvent("click");
+  await page.locator("#sketch-submit").click();
+  await expect(page.locator("#sketch-summary")).toHaveText(refusal);
+  await page.keyboard.press("Escape");
+
+  await page.getByRole("button", { name: "Odemknout díl" }).click();
+  await page.locator("#mod-subdiv").selectOption("2");
+  await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
+  await page.locator("#hole-add").dispatchEvent("click");
+  await page.locator("#sketch-submit").click();
+  await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
+  await expect(page.locator("#model-dimensions .model-dimension-tag").first()).toHaveText("35,1 mm");
+});
