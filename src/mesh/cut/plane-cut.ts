@@ -63,7 +63,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
   async function split(): Promise<void> {
     if (!open || isCutting || !form.reportValidity()) return;
     const { body, positions } = open;
-    const { id, name, color, pos, reference } = body;
+    const { id, name, color, pos, reference, mirrorX = false } = body;
     const isPinned = byId("cut-pins", HTMLDetailsElement).open && number("pins") > 0;
     isCutting = submit.disabled = true;
     say("Počítám řez…");
@@ -74,7 +74,8 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
         ...plane,
         positions,
         copies: copiesShown(body),
-        base: { id, name, color, pos, ...(reference !== undefined && { reference }) },
+        // A live mirror image is cut with its original, and gets pins of its own.
+        base: { id, name, color, pos, mirrorX, ...(reference !== undefined && { reference }) },
         layFlat,
         pins: isPinned
           ? {

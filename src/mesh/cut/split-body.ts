@@ -13,7 +13,7 @@ export interface PlaneCutRequest {
   /** Nine numbers a triangle; where the part stands there several times in a row, one copy after the other. */
   readonly positions: Float32Array;
   readonly copies: number;
-  readonly base: Pick<Body, "id" | "name" | "color" | "reference" | "pos">;
+  readonly base: Pick<Body, "id" | "name" | "color" | "reference" | "pos" | "mirrorX">;
   /** Points to part A. */
   readonly normal: Vec3;
   readonly offset: number;
