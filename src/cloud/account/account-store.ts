@@ -51,7 +51,11 @@ export function forgetAccount(): void {
   forgetProgress();
 }
 
+/** What a full store didn't take lasts as long as the page: the person must still learn why the sync stands still. */
+let unwritten: SyncState | undefined;
+
 function forgetProgress(): void {
+  unwritten = undefined;
   removeSetting(BASE_STORAGE);
   removeSetting(STATE_STORAGE);
 }
@@ -71,6 +75,7 @@ export function syncState(): SyncState & { key: string } {
 }
 
 function storedState(): SyncState {
+  if (unwritten) return unwritten;
   try {
     const state: unknown = JSON.parse(readSetting(STATE_STORAGE) ?? "");
     return typeof state === "object" && state !== null ? state : {};
@@ -79,5 +84,7 @@ function storedState(): SyncState {
   }
 }
 
-export const changeState = (change: SyncState): boolean =>
-  writeSetting(STATE_STORAGE, JSON.stringify({ ...storedState(), ...change }));
+export function changeState(change: SyncState): void {
+  const state = { ...storedState(), ...change };
+  unwritten = writeSetting(STATE_STORAGE, JSON.stringify(state)) ? undefined : state;
+}

@@ -272,6 +272,20 @@ test("what reached the server without an answer is known as one's own: deleted a
   for (const device of [phone, pc]) expect(await device.on(collectLocal)).toEqual({});
 });
 
+test("a device without room to remember what it sends sends nothing, so nothing that is deleted comes back", async () => {
+  await put(phone, project("a", "Krabička", 1));
+  const full = await phone.on(async () =>
+    vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+      throw new DOMException("Full", "QuotaExceededError");
+    }),
+  );
+  await phone.sync().catch(() => {});
+  await remove(phone, "p:a");
+  full.mockRestore();
+  await phone.sync();
+  expect(await read(phone, "a")).toBeUndefined();
+});
+
 test("a project whose saved versions hold an edit that nobody else has outlives a deletion elsewhere, but not a second one", async () => {
   await put(phone, project("a", "a", 1));
   await phone.sync();

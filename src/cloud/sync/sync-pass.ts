@@ -24,6 +24,8 @@ export interface PassResult {
 }
 
 const ATTEMPTS = 4;
+const NO_ROOM =
+  "Prohlížeč nemá místo na údaje o synchronizaci, změny proto zůstávají jen tady. Uvolni místo v úložišti prohlížeče.";
 
 /**
  * Brings this device and the server to a common state. Once `signal` is aborted, or another account has been linked,
@@ -47,20 +49,22 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);
     mayGoOn();
     const written = [...merged.written, ...writeSettingRecords(merged.settings, settings)];
-    writeBase(merged.base);
+    const isRemembered = writeBase(merged.base);
     const { conflicts = 0 } = syncState();
     if (merged.conflicts) changeState({ conflicts: conflicts + merged.conflicts });
     // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
     if (written.length) await hooks.afterApply?.(written);
     const editedMeanwhile = written.length < merged.changes;
     if (editedMeanwhile) continue;
+    // Sent and forgotten, a record would later pass for another device's, and come back after its deletion.
+    if (!isRemembered) throw new Refusal(NO_ROOM, { reason: "stands-still" });
 
     let pushed: Pushed;
     do {
       mayGoOn();
       pushed = await work.push();
       mayGoOn();
-      writeBase(pushed.base);
+      if (!writeBase(pushed.base)) throw new Refusal(NO_ROOM, { reason: "stands-still" });
     } while (pushed.more);
     const { accepted, rev, sent } = pushed;
     if (!accepted) continue;
