@@ -11,12 +11,6 @@ test("a modifier that is off leaves the part, and the last one takes the whole r
   expect("taper" in withTaper(sampleBody({ taper: 0.3 }), 0)).toBe(false);
 });
 
-test("a part is bent only as far as its inner side has room", () => {
-  const tall = sampleBody({ size: [20, 40, 10] });
-  expect(withMods(tall, { bend: -57 }).mods).toEqual({ bend: -57 });
-  expect(() => withMods(tall, { bend: -58 })).toThrow("procházel sám sebou");
-});
-
 test("copies without a distance stand side by side", () => {
   expect(arrayFor(twisted, { count: 3 })).toEqual({ count: 3, dx: 24, dy: 0, dz: 0 });
   expect(arrayFor(twisted, { count: 99, dy: -4 })).toEqual({ count: 20, dx: 0, dy: -4, dz: 0 });

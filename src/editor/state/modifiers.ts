@@ -1,14 +1,10 @@
 /** What bends, repeats or tints a part without touching its own shape. Whatever is off leaves the record. */
-import { Refusal } from "../../core/model/refusal.ts";
 import type { ArrayModifier, Body, LiveMods, Material } from "../../core/model/types.ts";
 import { changed } from "./body-edits.ts";
 
 /** The part with some of its live modifiers changed. */
 export function withMods(body: Body, patch: LiveMods): Body {
   const { twist, bend, noise, subdiv, array } = { ...body.mods, ...patch };
-  if (patch.bend && isBentThroughItself(body, patch.bend)) {
-    throw new Refusal("Tak silně ohnutý díl by procházel sám sebou. Zmenši úhel nebo výšku dílu.");
-  }
   const mods: LiveMods = {
     ...(twist && { twist }),
     ...(bend && { bend }),
@@ -18,10 +14,6 @@ export function withMods(body: Body, patch: LiveMods): Body {
   };
   return changed(body, { mods: Object.keys(mods).length ? mods : undefined });
 }
-
-/** The inner side of the arc has room for half the height only as long as that is less than the radius. */
-const isBentThroughItself = ({ size: [width, height] }: Body, degrees: number): boolean =>
-  (height / 2) * ((Math.abs(degrees) * Math.PI) / 180) > width;
 
 /** A row as it was typed. Copies that would all stand in one place stand side by side. */
 export function arrayFor({ size }: Body, { count, dx = 0, dy = 0, dz = 0 }: ArrayModifier): ArrayModifier {

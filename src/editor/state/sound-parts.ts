@@ -11,8 +11,9 @@ import { decodePositions, validMesh } from "../../core/model/mesh-data.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, MeshBody } from "../../core/model/types.ts";
 
-/** Refuses a list with a new mesh that is open or inside out. What was open before may stay so. */
+/** Refuses a list with a part that an edit has broken: a bent one, or a new mesh. What was broken before may stay so. */
 export function refuseBroken(next: Bodies, before: Bodies): void {
+  refuseKnot(next, before);
   for (const part of newMeshes(next, before)) {
     const { isClosed, volume } = enclosureOf(cornersOfMesh(part));
     if (isClosed && volume > 0) continue;
@@ -25,6 +26,19 @@ export function refuseBroken(next: Bodies, before: Bodies): void {
     );
   }
 }
+
+/** A bent part may also have become taller or thinner. */
+function refuseKnot(next: Bodies, before: Bodies): void {
+  for (const part of next.filter(isBentThroughItself)) {
+    const source = before.find(({ id }) => id === part.id);
+    if (source && isBentThroughItself(source)) continue;
+    throw new Refusal("Tak silně ohnutý díl by procházel sám sebou. Zmenši úhel nebo výšku dílu.");
+  }
+}
+
+/** The inner side of the arc has room for half the height only as long as that is less than the radius. */
+const isBentThroughItself = ({ size: [width, height], mods }: Body): boolean =>
+  (height / 2) * MathUtils.degToRad(Math.abs(mods?.bend ?? 0)) > width;
 
 /** Refuses new meshes that together reach less far than the box of what they replace, by more than so many millimetres. */
 export function refuseLoss(next: Bodies, before: Bodies, old: Box3, most: number): void {
