@@ -32,7 +32,7 @@ const LABEL_FIGURES = /\b(1[7-9]\d|2\d\d)\s*[-–—~]\s*(1[89]\d|2\d\d)\s*°?\s
 export function classifyIncomingText(text: string, fileName = "", currency?: Currency): IncomingClassification {
   const rawText = text || "";
   const invoiceItems = parseInvoiceText(rawText, currency);
-  const spoolLabel = parseSpoolLabelText(rawText);
+  const spoolLabel = parseSpoolLabelText(rawText, currency);
   const printSummary = parsePrintSummaryText(rawText, fileName);
   const { hours, grams, brand } = printSummary;
 

@@ -1,12 +1,12 @@
 /** Finds the spools in the text of an invoice or of an order. */
 import { PLA } from "../../../core/model/materials.ts";
-import { type Currency, roundedAmount } from "../../../core/model/money.ts";
+import { type Currency, usualCost } from "../../../core/model/money.ts";
 import { spoolLabel } from "../../../core/model/stock-rules.ts";
 import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 import { USUAL_PRICE } from "../../spools/new-spool.ts";
 import { anyWord } from "./any-word.ts";
 import { detectBrand, detectColor, detectFinish, detectMaterial, detectWeight, usualTemp } from "./filament-terms.ts";
-import { CROWNS_PER_EURO, type Sale, saleIn } from "./invoice-prices.ts";
+import { type Sale, saleIn } from "./invoice-prices.ts";
 
 /** One kind of filament that was bought. */
 export interface InvoiceItem {
@@ -137,13 +137,12 @@ const hasData = (line: string): boolean =>
   DATA.test(line) || saleIn(line).qty !== undefined || detectColor(line).color !== "";
 
 function itemOf(line: string, { qty = 1, price, isDoubtful }: Sale, currency: Currency): InvoiceItem {
-  const crowns = price || USUAL_PRICE;
-  const own = currency === "EUR" ? roundedAmount(crowns / CROWNS_PER_EURO) : crowns;
-  return { ...spoolIn(line, { qty, price: own }), ...((isDoubtful || !price) && { isDoubtful: true }) };
+  const cost = usualCost(price || USUAL_PRICE, currency);
+  return { ...spoolIn(line, { qty, price: cost }), ...((isDoubtful || !price) && { isDoubtful: true }) };
 }
 
 /** The spool that a line describes; what it doesn't say is as usual. */
-export function spoolIn(line: string, known: Partial<Pick<InvoiceItem, "qty" | "price" | "printTemp">>): InvoiceItem {
+export function spoolIn(line: string, known: Pick<InvoiceItem, "price"> & Partial<InvoiceItem>): InvoiceItem {
   const brand = detectBrand(line);
   const material = detectMaterial(line, brand) || PLA.label;
   const { color, hex } = detectColor(line);
@@ -156,7 +155,6 @@ export function spoolIn(line: string, known: Partial<Pick<InvoiceItem, "qty" | "
     finish: detectFinish(line),
     net: detectWeight(line),
     qty: 1,
-    price: USUAL_PRICE,
     printTemp: usualTemp(material),
     ...known,
   };

@@ -1,8 +1,7 @@
 /** How many spools a line of an invoice sells, and what one of them costs in crowns. */
-import { roundedAmount } from "../../../core/model/money.ts";
+import { CROWNS_PER_EURO, roundedAmount } from "../../../core/model/money.ts";
 import { multipliedRow } from "./multiplied.ts";
 
-export const CROWNS_PER_EURO = 25;
 /** No spool costs less, in crowns. */
 const CHEAPEST = 40;
 const TAX_RATES = new Set([21, 12, 15, 20, 19, 23]);

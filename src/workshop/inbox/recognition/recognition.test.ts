@@ -143,6 +143,13 @@ test.each([
   else expect(read).toBeUndefined();
 });
 
+test("a spool without a price costs what is usual in the workshop's currency", () => {
+  expect(parseSpoolLabelText("Prusament 1 kg", "EUR")?.price).toBe(19.96);
+  expect(parseInvoiceText("Prusament PETG 1 kg\nPrusament PLA 1 kg", "EUR").map(({ price }) => price)).toEqual([
+    19.96, 19.96,
+  ]);
+});
+
 test.each([
   ["Prusament PETG Galaxy Black 1 kg", "spool-label"],
   ["Prusament PETG Galaxy Black 1 kg 699 Kč", "invoice"],

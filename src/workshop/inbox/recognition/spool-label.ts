@@ -1,5 +1,6 @@
 /** Reads the label of a spool, usually from a photo. */
-import { USUAL_TEMP } from "../../spools/new-spool.ts";
+import { type Currency, usualCost } from "../../../core/model/money.ts";
+import { USUAL_PRICE, USUAL_TEMP } from "../../spools/new-spool.ts";
 import { detectBrand, detectMaterial } from "./filament-terms.ts";
 import { type InvoiceItem, isGarbageLine, spoolIn } from "./invoice-parser.ts";
 
@@ -10,14 +11,14 @@ const HOTTEST = 320;
 const SIZES = /\b((1[.,]75|2[.,]85)\s*mm|(1000|750|500)\s*g|1\s*kg)\b/i;
 
 /** Undefined when the text is no label. */
-export function parseSpoolLabelText(text: string): InvoiceItem | undefined {
+export function parseSpoolLabelText(text: string, currency: Currency = "CZK"): InvoiceItem | undefined {
   const line = (text || "").replace(/\s+/g, " ").trim();
   if (isGarbageLine(line)) return undefined;
   const brand = detectBrand(line);
   const material = detectMaterial(line, brand);
   if (!material && !(brand && (SIZES.test(line) || TEMPERATURES.test(line)))) return undefined;
   const printTemp = temperaturesIn(line) ?? (material ? undefined : USUAL_TEMP);
-  return spoolIn(line, printTemp ? { printTemp } : {});
+  return spoolIn(line, { price: usualCost(USUAL_PRICE, currency), ...(printTemp && { printTemp }) });
 }
 
 function temperaturesIn(line: string): string | undefined {
