@@ -5,8 +5,9 @@ import { button, byId } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { createResults, type InboxHost } from "./inbox-results.ts";
 import { type Incoming, knownByName, type TextMode } from "./incoming.ts";
-import { extractInvoiceFileText, LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
+import { LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
 import { recognise } from "./recognition/recognise.ts";
+import { readStoppably } from "./stoppable-reading.ts";
 
 const RECOGNISED: Readonly<Record<Incoming["mode"], string>> = {
   stl: "✓ Rozpoznán 3D model STL.",
@@ -45,7 +46,7 @@ export function createInboxScreen(host: InboxHost) {
         show(known);
         return;
       }
-      const text = await extractInvoiceFileText(file, say);
+      const text = await readStoppably(file, say);
       typed.value = text.slice(0, LONGEST_SHOWN_TEXT);
       if (text.trim()) await classify(text, file.name);
       else say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo jiný soubor.");

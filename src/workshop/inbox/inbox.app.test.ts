@@ -50,6 +50,16 @@ test("the picture of an invoice is read on the device", async ({ page }) => {
   await expect(page.locator("#inbox-result-body .read-item")).toHaveText(READ);
 });
 
+test("a picture whose reader never comes can be given up", async ({ page }) => {
+  await page.route(/traineddata/, () => {});
+  await openInbox(page);
+  const buffer = await page.screenshot();
+  await page.locator("#inbox-file").setInputFiles({ name: "foto.png", mimeType: "image/png", buffer });
+  await page.locator("#under-way li", { hasText: "Čtu dokument" }).getByRole("button", { name: "Zastavit" }).click();
+  await expect(page.locator("#inbox-status")).toHaveText("Čtení je zastavené.");
+  await expect(page.locator("#inbox-pick")).toBeEnabled();
+});
+
 test("a message leaves the button that stores the spools free on a phone", async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 780 });
   await openInbox(page);

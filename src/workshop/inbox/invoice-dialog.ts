@@ -4,8 +4,9 @@ import { button, byId, dialog } from "../../core/platform/elements.ts";
 import type { PrintStock } from "../print-stock.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
 import { showInvoiceItems } from "./read-items.ts";
-import { extractInvoiceFileText, LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
+import { LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
 import { type InvoiceItem, parseInvoiceText } from "./recognition/invoice-parser.ts";
+import { readStoppably } from "./stoppable-reading.ts";
 
 const READING_BUTTONS = ["invoice-pick", "invoice-shoot", "invoice-parse"];
 
@@ -33,7 +34,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
     show([]);
     say("Načítám fakturu…");
     try {
-      text.value = (await extractInvoiceFileText(file, say)).slice(0, LONGEST_SHOWN_TEXT);
+      text.value = (await readStoppably(file, say)).slice(0, LONGEST_SHOWN_TEXT);
       if (text.value.trim()) parse();
       else {
         say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo zkopíruj text faktury ručně.");
