@@ -4,7 +4,7 @@ import { unlessAborted } from "../../core/platform/waiting.ts";
 import { extractInvoiceFileText, type OnProgress } from "./reading/document-text.ts";
 
 /** The text of a document. What reads pictures may be long on its way, and the person can type the text instead. */
-export async function readStoppably(file: File, say: OnProgress): Promise<string> {
+export async function readStoppably(file: File, say: OnProgress = () => {}): Promise<string> {
   const stopping = new AbortController();
   const { signal } = stopping;
   const shown = showUnderWay("Čtu dokument…", () => stopping.abort(new Refusal("Čtení je zastavené.")));

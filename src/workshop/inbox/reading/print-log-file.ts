@@ -3,7 +3,8 @@
 import { rounded } from "../../../core/model/numbers.ts";
 import type { ReadSlicerFile } from "../../../printing/printing-interface.ts";
 import { GCODE_FILE, type PrintSummary, parsePrintSummaryText } from "../recognition/print-summary.ts";
-import { extractInvoiceFileText, type OnProgress } from "./document-text.ts";
+import { readStoppably } from "../stoppable-reading.ts";
+import type { OnProgress } from "./document-text.ts";
 
 /** Slicers write their figures at the beginning or at the end. */
 const LONGEST_END = 131_072;
@@ -16,7 +17,7 @@ export async function extractPrintLogFile(
   onProgress?: OnProgress,
 ): Promise<PrintSummary> {
   if (!GCODE_FILE.test(file.name)) {
-    return parsePrintSummaryText(await extractInvoiceFileText(file, onProgress), file.name);
+    return parsePrintSummaryText(await readStoppably(file, onProgress), file.name);
   }
   onProgress?.("Čtu údaje z G-code…");
   const text = await endsOf(file);
