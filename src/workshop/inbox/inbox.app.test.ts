@@ -66,7 +66,9 @@ test("a message leaves the button that stores the spools free on a phone", async
   await page.getByText("Vložit text ručně").click();
   await page.locator("#inbox-text").fill(Array(8).fill("Prusament PETG modrá 1 kg 2 ks 898 Kč").join("\n"));
   await page.locator("#inbox-classify").click();
-  for (const row of await page.locator("#inbox-result-body .read-item").all()) await row.click();
+  const rows = page.locator("#inbox-result-body .read-item");
+  await expect(rows).toHaveCount(8);
+  for (const row of await rows.all()) await row.click();
   const store = page.getByRole("button", { name: "＋ Naskladnit vybrané cívky" });
   await store.click();
   await expect(page.locator("#toast")).toHaveText("Vyber alespoň jednu cívku.");
