@@ -100,7 +100,11 @@ export function createMeshView(place: HTMLElement, edited: EditedMesh, layers: M
     frames.drop();
     renderer.render(scene, camera);
   }
-  const sizes = new ResizeObserver(() => resize());
+  const sizes = new ResizeObserver(() => {
+    // It also reports the size that was just drawn, and a second drawing makes the opening long without a graphics card.
+    const { x, y } = renderer.getSize(new Vector2());
+    if (x !== place.clientWidth || y !== place.clientHeight) resize();
+  });
   sizes.observe(place);
 
   return {
