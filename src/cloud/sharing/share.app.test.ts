@@ -20,6 +20,8 @@ test("a project is shared by a link that opens where nobody is logged in", async
   expect(friend.url()).not.toContain("share");
   const key = link.split(".").at(-1) ?? "";
   expect(asked.filter((request) => request.includes(key) && !request.startsWith(link))).toEqual([]);
+  await friend.reload();
+  await expect(friend.locator("#login-notice")).toHaveText(/^Projekt „Držák na šroubky“ na tebe čeká/);
   await friend.getByText("Zapomenuté heslo?").click();
   await friend.fill("#login-key", generateKey());
   await friend.click("#login-key-submit");

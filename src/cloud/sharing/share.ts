@@ -3,6 +3,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
+import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import { getSyncKey, isLoggedIn } from "../account/account-store.ts";
@@ -22,6 +23,8 @@ declare module "../../core/platform/page-events.ts" {
 
 /** The app shows itself first, then what was sent. */
 const OPEN_AFTER_MS = 600;
+/** The name of the project that waits behind the login. Kept, as phones drop a page while its password is looked up. */
+const WAITING_KEY = "trelmo-shared-waiting";
 const DAMAGED = "Odkaz je poškozený nebo neúplný (chybí část za #).";
 
 export function setupShare({
@@ -66,9 +69,14 @@ export function setupShare({
       await join(() => importProject(async () => project));
       toast(`Sdílený projekt „${project.name}“ uložen k tobě.`);
       if (isLoggedIn()) return;
-      isWaiting = true;
-      showLoginNotice(`Projekt „${project.name}“ na tebe čeká. Otevře se, jakmile se přihlásíš nebo si založíš účet.`);
+      writeSetting(WAITING_KEY, project.name);
+      awaitLogin(project.name);
     }, "Stahuji sdílený projekt…");
+
+  function awaitLogin(name: string): void {
+    isWaiting = true;
+    showLoginNotice(`Projekt „${name}“ na tebe čeká. Otevře se, jakmile se přihlásíš nebo si založíš účet.`);
+  }
 
   async function receive(link: ShareLink | undefined, signal: AbortSignal) {
     if (!link) throw new Refusal(DAMAGED);
@@ -99,6 +107,7 @@ export function setupShare({
   on("zelvorn:account", ({ linked }) => {
     if (linked && isWaiting) void run(() => show("editor"));
     isWaiting = false;
+    removeSetting(WAITING_KEY);
   });
   on("trelmo:share", () => void shareCurrent());
   on("trelmo:share-open", askForLink);
@@ -113,6 +122,8 @@ export function setupShare({
     void copyText(input("share-link").value, "Odkaz zkopírován.", "Zkopíruj odkaz ručně (Ctrl+C).");
   };
 
+  const waiting = readSetting(WAITING_KEY);
+  if (waiting && !isLoggedIn()) awaitLogin(waiting);
   openAddress();
   // A link that is opened in the window where the app already runs loads no page.
   window.addEventListener("hashchange", openAddress);
