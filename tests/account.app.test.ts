@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { add, chooseInMenu, expect, makeProject, test } from "./app.ts";
+import { add, chooseInMenu, expect, goTo, makeProject, silence, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
 
 const PASSWORD = "tři dlouhá slova";
@@ -28,9 +28,8 @@ test("nothing opens without an account; a new one shows its rescue key, which op
   const name = newName();
   const phone = await openDevice();
   await expect(phone.locator("#login-screen")).toBeVisible();
-  await phone.evaluate(() => {
-    location.hash = "#settings";
-  });
+  await phone.evaluate(() => location.assign("#settings"));
+  await expect(phone).toHaveURL(/#login$/);
   await expect(phone.locator("#settings-screen")).toBeHidden();
 
   await register(phone, name, "heslo123");
@@ -86,9 +85,7 @@ async function createProject(page: Page, name: string): Promise<void> {
 }
 
 async function openAccount(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    location.hash = "#settings";
-  });
+  await goTo(page, "settings");
   await page.click("[data-settings-tab=sync]");
 }
 
@@ -108,8 +105,9 @@ test("what is made on two devices without a connection meets on both when it is 
   const storageState = await linkedDevice(inject("app"));
   const phone = await openDevice({ storageState, viewport: { width: 390, height: 844 } });
   const pc = await openDevice({ storageState });
-  await phone.context().setOffline(true);
-  await pc.context().setOffline(true);
+  // Settings come when the app rests, or with their first visit.
+  await openAccount(phone);
+  for (const device of [phone, pc]) await device.context().setOffline(true);
   await createProject(phone, "Z telefonu");
   await createProject(pc, "Z počítače");
   await openAccount(phone);
@@ -145,10 +143,10 @@ test("one project edited on two devices without a connection: the later edit sta
   const hasBodies = (page: Page, count: number) => expect(page.locator("#count")).toHaveText(String(count));
 
   await makeProject(phone, "Krabička");
-  const created = nextPush(phone);
-  await reconnect(phone);
-  await created;
-  await reconnect(pc);
+  await expect(async () => {
+    for (const page of [phone, pc]) await reconnect(page);
+    await expect(projects(pc)).toContainText("Krabička", { timeout: 2000 });
+  }, "whichever pass brings it").toPass();
   await projects(pc).getByText("Krabička").click();
   await hasBodies(pc, 0);
   for (const page of [phone, pc]) await page.context().setOffline(true);
@@ -175,7 +173,7 @@ test("one project edited on two devices without a connection: the later edit sta
 
 test("logging out keeps the data and works at once, even while the server is silent", async ({ page }) => {
   await createProject(page, "Moje krabička");
-  await page.route("**/api/records**", () => {});
+  const speak = await silence(page, "**/api/records**");
   await openAccount(page);
   await page.click("#sync-now");
   await expect(page.locator("#sync-status")).toHaveText("Synchronizuji…");
@@ -183,7 +181,7 @@ test("logging out keeps the data and works at once, even while the server is sil
   await page.click("#confirm-submit");
   await expect(page.locator("#login-screen")).toBeVisible();
 
-  await page.unroute("**/api/records**");
+  await speak();
   await register(page, newName());
   await page.getByText("Mám ho uložený").click();
   await expect(projects(page)).toContainText("Moje krabička");
@@ -199,11 +197,11 @@ test("a deleted account is gone from the server, the projects stay on the device
   await sync(pc);
   await sync(phone);
   // The server is silent: the deletion can be called off, and doesn't happen later.
-  await pc.route("**/api/account", () => {});
+  const speak = await silence(pc, "**/api/account");
   await pc.click("#sync-delete-account");
   await pc.click("#confirm-submit");
   await pc.locator("#under-way li", { hasText: "Mažu účet" }).getByRole("button", { name: "Zastavit" }).click();
-  await pc.unroute("**/api/account");
+  await speak();
   await sync(pc);
   await pc.click("#sync-delete-account");
   await pc.click("#confirm-submit");

@@ -4,6 +4,7 @@ import {
   type BrowserContextOptions,
   chromium,
   type Page,
+  type Route,
   expect as waitFor,
 } from "@playwright/test";
 import { test as base, inject } from "vitest";
@@ -33,6 +34,9 @@ export const test = base
     const contexts: BrowserContext[] = [];
     const errors: Error[] = [];
     onCleanup(async () => {
+      // An answer that is still on its way finds no page any more, which is no fault.
+      const pages = contexts.flatMap((context) => [context, ...context.pages()]);
+      await Promise.all(pages.map((page) => page.unrouteAll({ behavior: "ignoreErrors" })));
       await Promise.all(contexts.map((context) => context.close()));
       if (errors[0]) throw errors[0];
     });
@@ -54,9 +58,28 @@ export const test = base
     openDevice({ storageState: await linkedDevice(inject("app")) }),
   );
 
+/** Opens a screen; the address names it then, also for a page that is loaded again. */
+export async function goTo(page: Page, screen: string): Promise<void> {
+  await page.evaluate((name) => location.assign(`#${name}`), screen);
+  await expect(page.locator(`[data-screen="${screen}"]:not([aria-busy])`)).toBeVisible();
+}
+
+/**
+ * The server says nothing to these requests until the returned function is called. It drops them: let go, they would still
+ * do there what the person has called off.
+ */
+export async function silence(page: Page, url: string): Promise<() => Promise<void>> {
+  const held: Route[] = [];
+  await page.route(url, (route) => void held.push(route));
+  return async () => {
+    await Promise.all(held.map((route) => route.abort().catch(() => {})));
+    await page.unroute(url);
+  };
+}
+
 /** Makes a project as a person does; it is open in the editor then. */
 export async function makeProject(page: Page, name: string): Promise<void> {
-  await page.evaluate(() => location.assign("#projects"));
+  await goTo(page, "projects");
   await page.locator("[data-new-project]").first().click();
   await page.locator("#project-name-input").fill(name);
   await page.locator("#name-submit").click();

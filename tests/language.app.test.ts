@@ -2,11 +2,11 @@ import type { Page } from "@playwright/test";
 import { inject } from "vitest";
 import { entriesOf } from "../tools/dictionaries.ts";
 import { typeset } from "../tools/typesetting.ts";
-import { expect, test } from "./app.ts";
+import { expect, goTo, test } from "./app.ts";
 import { linkedDevice } from "./linked-device.ts";
 
 const choose = async (page: Page, language: string) => {
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("[data-settings-tab=about]").click();
   await page.locator("#setting-language").selectOption(language);
 };
@@ -67,7 +67,7 @@ test("a browser in another language starts in English, and what the app writes l
 }) => {
   const page = await openDevice({ locale: "de-DE", storageState: await linkedDevice(inject("app")) });
   await makeProject(page, "Smazat", "Create and open");
-  await page.evaluate(() => location.assign("#projects"));
+  await goTo(page, "projects");
   await page.getByLabel("Actions for project Smazat").click();
   await page.getByRole("button", { name: "Delete" }).click();
   await expect(page.locator("#confirm-title")).toHaveText("Delete “Smazat”?");

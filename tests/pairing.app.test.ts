@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "./app.ts";
+import { expect, goTo, test } from "./app.ts";
 
 /** Lets the camera of a device see a picture. */
 async function holdBefore(page: Page, picture: Buffer): Promise<void> {
@@ -29,9 +29,7 @@ test("a device is logged in by its QR code, seen by the camera of another, after
   await expect(pc.locator(".pair-qr svg")).toBeVisible();
   const code = await pc.locator(".pair-qr").screenshot();
 
-  await phone.evaluate(() => {
-    location.hash = "#settings";
-  });
+  await goTo(phone, "settings");
   await phone.click("[data-settings-tab=sync]");
   await holdBefore(phone, code);
   await phone.click("#pair-scan");
@@ -53,9 +51,7 @@ test("a phone's own camera gets from the code to a page that says where to scan 
 });
 
 test("a picture without a pairing code sends nothing", async ({ page }) => {
-  await page.evaluate(() => {
-    location.hash = "#settings";
-  });
+  await goTo(page, "settings");
   await page.click("[data-settings-tab=sync]");
   await page.click("#pair-photo");
   const buffer = await page.screenshot();

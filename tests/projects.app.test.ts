@@ -1,7 +1,6 @@
 import type { Page } from "@playwright/test";
-import { add, chooseInMenu, expect, makeProject as makeAndOpen, test } from "./app.ts";
+import { add, chooseInMenu, expect, goTo, makeProject as makeAndOpen, test } from "./app.ts";
 
-const goTo = (page: Page, screen: string) => page.evaluate((name) => location.assign(`#${name}`), screen);
 const menuOf = (page: Page, name: string) => page.getByLabel(`Akce projektu ${name}`, { exact: true });
 
 async function nameIt(page: Page, name: string) {

@@ -47,10 +47,11 @@ test("a window takes over what another one has stored, and keeps its own edits u
   const other = await page.context().newPage();
   await other.goto("/#editor");
   await hasBodies(other, 0);
-  await add(other);
-  await add(other);
-  await saved(other);
-  await hasBodies(page, 2);
+  for (const count of [1, 2]) {
+    await add(other);
+    // What is saved at once comes as one step.
+    await hasBodies(page, count);
+  }
   await other.close();
   await page.keyboard.press("Control+z");
   await hasBodies(page, 1);

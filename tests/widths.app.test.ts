@@ -1,12 +1,12 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "./app.ts";
+import { expect, goTo, makeProject, test } from "./app.ts";
 
 const LONG_NAME = "Organizér do šuplíku na šroubováky";
 
 test("every screen and dialog fits every window", async ({ page }) => {
   await makeProject(page, LONG_NAME);
   await makeProject(page, "Box");
-  await page.evaluate(() => location.assign("#projects"));
+  await goTo(page, "projects");
   await page.getByLabel(`Akce projektu ${LONG_NAME}`).click();
   await page.getByRole("button", { name: "Uložit do knihovny" }).click();
   const screens = await screenNames(page);

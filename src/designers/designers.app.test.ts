@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Locator, Page } from "@playwright/test";
 import { strFromU8, unzipSync } from "fflate";
-import { expect, test } from "../../tests/app.ts";
+import { expect, goTo, test } from "../../tests/app.ts";
 
 /** Opens a template and waits for its first preview. */
 async function openDesign(page: Page, opener: string, name = opener): Promise<Locator> {
@@ -102,7 +102,7 @@ test("a sample becomes a project of exact parts", async ({ page }) => {
 });
 
 test("the desk shelf is offered where its files are", async ({ page }) => {
-  await page.getByRole("button", { name: "Návrhář" }).click();
+  await goTo(page, "designer");
   const opener = page.getByRole("button", { name: "Stolní organizér" });
   await expect(opener).toBeHidden();
 

@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { add, expect, makeProject, test } from "../../tests/app.ts";
+import { add, expect, goTo, makeProject, test } from "../../tests/app.ts";
 
 /** A spool of 1 kg for 499 Kč; its card leads to the calculator. */
 async function openCalculator(page: Page) {
@@ -44,7 +44,7 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await expect(page.locator("#quote-spool-chip")).toContainText("96 % na cívce");
 
   // What was typed stays until other rates are saved here.
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("#profile-form [name=markup]").fill("45");
   await page.getByRole("button", { name: "Uložit moji kartu" }).click();
   await page.locator("[data-nav=stock]").first().click();
@@ -125,7 +125,7 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await page.keyboard.press("Tab");
   await expect(wizard.getByLabel("Telefon")).toHaveValue("777 123 456");
   await page.keyboard.press("Escape");
-  await page.evaluate(() => location.assign("#stock"));
+  await goTo(page, "stock");
   await expect(page.locator("#quotes-list .quote-card")).toContainText("Jana Malá · 1 ks · PETG (obecné)");
   await expect(page.locator("#quotes-list .quote-card")).toContainText("47,25 Kč");
 

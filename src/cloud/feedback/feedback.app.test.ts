@@ -1,4 +1,4 @@
-import { chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { chooseInMenu, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
 test("a problem is reported with the last errors and a picture of the model", async ({ page }) => {
   await makeProject(page, "Držák");
@@ -68,7 +68,7 @@ test("usage is reported only after consent, which is asked for once and can be t
   expect((await answered).status()).toBe(200);
   expect(JSON.parse(sent[0] ?? "").events).toMatchObject([{ kind: "event", event: "app_open", meta: {} }]);
 
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("[data-settings-tab=sync]").click();
   await page.getByLabel("Pomáhat vylepšovat Zelvorn").uncheck();
   await expect(page.locator("#toast")).toHaveText("Anonymní hlášení pádů vypnuto.");

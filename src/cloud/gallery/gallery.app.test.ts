@@ -1,11 +1,11 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
 import { MODERATION_KEY } from "../../../server/trial-server.ts";
-import { add, expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
 
 const openGallery = async (page: Page) => {
-  await page.evaluate(() => location.assign("#projects"));
+  await goTo(page, "projects");
   await page.locator("#gallery-open").click();
 };
 

@@ -1,4 +1,4 @@
-import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, goTo, makeProject, silence, test } from "../../../tests/app.ts";
 import { generateKey } from "../account/account-key.ts";
 
 test("a project is shared by a link that opens where nobody is logged in", async ({ page, openDevice }) => {
@@ -33,14 +33,13 @@ test("a link opens in the window where the app already runs, and a wrong one say
   await makeProject(page, "Krabička");
   await add(page);
   // A server that says nothing keeps nobody from going on.
-  await page.route("**/api/share", () => {});
+  const speak = await silence(page, "**/api/share");
   await chooseInMenu(page, "Soubor", "Sdílet projekt odkazem…");
-  await page.evaluate(() => location.assign("#library"));
-  await expect(page.locator("#library-screen")).toBeVisible();
+  await goTo(page, "library");
   await page.getByRole("button", { name: "Zastavit" }).click();
   await expect(page.locator("#under-way")).toBeEmpty();
-  await page.unroute("**/api/share");
-  await page.evaluate(() => location.assign("#editor"));
+  await speak();
+  await goTo(page, "editor");
 
   await page.locator("#header-export").click();
   await page.locator("#share-link-btn").click();
@@ -51,7 +50,7 @@ test("a link opens in the window where the app already runs, and a wrong one say
   await page.evaluate((hash) => location.assign(hash), new URL(link).hash);
   await expect(page.locator("#project-title")).toHaveText("Krabička(1)");
 
-  await page.evaluate(() => location.assign("#projects"));
+  await goTo(page, "projects");
   await page.locator("#share-open-btn").click();
   await page.locator("#share-open-link").fill("https://example.org/");
   await page.keyboard.press("Enter");

@@ -1,4 +1,4 @@
-import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
 test("a comment is pinned to the model, resolved, and still there after a restart", async ({ page }) => {
   await makeProject(page, "Krabička");
@@ -36,7 +36,7 @@ test("a comment is pinned to the model, resolved, and still there after a restar
   await expect(pins).toHaveClass("comment-pin done");
   await page.getByRole("button", { name: "← Projekty" }).click();
   await expect(panel).toBeHidden();
-  await page.evaluate(() => location.assign("#editor"));
+  await goTo(page, "editor");
   await page.reload();
   await chooseInMenu(page, "Soubor", "Komentáře k modelu");
   await expect(panel.locator("li")).toHaveClass("comment-item done");

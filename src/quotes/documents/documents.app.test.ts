@@ -1,10 +1,10 @@
 import { readFileSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import { strFromU8, unzipSync } from "fflate";
-import { add, expect, makeProject, test } from "../../../tests/app.ts";
+import { add, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
 async function saveQuote(page: Page, job: string) {
-  await page.evaluate(() => location.assign("#stock"));
+  await goTo(page, "stock");
   await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
   await page.getByRole("button", { name: "Uložit do skladu" }).click();
   await page.locator("#dash-spools").getByRole("button", { name: "Cena" }).click();
@@ -25,7 +25,7 @@ async function printed(page: Page, press: () => Promise<void>): Promise<Page> {
 
 test("the look of quotes is tried out, kept, and worn by every quote", async ({ page }) => {
   await saveQuote(page, "Držák");
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("[data-settings-tab=quotes]").click();
   const form = page.locator("#quote-design-form");
   const account = form.getByLabel("Účet / IBAN pro QR Platbu");
@@ -40,7 +40,7 @@ test("the look of quotes is tried out, kept, and worn by every quote", async ({ 
   await form.getByRole("button", { name: "Uložit vzhled nabídek a ZIPu" }).click();
   await expect(page.locator("#qd-inline-status")).toContainText("uložen");
 
-  await page.evaluate(() => location.assign("#stock"));
+  await goTo(page, "stock");
   const quote = page.locator("#quotes-list .quote-card");
   const [file] = await Promise.all([
     page.waitForEvent("download"),

@@ -1,7 +1,7 @@
-import { expect, test } from "../../../tests/app.ts";
+import { expect, goTo, test } from "../../../tests/app.ts";
 
 test("an invoice is written on its paper, and printed as it stands there", async ({ page }) => {
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("[data-settings-tab=quotes]").click();
   await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
   await page.locator("#studio-frame").press("Enter");
@@ -46,7 +46,7 @@ test("an invoice is written on its paper, and printed as it stands there", async
 
 test("a long text on a phone's sheet stays in view while it is written", async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 400 });
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("[data-settings-tab=quotes]").click();
   const note = page.locator("#studio-sheet [data-field=note]");
   // The preview itself takes the tap.
@@ -64,7 +64,7 @@ test("a long text on a phone's sheet stays in view while it is written", async (
 test("the preview shows the sheet in its whole width, and never larger than the cards beside it need", async ({
   page,
 }) => {
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("[data-settings-tab=quotes]").click();
   const sheet = page.locator("#studio-sheet");
   const width = () => sheet.evaluate((element) => Math.round(element.getBoundingClientRect().width));

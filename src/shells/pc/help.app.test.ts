@@ -1,4 +1,4 @@
-import { chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { chooseInMenu, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
 test("a first visit is shown around once, and a resting mouse is told what it can do", async ({ page }) => {
   await page.evaluate(() => localStorage.removeItem("trelmo-pc-tour"));
@@ -46,14 +46,14 @@ test("the page speaks of clicks to a mouse and of taps to a finger, but never ch
   await expect(note).toContainText("Nejprve klikni na díl");
 
   const language = page.locator("#setting-language");
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await page.locator("[data-settings-tab=about]").click();
   await language.selectOption("en");
   await expect(note).toContainText("First tap a part");
-  await page.evaluate(() => location.assign("#editor"));
+  await goTo(page, "editor");
   await chooseInMenu(page, "Help", "Tour for beginners");
   await expect(page.locator("#pc-tour-next"), "on a phone the same word means More").toHaveText("Next");
-  await page.evaluate(() => location.assign("#settings"));
+  await goTo(page, "settings");
   await language.selectOption("cs");
   await expect(note).toContainText("Nejprve klikni na díl");
 });

@@ -1,4 +1,4 @@
-import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
 test("keys run commands in the editor and nowhere else, and a person can choose them", async ({ page }) => {
   await makeProject(page, "Krabička");
@@ -38,7 +38,7 @@ test("keys run commands in the editor and nowhere else, and a person can choose 
   await expect(keyOf("hole")).toHaveText("H");
 
   await page.reload();
-  await page.evaluate(() => location.assign("#editor"));
+  await goTo(page, "editor");
   await expect(page.locator("#editor-content")).toBeVisible();
   await keyboard.press("g");
   await expect(tool("measure")).toHaveAttribute("aria-pressed", "true");

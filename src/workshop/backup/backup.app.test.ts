@@ -1,12 +1,12 @@
 import { inject } from "vitest";
-import { expect, test } from "../../../tests/app.ts";
+import { expect, goTo, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
 
 test("the workshop is saved into a file and comes back from it, on another device too", async ({
   page,
   openDevice,
 }) => {
-  await page.evaluate(() => location.assign("#stock"));
+  await goTo(page, "stock");
   await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
   await page.locator("#add-spool-form [name=color]").fill("Černá");
   await page.getByRole("button", { name: "Uložit do skladu" }).click();
@@ -24,7 +24,7 @@ test("the workshop is saved into a file and comes back from it, on another devic
   expect(file.suggestedFilename()).toMatch(/^Zelvorn-dilna-zaloha-\d{4}-\d\d-\d\d\.json$/);
 
   const other = await openDevice({ storageState: await linkedDevice(inject("app")) });
-  await other.evaluate(() => location.assign("#settings"));
+  await goTo(other, "settings");
   await other.locator("[data-settings-tab=sync]").click();
   await other.locator("#workshop-restore-file").setInputFiles({
     name: "jina.json",

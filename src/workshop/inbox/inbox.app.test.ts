@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, makeProject, test } from "../../../tests/app.ts";
+import { expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
 const INVOICE = `<!doctype html><meta charset="utf-8">
   <style>body { font: 12pt Arial, sans-serif } td, th { padding: 4pt 8pt; text-align: right } td:first-child { text-align: left }</style>
@@ -110,7 +110,7 @@ test("an automatic backup gives back what is missing and leaves the rest", async
   };
   const text = JSON.stringify({ format: "trelmo-full-backup", version: 1, records });
   await makeProject(page, "Box");
-  await page.evaluate(() => location.assign("#inbox"));
+  await goTo(page, "inbox");
   const file = { name: "zaloha.json", mimeType: "application/json", buffer: Buffer.from(text) };
   await page.locator("#inbox-file").setInputFiles(file);
   await expect(page.locator("#inbox-result-body")).toContainText(

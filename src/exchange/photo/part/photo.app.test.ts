@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { add, expect, makeProject, test } from "../../../../tests/app.ts";
+import { add, expect, goTo, makeProject, test } from "../../../../tests/app.ts";
 import { linkedDevice } from "../../../../tests/linked-device.ts";
 import { drawnPhoto, PART } from "./drawn-photo.ts";
 
@@ -25,7 +25,7 @@ async function drag(page: Page, from: readonly [number, number], to: readonly [n
 }
 
 const openPhotoScreen = async (page: Page) => {
-  await page.evaluate(() => location.assign("#photo"));
+  await goTo(page, "photo");
   await expect(page.locator("#photo-content")).toBeVisible();
 };
 const next = (page: Page) => page.locator("#photo-next").click();
