@@ -101,7 +101,7 @@ export default defineConfig({
           isolate: false,
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
-          testTimeout: 60_000,
+          testTimeout: 240_000,
         },
       },
     ],

@@ -11,7 +11,7 @@ import { test as base, inject } from "vitest";
 import { linkedDevice } from "./linked-device.ts";
 
 /** Waits for a state, never for a time: a busy machine may need long. */
-export const expect = waitFor.configure({ timeout: 20_000 });
+export const expect = waitFor.configure({ timeout: 60_000 });
 
 type OpenDevice = (options?: BrowserContextOptions) => Promise<Page>;
 

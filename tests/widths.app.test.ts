@@ -22,7 +22,7 @@ test("every screen and dialog fits every window", async ({ page }) => {
     found.push(...(await page.evaluate<string[]>(`(${faultsOfDialogs})("${width} px", ${faults})`)));
   }
   expect(found).toEqual([]);
-}, 240_000);
+});
 
 const screenNames = (page: Page) =>
   page

@@ -48,7 +48,7 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await expect(steps(page).nth(0)).toHaveText("Válec 50 × 40 × 40 mm");
   await add(page, "🔢 Parametry");
   await expect(page.locator(".param-value")).toHaveValue("25");
-}, 240_000);
+});
 
 test("a face and an edge are picked with a finger, and the edge is rounded after a look at the preview", async ({
   openDevice,

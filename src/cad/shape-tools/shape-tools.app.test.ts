@@ -49,5 +49,5 @@ test("a part on a hinge finds what it hits", async ({ page }) => {
   await expect(page.locator("#collision-info")).toContainText("Při úhlu 0°: Překrývá se 1 dvojice dílů:");
   await page.locator("#collision-dialog").getByRole("button").click();
   await press("Projet celý rozsah");
-  await expect(page.locator("#motion-status")).toContainText("Naráží při každém úhlu.", { timeout: 20_000 });
+  await expect(page.locator("#motion-status")).toContainText("Naráží při každém úhlu.");
 });
