@@ -67,6 +67,18 @@ test("a small hole counts in a large part too", () => {
   expect(cutMeshHole(library, { part, hole }).mesh.triangles).toBeGreaterThan(12);
 });
 
+test.each<[string, (corners: Float32Array<ArrayBuffer>) => Float32Array<ArrayBuffer>]>([
+  ["whose corners lie a hair apart", (corners) => corners.map((value, i) => value + 1e-5 * Math.sin(i))],
+  [
+    "that is inside out",
+    (corners) => corners.map((_, i) => corners[i - (i % 9) + [0, 1, 2, 6, 7, 8, 3, 4, 5][i % 9]!]!),
+  ],
+])("a mesh %s is drilled", (_, spoiled) => {
+  const body = finalizeMeshBody(spoiled(looseBox([20, 10, 20])), { name: "Cizí" });
+  const drilled = cutMeshHole(library, { part: shown(body), hole: { x: 0, z: 0, diameter: 5 } });
+  expect(volumeOf(drilled)).toBeCloseTo(4000 - rod(2.5, 10, 64), 0);
+});
+
 test("an open surface has no inside to drill or cut", () => {
   const open = looseBox([20, 10, 20]).slice(9);
   const body = finalizeMeshBody(open, { name: "Otevřený" });

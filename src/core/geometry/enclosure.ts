@@ -11,9 +11,12 @@ interface Enclosure {
 /** Corners this near to one another (of the surface's largest extent) are one corner that was rounded twice. */
 const ROUNDING = 1e-5;
 
+/** How far apart, in the surface's own units, corners may lie that are one: everybody who asks whether it is closed asks here. */
+export const cornerReach = (corners: ArrayLike<number>): number => ROUNDING * largestExtent(corners);
+
 /** Nine numbers a triangle. */
 export function enclosureOf(corners: ArrayLike<number>): Enclosure {
-  const reach = ROUNDING * largestExtent(corners);
+  const reach = cornerReach(corners);
   const { index, firstCorner } = weldTriangles(corners, reach || 1);
   const loose = looseVertices(index);
   const isClosed = !loose.length || !looseVertices(joined(index, loose, firstCorner, corners, reach)).length;

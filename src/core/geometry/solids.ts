@@ -1,5 +1,7 @@
 /** What several rooms do alike with the library of closed triangle meshes. It runs in workers only. */
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
+import { cornerReach } from "./enclosure.ts";
+import { facingOutwards } from "./outward.ts";
 
 /** The library and everything that one request made with it. */
 export interface SolidShop {
@@ -22,10 +24,11 @@ export function withSolids<T>(lib: ManifoldToplevel, act: (shop: SolidShop) => T
   }
 }
 
-/** The solid inside loose triangles (nine numbers each). The library refuses a surface with gaps. */
-export function solidInside({ lib, keep }: SolidShop, positions: Float32Array): Manifold {
+/** The solid inside loose triangles (nine numbers each), whichever way they face. The library refuses a surface with gaps. */
+export function solidInside({ lib, keep }: SolidShop, corners: Float32Array<ArrayBuffer>): Manifold {
+  const positions = facingOutwards(corners);
   const triVerts = Uint32Array.from({ length: positions.length / 3 }, (_, corner) => corner);
-  const mesh = new lib.Mesh({ numProp: 3, vertProperties: positions, triVerts });
+  const mesh = new lib.Mesh({ numProp: 3, vertProperties: positions, triVerts, tolerance: cornerReach(positions) });
   mesh.merge();
   return keep(new lib.Manifold(mesh));
 }

@@ -1,5 +1,6 @@
 /** Reads an STL file, binary or text, as a mesh that fills the unit box. Nothing in the file is trusted. */
 
+import { facingOutwards } from "../../core/geometry/outward.ts";
 import { AXES, perAxis } from "../../core/model/axes.ts";
 import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
 import type { ImportedMesh } from "../../core/model/mesh-data.ts";
@@ -30,7 +31,7 @@ export function parseSTL(buffer: ArrayBuffer): ParsedStl {
     if (Math.abs(corners[i]!) <= LARGEST_COORDINATE) continue;
     throw new Refusal("STL obsahuje neplatné souřadnice nebo neúplné trojúhelníky.");
   }
-  return { ...normalized(corners), format: isBinary ? "binary" : "ascii" };
+  return { ...normalized(facingOutwards(corners)), format: isBinary ? "binary" : "ascii" };
 }
 
 /** Nine numbers for each triangle, like everything below. */

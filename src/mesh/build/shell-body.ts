@@ -1,5 +1,7 @@
 import type { BufferGeometry } from "three";
 import { weldTriangles } from "../../core/geometry/distinct-rows.ts";
+import { cornerReach } from "../../core/geometry/enclosure.ts";
+import { facingOutwards } from "../../core/geometry/outward.ts";
 import { coordinatesOf } from "../../core/geometry/surface.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
@@ -30,11 +32,11 @@ export function buildShellMeshBody(
   { wall = 2, openTop = true }: ShellOptions = {},
 ): MeshBody {
   if (!(wall >= 0.5 && wall <= 30)) throw new Refusal("Tloušťka stěny musí být od 0,5 do 30 mm.");
-  const corners = cornersOf(surface, body.size);
+  const corners = facingOutwards(cornersOf(surface, body.size));
   const { size, top } = extentOf(corners);
   if (2 * wall >= Math.min(...size) - 0.6) throw new Refusal(TOO_THICK);
 
-  const { points, triangles } = welded(corners, Math.max(...size));
+  const { points, triangles } = welded(corners);
   const normals = triangles.map(([a, b, c]) => normalOf(points[a]!, points[b]!, points[c]!));
   const reach = Math.max(0.05, 0.015 * size[1]);
   const isAtTop = (vertex: number) => top - points[vertex]![1] <= reach;
@@ -65,8 +67,8 @@ export function buildShellMeshBody(
   });
 }
 
-function welded(corners: Float64Array, extent: number): { points: Vec3[]; triangles: Triangle[] } {
-  const { index, firstCorner } = weldTriangles(corners, 1e-5 * extent);
+function welded(corners: Float64Array<ArrayBuffer>): { points: Vec3[]; triangles: Triangle[] } {
+  const { index, firstCorner } = weldTriangles(corners, cornerReach(corners));
   return {
     points: Array.from(firstCorner, (corner) => perAxis((axis) => corners[3 * corner + axis]!)),
     triangles: Array.from(
