@@ -201,7 +201,7 @@ async function start() {
   const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });
   setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, toast });
   if (editor.available) setupAssembly({ editor, toast });
-  const openSlicer = editor.available
+  const printing = editor.available
     ? setupPrint({ ...session, editor, onQuote: (print) => priceOf(print) })
     : undefined;
   setupUnderlay({
@@ -286,7 +286,7 @@ async function start() {
   await session.reopenProject();
   setupNavigation(session, names);
   setupSavingButtons(session);
-  setupProjectFiles({ ...session, editor, openSlicer });
+  setupProjectFiles({ ...session, editor, ...printing });
   setupGallery({ ...session, thumbnail: editor.thumbnail });
   setupSTLImport({ ...session, insert, importStep });
   setupEditorKeys();

@@ -114,7 +114,16 @@ export interface ModelExports {
   exportGameSprite(options?: { mode?: SpriteMode; id?: Scope }): Promise<Uint8Array<ArrayBuffer>>;
   /** Nine numbers for each triangle, in world millimetres with Y up. */
   printTriangles(scope?: Scope): Float32Array<ArrayBuffer>;
+  /** The same, part by part; a live mirror image counts as one, too. */
+  printedParts(scope?: Scope): PrintedPart[];
   drawingParts(scope?: Scope): DrawingPart[];
+}
+
+export interface PrintedPart {
+  /** Of its body. */
+  readonly id: string;
+  readonly name: string;
+  readonly corners: Float64Array<ArrayBuffer>;
 }
 
 /** One undo step each; a refusal is an error with the message to show, and changes nothing. */
@@ -132,6 +141,8 @@ export interface BodyPoses {
   previewPose(id: string, pos: Vec3, rot: Vec3): void;
   endPreview(id: string): void;
   setPose(id: string, pos: Vec3, rot: Vec3): void;
+  /** Puts these bodies on the bed, all in one undo step. */
+  standOnBed(ids: readonly string[]): void;
 }
 
 /** Operations of the exact kernel on the selected body; true when the result was taken over. */

@@ -6,15 +6,16 @@ import { Refusal } from "../core/model/refusal.ts";
 import type { ProjectRecord, Vec3 } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
+import { type CheckRow, checkRow } from "../core/platform/check-rows.ts";
 import { define } from "../core/platform/commands.ts";
-import { button, byId, checkRow, dialog, input, select } from "../core/platform/elements.ts";
+import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { createModelReader } from "./model-reader.ts";
 import type { ProjectFilesHost } from "./project-files.ts";
 
-interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "toast"> {
+interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "findPartsInAir" | "toast"> {
   readonly editor: FullEditor;
 }
 
@@ -85,7 +86,7 @@ const KINDS: Readonly<Record<string, ExportKind>> = {
   },
 };
 
-export function setupExportDialog({ editor, getProject, openSlicer, toast }: ExportHost): void {
+export function setupExportDialog({ editor, getProject, openSlicer, findPartsInAir, toast }: ExportHost): void {
   const box = dialog("export-dialog");
   const scope = select("export-scope");
   const buttons = ["export-slice", ...Object.keys(KINDS)].map(button);
@@ -104,13 +105,17 @@ export function setupExportDialog({ editor, getProject, openSlicer, toast }: Exp
     void readModel();
   }
 
-  function check(): void {
+  function check(inAir: readonly CheckRow[] = []): void {
     const { count = 0, triangles, dimensions, errors, warnings } = editor.inspect(scope.value);
     byId("export-summary").textContent = `${count} těles · ${czechNumber(triangles, 0)} trojúhelníků`;
     byId("export-dimensions").textContent = `${dimensions.map((size) => size.toFixed(1)).join(" × ")} mm`;
-    const rows = [...errors.map((text) => checkRow(text, "bad")), ...warnings.map((text) => checkRow(text, "warn"))];
-    if (!rows.length) rows.push(checkRow("Rozměry a definice těles jsou v pořádku.", "ok"));
-    byId("export-checks").replaceChildren(...rows);
+    const rows: CheckRow[] = [
+      ...errors.map((text) => ({ level: "bad", text }) as const),
+      ...inAir,
+      ...warnings.map((text) => ({ level: "warn", text }) as const),
+    ];
+    if (!rows.length) rows.push({ level: "ok", text: "Rozměry a definice těles jsou v pořádku." });
+    byId("export-checks").replaceChildren(...rows.map((row) => checkRow(row, readModel)));
     showBedFit(dimensions);
     for (const control of buttons) control.disabled = errors.length > 0;
   }
@@ -133,7 +138,14 @@ export function setupExportDialog({ editor, getProject, openSlicer, toast }: Exp
   }
 
   // The check itself says what is still being computed.
-  const readModel = createModelReader(box, editor, { meanwhile: check, read: check });
+  const readModel = createModelReader(box, editor, {
+    meanwhile: check,
+    async read(signal) {
+      check();
+      const inAir = await findPartsInAir?.(scope.value, signal);
+      if (inAir?.length && !signal.aborted) check(inAir);
+    },
+  });
   define("exportModel", { run: open });
   // What leads elsewhere from here takes the place of this dialog.
   box.addEventListener("click", ({ target }) => {

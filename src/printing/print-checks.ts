@@ -1,14 +1,10 @@
 /** What the print dialog says about a model before it is printed. */
 import { type ActivePrinter, checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber, rounded } from "../core/model/numbers.ts";
+import type { CheckRow } from "../core/platform/check-rows.ts";
 import type { InspectReport, OverhangStats } from "../editor/editor-interface.ts";
 import type { SliceOptions } from "./printing-interface.ts";
 import type { SpoolStock } from "./spool-stock.ts";
-
-interface CheckRow {
-  readonly level: "ok" | "warn" | "bad";
-  readonly text: string;
-}
 
 interface ModelChecks {
   readonly rows: readonly CheckRow[];
@@ -16,10 +12,12 @@ interface ModelChecks {
   readonly printable: boolean;
 }
 
+/** `inAir` names the parts that begin over nothing. */
 export function modelChecks(
   { errors, warnings, dimensions: [x, y, z] }: InspectReport,
   overhangs: OverhangStats | undefined,
   printer: ActivePrinter | undefined,
+  inAir: readonly CheckRow[] = [],
 ): ModelChecks {
   const fit = checkBedFit(x, y, z, printer);
   const [width, height, depth] = [x, y, z].map((size) => String(rounded(size, 1)).replace(".", ","));
@@ -28,7 +26,8 @@ export function modelChecks(
     rows: [
       ...errors.map((text): CheckRow => ({ level: "bad", text })),
       { level: level[fit.level], text: `${width} × ${depth} mm, výška ${height} mm · ${fit.text}` },
-      ...(overhangs ? [overhangRow(overhangs)] : []),
+      ...inAir,
+      ...(overhangs ? [overhangRow(overhangs)] : []).filter(({ level }) => !inAir.length || level !== "ok"),
       ...warnings.map((text): CheckRow => ({ level: "warn", text })),
     ],
     printable: !errors.length && fit.fits,

@@ -91,3 +91,28 @@ test("on a PC the companion opens the model in the slicer", async ({ openDevice 
   await expect(toast).toContainText("(je ve schránce): /home/eva/Zelvorn/tisk/Držák.3mf");
   expect(sent).toEqual(Array(3).fill("model/3mf Držák.3mf PK"));
 });
+
+test("a part that hovers is named wherever the model is printed from, and put on the bed with a press", async ({
+  page,
+}) => {
+  await makeProject(page, "Kostka");
+  await add(page);
+  await add(page, "Válec");
+  for (const [axis, value] of ["60", "32.6"].entries()) {
+    await page.locator("#position input").nth(axis).fill(value);
+    await page.keyboard.press("Enter");
+  }
+  const words = "Díl „Válec 2“ začíná ve vzduchu, 12,6 mm nad podložkou.";
+  await page.locator("#header-print").click();
+  await expect(page.locator("#print-checks")).toContainText(words);
+  await expect(page.locator("#print-checks")).not.toContainText("obvykle bez podpěr");
+  await page.keyboard.press("Escape");
+  await page.locator("#header-export").click();
+  await expect(page.locator("#export-checks")).toContainText(words);
+  await page.getByRole("button", { name: "Offline Slicer" }).click();
+  const checks = page.locator("#slicer-checks");
+  await expect(checks).toContainText(words);
+  await checks.getByRole("button", { name: "⤓ Na podložku" }).click();
+  await expect(page.locator("#slicer-layers")).toHaveText("200 vrstev");
+  await expect(checks).toBeHidden();
+});

@@ -5,9 +5,10 @@ import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
+import { type CheckRow, checkRow } from "../core/platform/check-rows.ts";
 import { define } from "../core/platform/commands.ts";
 import { option } from "../core/platform/controls.ts";
-import { button, byId, checkRow, dialog, onPress, select } from "../core/platform/elements.ts";
+import { button, byId, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
@@ -15,8 +16,10 @@ import type { OverhangStats } from "../editor/editor-interface.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
 import { madeGcode } from "./made-gcode.ts";
+import { airChecks } from "./mid-air/air-checks.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
 import { estimateText, modelChecks, type PrintFigures, stockRow } from "./print-checks.ts";
+import type { FindPartsInAir } from "./printing-interface.ts";
 import { type SendingHost, sendToSlicer, sliceForPrinter } from "./sending.ts";
 import { slicerOpener } from "./slicer/open-slicer.ts";
 import type { OpenSlicer, SlicerHost } from "./slicer/slicer-dialog.ts";
@@ -35,8 +38,8 @@ const materialsOnOffer = () =>
 
 interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {}
 
-/** Returns what opens the app's own slicer. */
-export function setupPrint(host: PrintHost): OpenSlicer {
+/** Returns what other rooms ask of it: its slicer, and the names of parts that begin over nothing. */
+export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findPartsInAir: FindPartsInAir } {
   const { editor, getProject, toast } = host;
   const openSlicer = slicerOpener(host, host);
   const box = dialog("print-dialog");
@@ -67,9 +70,9 @@ export function setupPrint(host: PrintHost): OpenSlicer {
     void estimate(running.signal);
   }
 
-  function showChecks(): void {
-    const { rows, printable } = modelChecks(editor.inspect(), overhangs(), loadActivePrinter());
-    list.replaceChildren(...rows.map(({ text, level }) => checkRow(text, level)));
+  function showChecks(inAir?: readonly CheckRow[]): void {
+    const { rows, printable } = modelChecks(editor.inspect(), overhangs(), loadActivePrinter(), inAir);
+    list.replaceChildren(...rows.map((row) => checkRow(row, check)));
     for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
   }
 
@@ -88,6 +91,9 @@ export function setupPrint(host: PrintHost): OpenSlicer {
     // What the checks said of an unfinished model no longer holds.
     if ((await editor.whenReady(signal)) && !signal.aborted) showChecks();
     if (signal.aborted) return;
+    const inAir = await airChecks(editor, "", "of the scene", signal);
+    if (signal.aborted) return;
+    if (inAir.length) showChecks(inAir);
     // Its line comes last, so it has its room from the beginning.
     const place = stock?.any ? list.appendChild(document.createElement("li")) : undefined;
     function onProgress(share: number): void {
@@ -98,7 +104,7 @@ export function setupPrint(host: PrintHost): OpenSlicer {
       if (signal.aborted) return;
       line.textContent = estimateText(print, chosen);
       const row = stockRow(print.grams, chosen, stock);
-      if (row) place?.replaceWith(checkRow(row.text, row.level));
+      if (row) place?.replaceWith(checkRow(row));
     } catch (error) {
       if (signal.aborted) return;
       line.textContent = `Odhad času se nepovedl: ${sentenceOf(error)}`;
@@ -136,5 +142,5 @@ export function setupPrint(host: PrintHost): OpenSlicer {
   };
   onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
   const network = setupNetworkPrinter(host, material, { done: close, changed: check });
-  return openSlicer;
+  return { openSlicer, findPartsInAir: (scope, signal) => airChecks(editor, scope, "of the scene", signal) };
 }

@@ -1,5 +1,6 @@
 /** What other rooms may know of printing: types only. The composition root hands them the functions. */
 
+import type { CheckRow } from "../core/platform/check-rows.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 
 /** All that a slicer's profile and a printer's motion settings say. Lengths in mm, speeds in mm/s, accelerations in mm/s². */
@@ -142,6 +143,7 @@ export interface SliceOptions {
   /** Width and depth of the bed, as the scene names its axes. */
   readonly bedX?: number;
   readonly bedZ?: number;
+  readonly isDelta?: boolean | undefined;
   readonly printerName?: string;
   readonly modelName?: string;
 }
@@ -215,3 +217,16 @@ export type MadeGcodeFile = (editor: FullEditor) => File | undefined;
 
 /** Reads G-code and sliced 3MF packages; a refusal is an error with the message to show. */
 export type ReadSlicerFile = (file: File) => Promise<SlicerFileInfo>;
+
+/** A part that would be printed over nothing, or has a place that would. */
+export interface AirStart {
+  /** Its number in the list of parts. */
+  readonly part: number;
+  /** Above the bed, in mm. */
+  readonly height: number;
+  /** The part begins there, not only a place of it. */
+  readonly isWhole: boolean;
+}
+
+/** Names the parts of a file that begin over nothing. */
+export type FindPartsInAir = (scope: string, signal: AbortSignal) => Promise<readonly CheckRow[]>;

@@ -9,6 +9,7 @@ import { timeLimit, unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { makeGcode } from "./made-gcode.ts";
+import { airChecks } from "./mid-air/air-checks.ts";
 import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
 import type { SliceWatch } from "./printing-interface.ts";
 import { missingTop } from "./slicer/missing-top.ts";
@@ -86,6 +87,9 @@ export async function sendToNetworkPrinter(
   if (fault) throw new Refusal(fault);
   const { fits, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
+  const [inAir] = await airChecks(host.editor, "", "under the model", signal);
+  signal.throwIfAborted();
+  if (inAir && !(await trelmoAsk("Tisk by začal ve vzduchu", inAir.text, "Poslat přesto"))) return;
   const name = `${filename(project.name)}.gcode`;
   if (isPcCompanion()) {
     const headers = {

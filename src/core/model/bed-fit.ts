@@ -17,6 +17,8 @@ export interface ActivePrinter {
   /** Kč */
   readonly wearPerHour: number;
   readonly nozzle: number;
+  /** Its bed is round, with 0 in the middle; `bedX` and `bedY` are the diameter. */
+  readonly isDelta?: boolean;
 }
 
 /** For whoever has told of none. A printer's form starts with it, too. */
@@ -45,7 +47,7 @@ interface BedFitResult {
   readonly text: string;
 }
 
-type Bed = Pick<ActivePrinter, "name" | "bedX" | "bedY" | "bedZ">;
+type Bed = Pick<ActivePrinter, "name" | "bedX" | "bedY" | "bedZ" | "isDelta">;
 
 const TOLERANCE = 0.05;
 
@@ -78,6 +80,10 @@ export function checkBedFit(widthX: number, heightY: number, depthZ: number, pri
   const bed = `${printer.name} (${x}×${y}×${z} mm)`;
   if (!fits) {
     const text = `⚠ Přesahuje podložku ${bed} — zmenši rozměr nebo rozděl na podprojekty`;
+    return { fits, rotated, level: "warn", text };
+  }
+  if (printer.isDelta && Math.hypot(widthX, depthZ) > x + TOLERANCE) {
+    const text = `⚠ Podložka ${bed} je kulatá — ověř, že se na ni vejdou i rohy`;
     return { fits, rotated, level: "warn", text };
   }
   const text = rotated ? `✓ Vejde se na ${bed} · otoč o 90°` : `✓ Vejde se na ${bed}`;

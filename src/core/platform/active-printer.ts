@@ -4,12 +4,12 @@ import { readSetting, removeSetting, writeSetting } from "./key-value.ts";
 export const ACTIVE_PRINTER_KEY = "trelmo-active-printer";
 
 /** Keeps the workshop's default printer at hand for every tool; undefined means that there is none. */
-export function saveActivePrinter(printer: Partial<ActivePrinter> | undefined): void {
+export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly note?: string }) | undefined): void {
   if (!printer) {
     removeSetting(ACTIVE_PRINTER_KEY);
     return;
   }
-  const number = (field: Exclude<keyof ActivePrinter, "name">, otherwise: number) =>
+  const number = (field: Exclude<keyof ActivePrinter, "name" | "isDelta">, otherwise: number) =>
     Number(printer[field]) || otherwise;
   const active: Partial<ActivePrinter> = {
     ...(printer.name === undefined ? {} : { name: printer.name }),
@@ -22,6 +22,8 @@ export function saveActivePrinter(printer: Partial<ActivePrinter> | undefined): 
     watts: number("watts", 0),
     wearPerHour: number("wearPerHour", 0),
     nozzle: number("nozzle", USUAL_PRINTER.nozzle),
+    // The catalogue says it in its note.
+    ...(/\bdelta\b/i.test(`${printer.name} ${printer.note}`) && { isDelta: true }),
   };
   writeSetting(ACTIVE_PRINTER_KEY, JSON.stringify(active));
 }

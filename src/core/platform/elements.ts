@@ -45,14 +45,6 @@ export function showText(id: string, text: string): void {
   element.textContent = text;
 }
 
-/** One line of a list with the class `checks`. */
-export function checkRow(text: string, level: "ok" | "warn" | "bad"): HTMLLIElement {
-  const item = document.createElement("li");
-  item.className = level;
-  item.textContent = text;
-  return item;
-}
-
 /** Shows a group of fields, or hides it; a hidden one takes no part in its form. */
 export function showFields(id: string, shown: boolean): void {
   const fields = byId(id, HTMLFieldSetElement);

@@ -1,11 +1,17 @@
 import type { Axis } from "../../core/model/axes.ts";
-import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { CommandName } from "../../core/platform/command-table.ts";
 import { define } from "../../core/platform/commands.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { boundsOf } from "../scene/world-bounds.ts";
-import { AXIS_NAMES, centredBody, transformedBody, type WorldBox, withTransform } from "../state/transform-rules.ts";
+import {
+  AXIS_NAMES,
+  centredBody,
+  onBed,
+  transformedBody,
+  type WorldBox,
+  withTransform,
+} from "../state/transform-rules.ts";
 import { turnedAbout } from "../state/turns.ts";
 
 /** Runs a change of the selected part, and says its answer where the person looks. */
@@ -23,11 +29,7 @@ const moved = (body: Body, axis: Axis, by: number) =>
 
 const FIXTURES: Partial<Record<CommandName, Fixture>> = {
   toBed: {
-    put(body, box) {
-      const lowest = box().min[1];
-      if (!Number.isFinite(lowest)) throw new Refusal("Nelze určit spodní plochu dílu.");
-      return moved(body, 1, -lowest);
-    },
+    put: (body, box) => onBed(body, box()),
     done: "Díl posazen na podložku (Y = 0).",
     already: "Díl už leží na podložce (Y = 0).",
   },

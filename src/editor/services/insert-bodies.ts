@@ -6,8 +6,10 @@ import type { Body, Vec3 } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyPoses, ModelInserts } from "../editor-interface.ts";
 import { pose } from "../scene/displayed-part.ts";
-import { withBody } from "../state/body-edits.ts";
+import { boundsOf } from "../scene/world-bounds.ts";
+import { LOCKED, withBody } from "../state/body-edits.ts";
 import { TOO_MANY_BODIES } from "../state/new-bodies.ts";
+import { onBed } from "../state/transform-rules.ts";
 
 const SHOWN = { frame: "fit", openPanel: true, asGiven: true } as const;
 
@@ -57,6 +59,15 @@ export function createPoses(ctx: EditorContext): BodyPoses {
         const body = ctx.store.find(id);
         return body ? withBody(bodies, { ...body, ...placement }) : bodies;
       });
+    },
+    standOnBed(ids) {
+      ctx.edit((bodies) =>
+        bodies.map((body) => {
+          if (!ids.includes(body.id)) return body;
+          if (body.locked) throw new Refusal(LOCKED);
+          return onBed(body, boundsOf(body, ctx.meshOf(body.id)));
+        }),
+      );
     },
   };
 }

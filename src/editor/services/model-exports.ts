@@ -35,6 +35,11 @@ export function createModelExports(
     return list;
   }
 
+  const printedPart = (mesh: BodyMesh) => {
+    const { id, body } = mesh.userData;
+    return { id, name: body.name, corners: worldCorners(mesh) };
+  };
+
   return {
     exportSTL: (scope) => binaryStl(output(scope).map(uprightCorners)),
     async export3MF(name, scope) {
@@ -52,6 +57,7 @@ export function createModelExports(
       return drawSprite(renderer, output(id), mode);
     },
     printTriangles,
+    printedParts: (scope) => output(scope).map(printedPart),
     drawingParts: (scope) => output(scope).map(drawingPart),
     slice: async (scope, options, watch) => writers.slice(printTriangles(scope), options, watch),
   };

@@ -125,6 +125,12 @@ export function alignedBody(body: Body, own: WorldBox, target: WorldBox, anchor:
   return shifted(body, shift, "Zarovnání přesahuje povolený rozsah polohy.");
 }
 
+/** The body with its lowest point on the bed. */
+export function onBed(body: Body, { min: [, lowest] }: WorldBox): Body {
+  if (!Number.isFinite(lowest)) throw new Refusal("Nelze určit spodní plochu dílu.");
+  return transformedBody(body, { mode: "pos", axis: 1, value: body.pos[1] - lowest });
+}
+
 /** The body with the middle of its box above the middle of the bed. */
 export const centredBody = (body: Body, own: WorldBox): Body =>
   shifted(body, [-middle(own, 0), 0, -middle(own, 2)], "Pozice přesahuje povolený rozsah.");

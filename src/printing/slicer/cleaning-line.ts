@@ -16,6 +16,16 @@ export function cleaningLine(
   { bed, brim }: SliceSettings,
 ): readonly [Point, Point] | undefined {
   const beside = (room: number, length: number) => (room - length) / 2 - GAP - (brim ? BRIM : 0);
+  if (bed.isRound) {
+    const half = (LAST - FIRST) / 2;
+    const fromMiddle = Math.sqrt(Math.max(0, (bed.x / 2 - INSETS[1]!) ** 2 - half ** 2));
+    const y = bed.z / 2 - fromMiddle;
+    if (y > beside(bed.z, depth)) return undefined;
+    return [
+      [bed.x / 2 - half, y],
+      [bed.x / 2 + half, y],
+    ];
+  }
   const isLong = (side: number) => side >= FIRST + LAST;
   const y = INSETS.find((inset) => inset <= beside(bed.z, depth));
   if (y && isLong(bed.x))

@@ -59,7 +59,7 @@ function usedFilaments(comments: Comments): UsedFilament[] {
   const colors = list("filament_colour", "filament_color", "extruder_colour");
   const typeOf = (index: number) => types[index] ?? types[0] ?? "";
   let meters = numbers(list("filament used [mm]", "total filament length [mm]")).map((mm) => mm / 1000);
-  if (!meters.length) meters = list("filament used").map(Number.parseFloat).filter(Number.isFinite);
+  if (!meters.length) meters = list("filament used").map(metersOf).filter(Number.isFinite);
   const weights = list("filament used [g]", "total filament weight [g]", "filament weight");
   let grams = numbers(weights.map((piece) => piece.replaceAll("g", "")));
   if (!grams.length) {
@@ -69,6 +69,12 @@ function usedFilaments(comments: Comments): UsedFilament[] {
   return grams
     .map((weight, i) => ({ grams: rounded(weight, 2), meters: meters[i], type: typeOf(i), color: colors[i] ?? "" }))
     .filter((filament) => filament.grams > 0);
+}
+
+/** "1.54m", "1539.0mm (3.7cm3)". */
+function metersOf(text: string): number {
+  const [, length, unit] = /^([\d.]+)\s*(mm|cm|m)?(?![\w³])/i.exec(text) ?? [];
+  return Number(length) / ({ mm: 1000, cm: 100 }[unit?.toLowerCase() ?? ""] ?? 1);
 }
 
 const UNITS: readonly [names: string, seconds: number][] = [

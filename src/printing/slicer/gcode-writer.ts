@@ -24,6 +24,7 @@ export const HOME: Point = [0, 0];
 /** `cleaning` is the line that fills the nozzle, if there is room for one. */
 export function createGcodeWriter(settings: SliceSettings, cleaning?: readonly [Point, Point]): GcodeWriter {
   const { material } = settings;
+  const zero = zeroOf(settings);
   /** Joined lines, and the last ones: millions of short texts would keep the memory busy. */
   const body: string[] = [];
   let lines: string[] = [];
@@ -51,7 +52,7 @@ export function createGcodeWriter(settings: SliceSettings, cleaning?: readonly [
       seconds += moves.seconds + KOBRA3V2_PROFILE.layerChangeSeconds;
       for (let i = 0; i < speeds.length; i++) {
         const [x, y] = [points[2 * i + 2]!, points[2 * i + 3]!];
-        const place = `X${x.toFixed(2)} Y${y.toFixed(2)}`;
+        const place = `X${(x - zero[0]).toFixed(2)} Y${(y - zero[1]).toFixed(2)}`;
         const feed = `F${Math.round(speeds[i]! * 60)}`;
         if (!volumes[i]) {
           write(`G0 ${place} ${feed}`);
@@ -100,22 +101,27 @@ const header = (settings: SliceSettings, { filament, meters, grams, timeText }: 
   `; estimated printing time (normal mode) = ${timeText}`,
 ];
 
-const startCode = ({ material: { bed, nozzle } }: SliceSettings, cleaning?: readonly [Point, Point]): string[] => [
-  "G90 ; absolutni souradnice",
-  "M82 ; absolutni extruze",
-  `M140 S${bed} ; nahrati podlozky`,
-  `M104 S${nozzle} ; nahrati trysky`,
-  "G28 ; home vsech os",
-  `M190 S${bed} ; cekat na podlozku`,
-  `M109 S${nozzle} ; cekat na trysku`,
-  "G92 E0",
-  "G1 Z2.0 F1200",
-  ...(cleaning
-    ? [`G1 ${placeOf(cleaning[0])} Z0.3 F3000`, `G1 ${placeOf(cleaning[1])} E12 F1200 ; cistici cara`, "G92 E0"]
-    : []),
-];
+/** Where the printer's own coordinates begin. */
+const zeroOf = ({ bed }: SliceSettings): Point => (bed.isRound ? [bed.x / 2, bed.z / 2] : [0, 0]);
 
-const placeOf = ([x, y]: Point): string => `X${x} Y${y}`;
+const startCode = (settings: SliceSettings, cleaning?: readonly [Point, Point]): string[] => {
+  const { bed, nozzle } = settings.material;
+  const placeOf = ([x, y]: Point) => `X${rounded(x - zeroOf(settings)[0], 2)} Y${rounded(y - zeroOf(settings)[1], 2)}`;
+  return [
+    "G90 ; absolutni souradnice",
+    "M82 ; absolutni extruze",
+    `M140 S${bed} ; nahrati podlozky`,
+    `M104 S${nozzle} ; nahrati trysky`,
+    "G28 ; home vsech os",
+    `M190 S${bed} ; cekat na podlozku`,
+    `M109 S${nozzle} ; cekat na trysku`,
+    "G92 E0",
+    "G1 Z2.0 F1200",
+    ...(cleaning
+      ? [`G1 ${placeOf(cleaning[0])} Z0.3 F3000`, `G1 ${placeOf(cleaning[1])} E12 F1200 ; cistici cara`, "G92 E0"]
+      : []),
+  ];
+};
 
 const endCode = ({ material, bed }: SliceSettings): string[] => [
   "; konec tisku",
@@ -123,7 +129,7 @@ const endCode = ({ material, bed }: SliceSettings): string[] => [
   `G1 E-${material.retract} F1800`,
   "G1 Z10 F1200",
   "G90",
-  `G0 X10 Y${Math.max(20, Math.round(bed.z - 20))} F4800`,
+  bed.isRound ? `G0 X0 Y${Math.round(bed.z / 2 - 20)} F4800` : `G0 X10 Y${Math.max(20, Math.round(bed.z - 20))} F4800`,
   "M106 S0",
   "M104 S0",
   "M140 S0",

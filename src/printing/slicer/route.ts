@@ -3,6 +3,7 @@ import type { BedPath } from "../printing-interface.ts";
 import type { Zigzag } from "./infill.ts";
 import type { Island, Islands } from "./islands.ts";
 import { LINE_WIDTH } from "./slice-settings.ts";
+import type { PrintedLoop } from "./walls.ts";
 import type { FindWay, Point } from "./ways.ts";
 
 interface LayerLines {
@@ -26,6 +27,7 @@ export function createRoute(start: Point) {
   let at = start;
   const toStart = (path: BedPath) => distance(at, path[0]!, path[1]!);
   const toEnd = (path: BedPath) => distance(at, path[path.length - 2]!, path[path.length - 1]!);
+  const toWall = ({ path, widths }: PrintedLoop) => (widths ? Math.min(toStart(path), toEnd(path)) : toStart(path));
 
   return function route(pen: Pen, { brim, islands, infill, findWay }: LayerLines): void {
     function moveTo(x: number, y: number): void {
@@ -37,6 +39,21 @@ export function createRoute(start: Point) {
       moveTo(path[0]!, path[1]!);
       for (let i = 2; i < path.length; i += 2) pen.drawTo(path[i]!, path[i + 1]!, width, isOuterWall);
       pen.drawTo(path[0]!, path[1]!, width, isOuterWall);
+    }
+    function drawWall({ path, width, widths }: PrintedLoop, isOuterWall = false): void {
+      if (!widths) {
+        drawLoop(path, width, isOuterWall);
+        return;
+      }
+      const order = widths.map((_, i) => i);
+      const isBackwards = toEnd(path) < toStart(path);
+      const [from, to] = isBackwards ? [1, 0] : [0, 1];
+      const point = (i: number): Point => [path[2 * i]!, path[2 * i + 1]!];
+      for (const [i, line] of (isBackwards ? order.reverse() : order).entries()) {
+        if (!i) moveTo(...point(line + from));
+        at = point(line + to);
+        pen.drawTo(...at, widths[line]!, isOuterWall);
+      }
     }
     function drawLine(x: number, y: number, toX: number, toY: number): void {
       if (distance(at, x, y) < WALLED_OFF) pen.moveTo(x, y);
@@ -63,9 +80,9 @@ export function createRoute(start: Point) {
       else fillings.set(island, [zigzag]);
     }
     for (const island of nearestNext(islands.all, (each) => each.distanceTo(at))) {
-      for (const [outer, ...inner] of nearestNext(island.rings, (ring) => toStart(ring[0].path))) {
-        drawLoop(outer.path, outer.width, true);
-        for (const { path, width } of inner) drawLoop(path, width);
+      for (const [outer, ...inner] of nearestNext(island.rings, ([wall]) => toWall(wall))) {
+        drawWall(outer, true);
+        for (const wall of nearestNext(inner, toWall)) drawWall(wall);
       }
       fill(fillings.get(island) ?? []);
       fillings.delete(island);

@@ -17,7 +17,8 @@ export interface SliceSettings {
   readonly speeds: Readonly<Record<"print" | "outerWall" | "firstLayer" | "travel", number>>;
   readonly timeFactor: number;
   readonly brim: boolean;
-  readonly bed: { readonly x: number; readonly z: number };
+  /** A round one has its 0 in the middle; everything here counts from the front left corner of the square around it. */
+  readonly bed: { readonly x: number; readonly z: number; readonly isRound?: boolean };
   readonly printerName: string;
   readonly modelName: string;
 }
@@ -39,15 +40,19 @@ export function sliceSettings(options: SliceOptions): SliceSettings {
     },
     timeFactor: options.timeFactor || 1,
     brim: options.brim ?? false,
-    bed: { x: options.bedX || USUAL_PRINTER.bedX, z: options.bedZ || USUAL_PRINTER.bedY },
+    bed: {
+      x: options.bedX || USUAL_PRINTER.bedX,
+      z: options.bedZ || USUAL_PRINTER.bedY,
+      ...(options.isDelta && { isRound: true }),
+    },
     printerName: options.printerName ?? USUAL_PRINTER.name,
     modelName: options.modelName ?? "Model",
   };
 }
 
 /** What the slicer must know of a printer. */
-export const onPrinter = ({ name, bedX, bedY, accel, timeFactor }: ActivePrinter): SliceOptions => {
-  return { printerName: name, bedX, bedZ: bedY, accel, timeFactor };
+export const onPrinter = ({ name, bedX, bedY, accel, timeFactor, isDelta }: ActivePrinter): SliceOptions => {
+  return { printerName: name, bedX, bedZ: bedY, accel, timeFactor, isDelta };
 };
 
 const within = (least: number, most: number, value: number): number => Math.min(most, Math.max(least, value));

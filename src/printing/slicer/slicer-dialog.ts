@@ -5,11 +5,13 @@ import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
+import { checkRow } from "../../core/platform/check-rows.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
 import { makeGcode } from "../made-gcode.ts";
+import { airChecks } from "../mid-air/air-checks.ts";
 import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
 import { missingTop } from "./missing-top.ts";
@@ -75,6 +77,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       last = { name, result, settings };
       isFresh = true;
       showResult(result, printer);
+      void showPartsInAir(scope, own.signal);
       const { layerCount, grams, timeText } = result.stats;
       toast(`Naslicováno: ${layerCount} vrstev · ${grams} g · ${timeText}`);
     } catch (error) {
@@ -115,6 +118,14 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     clearTimeout(patience);
     run.hidden = run.disabled = false;
     byId("slicer-work").hidden = true;
+  }
+
+  async function showPartsInAir(scope: Scope, signal: AbortSignal): Promise<void> {
+    const rows = await airChecks(editor, scope, "under the model", signal);
+    if (signal.aborted) return;
+    const list = byId("slicer-checks");
+    list.replaceChildren(...rows.map((row) => checkRow(row, slice)));
+    list.hidden = !rows.length;
   }
 
   function showLayer(): void {

@@ -31,6 +31,11 @@ describe("G-code", () => {
       { seconds: 5400, filaments: [filament(3.6, { meters: 1.2 })] },
     ],
     [
+      "a length in another unit, with its volume",
+      ";TIME:5400\n;filament used = 1539.0mm (3.7cm3)",
+      { filaments: [filament(4.6, { meters: 1.539 })] },
+    ],
+    [
       "a total weight",
       "; total filament length [mm] : 27546.21\n; total filament weight [g] : 82.16\n; total estimated time: 1h5m",
       { seconds: 3900, filaments: [filament(82.16)] },

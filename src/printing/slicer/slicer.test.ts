@@ -100,6 +100,17 @@ test("a material that cracks in a draught gets no fan", () => {
   expect([fan("PLA"), fan("ASA")]).toEqual([["M106 S255", "M106 S0"], ["M106 S0"]]);
 });
 
+test("a stroke that is too narrow for two lines is one line, as wide as it is", () => {
+  const stroke = box(30, 0.45, 2).add(box(0.35, 20, 2).translate([12, -10, 0]));
+  const widths = printedMoves(slice(stroke).gcode)
+    .filter(
+      ({ layer, filament, from, to }) => layer === 5 && filament && Math.hypot(to[0] - from[0], to[1] - from[1]) > 1,
+    )
+    .map(({ from, to, filament }) => (filament * FILAMENT_AREA) / Math.hypot(to[0] - from[0], to[1] - from[1]) / 0.2);
+  expect(Math.min(...widths)).toBeGreaterThan(0.3);
+  expect(Math.max(...widths)).toBeLessThan(0.55);
+});
+
 test("a wall is filled also where only a slot is left between its lines", () => {
   for (const thickness of [1.8, 2, 2.2, 2.5]) {
     const wall = box(60, thickness, 4);
@@ -127,6 +138,15 @@ test("every line keeps within the model, which stands in the middle of the bed",
   for (const [x, y] of pointsOf(...slice(corner).layers.flatMap(({ inner }) => inner))) {
     expect(Math.min(x, y) + 15).toBeLessThan(8);
   }
+});
+
+test("a round bed has its 0 in the middle, and the cleaning line keeps to it", () => {
+  const { gcode } = slice(box(100, 60, 1), { bedX: 260, bedZ: 260, isDelta: true });
+  const places = [...gcode.matchAll(/^G[01] X(\S+) Y(\S+)/gm)].map(([, x, y]) => [Number(x), Number(y)] as const);
+  expect(Math.max(...places.map(([x, y]) => Math.hypot(x, y)))).toBeLessThan(130);
+  const printed = printedMoves(gcode).map(({ to }) => to);
+  expect(Math.max(...printed.map(([x]) => x)) + Math.min(...printed.map(([x]) => x))).toBeCloseTo(0, 1);
+  expect(gcode).toContain("cistici cara");
 });
 
 test("a model that fits only by a quarter turn is turned, and not mirrored", () => {

@@ -13,6 +13,7 @@ import { onBed } from "./on-bed.ts";
 import { brimAround, type PrintedOutline, printedOutline } from "./printed-outline.ts";
 import { createRoute } from "./route.ts";
 import { LINE_WIDTH, sliceSettings } from "./slice-settings.ts";
+import type { PrintedLoop } from "./walls.ts";
 
 /** The length of the text has a limit. */
 const MOST_LAYERS = 1800;
@@ -54,8 +55,8 @@ export function sliceMeshesToGcode(
       const zigzags = infill(index, solid, sparse);
       const layer: SlicedLayer = {
         z: (index + 1) * layerHeight,
-        outer: outline.outerWall.map(({ path }) => path),
-        inner: outline.innerWalls.map(({ path }) => path),
+        outer: outline.outerWall.map(loopOf),
+        inner: outline.innerWalls.map(loopOf),
         brim: isFirst && settings.brim ? brimAround(Region, outline.region, settings) : [],
         infill: joinedPaths(zigzags),
       };
@@ -73,6 +74,15 @@ export function sliceMeshesToGcode(
 /** A hair of the model's top isn't worth a layer: sizes come with rounding errors. */
 const layerCount = (height: number, layerHeight: number): number =>
   Math.min(MOST_LAYERS, Math.max(1, Math.ceil((height - 0.001) / layerHeight)));
+
+/** A single line is shown as a loop that leads there and back. */
+function loopOf({ path, widths }: PrintedLoop): BedPath {
+  if (!widths) return path;
+  const back = Array.from({ length: widths.length - 1 }, (_, i) =>
+    path.subarray(2 * (widths.length - i - 1)).slice(0, 2),
+  );
+  return joinedPaths([path, ...back]);
+}
 
 function joinedPaths(paths: readonly BedPath[]): BedPath {
   const joined = new Float32Array(paths.reduce((length, path) => length + path.length, 0));

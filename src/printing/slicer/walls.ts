@@ -1,14 +1,18 @@
 /** The walls around one piece of a layer. */
 import type { CrossSection } from "manifold-3d";
+import { distance } from "../../core/model/photo-outline.ts";
 import { opened, shrunk } from "../layer-skins.ts";
 import { type Loop, NO_AREA, polyLen } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
+import { type CentreLine, centreLines } from "./centre-lines.ts";
 import { LINE_WIDTH } from "./slice-settings.ts";
 
 export interface PrintedLoop {
   readonly path: BedPath;
   /** How much is extruded, as the width of a line. */
   readonly width: number;
+  /** The path is no loop but a line that ends, as wide as this from each of its points to the next one. */
+  readonly widths?: readonly number[];
 }
 
 export interface Walls {
@@ -45,7 +49,13 @@ export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
   return { outer, inner: [...others.flat(), ...strips(left, roomy, keep)], left: roomy };
 }
 
-/** Where two lines find no room: one lap around each strip, with just as much material as the strip holds. */
+/** In mm; a usual nozzle lays nothing thinner. */
+const THINNEST_LINE = 0.25;
+
+/**
+ * Where two lines find no room: one lap around each strip, or a single line along its middle, with just as much material as
+ * the strip holds.
+ */
 function strips(region: CrossSection, roomy: CrossSection, keep: Keep): PrintedLoop[] {
   if (region.area() - roomy.area() < NO_AREA) return [];
   // Common edges would leave slivers that the library takes for holes, and enlarges.
@@ -55,9 +65,25 @@ function strips(region: CrossSection, roomy: CrossSection, keep: Keep): PrintedL
     .flatMap((strip) => {
       const laps = keep(shrunk(keep(strip), lapInset(strip, keep))).toPolygons();
       const width = strip.area() / lengthOf(laps);
+      if (width < THINNEST_LINE) return singleLines(strip, 2 * width);
       return laps.map((lap) => ({ path: bedPath(lap), width }));
     });
 }
+
+function singleLines(strip: CrossSection, width: number): PrintedLoop[] {
+  const lines = centreLines(strip.toPolygons(), width);
+  // At its ends and where lines meet the strip is a little more than its lines.
+  const laid = lines.reduce((sum, line) => sum + areaOf(line), 0);
+  const share = strip.area() / laid;
+  return lines.map(({ points, widths }) => ({
+    path: Float32Array.from(points.flat()),
+    width,
+    widths: widths.map((each) => each * share),
+  }));
+}
+
+const areaOf = ({ points, widths }: CentreLine): number =>
+  widths.reduce((sum, width, i) => sum + width * distance(points[i]!, points[i + 1]!), 0);
 
 /** How far inside a strip's outline a lap runs that fills it, which is half its line's width. */
 function lapInset(strip: CrossSection, keep: Keep): number {

@@ -1,0 +1,27 @@
+/** What is right and what is wrong with a model, in a list; some of it can be put right with a press. */
+import { attemptNow } from "./attempt.ts";
+import { toast } from "./toast.ts";
+
+export interface CheckRow {
+  readonly level: "ok" | "warn" | "bad";
+  readonly text: string;
+  /** What puts it right. */
+  readonly mend?: { readonly label: string; run(): void };
+}
+
+/** `mended` is called after a row was put right. */
+export function checkRow({ text, level, mend }: CheckRow, mended?: () => unknown): HTMLLIElement {
+  const item = document.createElement("li");
+  item.className = level;
+  item.textContent = text;
+  if (mend) {
+    const button = document.createElement("button");
+    button.type = "button";
+    button.textContent = mend.label;
+    button.onclick = () => {
+      if (attemptNow(mend.run, toast)) mended?.();
+    };
+    item.append(button);
+  }
+  return item;
+}

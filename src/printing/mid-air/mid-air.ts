@@ -1,0 +1,65 @@
+/** Where a print would begin over nothing: no printer can lay a line into the air. */
+import type { CrossSection, ManifoldToplevel } from "manifold-3d";
+import { createKeeper } from "../layer-skins.ts";
+import { buildMesh, type Loop, NO_AREA, sliceMesh } from "../mesh-slicing.ts";
+import type { AirStart } from "../printing-interface.ts";
+
+type Mesh = ReturnType<typeof buildMesh>;
+
+/** What begins this little above the bed sticks to it all the same. */
+const ON_BED = 0.2;
+/** A line sinks so far, in mm, and is held by what it finds there. What grows together within that height hangs on its neighbours. */
+const SAG = 0.5;
+/** Starts at almost the same height are looked at together. */
+const STEP = 0.2;
+
+/**
+ * The parts (nine numbers for each triangle, in mm with Y up) that begin over nothing, or have a place that does. `bed` is the
+ * height of the bed. A part is looked at by itself: one that only stands beside another is not held by it.
+ */
+export function partsInAir(
+  { CrossSection: Region }: ManifoldToplevel,
+  parts: readonly ArrayLike<number>[],
+  bed: number,
+): AirStart[] {
+  const meshes = parts.map(buildMesh);
+
+  function isHeld(mesh: Mesh, start: number): boolean {
+    const { keep, release } = createKeeper();
+    const regionOf = (loops: Loop[]): CrossSection => keep(new Region(loops.length ? loops : [[]], "NonZero"));
+    try {
+      const top = mesh.highest.reduce((most, each) => Math.max(most, each), start);
+      const grown = regionOf(sliceMesh(mesh, Math.min(start + SAG, (start + top) / 2)));
+      const under = [0.1, 0.3, SAG].map((depth) => start - depth * (1 + 1e-6)).filter((height) => height > bed);
+      const below = regionOf(under.flatMap((height) => meshes.flatMap((other) => sliceMesh(other, height))));
+      return grown.decompose().every((piece) => keep(keep(piece).intersect(below)).area() >= NO_AREA);
+    } finally {
+      release();
+    }
+  }
+
+  return meshes.flatMap((mesh, part) => {
+    const start = startsOf(mesh).find((height) => height > bed + ON_BED && !isHeld(mesh, height));
+    if (start === undefined) return [];
+    return { part, height: start - bed, isWhole: start - mesh.lowest[0]! < STEP };
+  });
+}
+
+/** The heights at which something of the surface begins: corners without a lower neighbour, from the bottom up. */
+function startsOf({ vertices, corners }: Mesh): number[] {
+  const hasLower = new Uint8Array(vertices.length / 3);
+  const height = (vertex: number) => vertices[3 * vertex + 1]!;
+  for (let face = 0; face < corners.length; face += 3) {
+    for (let i = 0; i < 3; i++) {
+      const [a, b] = [corners[face + i]!, corners[face + ((i + 1) % 3)]!];
+      if (height(a) !== height(b)) hasLower[height(a) > height(b) ? a : b] = 1;
+    }
+  }
+  const heights = new Map<number, number>();
+  for (const [vertex, isHigher] of hasLower.entries()) {
+    if (isHigher) continue;
+    const step = Math.floor(height(vertex) / STEP);
+    heights.set(step, Math.min(heights.get(step) ?? Infinity, height(vertex)));
+  }
+  return [...heights.values()].sort((a, b) => a - b);
+}
