@@ -52,6 +52,7 @@ import { setupUpdater } from "./core/platform/updater.ts";
 import { setupCardMenus } from "./core/screens/card-menu.ts";
 import { createCardPictures } from "./core/screens/card-pictures.ts";
 import { setupLibraryScreen } from "./core/screens/library-screen.ts";
+import { setupMergeNotes } from "./core/screens/merge-notes.ts";
 import { setupNameDialog } from "./core/screens/name-dialog.ts";
 import { openSection, setupNavigation } from "./core/screens/navigation.ts";
 import { setupProjectsScreen } from "./core/screens/projects-screen.ts";
@@ -265,6 +266,7 @@ async function start() {
   setupTelemetry(session);
 
   windows.follow(session);
+  setupMergeNotes(session);
   sync = setupSync(syncHooks(session, windows.tell), () => openSection(session, "settings", "sync"));
   setupLoginGate(sync);
   const devicesPanel = mountDevicesPanel();

@@ -1,0 +1,97 @@
+/**
+ * What a person should know once the work of several devices or windows has met: of which entries only one could stay. The
+ * notes stay on the screen, and over a restart, until somebody has read them.
+ */
+import "./merge-notes.css";
+import { isRecord } from "../model/checks.ts";
+import type { RecordKey } from "../model/shared-records.ts";
+import { button, byId, make } from "../platform/elements.ts";
+import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { on } from "../platform/page-events.ts";
+import type { Session } from "../session/session.ts";
+import { openSection } from "./navigation.ts";
+
+export interface MergeNote {
+  /** One or two whole sentences. */
+  readonly text: string;
+  /** The record that the note leads to. */
+  readonly key?: RecordKey | undefined;
+}
+
+declare module "../platform/page-events.ts" {
+  interface PageEvents {
+    /** Whoever finds something that could not be joined says so here. */
+    "zelvorn:merge-notes": readonly MergeNote[];
+  }
+}
+
+const ENTRY = "trelmo-merge-notes";
+/** Nobody reads more, and a device that comes back after months may have hundreds. */
+const MOST = 50;
+
+export function setupMergeNotes(session: Session): void {
+  let notes = storedNotes();
+
+  function show() {
+    byId("merge-notes").hidden = notes.length === 0;
+    byId("merge-notes-list").replaceChildren(...notes.map((note) => row(session, note)));
+  }
+
+  on("zelvorn:merge-notes", (found) => {
+    const known = new Set(notes.map(({ text }) => text));
+    notes = [...found.filter(({ text }) => !known.has(text)), ...notes].slice(0, MOST);
+    writeSetting(ENTRY, JSON.stringify(notes));
+    show();
+  });
+  button("merge-notes-done").onclick = () => {
+    notes = [];
+    removeSetting(ENTRY);
+    show();
+  };
+  // What was read in one window need not be read in another.
+  window.addEventListener("storage", ({ key }) => {
+    if (key !== ENTRY) return;
+    notes = storedNotes();
+    show();
+  });
+  show();
+}
+
+function row(session: Session, { text, key }: MergeNote): HTMLElement {
+  const item = make("li");
+  item.append(make("span", "", text));
+  const lead = key && leadTo(session, key);
+  if (lead) {
+    const open = make("button", "quiet", "Ukázat");
+    open.onclick = lead;
+    item.append(open);
+  }
+  return item;
+}
+
+/** Where a person sees a record of this kind; there is no such place for a single customer. */
+const PLACES: Readonly<Record<string, readonly [screen: string, tab?: string]>> = {
+  "s:spools": ["stock", "spools"],
+  "s:quotes": ["stock", "quotes"],
+  "s:prints": ["stock", "quotes"],
+  "s:printers": ["settings", "printers"],
+  "x:profile": ["settings", "printers"],
+  "x:quoteDesign": ["settings", "quotes"],
+  "x:extras": ["stock", "spools"],
+};
+
+function leadTo(session: Session, key: RecordKey): (() => unknown) | undefined {
+  const [kind, name = ""] = key.split(":");
+  if (kind === "p") return () => session.run(() => session.openProject(name));
+  const place = kind === "l" ? (["library"] as const) : PLACES[`${kind}:${name}`];
+  return place && (() => openSection(session, ...place));
+}
+
+function storedNotes(): readonly MergeNote[] {
+  try {
+    const stored: unknown = JSON.parse(readSetting(ENTRY) ?? "[]");
+    return Array.isArray(stored) ? stored.filter((note) => isRecord(note) && typeof note.text === "string") : [];
+  } catch {
+    return [];
+  }
+}
