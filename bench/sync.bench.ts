@@ -37,7 +37,7 @@ globalThis.fetch = async () => new Response(listing);
 
 describe("first login", () => {
   bench("20 MB of projects received, decrypted and hashed, in the worker", () =>
-    createSyncWork().look({ key, base: null, settings: new Map() }),
+    createSyncWork().look({ key, base: null, settings: new Map(), times: {}, untouched: new Map() }),
   );
 });
 
@@ -49,7 +49,15 @@ writeBase(base);
 /** What the worker answers when nothing has changed anywhere. */
 const idle: SyncWork = {
   look: async () => {},
-  merge: async () => ({ changes: 0, written: [], settings: [], conflicts: 0, base }),
+  merge: async () => ({
+    changes: 0,
+    written: [],
+    settings: [],
+    joined: [],
+    disputes: [],
+    base,
+    baseWithoutSettings: base,
+  }),
   push: async () => ({ accepted: true, more: false, base, rev: 1, sent: 0 }),
 };
 

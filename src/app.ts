@@ -32,6 +32,7 @@ import { setupGallery } from "./cloud/gallery/gallery.ts";
 import { mountDevicesPanel } from "./cloud/pairing/devices.ts";
 import { setupShare } from "./cloud/sharing/share.ts";
 import { type Sync, setupSync } from "./cloud/sync/sync.ts";
+import { PROFILE, QUOTE_DESIGN } from "./core/model/record-joins.ts";
 import { sentenceOf } from "./core/model/refusal.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCommandButtons } from "./core/platform/commands.ts";
@@ -96,12 +97,13 @@ import { madeGcodeFile } from "./printing/made-gcode.ts";
 import { setupPrint } from "./printing/print.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
-import { loadQuoteDesign } from "./quotes/documents/quote-design.ts";
+import { cleanQuoteDesign, loadQuoteDesign } from "./quotes/documents/quote-design.ts";
 import { setupQuotes } from "./quotes/quotes.ts";
 import { setupDesktopShell } from "./shells/desktop-shell.ts";
 import { setupEditorKeys } from "./shells/editor-keys.ts";
 import { setupMobileEditor } from "./shells/mobile-editor.ts";
 import { setupInbox } from "./workshop/inbox/inbox.ts";
+import { DEFAULT_PROFILE } from "./workshop/profile.ts";
 import { setupStock } from "./workshop/stock.ts";
 
 followPcLayout();
@@ -267,7 +269,11 @@ async function start() {
 
   windows.follow(session);
   setupMergeNotes(session);
-  sync = setupSync(syncHooks(session, windows.tell), () => openSection(session, "settings", "sync"));
+  const untouched = new Map<string, unknown>([
+    [PROFILE, DEFAULT_PROFILE],
+    [QUOTE_DESIGN, cleanQuoteDesign({})],
+  ]);
+  sync = setupSync({ ...syncHooks(session, windows.tell), untouched }, () => openSection(session, "settings", "sync"));
   setupLoginGate(sync);
   const devicesPanel = mountDevicesPanel();
   on("zelvorn:account", ({ linked }) => {

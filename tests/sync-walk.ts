@@ -112,7 +112,7 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
       };
     }
     const outcome = await on(actor, () => actor.sync({}, undefined, BATCH_BYTES)).then(
-      ({ changed, sent, conflicts }) => `${changed} in, ${sent} out, ${conflicts} conflicts`,
+      ({ changed, sent, joined }) => `${changed} in, ${sent} out, ${joined} joined`,
       (error: Error) => error.message,
     );
     wire.out = wire.back = () => {};

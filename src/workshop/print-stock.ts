@@ -1,6 +1,6 @@
 /** The workshop around the printer: the stock screen, and the user's card and printers in the settings. */
 import "./workshop.css";
-import { EXTRAS } from "../core/model/concurrent-edits.ts";
+import { EXTRAS } from "../core/model/record-joins.ts";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
 import { markTabs } from "../core/platform/tabs.ts";

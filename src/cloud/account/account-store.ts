@@ -21,8 +21,6 @@ interface SyncState {
   /** Whether the person has been told. */
   isTold?: boolean;
   rev?: number;
-  /** Conflicts that were merged and not yet told, because the pass didn't come to its end. */
-  conflicts?: number;
 }
 
 /** The key of the linked account, or an empty text. */

@@ -8,10 +8,19 @@ import { seal, unseal } from "../sealing.ts";
 interface NamedRecord {
   readonly k: string;
   readonly v: unknown;
+  /** When it was last changed, for records that don't say it themselves. Earlier versions of the app send none. */
+  readonly t?: number;
 }
 
-export async function encryptRecord(material: KeyMaterial, id: string, key: string, value: unknown): Promise<string> {
-  const packed = await gzip(JSON.stringify({ k: key, v: value }));
+export async function encryptRecord(
+  material: KeyMaterial,
+  id: string,
+  key: string,
+  value: unknown,
+  time?: number,
+): Promise<string> {
+  const record: NamedRecord = { k: key, v: value, ...(time && { t: time }) };
+  const packed = await gzip(JSON.stringify(record));
   return encodeBase64(await seal(material.aes, packed, id));
 }
 

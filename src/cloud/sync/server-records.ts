@@ -21,6 +21,8 @@ export interface Fetched {
   readonly rev: number;
   /** Deleted records are undefined. */
   readonly changes: Map<RecordKey, unknown>;
+  /** When settings were changed. */
+  readonly times: ReadonlyMap<RecordKey, number>;
   /** Whether the batch that the base remembers has reached the server. */
   readonly hasArrived: boolean;
 }
@@ -28,13 +30,17 @@ export interface Fetched {
 /** What changed on the server since the base, or undefined when the server was restored from a backup that is older than the base. */
 export async function fetchChanges(
   material: KeyMaterial,
-  { rev, hashes, sent }: SyncBase,
+  base: SyncBase,
   local: Iterable<RecordKey>,
 ): Promise<Fetched | undefined> {
-  const question = sent ? `&batch=${sent.id}` : "";
-  const answer = await api(`/records?since=${rev}${question}`, { token: material.token, timeout: TRANSFER_MS });
+  const { rev, newest = rev, hashes, sent } = base;
+  const ask = (since: number, question = "") =>
+    api(`/records?since=${since}${question}`, { token: material.token, timeout: TRANSFER_MS });
+  const isRestored = ({ status, data }: Awaited<ReturnType<typeof ask>>) => status === 401 && data.restored === true;
+  if (newest > rev && isRestored(await ask(newest))) return undefined;
+  const answer = await ask(rev, sent ? `&batch=${sent.id}` : "");
   const { status, data } = answer;
-  if (status === 401 && data.restored === true) return undefined;
+  if (isRestored(answer)) return undefined;
   if (status === 401) {
     throw new Refusal("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.", {
       reason: "unknown-account",
@@ -48,12 +54,14 @@ export async function fetchChanges(
   const names = new Map<string, RecordKey>();
   for (const key of new Set([...local, ...hashes.keys()])) names.set(await recordId(material, key), key);
   const changes = new Map<RecordKey, unknown>();
+  const times = new Map<RecordKey, number>();
   const entries = Object.entries(data.changes as Record<string, string | null>);
   for (let start = 0; start < entries.length; start += TOGETHER) {
     const records = await Promise.all(
       entries.slice(start, start + TOGETHER).map(async ([id, blob]): Promise<[RecordKey | undefined, unknown]> => {
         if (blob === null) return [names.get(id), undefined];
-        const { k, v } = await decryptRecord(material, id, blob);
+        const { k, v, t } = await decryptRecord(material, id, blob);
+        if (t) times.set(k, t);
         return [k, v];
       }),
     );
@@ -61,13 +69,14 @@ export async function fetchChanges(
   }
   // A listing of all that the server has names no deletions.
   if (data.full === true) for (const key of hashes.keys()) if (!changes.has(key)) changes.set(key, undefined);
-  return { rev: Number(data.rev ?? 0), changes, hasArrived: data.arrived === true };
+  return { rev: Number(data.rev ?? 0), changes, times, hasArrived: data.arrived === true };
 }
 
 export interface Batch extends SentBatch {
   readonly put: Record<string, string>;
   readonly del: string[];
   readonly hashes: [RecordKey, string | null][];
+  readonly records: Map<RecordKey, unknown>;
 }
 
 /** Returns a function that packs the next records into a batch, until there are none left. */
@@ -78,21 +87,23 @@ export function packer(material: KeyMaterial, records: AsyncGenerator<RecordChan
   async function next(): Promise<typeof waiting> {
     const { value: change, done } = await records.next();
     if (done) return undefined;
-    const { key, value } = change;
+    const { key, value, time } = change;
     const id = await recordId(material, key);
-    return { id, blob: value === undefined ? "" : await encryptRecord(material, id, key, value), change };
+    return { id, blob: value === undefined ? "" : await encryptRecord(material, id, key, value, time), change };
   }
 
   return async (): Promise<Batch | undefined> => {
     const id = encodeBase64Url(crypto.getRandomValues(new Uint8Array(16)));
-    const batch: Batch = { id, put: {}, del: [], hashes: [] };
+    const batch: Batch = { id, put: {}, del: [], hashes: [], records: new Map() };
     let size = 0;
     for (let packed = waiting ?? (await next()); packed; packed = await next()) {
       waiting = size > 0 && size + packed.blob.length > batchBytes ? packed : undefined;
       if (waiting) break;
       if (packed.blob) batch.put[packed.id] = packed.blob;
       else batch.del.push(packed.id);
-      batch.hashes.push([packed.change.key, hashRecord(packed.change.value)]);
+      const { key, value } = packed.change;
+      batch.hashes.push([key, hashRecord(value)]);
+      batch.records.set(key, value);
       size += packed.blob.length;
     }
     return batch.hashes.length ? batch : undefined;

@@ -4,6 +4,8 @@ import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 
 export interface SyncBase {
   readonly rev: number;
+  /** The newest revision of which some hashes are, when `rev` had to stay behind. */
+  readonly newest?: number | undefined;
   readonly hashes: ReadonlyMap<RecordKey, string>;
   /** Names the databases of this device. */
   readonly madeAt: number | undefined;
@@ -23,10 +25,11 @@ type Hashes = readonly (readonly [RecordKey, string | null])[];
 export const emptyBase = (madeAt: number | undefined): SyncBase => ({ rev: 0, hashes: new Map(), madeAt });
 
 /** The base as it is stored, with the batch that is sent next. */
-export const baseText = ({ rev, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
+export const baseText = ({ rev, newest, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
   JSON.stringify({
     v: 2,
     rev,
+    newest,
     hashes: Object.fromEntries(hashes),
     madeAt,
     sent: sent && { id: sent.id, hashes: sent.hashes },
@@ -38,8 +41,10 @@ export const baseText = ({ rev, hashes, madeAt }: SyncBase, sent?: SentBatch): s
  */
 export function parsedBase(text: string | null, madeAt: number | undefined): SyncBase {
   try {
-    const { v, rev, hashes, sent, ...base } = JSON.parse(text ?? "");
-    if (v === 2 && base.madeAt === madeAt) return { rev, hashes: new Map(Object.entries(hashes)), madeAt, sent };
+    const { v, rev, newest, hashes, sent, ...base } = JSON.parse(text ?? "");
+    if (v === 2 && base.madeAt === madeAt) {
+      return { rev, newest, hashes: new Map(Object.entries(hashes)), madeAt, sent };
+    }
   } catch {
     // As below.
   }
@@ -65,7 +70,10 @@ export function caughtUp(
   left: ReadonlySet<RecordKey>,
 ): SyncBase {
   const taken = [...changes].filter(([key]) => !left.has(key));
-  const isWhole = taken.length === changes.size;
   const hashes = taken.map(([key, value]) => [key, hashRecord(value)] as const);
-  return withHashes({ ...base, rev: isWhole ? rev : base.rev }, hashes);
+  return withHashes(reached(base, rev, taken.length === changes.size), hashes);
 }
+
+/** The base at a newer revision. Unless it has all of what lies before, only its hashes go on. */
+export const reached = (base: SyncBase, rev: number, isWhole: boolean): SyncBase =>
+  isWhole ? { ...base, rev, newest: undefined } : { ...base, newest: rev };

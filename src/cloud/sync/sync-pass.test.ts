@@ -87,10 +87,10 @@ test("a second device receives projects, library, workshop and settings, without
     "x:profile": { shopName: "Dílna" },
   };
   await phone.on(() => applyLocal(Object.entries(shared).map(([key, value]) => ({ key, value }))));
-  expect(await phone.sync()).toMatchObject({ changed: 0, pushed: true, sent: 4, conflicts: 0 });
+  expect(await phone.sync()).toMatchObject({ changed: 0, pushed: true, sent: 4, joined: 0 });
 
   const afterApply = vi.fn(async () => {});
-  expect(await pc.sync({ afterApply })).toMatchObject({ changed: 4, pushed: false, conflicts: 0 });
+  expect(await pc.sync({ afterApply })).toMatchObject({ changed: 4, pushed: false, joined: 0 });
   expect(afterApply).toHaveBeenCalledExactlyOnceWith(
     expect.arrayContaining(["p:a", "l:i", "s:spools:42", "x:profile"]),
   );
@@ -107,7 +107,7 @@ test("edited on both devices while offline: the later edit stands and the earlie
   // The computer's clock runs an hour ahead.
   await put(pc, project("a", "z počítače", 63));
   await phone.sync();
-  expect(await pc.sync()).toMatchObject({ conflicts: 1, pushed: true });
+  expect(await pc.sync()).toMatchObject({ joined: 1, pushed: true });
   await phone.sync();
 
   for (const device of [phone, pc]) {
@@ -146,7 +146,7 @@ test("orders finished on two devices take their filament off the stock once, sta
   await change(phone, extras(withoutPieces(withoutPieces(magnets, 1, at(1), 8), 2, at(2), 4)));
   await change(pc, extras({ ...magnets, id: "s", name: "Šroub" }, withoutPieces(magnets, 2, at(2), 4)));
   await phone.sync();
-  expect(await pc.sync()).toMatchObject({ conflicts: 5 });
+  expect(await pc.sync()).toMatchObject({ joined: 5 });
   await phone.sync();
   for (const device of [phone, pc]) {
     const records = await device.on(collectLocal);
@@ -183,7 +183,7 @@ test("what somebody works on is left alone on both sides, and merged when they h
   await put(phone, project("a", "z telefonu", 9));
   await phone.sync();
   await put(pc, project("b", "b", 1));
-  expect(await pc.sync({ protectedKeys: () => ["p:a"] })).toMatchObject({ changed: 0, conflicts: 0, sent: 1 });
+  expect(await pc.sync({ protectedKeys: () => ["p:a"] })).toMatchObject({ changed: 0, joined: 0, sent: 1 });
   expect((await read(pc, "a"))?.name).toBe("a");
   expect(await phone.sync()).toMatchObject({ changed: 1 });
   expect((await read(phone, "a"))?.name).toBe("z telefonu");
@@ -202,7 +202,7 @@ test("a record saved while the server's answer was on its way is merged, not ove
     if (path.includes("since") && saves++ === 0) await put(pc, project("a", "právě uložené", 9));
   };
   // The records were read before the request, so the first attempt must notice the save and start anew.
-  expect(await pc.sync()).toMatchObject({ conflicts: 1 });
+  expect(await pc.sync()).toMatchObject({ joined: 1 });
   expect(await read(pc, "a")).toMatchObject({ name: "právě uložené" });
   await phone.sync();
   expect((await read(phone, "a"))?.name).toBe("právě uložené");
@@ -252,8 +252,7 @@ test("a pass that loses the connection can be repeated without loss, and keeps n
   [cloud.wire.out, cloud.wire.back] = [() => {}, breakOff];
   await expect(pc.sync()).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
   cloud.wire.back = () => {};
-  // The person has not yet been told that both had edited it.
-  expect(await pc.sync()).toMatchObject({ changed: 0, sent: 0, conflicts: 1 });
+  expect(await pc.sync()).toMatchObject({ changed: 0, sent: 0, joined: 0 });
   expect((await read(pc, "a"))?.recovery).toHaveLength(1);
   await phone.sync();
   expect((await read(phone, "a"))?.name).toBe("z počítače");
@@ -267,7 +266,7 @@ test("what reached the server without an answer is known as one's own: deleted a
   await expect(phone.sync()).rejects.toThrow("Bez připojení");
   cloud.wire.back = () => {};
   await remove(phone, "p:a");
-  expect(await phone.sync()).toMatchObject({ changed: 0, sent: 1, conflicts: 0 });
+  expect(await phone.sync()).toMatchObject({ changed: 0, sent: 1, joined: 0 });
   await pc.sync();
   for (const device of [phone, pc]) expect(await device.on(collectLocal)).toEqual({});
 });

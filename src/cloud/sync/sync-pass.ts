@@ -1,16 +1,20 @@
 /** One sync pass as the page sees it: who may go on, what is being edited, and what has to be shown anew. */
 
 import { Refusal } from "../../core/model/refusal.ts";
-import type { RecordKey } from "../../core/model/shared-records.ts";
-import { readSettingTexts, writeSettingRecords } from "../../core/store/shared-settings.ts";
-import { changeState, getSyncKey, readBase, syncState, writeBase } from "../account/account-store.ts";
-import type { Pushed, SyncWork } from "./sync-work.ts";
+import type { RecordKey, Records } from "../../core/model/shared-records.ts";
+import { readSettingTexts, readSettingTimes, writeSettingRecords } from "../../core/store/shared-settings.ts";
+import { changeState, getSyncKey, readBase, writeBase } from "../account/account-store.ts";
+import type { Merged, Pushed, SyncWork } from "./sync-work.ts";
 
 export interface SyncHooks {
   /** Saves what is being edited; its failure fails the pass. */
   beforeSync?(): Promise<unknown>;
   /** Records that must not be overwritten now, because somebody works on them. */
   protectedKeys?(): readonly RecordKey[];
+  /** The settings as everybody begins with them, by their keys. */
+  untouched?: Records;
+  /** Says what of both sides has met. */
+  tellMerge?(merge: Pick<Merged, "joined" | "disputes">): void;
   /** Shows what has changed on this device. */
   afterApply?(keys: readonly RecordKey[]): Promise<unknown>;
 }
@@ -20,7 +24,8 @@ export interface PassResult {
   pushed: boolean;
   sent: number;
   rev: number;
-  conflicts: number;
+  /** In how many records the edits of both sides have met. */
+  joined: number;
 }
 
 const ATTEMPTS = 4;
@@ -39,19 +44,23 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     if (getSyncKey() !== key) throw new Refusal("Účet na tomto zařízení se mezitím změnil.");
   }
 
+  const joined = new Set<RecordKey>();
   await hooks.beforeSync?.();
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     mayGoOn();
     const settings = readSettingTexts();
-    await work.look({ key, base: readBase(), settings });
+    const { untouched = new Map() } = hooks;
+    await work.look({ key, base: readBase(), settings, times: readSettingTimes(), untouched });
 
     mayGoOn();
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);
     mayGoOn();
-    const written = [...merged.written, ...writeSettingRecords(merged.settings, settings)];
-    const isRemembered = writeBase(merged.base);
-    const { conflicts = 0 } = syncState();
-    if (merged.conflicts) changeState({ conflicts: conflicts + merged.conflicts });
+    const taken = writeSettingRecords(merged.settings, settings);
+    const hasAll = taken.length === merged.settings.length;
+    const isRemembered = writeBase(hasAll ? merged.base : merged.baseWithoutSettings);
+    const written = [...merged.written, ...taken];
+    for (const { key } of merged.joined) joined.add(key);
+    if (merged.joined.length || merged.disputes.length) hooks.tellMerge?.(merged);
     // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
     if (written.length) await hooks.afterApply?.(written);
     const editedMeanwhile = written.length < merged.changes;
@@ -68,8 +77,8 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     } while (pushed.more);
     const { accepted, rev, sent } = pushed;
     if (!accepted) continue;
-    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, rev, conflicts: 0 });
-    return { changed: written.length, pushed: sent > 0, sent, rev, conflicts: conflicts + merged.conflicts };
+    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, rev });
+    return { changed: written.length, pushed: sent > 0, sent, rev, joined: joined.size };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
 }

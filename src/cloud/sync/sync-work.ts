@@ -2,42 +2,53 @@
  * The heavy part of a sync pass: reading every record, encrypting, comparing. It runs in a worker, so that the page only
  * passes texts on. The steps are taken in turn; the page decides before each whether the pass may go on.
  */
-import { withOtherDevice } from "../../core/model/concurrent-edits.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
+import { isPriced, PROFILE, titleOf } from "../../core/model/record-joins.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import {
   type RecordChange,
   type RecordKey,
   type Records,
+  recordTime,
   type Stamps,
   stampOf,
 } from "../../core/model/shared-records.ts";
+import { agreedHashes, currentBase, findAgreed, keepAgreed, keepNextBase } from "../../core/store/agreed-records.ts";
 import { keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
-import { type SettingTexts, settingRecords } from "../../core/store/shared-settings.ts";
+import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
+import { foreignPrices, joinRecords, type Meeting, type NamedRecord, type RecordDispute } from "./join-records.ts";
 import { type Merge, mergeChanges } from "./merge.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
-import { baseText, caughtUp, emptyBase, parsedBase, type SyncBase, withHashes } from "./sync-base.ts";
+import { baseText, caughtUp, emptyBase, parsedBase, reached, type SyncBase, withHashes } from "./sync-base.ts";
 
 interface DeviceState {
   key: string;
   /** The stored merge base, as text. */
   base: string | null;
   settings: SettingTexts;
+  /** When the settings were changed. */
+  times: SettingTimes;
+  /** The settings as everybody begins with them. */
+  untouched: Records;
 }
 
-interface Merged {
+export interface Merged {
   /** How many records of this device the merge changes. */
   changes: number;
   /** Those already written; a record that was edited meanwhile is missing. */
   written: RecordKey[];
   /** Those that only the page can write. */
   settings: RecordChange[];
-  /** How many records were changed differently on both sides, and are merged now. */
-  conflicts: number;
+  /** The records in which the edits of both sides met. */
+  joined: NamedRecord[];
+  /** What of them could not be joined. */
+  disputes: RecordDispute[];
   /** To be stored before anything is sent: what the device has received, and what goes out now. */
   base: string;
+  /** The same for a page that could not write all of its settings. */
+  baseWithoutSettings: string;
 }
 
 export interface Pushed {
@@ -62,6 +73,7 @@ export interface SyncWork {
 }
 
 interface Seen {
+  readonly device: DeviceState;
   readonly material: KeyMaterial;
   readonly base: SyncBase;
   readonly local: Stamps;
@@ -87,50 +99,65 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
   let pushing: Pushing | undefined;
 
   return {
-    async look({ key, base: text, settings: texts }) {
+    async look(device) {
       seen = pushing = undefined;
-      const material = await keyMaterial(key);
-      const settings = new Map(settingRecords(texts));
+      const material = await keyMaterial(device.key);
+      const settings = new Map(settingRecords(device.settings));
       const local = new Map(await readStamps());
-      for (const [name, value] of settings) local.set(name, stampOf(value));
-      let base = parsedBase(text, await readMadeAt());
+      for (const [name, value] of settings) {
+        local.set(name, { ...stampOf(value), time: device.times[name] ?? 0 });
+      }
+      let base = parsedBase(await currentBase(device.base), await readMadeAt());
       let remote = await fetchChanges(material, base, local.keys());
       if (!remote) {
-        base = emptyBase(base.madeAt);
-        remote = given(await fetchChanges(material, base, local.keys()));
+        remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys()));
+        base = await restoredBase(base, remote.changes);
       }
       if (remote.hasArrived && base.sent) base = withHashes(base, base.sent.hashes);
       // Hashed now, so that the merge takes a moment: it must not fall behind what the page says is being edited.
       for (const record of remote.changes.values()) hashRecord(record);
-      seen = { material, base, local, settings, remote };
+      await noteMissing(base, local, settings);
+      seen = { device, material, base, local, settings, remote };
     },
 
     async merge(protectedKeys) {
-      const { material, base, local, settings, remote } = given(seen);
+      const { device, material, base, local, settings, remote } = given(seen);
       const merge = mergeChanges(local, remote.changes, base.hashes, new Set(protectedKeys));
-      const { losers, held, overruled, conflicts } = merge;
-      const joined = await joinedRecords(merge, remote.changes, settings);
-      const localChanges = [...merge.localChanges.filter(({ key }) => !joined.has(key)), ...changesOf(joined)];
-      const push = [...new Set([...merge.push, ...joined.keys()])];
-      const merged = new Map([...local, ...changesOf(joined).map(({ key, value }) => [key, stampOf(value)] as const)]);
+      const { keys, ...joint } = await joinedRecords(merge, given(seen));
+      const isTakenAsIs = ({ key }: RecordChange) => !keys.has(key);
+      const taken = merge.localChanges.filter(isTakenAsIs).map((change) => withTime(change, remote));
+      const localChanges = [...taken, ...joint.localChanges];
+      const push = [...merge.push.filter((key) => !keys.has(key)), ...joint.push.map(({ key }) => key)];
       const forPage = localChanges.filter(({ key }) => key.startsWith("x:"));
-      const written = await writeRecords(localChanges, { seen: local, overruled });
-      const lost = await keepLosingVersions(losers);
+      const written = await writeRecords(localChanges, { seen: local, unsent: joint.unsent });
+      const lost = await keepLosingVersions(joint.losers);
 
       const done = new Set([...written, ...forPage.map(({ key }) => key)]);
-      const left = new Set([...held, ...lost, ...localChanges.map(({ key }) => key).filter((key) => !done.has(key))]);
-      const baseWithout = (missing: ReadonlySet<RecordKey>) => caughtUp(base, remote, missing);
-      const pack = packer(material, recordsToSend(push, merged, new Map([...settings, ...joined])), batchBytes);
-      const batch = done.size === localChanges.length ? await pack() : undefined;
-      pushing = { material, pack, batch, base: baseWithout(left), rev: remote.rev, sent: 0 };
+      const left = new Set([
+        ...merge.held,
+        ...lost,
+        ...localChanges.map(({ key }) => key).filter((key) => !done.has(key)),
+      ]);
+      const baseWithoutSettings = caughtUp(base, remote, new Set([...left, ...forPage.map(({ key }) => key)]));
+      if (written.length) await keepNextBase(device.base, baseText(baseWithoutSettings));
+      await keepAgreed(new Map([...remote.changes].filter(([key]) => !left.has(key))));
+
+      const merged = new Map(local);
+      for (const { key, value, time } of localChanges) merged.set(key, { ...stampOf(value), ...(time && { time }) });
+      const known = new Map([...settings, ...localChanges.map(({ key, value }) => [key, value] as const)]);
+      const pack = packer(material, recordsToSend(push, merged, known), batchBytes);
+      const batch = done.size === localChanges.length ? await nextBatch(pack) : undefined;
+      pushing = { material, pack, batch, base: caughtUp(base, remote, left), rev: remote.rev, sent: 0 };
       seen = undefined;
+      const isMerged = ({ key }: { key: RecordKey }) => !left.has(key);
       return {
         changes: localChanges.length,
         written,
         settings: forPage,
-        conflicts: conflicts.filter((key) => !left.has(key)).length,
-        // The page has its part yet to write.
-        base: baseText(baseWithout(new Set([...left, ...forPage.map(({ key }) => key)])), batch),
+        joined: joint.joined.filter(isMerged),
+        disputes: joint.disputes.filter(isMerged),
+        base: baseText(pushing.base, batch),
+        baseWithoutSettings: baseText(baseWithoutSettings, batch),
       };
     },
 
@@ -143,11 +170,10 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
           pushing = undefined;
           return { accepted: false, more: false, base: baseText(state.base), rev: state.rev, sent: state.sent };
         }
-        const isFollowing = state.base.rev === state.rev;
-        state.base = withHashes({ ...state.base, rev: isFollowing ? rev : state.base.rev }, batch.hashes);
+        state.base = withHashes(reached(state.base, rev, state.base.rev === state.rev), batch.hashes);
         state.rev = rev;
         state.sent += batch.hashes.length;
-        state.batch = await pack();
+        state.batch = await nextBatch(pack);
       }
       const { base, rev, sent } = state;
       return { accepted: true, more: state.batch !== undefined, base: baseText(base, state.batch), rev, sent };
@@ -160,31 +186,83 @@ function given<T>(value: T | undefined): T {
   return value;
 }
 
-const changesOf = (records: Records) => Array.from(records, ([key, value]) => ({ key, value }));
+/** Whatever is on its way may be in common before anybody says so. */
+async function nextBatch(pack: () => Promise<Batch | undefined>): Promise<Batch | undefined> {
+  const batch = await pack();
+  if (batch) await keepAgreed(batch.records);
+  return batch;
+}
 
-/** The workshop's records in which both sides have done something that must not be lost. */
-async function joinedRecords({ conflicts, push }: Merge, remote: Records, settings: Records): Promise<Records> {
-  const both = conflicts.filter((key) => remote.get(key) !== undefined);
-  const stored = await findRecords(both.filter((key) => key.startsWith("s:")));
-  const isMineLater = new Set(push);
-  return new Map(
-    both.flatMap((key) => {
-      const mine = stored.get(key) ?? settings.get(key);
-      const theirs = remote.get(key);
-      const row = isMineLater.has(key) ? withOtherDevice(key, mine, theirs) : withOtherDevice(key, theirs, mine);
-      return row ? [[key, row]] : [];
-    }),
-  );
+const withTime = (change: RecordChange, { times }: Fetched): RecordChange => ({
+  ...change,
+  time: times.get(change.key),
+});
+
+/**
+ * The base with a server that was put back to an earlier time. Where it holds a state that this device has known, nothing is
+ * new there: what was edited or deleted since is sent again.
+ */
+async function restoredBase({ madeAt, hashes }: SyncBase, changes: Records): Promise<SyncBase> {
+  const agreed = await agreedHashes();
+  const isKnown = (key: RecordKey, hash: string) => hashes.get(key) === hash || agreed.get(key)?.has(hash);
+  const known = Array.from(changes, ([key, record]) => [key, hashRecord(record) ?? ""] as const);
+  return { ...emptyBase(madeAt), hashes: new Map(known.filter((entry) => isKnown(...entry))) };
+}
+
+/** How many records of an earlier version of the app are noted in one pass. */
+const MOST_NOTED = 500;
+
+/** Notes the records in common that aren't yet: with them it will be known what each side has changed. */
+async function noteMissing({ hashes }: SyncBase, local: Stamps, settings: Records): Promise<void> {
+  const agreed = await agreedHashes();
+  const missing = [...hashes].filter(([key, hash]) => !agreed.has(key) && local.get(key)?.hash === hash);
+  const keys = missing.slice(0, MOST_NOTED).map(([key]) => key);
+  if (!keys.length) return;
+  const found = new Map([...(await findRecords(keys)), ...settings]);
+  await keepAgreed(new Map(keys.flatMap((key) => (found.get(key) === undefined ? [] : [[key, found.get(key)]]))));
+}
+
+/** Joins what both sides have changed; `keys` names what was looked at. */
+async function joinedRecords(merge: Merge, { device, base, local, settings, remote }: Seen) {
+  const isNewCard = remote.changes.has(PROFILE) || local.get(PROFILE)?.hash !== base.hashes.get(PROFILE);
+  const changed = [...merge.push, ...merge.localChanges.map(({ key }) => key)];
+  const priced = isNewCard ? changed.filter(isPriced) : [];
+  const wanted = [...merge.both, ...merge.revived, ...priced, PROFILE];
+  const agreed = await findAgreed(wanted);
+  const mine = new Map([...(await findRecords(wanted)), ...settings]);
+  // What is unchanged on the server is what was agreed.
+  const agreedRecord = (key: RecordKey) => agreed.get(key)?.find(({ hash }) => hash === base.hashes.get(key))?.record;
+  const unchanged = priced.map((key) => [key, agreedRecord(key) ?? {}] as const);
+  const theirs = new Map([...unchanged, [PROFILE, agreedRecord(PROFILE)], ...remote.changes]);
+  const meeting: Meeting = {
+    mine,
+    theirs,
+    times: {
+      mine: (key) => local.get(key)?.time ?? 0,
+      theirs: (key) => (remote.changes.has(key) ? (remote.times.get(key) ?? recordTime(theirs.get(key))) : 0),
+    },
+    base: base.hashes,
+    agreed,
+    untouched: device.untouched,
+  };
+  const keys = new Set([...merge.both, ...foreignPrices(merge, meeting)]);
+  const title = (key: RecordKey) => titleOf(key, mine.get(key) ?? theirs.get(key));
+  const revived = merge.revived.map((key) => ({ key, title: title(key), why: "deleted" as const, path: [] }));
+  const { disputes, ...joint } = joinRecords([...keys], meeting);
+  const joined = merge.both.map((key): NamedRecord => ({ key, title: title(key) }));
+  return { ...joint, keys, joined, disputes: [...revived, ...disputes] };
 }
 
 /** Reads the records anew, a few at a time. One that was edited since the merge has to be merged first. */
-async function* recordsToSend(keys: readonly RecordKey[], local: Stamps, settings: Records) {
+async function* recordsToSend(keys: readonly RecordKey[], local: Stamps, known: Records) {
   for (let start = 0; start < keys.length; start += TOGETHER) {
     const some = keys.slice(start, start + TOGETHER);
     const stored = await findRecords(some);
     for (const key of some) {
-      const value = stored.get(key) ?? settings.get(key);
-      if (hashRecord(value) === (local.get(key)?.hash ?? null)) yield { key, value };
+      const value = stored.get(key) ?? known.get(key);
+      const stamp = local.get(key);
+      if (hashRecord(value) !== (stamp?.hash ?? null)) continue;
+      yield { key, value, time: key.startsWith("x:") ? stamp?.time : undefined };
     }
   }
 }

@@ -1,4 +1,5 @@
 /** The account of this device: who is logged in, and when its data meet those of the other devices. */
+import { disputeText, recordText } from "../../core/model/merge-texts.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -19,7 +20,7 @@ import { showRescueKey } from "../account/rescue-key.ts";
 import { OFFLINE } from "../server-request.ts";
 import { tellStandstill } from "./standstill.ts";
 import { type PassResult, type SyncHooks, syncOnce } from "./sync-pass.ts";
-import type { SyncWork } from "./sync-work.ts";
+import type { Merged, SyncWork } from "./sync-work.ts";
 import type { SyncStep } from "./sync-worker.ts";
 
 declare module "../../core/platform/page-events.ts" {
@@ -60,9 +61,10 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     showAccount("Synchronizuji…");
     try {
       // Other windows have the same databases, and only one of them may sync at a time.
-      const result = await navigator.locks.request("trelmo-sync", { signal }, () => syncOnce(work, hooks, signal));
-      const message = manual ? summary(result) : conflictNotice(result);
-      if (message) toast(message);
+      const result = await navigator.locks.request("trelmo-sync", { signal }, () =>
+        syncOnce(work, { ...hooks, tellMerge }, signal),
+      );
+      if (manual) toast(summary(result));
     } catch (error) {
       if (signal.aborted) return;
       // Without a connection the worker's own files may not come either.
@@ -174,14 +176,18 @@ function startSyncWork(): { work: SyncWork; stop(): void } {
   };
 }
 
-function summary({ changed, pushed, conflicts }: PassResult): string {
+function summary({ changed, pushed, joined }: PassResult): string {
   if (!changed && !pushed) return "Vše je aktuální.";
-  const solved = conflicts ? ` · ${conflicts} souběžných úprav vyřešeno` : "";
+  const solved = joined ? ` · ${joined} souběžných úprav vyřešeno` : "";
   return `Synchronizováno · ${changed} změn staženo${pushed ? ", odesláno" : ""}${solved}`;
 }
 
-function conflictNotice({ conflicts }: PassResult): string {
-  if (!conflicts) return "";
-  const edited = conflicts === 1 ? "1 záznam byl upraven" : `${conflicts} záznamy byly upraveny`;
-  return `Synchronizace: ${edited} na obou zařízeních, ponechána novější verze. Starší najdeš v uložených verzích projektu.`;
+/** What was joined is a short message; of what only one could stay is there until somebody has read it. */
+function tellMerge({ joined, disputes }: Pick<Merged, "joined" | "disputes">) {
+  const [first] = joined;
+  if (first && joined.length === 1) {
+    toast(`Synchronizace spojila úpravy z obou zařízení: ${recordText(first.key, first.title)}.`);
+  } else if (first) toast(`Synchronizace spojila úpravy z obou zařízení u ${joined.length} záznamů.`);
+  const notes = disputes.map(({ key, title, ...dispute }) => ({ key, text: disputeText(key, title, dispute) }));
+  if (notes.length) raise("zelvorn:merge-notes", notes);
 }

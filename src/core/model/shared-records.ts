@@ -9,6 +9,8 @@ export interface RecordChange {
   readonly key: RecordKey;
   /** Absent for a deleted record. */
   readonly value?: unknown;
+  /** When it was last changed, for a setting: those don't say it themselves. */
+  readonly time?: number | undefined;
 }
 
 /** As much of a record as a merge needs to know. */
@@ -21,8 +23,8 @@ export type Stamps = ReadonlyMap<RecordKey, RecordStamp>;
 /** What another device's changes were merged with. */
 export interface MergeView {
   readonly seen: Stamps;
-  /** The records of which an edit made here gives way without any other device having seen it. */
-  readonly overruled: ReadonlySet<RecordKey>;
+  /** The projects whose model gives way here without any other device having seen it. */
+  readonly unsent: ReadonlySet<RecordKey>;
 }
 
 /** Whether a stored record is no longer the one that was merged: then it has to be merged again first. */

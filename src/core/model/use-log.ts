@@ -3,7 +3,7 @@
  * both have changed comes out right.
  */
 
-interface Use {
+export interface Use {
   /** What it was taken for: the id of an order or a print. */
   readonly by: number;
   readonly at: string;

@@ -57,7 +57,7 @@ export interface SpoolRecord extends StockRecord, UseLog<SpoolUse> {
   readonly note?: string;
 }
 
-interface ExtraUse {
+export interface ExtraUse {
   /** The order's id. */
   readonly by: number;
   readonly at: string;

@@ -154,13 +154,7 @@ export const writeProjects = (changes: readonly RecordChange[], merged: MergeVie
         if (isItem) {
           await (value === undefined ? removeItem(tx, id) : putItem(tx, { ...(value as LibraryItem), ...NO_PICTURE }));
         } else if (value !== undefined) {
-          await receive(
-            tx,
-            id,
-            value as ProjectRecord,
-            stored as StoredProject | undefined,
-            merged?.overruled.has(key),
-          );
+          await receive(tx, id, value as ProjectRecord, stored as StoredProject | undefined, merged?.unsent.has(key));
         } else if (merged && stored && (await outlivesDeletion(tx, stored as StoredProject))) {
           continue;
         } else await removeProject(tx, id);

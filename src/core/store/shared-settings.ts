@@ -1,10 +1,13 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
 
-import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS } from "../model/concurrent-edits.ts";
+import { isRecord } from "../model/checks.ts";
+import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 
+/** The entry with the workshop's card. */
+export const PROFILE_ENTRY = "trelmo-print-profile";
 /** The entry with the look of quotes and documents. */
 export const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
 /** The highest numbers of documents that the account's devices have given out. */
@@ -15,8 +18,8 @@ export const CUSTOMERS_ENTRY = "trelmo-customers";
 
 /** Record key → entry of the key-value store. */
 export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
-  ["x:profile", "trelmo-print-profile"],
-  ["x:quoteDesign", QUOTE_DESIGN_ENTRY],
+  [PROFILE, PROFILE_ENTRY],
+  [QUOTE_DESIGN, QUOTE_DESIGN_ENTRY],
   [DOCUMENT_NUMBERS, DOCUMENT_NUMBERS_ENTRY],
   [EXTRAS, EXTRAS_ENTRY],
   [CUSTOMERS, CUSTOMERS_ENTRY],
@@ -39,14 +42,32 @@ export function settingRecords(texts: SettingTexts): [RecordKey, unknown][] {
   });
 }
 
+/** When each setting was last changed, on this device or another one; settings don't say it themselves. */
+export type SettingTimes = Readonly<Record<RecordKey, number>>;
+
+const TIMES_ENTRY = "trelmo-setting-times";
+
+export function readSettingTimes(): SettingTimes {
+  try {
+    const times: unknown = JSON.parse(readSetting(TIMES_ENTRY) ?? "{}");
+    return isRecord(times) ? (times as SettingTimes) : {};
+  } catch {
+    return {};
+  }
+}
+
+const noteTime = (key: RecordKey, time: number) =>
+  writeSetting(TIMES_ENTRY, JSON.stringify({ ...readSettingTimes(), [key]: time }));
+
 /** Stores the changed settings, except those that are no longer as they were seen, and returns the keys written. */
 export function writeSettingRecords(changes: readonly RecordChange[], seen?: SettingTexts): RecordKey[] {
   const written: RecordKey[] = [];
-  for (const { key, value } of changes) {
+  for (const { key, value, time = Date.now() } of changes) {
     const entry = SHARED_SETTINGS.get(key);
     if (!entry || (seen && readSetting(entry) !== seen.get(key))) continue;
     if (value === undefined) removeSetting(entry);
     else store(entry, JSON.stringify(value));
+    noteTime(key, time);
     written.push(key);
   }
   return written;

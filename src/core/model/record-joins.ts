@@ -1,0 +1,154 @@
+/** What is special about the records that devices and windows share, when two of them have changed the same one. */
+import { type Fields, isRecord } from "./checks.ts";
+import { highestNumbers, soundCounters } from "./document-number.ts";
+import type { Currency } from "./money.ts";
+import type { RecordKey } from "./shared-records.ts";
+import { withoutPieces, withUse } from "./stock-rules.ts";
+import {
+  amount,
+  chosenAt,
+  type Dispute,
+  entries,
+  type Join,
+  type Joining,
+  large,
+  lasting,
+  members,
+  newest,
+  price,
+  type Sides,
+  single,
+} from "./three-way-join.ts";
+import { missedUses, type Use, type UseLog } from "./use-log.ts";
+import type { ExtraItem, ExtraUse, SpoolRecord, WorkshopRecords } from "./workshop-records.ts";
+import { storableRow } from "./workshop-rows.ts";
+
+export const PROFILE = "x:profile";
+export const QUOTE_DESIGN = "x:quoteDesign";
+export const DOCUMENT_NUMBERS = "x:documentNumbers";
+export const EXTRAS = "x:extras";
+export const CUSTOMERS = "x:customers";
+
+export interface JoinedRecord {
+  readonly value: unknown;
+  readonly disputes: readonly Dispute[];
+}
+
+export function joinedRecord(
+  key: RecordKey,
+  sides: Sides,
+  known: Pick<Joining, "prices" | "isGuess"> = {},
+): JoinedRecord {
+  const disputes: Dispute[] = [];
+  const value = joinOf(key)(sides, { ...known, dispute: (found) => disputes.push(found) });
+  return { value, disputes };
+}
+
+/** Whether a record of this kind has prices in the workshop's currency; orders have a currency of their own. */
+export const isPriced = (key: RecordKey): boolean =>
+  key === PROFILE || key === EXTRAS || /^s:(spools|printers):/.test(key);
+
+/** The currency that a workshop's card names; without a card it is crowns. */
+export const currencyOn = (profile: unknown): Currency =>
+  isRecord(profile) && profile.currency === "EUR" ? "EUR" : "CZK";
+
+function joinOf(key: RecordKey): Join {
+  const [kind = "", name = ""] = key.split(":");
+  if (kind === "x") return SETTINGS[key] ?? members();
+  if (kind !== "s") return MODEL;
+  const join = ROWS[name as keyof WorkshopRecords] ?? members();
+  const sound = (row: unknown) => storableRow(name as keyof WorkshopRecords, row);
+  return ({ common, later, earlier }, joining) =>
+    join({ common: sound(common), later: sound(later), earlier: sound(earlier) }, joining);
+}
+
+/** Projects and the parts library. The model is one value: the one that gives way becomes a saved version. */
+const MODEL = members({
+  document: large,
+  updatedAt: newest,
+  savedAt: newest,
+  tags: entries((tag) => (typeof tag === "string" ? tag : undefined)),
+});
+
+const named =
+  (field: string) =>
+  (entry: unknown): string | undefined => {
+    const name = isRecord(entry) ? entry[field] : undefined;
+    return typeof name === "string" ? name.toLowerCase() : undefined;
+  };
+
+/**
+ * Two devices that finish the same order take its filament off once: a use is an event, not a difference. With all uses known
+ * to both, what still differs was typed.
+ */
+const counted =
+  <Taken extends Use, Item extends UseLog<Taken>>(take: (item: Item, use: Taken) => Item, join: Join): Join =>
+  (sides, joining) => {
+    const { common, later, earlier } = sides as Sides<Item>;
+    if (![later, earlier].every((side) => isRecord(side) && "id" in side)) return join(sides, joining);
+    const after = (item: Item, log: UseLog<Taken>) => missedUses(item, log).reduce(take, item);
+    const known = {
+      common: common && after(after(common, later), earlier),
+      later: after(later, earlier),
+      earlier: after(earlier, later),
+    };
+    return join(known, joining);
+  };
+
+const uses: Join = ({ later }) => later;
+
+const EXTRA = counted(
+  (item: ExtraItem, { by, at, count }: ExtraUse) => withoutPieces(item, by, at, count),
+  members({ uses, stock: amount, priceCents: price }),
+);
+
+const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
+  spools: counted<NonNullable<SpoolRecord["uses"]>[number], SpoolRecord>(
+    withUse,
+    members({ _mod: newest, uses, qty: amount, priceCents: price, driedAt: newest, dryLog: entries(named("at")) }),
+  ),
+  printers: members({ _mod: newest, wearPerHour: price, lastServiceAt: chosenAt("lastServiceAt") }, [
+    ["lastServiceAt", "lastServiceHours"],
+  ]),
+  prints: members({ _mod: newest }),
+  quotes: members(
+    {
+      _mod: newest,
+      statusAt: chosenAt("statusAt"),
+      finished: lasting(single),
+      // Whoever has got a paper knows its number.
+      documents: lasting(entries(named("number"))),
+    },
+    [
+      ["statusAt", "status"],
+      ["finished", "actualHours"],
+      // The sum of an order, and what it was reckoned from.
+      ["cost", "job", "currency", "spool", "parts", "extras", "settings"],
+    ],
+  ),
+};
+
+const PRICES = ["kwh", "labor", "laborHour", "shipping", "minPrice", "genericPrices"];
+const CARD = members(Object.fromEntries(PRICES.map((name) => [name, price])), [["currency", "firstCurrency"]]);
+
+const SETTINGS: Readonly<Record<RecordKey, Join>> = {
+  [PROFILE]: (sides, joining) => CARD(sides, { ...joining, prices: standingPrices(sides) }),
+  [EXTRAS]: entries(named("id"), EXTRA),
+  [CUSTOMERS]: entries(named("name")),
+  [DOCUMENT_NUMBERS]: ({ later, earlier }) => highestNumbers(soundCounters(later), soundCounters(earlier)),
+};
+
+/** The side of two workshop cards whose currency stands: the one that has changed it. Undefined when they reckon alike. */
+export function standingPrices({ common, later, earlier }: Sides): Joining["prices"] {
+  const [before, here, there] = [common, later, earlier].map(currencyOn);
+  if (here === there) return undefined;
+  return here === before ? "earlier" : "later";
+}
+
+/** What people call the record, or an empty text. */
+export function titleOf(key: RecordKey, record: unknown): string {
+  if (!isRecord(record)) return "";
+  const { label, name, job } = record as Fields;
+  const title = key.startsWith("s:quotes:") && isRecord(job) ? job.job : (label ?? name ?? job);
+  return typeof title === "string" ? title : "";
+}

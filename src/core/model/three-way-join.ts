@@ -1,0 +1,206 @@
+/**
+ * Two sides, devices or windows, have changed a value since they last had it in common. What only one has changed is taken
+ * from there. Where both have written the same, one entry stands and the other is named: nothing is given up in silence.
+ */
+import { type Fields, isRecord } from "./checks.ts";
+import { hashRecord, hashString, stableJson } from "./record-hash.ts";
+
+export interface Sides<Value = unknown> {
+  /** Undefined when nothing is known to be in common: then all that either side has counts as new. */
+  readonly common: Value | undefined;
+  readonly later: Value;
+  readonly earlier: Value;
+}
+
+export interface Dispute {
+  /** Both wrote it; both counted it, and it was added up; one deleted what the other has edited; a price is in another currency. */
+  readonly why: "both" | "sum" | "deleted" | "currency";
+  /** The names of the members, and of list entries, that lead to the value. */
+  readonly path: readonly string[];
+  readonly stands?: unknown;
+  readonly lost?: unknown;
+}
+
+export interface Joining {
+  /** The side whose prices stand, where the two reckon in different currencies. */
+  readonly prices?: "later" | "earlier" | undefined;
+  /** Set when what is in common is a guess: then a list entry that only one side has was not deleted on the other. */
+  readonly isGuess?: boolean | undefined;
+  dispute(found: Dispute): void;
+}
+
+/** What becomes of a value; undefined when it is gone. */
+export type Join = (sides: Sides, joining: Joining) => unknown;
+
+/** A picture as a text, or a note that nobody would compare by heart. */
+const LONG = 1000;
+
+/** As much of a record as it takes to tell later what has changed in it. Long texts and models go by their hashes. */
+export function abridged(value: unknown): unknown {
+  if (typeof value === "string") return value.length > LONG ? `#${hashString(value)}` : value;
+  if (Array.isArray(value)) return value.map(abridged);
+  if (!isRecord(value)) return value;
+  const members = Object.entries(value).map(([name, member]) => [
+    name,
+    name === "document" && isRecord(member) ? hashRecord(member) : abridged(member),
+  ]);
+  return Object.fromEntries(members);
+}
+
+export const isSame = (one: unknown, other: unknown): boolean =>
+  one === other || stableJson(abridged(one)) === stableJson(abridged(other));
+
+/** Asks `join` only where both sides have changed the value, and differently. */
+const whereBoth =
+  (join: Join): Join =>
+  (sides, joining) => {
+    const { common, later, earlier } = sides;
+    if (isSame(later, earlier) || isSame(earlier, common)) return later;
+    return isSame(later, common) ? earlier : join(sides, joining);
+  };
+
+/** The same for what has parts. Of prices it depends on more than on who has changed them which one stands. */
+const whereParts = (join: Join): Join => {
+  const plain = whereBoth(join);
+  return (sides, joining) => (joining.prices ? join : plain)(sides, joining);
+};
+
+/** The joining of one part, whose disputes are named by the way to it. */
+const within = (joining: Joining, name: string): Joining => ({
+  ...joining,
+  dispute: (found) => joining.dispute({ ...found, path: [name, ...found.path] }),
+});
+
+/** Only one can stay, as a whole: the later one. */
+export const single: Join = whereBoth(({ later, earlier }, { dispute }) => {
+  dispute({ why: "both", path: [], stands: later, lost: earlier });
+  return later;
+});
+
+/** A single value that is too large to compare, or to remember, otherwise than by its hash. */
+export const large: Join = (sides, joining) => {
+  const [common, later, earlier] = [sides.common, sides.later, sides.earlier].map((value) =>
+    isRecord(value) ? hashRecord(value) : value,
+  );
+  return single({ common, later, earlier }, joining) === later ? sides.later : sides.earlier;
+};
+
+/** Records are joined member by member; anything else is a single value. */
+const usual: Join = (sides, joining) =>
+  isRecord(sides.later) && isRecord(sides.earlier) ? members()(sides, joining) : single(sides, joining);
+
+/** A record, with what is to become of some of its members. Those that stand `together` make sense only with each other. */
+export function members(
+  joins: Readonly<Record<string, Join>> = {},
+  together: readonly (readonly [string, ...string[]])[] = [],
+): Join {
+  const grouped = new Set(together.flat());
+  return whereParts((sides, joining) => {
+    const [common, later, earlier] = [sides.common, sides.later, sides.earlier].map((side) =>
+      isRecord(side) ? side : {},
+    ) as [Fields, Fields, Fields];
+    const joined = new Map<string, unknown>();
+    for (const name of new Set([later, earlier].flatMap((side) => Object.keys(side)))) {
+      if (grouped.has(name)) continue;
+      const part = { common: common[name], later: later[name], earlier: earlier[name] };
+      joined.set(name, (joins[name] ?? usual)(part, within(joining, name)));
+    }
+    for (const names of together) {
+      const [first] = names;
+      const partOf = (side: Fields) =>
+        names.some((name) => side[name] !== undefined)
+          ? Object.fromEntries(names.map((name) => [name, side[name]]))
+          : undefined;
+      const part = { common: partOf(common), later: partOf(later), earlier: partOf(earlier) };
+      const group = (joins[first] ?? single)(part, within(joining, first));
+      for (const entry of Object.entries(group ?? {})) joined.set(...entry);
+    }
+    return Object.fromEntries([...joined].filter(([, value]) => value !== undefined));
+  });
+}
+
+/** A list whose entries go by a name. What was deleted on one side goes, unless the other has edited it. */
+export const entries = (nameOf: (entry: unknown) => string | undefined, join: Join = usual): Join =>
+  whereParts((sides, joining) => {
+    const common = byName(sides.common, nameOf);
+    const later = byName(sides.later, nameOf);
+    const earlier = byName(sides.earlier, nameOf);
+
+    /** What becomes of an entry that only this side has. */
+    function alone(name: string, side: "later" | "earlier"): unknown[] {
+      const [entry, before] = [(side === "later" ? later : earlier).get(name), common.get(name)];
+      if (before !== undefined && isSame(entry, before) && !joining.isGuess) return [];
+      const inside = within(joining, titleIn(entry) ?? name);
+      if (before !== undefined && !joining.isGuess) inside.dispute({ why: "deleted", path: [], stands: entry });
+      const foreign = joining.prices && joining.prices !== side && isRecord(entry);
+      return [foreign ? join({ common: undefined, later: {}, earlier: {}, [side]: entry }, inside) : entry];
+    }
+
+    const joined = [...later].flatMap(([name, entry]) => {
+      if (!earlier.has(name)) return alone(name, "later");
+      const part = { common: common.get(name), later: entry, earlier: earlier.get(name) };
+      return [join(part, within(joining, titleIn(entry) ?? name))];
+    });
+    // What is new there stands before the entry that follows it there.
+    const others = [...earlier.keys()];
+    for (const [place, name] of [...others.entries()].reverse()) {
+      if (later.has(name)) continue;
+      const next = joined.findIndex((entry) => nameOf(entry) === others[place + 1]);
+      joined.splice(next < 0 ? joined.length : next, 0, ...alone(name, "earlier"));
+    }
+    return joined;
+  });
+
+/** What a person calls an entry that goes by an id. */
+const titleIn = (entry: unknown) => (isRecord(entry) && typeof entry.name === "string" ? entry.name : undefined);
+
+/** What has no name cannot be told from others, and is none of the app's entries. */
+function byName(list: unknown, nameOf: (entry: unknown) => string | undefined): Map<string, unknown> {
+  const named = new Map<string, unknown>();
+  for (const entry of Array.isArray(list) ? list : []) {
+    let name = nameOf(entry);
+    while (name !== undefined && named.has(name)) name += " ";
+    if (name !== undefined) named.set(name, entry);
+  }
+  return named;
+}
+
+/** A count takes what both sides have added or taken away. Two who counted the same shelf look just like that, so it is named. */
+export const amount: Join = whereBoth((sides, joining) => {
+  const { common, later, earlier } = sides;
+  if (typeof common !== "number" || typeof later !== "number" || typeof earlier !== "number") {
+    return single(sides, joining);
+  }
+  const stands = Math.max(0, later + earlier - common);
+  joining.dispute({ why: "sum", path: [], stands });
+  return stands;
+});
+
+/** A price means nothing without its currency: it comes from the side whose currency stands, and is unknown where that has none. */
+export const price: Join = (sides, joining) => {
+  const { prices } = joining;
+  if (!prices) return usual(sides, joining);
+  const [stands, lost] = prices === "later" ? [sides.later, sides.earlier] : [sides.earlier, sides.later];
+  const isEntered = lost !== undefined && !isSame(lost, sides.common) && !isSame(lost, stands);
+  if (isEntered) joining.dispute({ why: "currency", path: [], stands, lost });
+  return stands ?? (typeof lost === "number" ? 0 : undefined);
+};
+
+/** Of two times the newer one. Nothing is lost with the other. */
+export const newest: Join = ({ later, earlier }) => (timeOf(earlier) > timeOf(later) ? earlier : later);
+
+const timeOf = (value: unknown): number => (typeof value === "number" ? value : Date.parse(String(value)) || 0);
+
+/** Members of which one is the time when somebody has chosen them: the newer choice stands, whichever record is later. */
+export const chosenAt = (time: string): Join =>
+  whereBoth((sides, joining) => {
+    const [later, earlier] = [sides.later, sides.earlier].map((side) => timeOf((side as Fields | undefined)?.[time]));
+    const isNewer = Number(earlier) > Number(later);
+    return single(isNewer ? { ...sides, later: sides.earlier, earlier: sides.later } : sides, joining);
+  });
+
+/** Nobody takes it back: what one side lacks is new on the other. */
+export const lasting =
+  (join: Join): Join =>
+  ({ later, earlier }, joining) =>
+    join({ common: undefined, later, earlier }, joining);

@@ -1,0 +1,102 @@
+/**
+ * Records as this device and its account last had them in common, and a few states before that. The sync base names them by
+ * their hashes, so that one of another time is never taken for the right one.
+ */
+import { hashRecord, hashString } from "../model/record-hash.ts";
+import type { RecordKey, Records } from "../model/shared-records.ts";
+import { abridged } from "../model/three-way-join.ts";
+import { withDatabase } from "./local-db.ts";
+import { openProjectsDb, rangeUnder } from "./projects-db.ts";
+import { upkeep } from "./upkeep.ts";
+
+export interface AgreedState {
+  readonly hash: string;
+  /** Abridged; missing once the record was deleted. */
+  readonly record?: unknown;
+  /** Grows from state to state. */
+  readonly at: number;
+}
+
+/** The states of one record: by the earlier ones a server is known that was put back to an older time. */
+const MOST_STATES = 8;
+
+const placeOf = (key: RecordKey, hash = ""): string[] => ["agreed", key, hash];
+
+let lastAt = 0;
+
+/** Notes what is in common now, deleted records as undefined. A device without room for it goes without. */
+export async function keepAgreed(records: Records): Promise<void> {
+  if (!records.size) return;
+  await withDatabase(openProjectsDb(), (db) =>
+    upkeep(db, async (tx) => {
+      const settings = tx.objectStore("settings");
+      for (const [key, record] of records) {
+        lastAt = Math.max(lastAt + 1, Date.now());
+        const known = (await settings.getAll(rangeUnder("agreed", key))) as AgreedState[];
+        const hash = hashRecord(record);
+        if (hash === null) {
+          for (const state of known)
+            if (state.record) await settings.put({ ...state, record: undefined }, placeOf(key, state.hash));
+          continue;
+        }
+        await settings.put({ hash, record: abridged(record), at: lastAt } satisfies AgreedState, placeOf(key, hash));
+        const others = known.filter((state) => state.hash !== hash).sort((a, b) => b.at - a.at);
+        for (const state of others.slice(MOST_STATES - 1)) await settings.delete(placeOf(key, state.hash));
+      }
+    }),
+  ).catch(() => {});
+}
+
+/** The states of these records, the newest first. */
+export const findAgreed = (keys: readonly RecordKey[]): Promise<Map<RecordKey, AgreedState[]>> =>
+  withDatabase(openProjectsDb(), async (db) => {
+    const found = new Map<RecordKey, AgreedState[]>();
+    for (const key of keys) {
+      const states = (await db.getAll("settings", rangeUnder("agreed", key))) as AgreedState[];
+      found.set(
+        key,
+        states.sort((a, b) => b.at - a.at),
+      );
+    }
+    return found;
+  });
+
+/** The hashes of all states, by record. */
+export const agreedHashes = (): Promise<Map<RecordKey, Set<string>>> =>
+  withDatabase(openProjectsDb(), async (db) => {
+    const hashes = new Map<RecordKey, Set<string>>();
+    for (const place of await db.getAllKeys("settings", rangeUnder("agreed"))) {
+      const [, key = "", hash = ""] = place as string[];
+      const known = hashes.get(key);
+      if (known) known.add(hash);
+      else hashes.set(key, new Set([hash]));
+    }
+    return hashes;
+  });
+
+const NEXT_BASE = "nextSyncBase";
+
+interface NextBase {
+  /** The hash of the base that this one follows. */
+  readonly after: string;
+  readonly base: string;
+}
+
+/**
+ * The page keeps the sync base, and may be closed after other records than the page's own were written. Then the next pass
+ * must not begin from the old one, or it would add the same purchase twice.
+ */
+export async function keepNextBase(kept: string | null, base: string): Promise<void> {
+  if (kept === null) return;
+  const next: NextBase = { after: hashString(kept), base };
+  await withDatabase(openProjectsDb(), (db) =>
+    upkeep(db, (tx) => tx.objectStore("settings").put(next, NEXT_BASE)),
+  ).catch(() => {});
+}
+
+/** The base that belongs to the records as they are stored, where the page has kept this one. */
+export const currentBase = (kept: string | null): Promise<string | null> =>
+  withDatabase(openProjectsDb(), async (db) => {
+    const next = (await db.get("settings", NEXT_BASE)) as NextBase | undefined;
+    return kept !== null && next?.after === hashString(kept) ? next.base : kept;
+  });
