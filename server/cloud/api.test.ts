@@ -80,6 +80,7 @@ describeOnEachEngine("cloud API", (trial) => {
       [400, { baseRev: rev, put: good }],
       [400, [rev]],
       [413, { baseRev: rev, put: { [recordId("huge")]: "A".repeat(64_000_000) }, del: [] }],
+      [413, { baseRev: rev, put: good, del: Array(50_000).fill(recordId("a")) }],
     ];
     for (const [status, body] of cases) expect((await call("POST", "/records", token, body)).status).toBe(status);
     expect((await fetchSince(token, 0)).data).toEqual({ rev, full: true, changes: {} });
@@ -99,17 +100,37 @@ describeOnEachEngine("cloud API", (trial) => {
     expect(changes[recordId("8")]).toHaveLength(900_032);
   });
 
-  test("an account that is full refuses more", async () => {
-    const { token, rev } = await account();
+  test("an account that is full refuses more, and takes it once something has been deleted", async () => {
+    const { token, rev: start } = await account();
     const small = await machine({ ACCOUNT_MB: "1" });
-    const put = (name: string) => ({ [recordId(name)]: "A".repeat(600_000) });
-    const first = await small("POST", "/records", token, { baseRev: rev, put: put("1"), del: [] });
-    const second = await small("POST", "/records", token, { baseRev: first.data.rev, put: put("2"), del: [] });
-    expect([first.status, second.status]).toEqual([200, 413]);
-    expect((await fetchSince(token, 0)).data.rev).toBe(first.data.rev);
-    const deletions = Array.from({ length: 5000 }, (_, n) => recordId(`gone ${n}`));
-    const third = await small("POST", "/records", token, { baseRev: first.data.rev, put: {}, del: deletions });
-    expect(third.status, "deletions are remembered, too").toBe(413);
+    const [first, second] = ["1", "2"].map((name) => ({ [recordId(name)]: "A".repeat(600_000) }));
+    let rev = start;
+    const send = async (put: Blobs = {}, del: string[] = []) => {
+      const { status, data } = await small("POST", "/records", token, { baseRev: rev, put, del });
+      rev = data.rev ?? rev;
+      return status;
+    };
+    const deletions = Array.from({ length: 5000 }, (_, n) => recordId(`never there ${n}`));
+    expect(await send({}, deletions)).toBe(200);
+    expect((await fetchSince(token, start)).data.changes, "what was never there needs no deletion").toEqual({});
+    expect([await send(first), await send(second)]).toEqual([200, 413]);
+    expect((await fetchSince(token, 0)).data).toMatchObject({ rev, changes: first });
+
+    await trial.database.query("UPDATE zelvorn.accounts SET bytes = bytes + 9000000");
+    expect(await send({}, [recordId("1")]), "over the limit, as after it was lowered").toBe(200);
+    await trial.database.query("UPDATE zelvorn.accounts SET bytes = bytes - 9000000");
+    expect([await send(second), await send(first)]).toEqual([200, 413]);
+  });
+
+  test("thousands of small records come back whole", async () => {
+    const { token, rev } = await account();
+    const names = Array.from({ length: 20_001 }, (_, n) => recordId(`small ${n}`));
+    const first = await push(token, rev, Object.fromEntries(names.map((name) => [name, "AAAA"])));
+    const second = await push(token, first.data.rev, {}, names.slice(1));
+    expect(Object.keys((await fetchSince(token, rev)).data.changes).sort()).toEqual(names.sort());
+    expect(Object.keys((await fetchSince(token, first.data.rev)).data.changes)).toHaveLength(20_000);
+    expect(Object.keys((await fetchSince(token, 0)).data.changes)).toHaveLength(1);
+    expect(second.status).toBe(200);
   });
 
   test("a device from another history must link again instead of deleting its data", async () => {

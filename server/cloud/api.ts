@@ -15,6 +15,7 @@ import { recordPaths } from "./records.ts";
 import { reportPaths } from "./report.ts";
 import { sharePaths } from "./share.ts";
 import { telemetryPaths } from "./telemetry.ts";
+import { uploadBytes, uploadRoom } from "./uploads.ts";
 
 const PATHS: Paths = {
   ...accountPaths,
@@ -53,6 +54,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
     tidied = forgetExpired(database, settings.keepDeletionsDays).catch(logFailure);
   };
   tidy();
+  const uploads = uploadRoom();
   const hourly = setInterval(tidy, 3_600_000);
   hourly.unref();
 
@@ -66,7 +68,12 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
     if (!path) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
     const caller = networkOf(callerAddress(request, settings.addressHeader));
     const call: Call = { database, settings, request, query: searchParams, id, caller };
-    return path(call);
+    const leave = await uploads.enter({ caller, bytes: uploadBytes(request) });
+    try {
+      return await path(call);
+    } finally {
+      leave();
+    }
   }
 
   return {

@@ -44,22 +44,32 @@ export class Refusal extends Error {
 export const malformed = () => new Refusal(400, "Server požadavku nerozumí. Zkus aplikaci aktualizovat.");
 
 /**
- * Reads a JSON object of at most `limit` bytes. The content type is required: it is what keeps
+ * Reads a JSON object of at most `limit` bytes and `mostParts` entries. The content type is required: it is what keeps
  * pages of other origins from writing here without asking first.
  */
-export async function readRecord(request: IncomingMessage, limit: number): Promise<Fields> {
+export async function readRecord(request: IncomingMessage, limit: number, mostParts = Infinity): Promise<Fields> {
   if (!/^application\/json\b/i.test(request.headers["content-type"] ?? "")) throw malformed();
-  const chunks: Buffer[] = [];
+  let chunks: Buffer[] = [];
   let size = 0;
   // A body that is too long is still read to its end: a client that is cut off while sending sees no answer.
   for await (const chunk of request) {
     size += chunk.length;
     if (size <= limit) chunks.push(chunk);
+    else chunks = [];
   }
-  if (size > limit) throw new Refusal(413, "Data jsou na server příliš velká.");
-  const value = parsed(Buffer.concat(chunks).toString("utf8"));
+  const body = Buffer.concat(chunks);
+  if (size > limit || hasMoreParts(body, mostParts)) throw new Refusal(413, "Data jsou na server příliš velká.");
+  const value = parsed(body.toString("utf8"));
   if (!isRecord(value)) throw malformed();
   return value;
+}
+
+/** Asked before the text is parsed: millions of tiny entries take seconds, and many times the room of their text. */
+function hasMoreParts(body: Buffer, most: number): boolean {
+  let found = 0;
+  for (const sign of most === Infinity ? [] : [",", "[", "{"])
+    for (let at = body.indexOf(sign); at >= 0; at = body.indexOf(sign, at + 1)) if (++found > most) return true;
+  return false;
 }
 
 /** The database's texts hold every character but one. */

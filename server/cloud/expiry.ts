@@ -1,5 +1,6 @@
 /** What the database forgets by itself. Several machines may do this at the same time. */
 import type { Database } from "./database.ts";
+import { BYTES } from "./records.ts";
 
 export async function forgetExpired(database: Database, keepDeletionsDays: number): Promise<void> {
   await database.query("DELETE FROM zelvorn.pairings WHERE expires_at < now()");
@@ -32,6 +33,10 @@ export async function forgetExpired(database: Database, keepDeletionsDays: numbe
         `WITH gone AS (DELETE FROM zelvorn.records WHERE account = $2 AND ${old} RETURNING rev)
          UPDATE zelvorn.accounts SET pruned_rev = greatest(pruned_rev, (SELECT max(rev) FROM gone)) WHERE token_hash = $2`,
         [keepDeletionsDays, account],
+      );
+      await query(
+        `UPDATE zelvorn.accounts SET bytes = (SELECT ${BYTES} FROM zelvorn.records WHERE account = $1) WHERE token_hash = $1`,
+        [account],
       );
     });
 }

@@ -78,12 +78,13 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
       const asked = [token, stranger, key].map((by) => moderated("GET", path, by));
       return (await Promise.all(asked)).map(({ status }) => status);
     };
+    const picture = async (address = `/api${path}/thumb`) => (await call("GET", address.slice("/api".length))).status;
     expect([await search("q=stojanek"), await statuses()]).toEqual([[], [200, 404, 200]]);
 
     const decide = (by: string, status: string) => moderated("POST", `/moderation/${id}`, by, { status });
     expect((await decide(token, "public")).status).toBe(401);
     await decide(key, "public");
-    expect(await search("q=stojanek")).toEqual([title]);
+    expect([await search("q=stojanek"), await picture()]).toEqual([[title], 200]);
 
     const complain = (address: string) => moderated("POST", `${path}/report`, "", {}, { "X-Forwarded-For": address });
     for (const address of ["1.1.1.1", "1.1.1.1", "1.1.1.1", "2.2.2.2"]) await complain(address);
@@ -91,6 +92,7 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
     await complain("3.3.3.3");
     expect(await search("q=stojanek")).toEqual([]);
     expect((await moderated("GET", "/moderation", key)).data).toMatchObject({ models: [{ id, status: "hidden" }] });
+    expect([await picture(), await picture((await mine(token))[0]?.thumb)], "its picture too").toEqual([404, 200]);
     expect((await call("GET", "/moderation", "")).status, "a server without a key").toBe(401);
   });
 

@@ -26,24 +26,28 @@ export interface GalleryRow {
   id: string;
   tags: string;
   status: string;
+  picture_key: string;
 }
+
+/** Only whoever may see a model that isn't public learns this; its id may have been public before. */
+const PICTURE_KEY = "encode(sha256(convert_to(id || account, 'UTF8')), 'hex')";
 
 /** The gallery with what people think of its models. */
 const MODELS = `(
   SELECT gallery.*, (SELECT count(*) FROM zelvorn.likes WHERE item = gallery.id) AS likes FROM zelvorn.gallery
 ) AS models`;
 /** What a person sees of a model; whose account it belongs to stays here. */
-const SHOWN = `id, title, author, description, tags, license, parts, status, downloads, likes,
+const SHOWN = `id, title, author, description, tags, license, parts, status, downloads, likes, ${PICTURE_KEY} AS picture_key,
   (extract(epoch FROM created_at) * 1000)::bigint AS created_at`;
 /** Selects models for `itemOf`. */
 export const selectModels = (condition: string, columns = SHOWN): string =>
   `SELECT ${columns} FROM ${MODELS} WHERE ${condition}`;
 
-/** The address of the picture is as hard to guess as the id, so that an image element can load one that waits. */
-export const itemOf = ({ tags, ...row }: GalleryRow) => ({
+/** An image element cannot log in, so the address of the picture holds all that it takes. */
+export const itemOf = ({ tags, picture_key, ...row }: GalleryRow) => ({
   ...row,
   tags: tags ? tags.split(",") : [],
-  thumb: `${API_ROOT}/gallery/${row.id}/thumb`,
+  thumb: `${API_ROOT}/gallery/${row.id}/thumb${row.status === "public" ? "" : `?key=${picture_key}`}`,
 });
 
 const ORDERS = new Map([
@@ -94,8 +98,11 @@ async function download(call: Call): Promise<Answer> {
   return { status: 200, body: itemOf(row) };
 }
 
-async function thumb({ database, id }: Call): Promise<Answer> {
-  const [row] = await database.query<{ thumb: string }>("SELECT thumb FROM zelvorn.gallery WHERE id = $1", [id]);
+async function thumb({ database, id, query }: Call): Promise<Answer> {
+  const [row] = await database.query<{ thumb: string }>(
+    `SELECT thumb FROM zelvorn.gallery WHERE id = $1 AND (status = 'public' OR ${PICTURE_KEY} = $2)`,
+    [id, query.get("key")],
+  );
   if (!row) throw missing();
   return { status: 200, type: "image/jpeg", body: Buffer.from(row.thumb, "base64") };
 }

@@ -117,6 +117,13 @@ export const STEPS: readonly (readonly string[])[] = [
      SET author = split_part(author, '@', 1), words = replace(words, lower(author), lower(split_part(author, '@', 1)))
      WHERE author ~ '^[^@[:space:]]+@[^@[:space:]]+[.][^@[:space:]]+$'`,
   ],
+  // What an account holds used to be added up at every push, which took the longer the more it held.
+  [
+    "ALTER TABLE zelvorn.accounts ADD COLUMN bytes bigint NOT NULL DEFAULT 0",
+    `UPDATE zelvorn.accounts SET bytes = held.bytes
+     FROM (SELECT account, sum(coalesce(octet_length(blob), 0) + 100) AS bytes FROM zelvorn.records GROUP BY account) AS held
+     WHERE token_hash = held.account`,
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

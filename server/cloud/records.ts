@@ -2,32 +2,42 @@
 import type { Fields } from "../../src/core/model/checks.ts";
 import { signedIn, unknownAccount } from "./account.ts";
 import { type Answer, type Call, isBlob, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
-import type { Database } from "./database.ts";
+import type { Database, Queries } from "./database.ts";
 
 /** One record is never split, so this bounds the largest project that can be synced. */
 const MAX_PUSH = 64_000_000;
-/** How much of a long answer is held in memory at once. */
+/** Each is a row to write while others wait. Devices send fewer, because their batches are bounded. */
+const MOST_RECORDS = 50_000;
+/** What records count for in the size of their account: deletions and tiny ones take room, too. */
+export const BYTES = "coalesce(sum(coalesce(octet_length(blob), 0) + 100), 0)::bigint";
+/** How much of a long answer is held in memory at once, and of how many records the names. */
 const PIECE = 4_000_000;
+const NAMES = 10_000;
+
+/** What a device asked for, as the account stood then. */
+interface Listing {
+  readonly rev: number;
+  readonly floor: number;
+  /** Everything that there is instead of what changed. */
+  readonly full: boolean;
+  readonly since: number;
+}
 
 interface Row {
+  id: string;
   rev: number;
-  floor_rev: number;
-  pruned_rev: number;
-  /** Whether the revision asked for is one that this server has given out. */
-  is_known: boolean;
-  id: string | null;
-  size: number | null;
+  size: number;
 }
 
 async function fetchRecords(call: Call): Promise<Answer> {
   const account = await signedIn(call);
   const since = Number(call.query.get("since") ?? "0");
   if (!Number.isSafeInteger(since) || since < 0) throw malformed();
-  const { rows, full } = await listing(call.database, account, since);
+  const listing = await openListing(call.database, account, since);
   const batch = call.query.get("batch");
   const arrived = batch ? await hasArrived(call.database, account, batch) : undefined;
-  const head = JSON.stringify({ rev: rows[0].rev, full, arrived });
-  return { status: 200, body: answerPieces(call.database, account, rows, head) };
+  const head = JSON.stringify({ rev: listing.rev, full: listing.full, arrived });
+  return { status: 200, body: answerPieces(call.database, account, listing, head) };
 }
 
 /** For a device that has sent a batch and got no answer. */
@@ -36,39 +46,33 @@ async function hasArrived({ query }: Database, account: string, batch: string): 
   return found.length > 0;
 }
 
-/** Revision and names of the changes in one statement: two could lose a record that is written between them. */
-async function listing(
-  database: Database,
-  account: string,
-  since: number,
-): Promise<{ rows: [Row, ...Row[]]; full: boolean }> {
-  const full = since === 0;
-  const [first, ...others] = await database.query<Row>(
-    `SELECT a.rev, a.floor_rev, a.pruned_rev, r.id, octet_length(r.blob) AS size,
-       $2 <= a.counted_rev OR EXISTS (SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND rev = $2) AS is_known
-     FROM zelvorn.accounts a
-     LEFT JOIN zelvorn.records r ON r.account = a.token_hash AND r.rev > $2 AND (r.blob IS NOT NULL OR NOT $3::boolean)
-     WHERE a.token_hash = $1`,
-    [account, since, full],
+async function openListing({ query }: Database, account: string, since: number): Promise<Listing> {
+  const [found] = await query<{ rev: number; floor: number; pruned: number; is_known: boolean }>(
+    `SELECT rev, floor_rev AS floor, pruned_rev AS pruned,
+       $2 <= counted_rev OR EXISTS (SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND rev = $2) AS is_known
+     FROM zelvorn.accounts WHERE token_hash = $1`,
+    [account, since],
   );
-  if (!first) throw unknownAccount();
+  if (!found) throw unknownAccount();
+  const { rev, floor } = found;
+  if (since === 0) return { rev, floor, full: true, since };
   // A revision from elsewhere; a plain answer would read as a mass deletion. When the account was made anew, the person
   // has to link the device again. After a restored backup it is the same account, and the device may merge by itself.
-  if (!full && since < first.floor_rev) throw unknownAccount();
-  if (!full && !first.is_known) throw unknownAccount({ restored: true });
+  if (since < floor) throw unknownAccount();
+  if (!found.is_known) throw unknownAccount({ restored: true });
   // Deletions that old are no longer known, so only everything will do.
-  if (!full && since < first.pruned_rev) return listing(database, account, 0);
-  return { rows: [first, ...others], full };
+  return since < found.pruned ? { rev, floor, full: true, since: 0 } : { rev, floor, full: false, since };
 }
 
 /**
  * Writes the answer as its records are read, a few megabytes at a time. A record that was written meanwhile goes out
- * in its newer form; its revision lies above `rev`, so the device gets it once more and finds it unchanged.
+ * in its newer form, perhaps for the second time; its revision lies above `rev`, so the device gets it once more and
+ * finds it unchanged.
  */
-async function* answerPieces(database: Database, account: string, rows: [Row, ...Row[]], head: string) {
+async function* answerPieces(database: Database, account: string, listing: Listing, head: string) {
   yield `${head.slice(0, -1)},"changes":{`;
   let comma = "";
-  for (const ids of piecesOf(rows)) {
+  for await (const ids of piecesOf(database, account, listing)) {
     const found = await database.query<{ id: string; blob: string | null }>(
       "SELECT id, blob FROM zelvorn.records WHERE account = $1 AND id = ANY(string_to_array($2, ','))",
       [account, ids.join()],
@@ -80,29 +84,46 @@ async function* answerPieces(database: Database, account: string, rows: [Row, ..
       comma = ",";
     }
   }
+  // The account may have been deleted in the middle, or old deletions forgotten.
+  const still = await database.query(
+    "SELECT 1 FROM zelvorn.accounts WHERE token_hash = $1 AND floor_rev = $2 AND ($3::boolean OR pruned_rev <= $4)",
+    [account, listing.floor, listing.full, listing.since],
+  );
+  if (still.length === 0) throw new Error("The account changed while its records were being sent.");
   yield "}}";
 }
 
-function piecesOf(rows: readonly Row[]): string[][] {
-  const pieces: string[][] = [];
-  let size = Number.POSITIVE_INFINITY;
-  for (const row of rows) {
-    if (row.id === null) continue;
-    const own = (row.size ?? 0) + 50;
-    if (size + own > PIECE) {
-      pieces.push([]);
-      size = 0;
+/** The names in the order of their revisions: a record that is written meanwhile only moves on, so none is passed over. */
+async function* piecesOf({ query }: Database, account: string, { since, full }: Listing) {
+  let last = { rev: since + 1, id: "" };
+  let rows: Row[];
+  do {
+    rows = await query<Row>(
+      `SELECT id, rev, coalesce(octet_length(blob), 0) AS size FROM zelvorn.records
+       WHERE account = $1 AND (rev, id) > ($2, $3) AND (blob IS NOT NULL OR NOT $4::boolean)
+       ORDER BY rev, id LIMIT $5`,
+      [account, last.rev, last.id, full, NAMES],
+    );
+    let ids: string[] = [];
+    let size = 0;
+    for (const row of rows) {
+      if (ids.length > 0 && size + row.size > PIECE) {
+        yield ids;
+        ids = [];
+        size = 0;
+      }
+      ids.push(row.id);
+      size += row.size;
+      last = row;
     }
-    pieces.at(-1)?.push(row.id);
-    size += own;
-  }
-  return pieces;
+    if (ids.length > 0) yield ids;
+  } while (rows.length === NAMES);
 }
 
 /** Stores a whole batch or nothing, and only on top of the revision that the device has seen. */
 async function pushRecords(call: Call): Promise<Answer> {
   const account = await signedIn(call);
-  const { baseRev, changes, batch } = readBatch(await readRecord(call.request, MAX_PUSH));
+  const { baseRev, changes, batch } = readBatch(await readRecord(call.request, MAX_PUSH, MOST_RECORDS));
   const rev = await call.database.transaction(async ({ query }) => {
     // The clock takes part in the count, so that no revision comes twice, not even after a restored backup.
     const [space] = await query<{ rev: number; next: number }>(
@@ -113,26 +134,40 @@ async function pushRecords(call: Call): Promise<Answer> {
     if (!space) throw unknownAccount();
     if (space.rev !== baseRev) throw new Refusal(409, "Mezitím zapsalo jiné zařízení.");
     const { next } = space;
-    // Names and blobs hold no comma, and one long text is written much faster than a list of texts.
+    const ids = [...changes.keys()].join();
+    const before = await bytesOf(query, account, ids);
+    // Names and blobs hold no comma, and one long text is written much faster than a list of texts. What was never
+    // there needs no deletion: no other device has it.
     await query(
       `INSERT INTO zelvorn.records (account, id, rev, blob)
        SELECT $1, id, $2, blob
        FROM unnest(string_to_array($3, ','), string_to_array($4, ',', '')) AS batch (id, blob)
+       WHERE blob IS NOT NULL
+         OR EXISTS (SELECT 1 FROM zelvorn.records r WHERE r.account = $1 AND r.id = batch.id AND r.blob IS NOT NULL)
        ON CONFLICT (account, id) DO UPDATE SET rev = excluded.rev, blob = excluded.blob, changed_at = now()`,
-      [account, next, [...changes.keys()].join(), [...changes.values()].join()],
+      [account, next, ids, [...changes.values()].join()],
     );
-    await query("UPDATE zelvorn.accounts SET rev = $2 WHERE token_hash = $1", [account, next]);
-    await query("INSERT INTO zelvorn.revisions VALUES ($1, $2, $3)", [account, next, batch]);
-    // Deletions and tiny records take room, too.
+    const growth = (await bytesOf(query, account, ids)) - before;
     const [held] = await query<{ bytes: number }>(
-      "SELECT coalesce(sum(coalesce(octet_length(blob), 0) + 100), 0)::bigint AS bytes FROM zelvorn.records WHERE account = $1",
-      [account],
+      "UPDATE zelvorn.accounts SET rev = $2, bytes = bytes + $3 WHERE token_hash = $1 RETURNING bytes",
+      [account, next, growth],
     );
-    if (held && held.bytes > call.settings.accountBytes)
+    // Whoever makes room is let in, or a full account could never be emptied.
+    if (growth > 0 && held && held.bytes > call.settings.accountBytes)
       throw new Refusal(413, "Účet je plný. Smaž projekty, které už nepotřebuješ.");
+    await query("INSERT INTO zelvorn.revisions VALUES ($1, $2, $3)", [account, next, batch]);
     return next;
   });
   return { status: 200, body: { rev } };
+}
+
+/** What the named records of an account take. */
+async function bytesOf(query: Queries["query"], account: string, ids: string): Promise<number> {
+  const [held] = await query<{ bytes: number }>(
+    `SELECT ${BYTES} AS bytes FROM zelvorn.records WHERE account = $1 AND id = ANY(string_to_array($2, ','))`,
+    [account, ids],
+  );
+  return held?.bytes ?? 0;
 }
 
 const RECORD_ID = /^[\w-]{32}$/;

@@ -9,7 +9,13 @@ export type Blobs = Record<string, string | null>;
 interface Reply {
   status: number;
   /** Fields that the path does not answer with are absent. */
-  data: { rev: number; full: boolean; changes: Blobs; id: string; items: { id: string; title: string }[] };
+  data: {
+    rev: number;
+    full: boolean;
+    changes: Blobs;
+    id: string;
+    items: { id: string; title: string; thumb: string }[];
+  };
   headers: Headers;
 }
 
@@ -23,7 +29,9 @@ export async function startMachine(database: Database, env: Record<string, strin
         headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json", ...headers },
         ...(body === undefined ? {} : { body: JSON.stringify(body) }),
       });
-      return { status: response.status, data: await response.json(), headers: response.headers };
+      // A picture is no record.
+      const data = await response.json().catch(() => undefined);
+      return { status: response.status, data, headers: response.headers };
     },
     async close() {
       await close();
