@@ -10,7 +10,7 @@ import type { ShownQuote } from "./documents/shown-quote.ts";
 import { computeQuote, type Rates } from "./pricing.ts";
 import { buildDefaultDoc } from "./studio/pages/default-documents.ts";
 import { buildStudioDocumentHtml } from "./studio/pages/document-page.ts";
-import { documentFromQuote, withQuotePrice } from "./studio/pages/from-quote.ts";
+import { documentFromQuote, withTaxRate } from "./studio/pages/from-quote.ts";
 import type { StudioDocument } from "./studio/pages/studio-document.ts";
 import { paymentOf } from "./studio/pages/totals.ts";
 import { modelQuote, type QuoteFacts } from "./wizard/model-quote.ts";
@@ -69,7 +69,9 @@ test.each(cases)("every paper of an order says one total: $qty pieces, $rates, $
 
     const documents = (["quote", "quick", "invoice", "deposit"] as const).flatMap((id): StudioDocument[] => {
       const fresh = buildDefaultDoc(id, { profile, design });
-      return [documentFromQuote(fresh, quote, "FA-2026-001"), withQuotePrice(fresh, quote)];
+      const made = documentFromQuote(fresh, quote, "FA-2026-001");
+      // Whatever tax somebody finds inside an agreed price, it stays what it is.
+      return [made, ...[0, 12, 21].map((rate) => withTaxRate(made, rate))];
     });
     for (const document of documents) {
       const html = buildStudioDocumentHtml(
@@ -80,7 +82,7 @@ test.each(cases)("every paper of an order says one total: $qty pieces, $rates, $
       expect(paid(html, isDeposit ? "Celková cena zakázky" : "Celkem k úhradě")).toEqual([total]);
       if (!isDeposit) expect(paymentOf(document, given.code).amount).toBe(quote.cost.total / 100);
       // Every line, with the tax, can be added up by hand.
-      expect(html.includes("DPH (")).toBe(Boolean(given.rates.vatRate));
+      expect(html.includes("DPH (")).toBe(document.vatRate > 0);
     }
   }
 });

@@ -12,6 +12,13 @@ export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number)
   return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
 }
 
+/**
+ * What the customer has paid in advance, in hundredths. A deposit request says that printing starts once it is paid, and a later
+ * request takes the place of an earlier one.
+ */
+export const paidDeposit = ({ status, documents = [] }: Partial<Pick<QuoteRecord, "status" | "documents">>): number =>
+  status === "printing" || status === "done" ? (documents.findLast(({ deposit }) => deposit)?.deposit ?? 0) : 0;
+
 /** The currency in which a quote was made; `otherwise` for those that don't say. */
 export const currencyOf = ({ currency }: Pick<QuoteRecord, "currency">, otherwise: Currency): Currency =>
   currency === "CZK" || currency === "EUR" ? currency : otherwise;

@@ -2,8 +2,8 @@
 
 import { type DocumentCounters, nextDocNumber, withNumber } from "../../core/model/document-number.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { buildDefaultDoc, type DocumentSources, withPayment } from "./pages/default-documents.ts";
-import { documentFromQuote, isPaid } from "./pages/from-quote.ts";
+import { buildDefaultDoc, type DocumentSources } from "./pages/default-documents.ts";
+import { documentFromQuote, withOrder } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -57,8 +57,8 @@ export function createDrafts(sources: () => DraftSources) {
 
   /** An order may be paid, or taken back, after its document was written. */
   function withOrderState(document: StudioDocument): StudioDocument {
-    const quote = sources().quotes?.find(({ id }) => id === document.quoteId);
-    return quote && isPaid(quote) !== Boolean(document.isPaid) ? withPayment(document, isPaid(quote)) : document;
+    const order = sources().quotes?.find(({ id }) => id === document.quoteId);
+    return order ? withOrder(document, order) : document;
   }
 
   /** Whoever writes on a new document takes its number; another window may have taken the proposed one. */

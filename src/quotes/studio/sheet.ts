@@ -1,13 +1,14 @@
 /** The paper itself: every text, line and price of the document is typed where it will stand. */
 import "./sheet.css";
 import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
-import type { Currency } from "../../core/model/money.ts";
+import { type Currency, currency } from "../../core/model/money.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { buildSpdPaymentString } from "../../core/model/payment-string.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import { makeQrSvg } from "../documents/pages/payment-qr.ts";
 import { within } from "../pricing.ts";
 import type { Drafts } from "./drafts.ts";
+import { renumbered } from "./pages/default-documents.ts";
 import {
   ADDED_ITEM,
   asksForPayment,
@@ -16,7 +17,7 @@ import {
   type StudioDocument,
   type StudioItem,
 } from "./pages/studio-document.ts";
-import { computeDocTotals, formatMoney, lineTotal, paymentOf } from "./pages/totals.ts";
+import { computeDocTotals, lineTotal, paymentOf } from "./pages/totals.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -24,10 +25,11 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 const READERS: Readonly<Record<string, (typed: string) => number>> = {
   discountPct: (typed) => within(typed, 0, 100),
   depositPct: (typed) => within(Number(typed) || 50, 1, 100),
+  paidDeposit: (typed) => within(typed),
 };
 
 /** What the sums and the payment code say besides the lines. */
-const SUMMED = new Set(["discountPct", "depositPct", "iban", "vs", "docNumber", "subject"]);
+const SUMMED = new Set(["discountPct", "depositPct", "paidDeposit", "iban", "vs", "docNumber", "subject"]);
 
 /** Returns the function that shows the document. `changed` is called after every change by hand, once the sheet shows it. */
 export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed: () => void): () => void {
@@ -66,6 +68,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   function typedInto(field: Field): Partial<StudioDocument> {
     const { items, checklist } = drafts.document;
     const { field: name, item, check } = field.dataset;
+    if (name === "docNumber") return renumbered(drafts.document, field.value);
     if (name) return { [name]: READERS[name]?.(field.value) ?? field.value };
     const row = rowOf(field);
     if (item) {
@@ -107,7 +110,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     for (const part of sheet.querySelectorAll<HTMLElement>("[data-priced]")) part.hidden = !document.showPrices;
   }
 
-  const money = (amount: number) => formatMoney(amount, currencyCode());
+  const money = (hundredths: number) => currency(hundredths, currencyCode());
 
   function showItem(row: HTMLElement, item: StudioItem) {
     for (const field of row.querySelectorAll<Field>("[data-item]")) {
@@ -121,20 +124,25 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   function showSums() {
     const { document } = drafts;
     const totals = computeDocTotals(document);
-    const isDeposit = document.templateId === "deposit";
     for (const place of sheet.querySelectorAll<HTMLElement>("[data-total]")) {
       const name = place.dataset.total as keyof typeof totals;
-      const amount = money(totals[name]);
-      place.textContent = name === "discountAmt" && totals.discountAmt > 0 ? `−${amount}` : amount;
+      const isTakenOff = name === "discountAmt" || name === "paidAmt";
+      place.textContent = isTakenOff && totals[name] > 0 ? `−${money(totals[name])}` : money(totals[name]);
     }
     byId("sheet-vat").hidden = !totals.vatRate;
     byId("sheet-vat-label").textContent = `DPH (${czechNumber(totals.vatRate)} %)`;
-    byId("sheet-grand-label").textContent = isDeposit
-      ? "Celková cena zakázky"
-      : document.isPaid
-        ? "Celkem uhrazeno"
-        : "Celkem k úhradě";
-    byId("sheet-deposit").hidden = !isDeposit;
+    const { templateId, isPaid } = document;
+    const isDeposit = templateId === "deposit";
+    const final = isDeposit ? "sheet-deposit" : totals.paidAmt > 0 ? "sheet-rest" : "sheet-grand";
+    for (const id of ["sheet-grand", "sheet-deposit", "sheet-rest"]) {
+      byId(id).hidden = id !== final && id !== "sheet-grand";
+      byId(id).classList.toggle("final", id === final);
+    }
+    byId("sheet-paid").hidden = templateId !== "invoice" || Boolean(isPaid);
+    // Whoever only looks has no use for a field without an amount.
+    byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);
+    const total = isPaid ? "Celkem uhrazeno" : "Celkem k úhradě";
+    byId("sheet-grand-label").textContent = final === "sheet-grand" ? total : "Celková cena zakázky";
 
     const hasQr = asksForPayment(document);
     byId("sheet-payment").hidden = !hasQr;
@@ -198,7 +206,7 @@ function makeItemRow(): HTMLElement {
     Object.assign(input, settings, { ariaLabel: label });
     return input;
   };
-  const amount = { type: "number", min: "0", step: "any" };
+  const amount = { type: "number", step: "any" };
   cell(field("name", "Popis položky nebo výtisku", { placeholder: "Popis položky nebo výtisku", rows: 1 }));
   cell(field("qty", "Počet", amount));
   cell(field("unit", "Jedn.", { placeholder: "ks" }));

@@ -78,3 +78,45 @@ test("the preview shows the sheet in its whole width, and never larger than the 
   await expect.poll(unused).toBe(0);
   expect(await width()).toBeLessThan(390);
 });
+
+test("the next order gets a paper of its own, and a paid deposit isn't asked for again", async ({ page }) => {
+  await page.locator("[data-nav=stock]").click();
+  await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
+  await page.getByRole("button", { name: "Uložit do skladu" }).click();
+  await page.locator("#dash-spools").getByRole("button", { name: "Cena" }).click();
+  for (const [job, client] of [
+    ["Hák", "Anna"],
+    ["Víko", "Bedřich"],
+  ] as const) {
+    const fields = { job, client, amount: "20", hours: "1" };
+    for (const [name, value] of Object.entries(fields)) await page.locator(`#print-form [name=${name}]`).fill(value);
+    await page.getByRole("button", { name: "Uložit", exact: true }).click();
+    await expect(page.getByLabel(`Stav nabídky ${job}`).last()).toBeAttached();
+  }
+
+  await page.evaluate(() => location.assign("#settings"));
+  await page.locator("[data-settings-tab=quotes]").click();
+  const sheet = page.locator("#studio-sheet");
+  const field = (name: string) => sheet.locator(`[data-field=${name}]`);
+  const orders = page.getByLabel("Načíst data z uložené nabídky 3D tisku");
+  await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
+  await orders.selectOption("Hák (Anna)");
+  await page.locator("#studio-frame").press("Enter");
+  await field("customerAddress").fill("Dlouhá 1");
+  await orders.selectOption("Víko (Bedřich)");
+  await expect(field("customerName")).toHaveValue("Bedřich");
+  await expect(field("customerAddress")).toHaveValue("");
+  await expect(field("vs")).toHaveValue(/002$/);
+  await page.getByLabel("Sazba DPH").selectOption("DPH 21 %");
+  // 20 g of a spool that costs 499 Kč.
+  await expect(page.locator("#sheet-grand")).toContainText("9,98 Kč");
+
+  await page.getByRole("button", { name: "Zálohová výzva" }).click();
+  await orders.selectOption("Víko (Bedřich)");
+  await expect(page.locator("#sheet-to-pay")).toContainText("4,99 Kč");
+  await page.locator("[data-nav=stock]").first().click();
+  await page.getByLabel("Stav nabídky Víko").last().selectOption("Tiskne se");
+  await page.evaluate(() => location.assign("#settings"));
+  await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
+  await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*4,99/);
+});

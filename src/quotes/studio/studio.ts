@@ -14,7 +14,7 @@ import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
 import { createDrafts } from "./drafts.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
-import { quoteName, quotesToPick, withQuotePrice, withTaxRate } from "./pages/from-quote.ts";
+import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
 import { patternOf } from "./pages/pattern.ts";
 import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
@@ -133,7 +133,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   function page() {
     drafts.issue();
     raise("trelmo-local-change");
-    rememberNumber();
+    rememberDocument();
     show();
     const { document } = drafts;
     const { filePrefix } = templateOf(document.templateId);
@@ -147,13 +147,23 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     };
   }
 
-  /** The workshop's other devices learn from the quote that the number is taken. */
-  function rememberNumber() {
-    const { quoteId, docNumber: number } = drafts.document;
-    const quote = workshop.quotes.find(({ id }) => id === quoteId);
-    if (!quote || quote.documents?.some((made) => made.number === number)) return;
-    const noted = (stored: QuoteRecord) => ({ ...stored, documents: [...(stored.documents ?? []), { number }] });
-    void run(() => workshop.update("quotes", quote.id, noted));
+  /** A new document of an order. Nothing of what stood on the desk before belongs to it. */
+  function fill(templateId: TemplateId, quote: QuoteRecord) {
+    // The sheet leaves a field alone in which somebody is writing.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    drafts.fill(templateId, inItsCurrency(quote));
+    show();
+    rememberDocument();
+    const { title } = templateOf(templateId);
+    say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
+  }
+
+  /** The workshop's other devices learn from the quote that the number is taken, and its later papers what was asked for. */
+  function rememberDocument() {
+    const { document } = drafts;
+    const quote = workshop.quotes.find(({ id }) => id === document.quoteId);
+    if (!quote || withDocument(quote, document) === quote) return;
+    void run(() => workshop.update("quotes", quote.id, (stored) => withDocument(stored, document)));
   }
 
   function print() {
@@ -186,9 +196,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
 
   ownAccent.addEventListener("input", () => changeLook({ accent: ownAccent.value }));
   vat.addEventListener("change", () => {
-    const vatRate = Number(vat.value);
-    // Whoever pays no tax has none inside the prices either.
-    drafts.edit(workshop.profile.vatRate ? withTaxRate(drafts.document, vatRate) : { vatRate });
+    drafts.edit(withTaxRate(drafts.document, Number(vat.value), workshop.profile.vatRate));
     show();
   });
   button("studio-qr").onclick = () => {
@@ -198,10 +206,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   quotes.addEventListener("change", () => {
     const quote = workshop.quotes.find(({ id }) => String(id) === quotes.value);
     quotes.value = "";
-    if (!quote) return;
-    drafts.edit(withQuotePrice(drafts.document, inItsCurrency(quote)));
-    show();
-    say(`✓ Načtena data z nabídky „${quoteName(quote)}“.`);
+    if (quote) fill(drafts.document.templateId, quote);
   });
   button("studio-mode").onclick = () => setMode(!isPreview);
   button("studio-print").onclick = print;
@@ -226,11 +231,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   return {
     /** Leads to the studio with a new document from a saved quote. */
     openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
-      drafts.fill(templateId, inItsCurrency(quote));
-      show();
-      rememberNumber();
-      const { title } = templateOf(templateId);
-      say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
+      fill(templateId, quote);
       raise("trelmo:show-settings", "quotes");
       // On a phone the document lies far below the templates.
       const place = hasMouse() ? root : byId("studio-hint");

@@ -2,7 +2,7 @@
 import { escapeXml } from "../../../core/model/escape-xml.ts";
 import { currency, partOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { piecesOf } from "../../../core/model/orders.ts";
+import { paidDeposit, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
@@ -21,7 +21,7 @@ const DAY_MS = 86_400_000;
 export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOptions): string {
   const { design, handover } = options;
   const { job, meta = {}, status } = quote;
-  const { total } = orderPrice(quote);
+  const toPay = orderPrice(quote).total - paidDeposit(quote);
   const heading = handover ? "Karta dokončené zakázky 3D tisku" : "Cenová nabídka 3D tisku";
   const money = (hundredths = 0) => escapeXml(currency(hundredths, quote.currency));
   const content = [
@@ -33,16 +33,16 @@ export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOpti
     `<p class="muted">${facts(quote, design)}</p>`,
     priceTable(quote, design, money),
     // Nobody is asked for what is paid.
-    design.showQrPayment && design.iban && status !== "paid"
+    design.showQrPayment && design.iban && status !== "paid" && toPay > 0
       ? paymentBlock(
           paymentQr({
             iban: design.iban,
-            amount: total / 100,
+            amount: toPay / 100,
             currency: quote.currency,
             message: job.job || "3D tisk",
           }),
           `<code>${escapeXml(design.iban)}</code>`,
-          `Částka: ${money(total)}`,
+          `Částka: ${money(toPay)}`,
         )
       : "",
     handover ? `<p class="handover">${handoverText(handover.isCustomerModel)}</p>` : "",
@@ -118,7 +118,11 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
   const lines = rows
     .filter(([, , isShown]) => isShown)
     .map(([name, value]) => `<tr><td>${escapeXml(name)}</td><td class="money">${value}</td></tr>`);
-  return `<table><tbody>${lines.join("")}</tbody><tfoot><tr><td>Celkem za zakázku</td><td class="money">${money(total)}</td></tr></tfoot></table>`;
+  const deposit = paidDeposit(quote);
+  const sums = [["Celkem za zakázku", money(total)]];
+  if (deposit) sums.push(["Uhrazená záloha", `−${money(deposit)}`], ["Zbývá uhradit", money(total - deposit)]);
+  const foot = sums.map(([name, value]) => `<tr><td>${name}</td><td class="money">${value}</td></tr>`);
+  return `<table><tbody>${lines.join("")}</tbody><tfoot>${foot.join("")}</tfoot></table>`;
 }
 
 /** What the least price of a job added to its costs. Quotes without a price before tax know no least price. */

@@ -34,6 +34,9 @@ const DAY_MS = 86_400_000;
 const ASKING = "Prosíme o úhradu převodem na uvedený účet pod variabilním symbolem. Děkujeme za vaši zakázku!";
 const PAID = "Faktura je už uhrazena, prosíme neplaťte. Děkujeme za vaši zakázku!";
 
+/** What an invoice is called, by whether the workshop pays tax. */
+const invoiceTitle = (paysVat: boolean): string => (paysVat ? "Faktura — daňový doklad" : "Faktura");
+
 const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>> = {
   quote: ({ validDays }) => ({
     docTitle: "Cenová nabídka 3D tisku",
@@ -53,7 +56,7 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
     note: "Cena je konečná. V případě zájmu stačí potvrdit e-mailem nebo zprávou.",
   }),
   invoice: ({ paysVat }) => ({
-    docTitle: paysVat ? "Faktura — daňový doklad" : "Faktura",
+    docTitle: invoiceTitle(paysVat),
     numberPrefix: "FA",
     dueLabel: "Datum splatnosti",
     dueIn: 14,
@@ -144,6 +147,7 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     vatRate,
     discountPct: 0,
     depositPct: 50,
+    paidDeposit: 0,
     showPrices: true,
     showChecklist: false,
     showSignatures: false,
@@ -165,6 +169,16 @@ export function withPayment<Document extends StudioDocument>(document: Document,
   const [before, after] = isPaid ? [ASKING, PAID] : [PAID, ASKING];
   return { ...document, isPaid, note: document.note === before ? after : document.note };
 }
+
+/** The document under the title that its tax asks for. What somebody has called it stays. */
+export function withTaxTitle<Document extends StudioDocument>(document: Document, paysVat: boolean): Document {
+  const isInvoice = document.docTitle === invoiceTitle(!paysVat);
+  return isInvoice ? { ...document, docTitle: invoiceTitle(paysVat) } : document;
+}
+
+/** What changes with a typed number: a payment is paired by it, unless somebody has written another symbol. */
+export const renumbered = ({ vs, docNumber: before }: StudioDocument, docNumber: string): Partial<StudioDocument> =>
+  vs === symbolOf(before) ? { docNumber, vs: symbolOf(docNumber) } : { docNumber };
 
 /** A payment is paired by the document's number. */
 export const symbolOf = (docNumber: string): string => docNumber.replace(/\D/g, "").slice(-10);

@@ -7,7 +7,7 @@ import { paymentQr } from "../../documents/pages/payment-qr.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
 import { asksForPayment, type StudioDocument } from "./studio-document.ts";
-import { computeDocTotals, formatMoney, lineTotal, notNegative, paymentOf, type StudioTotals } from "./totals.ts";
+import { computeDocTotals, lineTotal, numberIn, paymentOf, type StudioTotals } from "./totals.ts";
 
 interface DocumentPageOptions {
   readonly design: QuoteDesign;
@@ -16,14 +16,14 @@ interface DocumentPageOptions {
   readonly currencyCode: Currency;
 }
 
-type Money = (amount: number) => string;
+type Money = (hundredths: number) => string;
 
 /** More than anybody types into a document. */
 const DECIMALS = 6;
 
 export function buildStudioDocumentHtml(document: StudioDocument, options: DocumentPageOptions): string {
   const { design, logo, currencyCode } = options;
-  const money: Money = (amount) => escapeXml(formatMoney(amount, currencyCode));
+  const money: Money = (hundredths) => escapeXml(currency(hundredths, currencyCode));
   const totals = computeDocTotals(document);
   const content = [
     head(document, design, logo),
@@ -91,9 +91,9 @@ function itemTable({ items, showPrices }: StudioDocument, code: Currency, money:
     ? ["#", "Položka / popis", "Množství", "Jedn. cena", "Celkem"]
     : ["#", "Předávaný díl / popis", "Množství"];
   const rows = items.map((item, index) => {
-    const qty = czechNumber(notNegative(item.qty), DECIMALS);
+    const qty = czechNumber(numberIn(item.qty), DECIMALS);
     // Screws at 0.335 each: with a rounded price the line would seem miscounted.
-    const each = escapeXml(currency(notNegative(item.unitPrice) * 100, code, DECIMALS));
+    const each = escapeXml(currency(numberIn(item.unitPrice) * 100, code, DECIMALS));
     const prices = showPrices ? [each, `<b>${money(lineTotal(item))}</b>`] : [];
     return [`${index + 1}.`, escapeXml(item.name), escapeXml(`${qty} ${item.unit || "ks"}`), ...prices];
   });
@@ -104,26 +104,27 @@ function itemTable({ items, showPrices }: StudioDocument, code: Currency, money:
 
 function payment(document: StudioDocument, currencyCode: Currency, toPay: string): string {
   const payment = paymentOf(document, currencyCode);
-  if (!asksForPayment(document) || !document.iban || !payment.amount) return "";
+  if (!asksForPayment(document) || !document.iban || !(Number(payment.amount) > 0)) return "";
   const lines = [`<code>${escapeXml(document.iban)}</code>`, `K úhradě: ${toPay}`];
   if (document.vs) lines.splice(1, 0, `VS: <b>${escapeXml(document.vs)}</b>`);
   return paymentBlock(paymentQr(payment), ...lines);
 }
 
 function totalsBox({ templateId, isPaid }: StudioDocument, totals: StudioTotals, money: Money): string {
-  const { subtotal, discountPct, discountAmt, afterDiscount, vatRate, vatAmt, grandTotal, depositPct, depositAmt } =
-    totals;
+  const { discountPct, discountAmt, vatRate, grandTotal, depositPct, paidAmt, depositAmt } = totals;
   const isDeposit = templateId === "deposit";
+  const isPart = isDeposit || paidAmt > 0;
   const share = (percent: number) => `(${czechNumber(percent, DECIMALS)}\u00a0%)`;
   const lines: [caption: string, value: string, isShown: boolean][] = [
-    ["Mezisoučet", money(subtotal), discountAmt > 0 || vatRate > 0 || isDeposit],
+    ["Mezisoučet", money(totals.subtotal), discountAmt > 0 || vatRate > 0 || isDeposit],
     [`Sleva ${share(discountPct)}`, `−${money(discountAmt)}`, discountAmt > 0],
-    ["Základ daně", money(afterDiscount), vatRate > 0],
-    [`DPH ${share(vatRate)}`, money(vatAmt), vatRate > 0],
-    ["Celková cena zakázky", money(grandTotal), isDeposit],
-    isDeposit
-      ? [`${isPaid ? "Záloha" : "Záloha k úhradě"} ${share(depositPct)}`, money(depositAmt), true]
-      : [isPaid ? "Celkem uhrazeno" : "Celkem k úhradě", money(grandTotal), true],
+    ["Základ daně", money(totals.afterDiscount), vatRate > 0],
+    [`DPH ${share(vatRate)}`, money(totals.vatAmt), vatRate > 0],
+    ["Celková cena zakázky", money(grandTotal), isPart],
+    [`${isPaid ? "Záloha" : "Záloha k úhradě"} ${share(depositPct)}`, money(depositAmt), isDeposit],
+    ["Uhrazená záloha", `−${money(paidAmt)}`, paidAmt > 0],
+    ["Zbývá uhradit", money(depositAmt), paidAmt > 0],
+    [isPaid ? "Celkem uhrazeno" : "Celkem k úhradě", money(grandTotal), !isPart],
   ];
   const shown = lines
     .filter(([, , isShown]) => isShown)

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import type { QuoteRecord, QuoteStatus } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, quotesToPick, withQuotePrice, withTaxRate } from "./from-quote.ts";
-import { asksForPayment, type TemplateId } from "./studio-document.ts";
+import { documentFromQuote, quotesToPick, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
+import { asksForPayment, type StudioDocument, type TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
 /** As the wizard saves it: 1000 Kč for the prints, 150 Kč for the shipping, and the tax. */
@@ -45,13 +45,13 @@ test("an invoice has the customer, one line for the prints and one for the shipp
     { name: "3D tisk — Krabička (PETG černá), včetně: 1,1× Magnet", qty: 4, unit: "ks", unitPrice: 250 },
     { name: "Doprava a balné", qty: 1, unit: "ks", unitPrice: 150 },
   ]);
-  expect(computeDocTotals(invoice).grandTotal).toBe(1391.5);
+  expect(computeDocTotals(invoice).grandTotal).toBe(139_150);
 });
 
 test("a discount that leaves less than the shipping still gives the quote's total", () => {
   const cheap = { ...quote, cost: { ...quote.cost, net: 5450, shipping: 9900, vatRate: 0, total: 5450 } };
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), cheap, "FA-2026-008");
-  expect(computeDocTotals(invoice).grandTotal).toBe(54.5);
+  expect(computeDocTotals(invoice).grandTotal).toBe(5450);
 });
 
 test("a price that doesn't divide into whole hundredths stands on one line for all pieces", () => {
@@ -63,15 +63,68 @@ test("a price that doesn't divide into whole hundredths stands on one line for a
 
 test("a workshop that pays tax finds it inside the calculator's final price", () => {
   const simple: QuoteRecord = { ...quote, cost: { used: 40, total: 10_000 } };
-  const fresh = buildDefaultDoc("invoice", { profile: { vatRate: 21 } });
-  for (const invoice of [documentFromQuote(fresh, simple, ""), withQuotePrice(fresh, simple)]) {
-    // 21 % of 82.64 are 17.35, and of 82.65 they are 17.36: no price to which the tax is added comes to 100.
-    expect(computeDocTotals(invoice)).toMatchObject({ afterDiscount: 82.64, vatAmt: 17.36, grandTotal: 100 });
-    const rates = [12, 0, 21].map((rate) => withTaxRate(invoice, rate));
-    expect(rates.map((changed) => computeDocTotals(changed).grandTotal)).toEqual([100, 100, 100]);
-    const edited = { ...invoice, items: [{ ...invoice.items[0]!, unitPrice: 100, qty: 1 }] };
-    expect(computeDocTotals(withTaxRate(edited, 12)).grandTotal).toBe(112);
+  const invoice = documentFromQuote(buildDefaultDoc("invoice", { profile: { vatRate: 21 } }), simple, "");
+  // 21 % of 82.64 are 17.35, and of 82.65 they are 17.36: no price to which the tax is added comes to 100.
+  expect(computeDocTotals(invoice)).toMatchObject({ afterDiscount: 8264, vatAmt: 1736, grandTotal: 10_000 });
+});
+
+test("an agreed price stays what it is at every rate of tax, and its lines can be added up", () => {
+  const line = (qty: number, unitPrice: number) => ({ name: "Díl", qty, unit: "ks", unitPrice });
+  const made = documentFromQuote(buildDefaultDoc("invoice"), quote, "");
+  const written = [
+    made,
+    { ...made, discountPct: 15 },
+    { ...made, items: [line(3, 33.33), line(7, 0.335), line(1, -9)] },
+  ];
+  for (const invoice of written) {
+    const { grandTotal } = computeDocTotals(invoice);
+    const changed = [21, 12, 0, 21].reduce((before, rate) => {
+      const after = withTaxRate(before, rate);
+      const { afterDiscount, vatAmt } = computeDocTotals(after);
+      expect([after.vatRate, computeDocTotals(after).grandTotal]).toEqual([rate, grandTotal]);
+      expect(Math.abs((afterDiscount * rate) / 100 - vatAmt)).toBeLessThan(1.5);
+      return after;
+    }, invoice);
+    expect(changed.items.map(({ qty, name }) => [qty, name])).toEqual(
+      invoice.items.map(({ qty, name }) => [qty, name]),
+    );
   }
+  expect(withTaxRate(withTaxRate(made, 0), 21).items).toEqual(made.items);
+  // Nobody has agreed on what was only typed.
+  expect(computeDocTotals(withTaxRate({ ...buildDefaultDoc("invoice"), items: [line(1, 100)] }, 21)).grandTotal).toBe(
+    12_100,
+  );
+});
+
+test("an invoice is a tax document when there is tax on it, whatever the workshop pays by now", () => {
+  const fresh = buildDefaultDoc("invoice", { profile: { vatRate: 0 } });
+  const invoice = documentFromQuote(fresh, quote, "");
+  const plain = withTaxRate(invoice, 0);
+  expect([fresh, invoice, plain, withTaxRate(plain, 12)].map(({ docTitle }) => docTitle)).toEqual([
+    "Faktura",
+    "Faktura — daňový doklad",
+    "Faktura",
+    "Faktura — daňový doklad",
+  ]);
+  expect(withTaxRate({ ...invoice, docTitle: "Invoice" }, 0).docTitle).toBe("Invoice");
+});
+
+test("an invoice asks for what a paid deposit has left, unless somebody says otherwise", () => {
+  const request = { ...documentFromQuote(buildDefaultDoc("deposit"), quote, "ZF-2026-001"), depositPct: 40 };
+  const asked = withDocument(quote, request);
+  expect(withDocument(asked, request)).toBe(asked);
+  const toPay = (document: StudioDocument) => [computeDocTotals(document).depositAmt, asksForPayment(document)];
+
+  const invoice = documentFromQuote(buildDefaultDoc("invoice"), asked, "FA-2026-001");
+  const said = (status: QuoteStatus, document = invoice) => withOrder(document, { ...asked, status });
+  expect(toPay(invoice)).toEqual([139_150, true]);
+  expect(toPay(said("printing"))).toEqual([83_490, true]);
+  expect(toPay(said("approved", said("printing")))).toEqual([139_150, true]);
+  expect(toPay(said("done", { ...said("printing"), paidDeposit: 100 }))).toEqual([129_150, true]);
+  expect(toPay(said("paid", said("printing")))).toEqual([139_150, false]);
+
+  const whole = withDocument(quote, { ...request, depositPct: 100 });
+  expect(asksForPayment(withOrder(invoice, { ...whole, status: "printing" }))).toBe(false);
 });
 
 test("a paid order is not asked for again, and a quote keeps its currency", () => {
@@ -112,20 +165,4 @@ test("the newest quotes are offered", () => {
     { id: 40, text: "Nabídka #1 (Malá)" },
     { id: 39, text: "Víko (Malá)" },
   ]);
-});
-
-test("taking only the price leaves the number, the discount and the tax of the document", () => {
-  const written = {
-    ...buildDefaultDoc("quote"),
-    docNumber: "CN-1",
-    discountPct: 5,
-    vatRate: 12,
-    customerContact: "777",
-  };
-  expect(withQuotePrice(written, quote)).toMatchObject({
-    ...written,
-    customerName: "Malá",
-    subject: "Krabička",
-    items: [{ name: "Krabička", qty: 4, unit: "ks", unitPrice: 287.5 }],
-  });
 });

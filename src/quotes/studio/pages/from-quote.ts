@@ -1,25 +1,17 @@
-/** A saved quote as a document. Quotes keep hundredths, documents whole units of the currency. */
+/** The one place where an order becomes a document. */
 import { cents, withoutTax } from "../../../core/model/money.ts";
-import { czechNumber } from "../../../core/model/numbers.ts";
-import { hoursText, newestFirst, piecesOf } from "../../../core/model/orders.ts";
+import { czechNumber, rounded } from "../../../core/model/numbers.ts";
+import { hoursText, newestFirst, paidDeposit, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
-import {
-  boughtPieces,
-  materialOf,
-  type OrderPrice,
-  orderPrice,
-  pricedPieces,
-} from "../../documents/pages/order-price.ts";
-import { symbolOf, withPayment } from "./default-documents.ts";
+import { boughtPieces, materialOf, orderPrice } from "../../documents/pages/order-price.ts";
+import { symbolOf, withPayment, withTaxTitle } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
-import { computeDocTotals } from "./totals.ts";
+import { computeDocTotals, lineTotal } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
 
 export const quoteName = ({ job }: QuoteRecord): string => job?.job || NO_JOB_NAME;
-
-export const isPaid = ({ status }: Pick<QuoteRecord, "status">): boolean => status === "paid";
 
 const MOST_TO_PICK = 25;
 
@@ -34,13 +26,14 @@ export const quotesToPick = (quotes: readonly QuoteRecord[]): { id: number; text
 
 /** A fresh document filled with everything that the quote knows. */
 export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, docNumber: string): StudioDocument {
-  const { job, customer } = quote;
+  const { id, currency, job, customer } = quote;
   const isJobSheet = fresh.templateId === "jobsheet";
   const subject = job?.job && (isJobSheet ? `Výroba: ${job.job}` : job.job);
-  const price = orderPrice(quote, fresh.vatRate);
-  return {
-    ...withPayment(fresh, isPaid(quote)),
-    ...agreed(quote, price),
+  const { lines, net, vat, vatRate } = orderPrice(quote, fresh.vatRate);
+  const document: StudioDocument = {
+    ...withTaxTitle(fresh, fresh.vatRate > 0 || vatRate > 0),
+    quoteId: id,
+    currency,
     docNumber,
     vs: symbolOf(docNumber),
     customerName: customer?.name || job?.client || "",
@@ -50,49 +43,70 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
     items:
       isJobSheet || fresh.templateId === "handover"
         ? madeItems(quote, isJobSheet)
-        : price.lines.map(({ cents, ...line }) => ({ ...line, unitPrice: cents / 100 })),
-    vatRate: price.vatRate,
+        : lines.map(({ cents, ...line }) => ({ ...line, unitPrice: cents / 100 })),
+    vatRate,
+    agreedTax: { net, vat, vatRate },
     // It is inside the quote's prices already.
     discountPct: 0,
     ...(isJobSheet && { showPrices: false, intro: printSettings(quote) }),
   };
+  return withOrder(document, quote);
 }
 
-/** The document with only the customer, the subject and the price taken from the quote. */
-export function withQuotePrice(document: StudioDocument, quote: QuoteRecord): StudioDocument {
-  const { job, spool } = quote;
-  const price = orderPrice(quote, document.vatRate);
-  const { pieces, cents, ...line } = pricedPieces(price.net, piecesOf(quote));
-  const name = `${quoteName(quote)}${pieces}${spool?.label ? ` (${spool.label})` : ""}`;
-  return {
-    ...withPayment(document, isPaid(quote)),
-    ...agreed(quote, price),
-    customerName: job?.client || document.customerName,
-    subject: job?.job || document.subject,
-    items: [{ name, ...line, unitPrice: cents / 100 }],
-  };
+type OrderState = Pick<QuoteRecord, "status" | "documents">;
+
+/** The document with what its order says of payments by now. A deposit that somebody has typed stays. */
+export function withOrder(document: StudioDocument, order: OrderState): StudioDocument {
+  const { paidDeposit: typed = 0, orderDeposit: before = 0 } = document;
+  const orderDeposit = paidDeposit(order);
+  const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
+  const { paidAmt, depositAmt } = computeDocTotals({ ...known, isPaid: false });
+  return { ...withPayment(known, order.status === "paid" || (paidAmt > 0 && depositAmt === 0)), orderDeposit };
 }
 
-/** The document with another rate of tax. A final price stays what it is: only the tax inside it is another one. */
-export function withTaxRate(document: StudioDocument, vatRate: number): StudioDocument {
-  const { agreedTax, items } = document;
-  const [item] = items;
-  const isAsAgreed =
-    agreedTax?.isInside && items.length === 1 && cents(computeDocTotals(document).afterDiscount) === agreedTax.net;
-  if (!item || !isAsAgreed) return { ...document, vatRate };
-  const total = agreedTax.net + agreedTax.vat;
-  const net = withoutTax(total, vatRate);
-  const { pieces, cents: one, qty, unit } = pricedPieces(net, item.qty);
-  const line = { name: item.name + pieces, qty, unit: pieces ? unit : item.unit, unitPrice: one / 100 };
-  return { ...document, vatRate, items: [line], agreedTax: { ...agreedTax, net, vat: total - net, vatRate } };
+/** The order with a document that was made from it; the order itself when it knows that one as it is. */
+export function withDocument(order: QuoteRecord, document: StudioDocument): QuoteRecord {
+  const { docNumber: number, templateId } = document;
+  const { documents = [] } = order;
+  const deposit = computeDocTotals(document).depositAmt;
+  const made = templateId === "deposit" ? { number, deposit } : { number };
+  const known = documents.find((each) => each.number === number);
+  if (known && known.deposit === made.deposit) return order;
+  return { ...order, documents: [...documents.filter((each) => each !== known), made] };
 }
 
-/** What was promised to the customer, which holds on every paper. */
-const agreed = ({ id, currency, cost }: QuoteRecord, { net, vat, vatRate }: OrderPrice) => ({
-  quoteId: id,
-  agreedTax: { net, vat, vatRate, isInside: cost?.vatRate === undefined },
-  currency,
-});
+/**
+ * The document with another rate of tax. What was agreed for an order is what the customer pays: only the tax inside it is
+ * another one. `ownRate` is the one that the workshop usually pays.
+ */
+export function withTaxRate(written: StudioDocument, vatRate: number, ownRate = 0): StudioDocument {
+  const document = { ...withTaxTitle(written, vatRate > 0 || ownRate > 0), vatRate };
+  const { subtotal, afterDiscount, grandTotal } = computeDocTotals(written);
+  if (document.quoteId === undefined || !afterDiscount) return document;
+  const items = linesFor(document.items, (withoutTax(grandTotal, vatRate) / afterDiscount) * subtotal);
+  const { afterDiscount: net } = computeDocTotals({ ...document, items });
+  return { ...document, items, agreedTax: { net, vat: grandTotal - net, vatRate } };
+}
+
+/** The lines at prices that come to another sum, in hundredths. */
+function linesFor(items: readonly StudioItem[], sum: number): StudioItem[] {
+  const before = items.reduce((total, item) => total + lineTotal(item), 0);
+  let reached = 0;
+  let given = 0;
+  return items.map((item) => {
+    reached += lineTotal(item);
+    const line = Math.round((sum * reached) / before) - given;
+    given += line;
+    return lineTotal(item) ? { ...item, unitPrice: priceOfOne(item, line) } : item;
+  });
+}
+
+/** With as few decimals as let the line be checked by hand: three pieces for 247.93 are 82.643 each. */
+function priceOfOne({ qty }: StudioItem, line: number): number {
+  const exact = line / 100 / qty;
+  const decimals = [2, 3, 4, 5, 6].find((count) => cents(rounded(exact, count) * qty) === line);
+  return decimals ? rounded(exact, decimals) : exact;
+}
 
 /** What is made or handed over, without prices. */
 function madeItems(quote: QuoteRecord, withEffort: boolean): StudioItem[] {

@@ -7,7 +7,7 @@ export interface StudioItem {
   readonly name: string;
   readonly qty: number;
   readonly unit: string;
-  /** In whole units of the currency, like every amount here. */
+  /** In whole units of the currency, as it was typed: screws may cost 0.335 each. */
   readonly unitPrice: number;
 }
 
@@ -15,8 +15,6 @@ interface AgreedTax {
   readonly net: number;
   readonly vat: number;
   readonly vatRate: number;
-  /** The quote knew only its final price. */
-  readonly isInside?: boolean;
 }
 
 export interface ChecklistLine {
@@ -50,6 +48,8 @@ export interface StudioDocument extends Supplier {
   readonly vatRate: number;
   readonly discountPct: number;
   readonly depositPct: number;
+  /** What an invoice no longer asks for, in whole units of the currency; drafts of older versions lack it. */
+  readonly paidDeposit?: number;
   /** Without prices the document is a list of what is made or handed over. */
   readonly showPrices: boolean;
   readonly showChecklist: boolean;
@@ -68,9 +68,11 @@ export interface StudioDocument extends Supplier {
   readonly quoteId?: number | undefined;
   /** Nobody is asked again for what a quote knows as paid. */
   readonly isPaid?: boolean;
+  /** What the quote said last of a paid deposit, in hundredths. Somebody may have typed another one. */
+  readonly orderDeposit?: number;
   /** That of its quote; the workshop's own without one. */
   readonly currency?: Currency | undefined;
-  /** The tax inside a quote's price, in hundredths. It holds as long as the document comes to this net price and rate. */
+  /** The tax inside an agreed price, in hundredths. It holds as long as the document comes to this net price and rate. */
   readonly agreedTax?: AgreedTax | undefined;
 }
 

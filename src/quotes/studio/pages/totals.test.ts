@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { currency } from "../../../core/model/money.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import type { StudioDocument } from "./studio-document.ts";
-import { computeDocTotals, formatMoney, paymentOf } from "./totals.ts";
+import { computeDocTotals, paymentOf } from "./totals.ts";
 
 const line = (qty: number, unitPrice: number) => ({ name: "Díl", qty, unit: "ks", unitPrice });
 const invoice = (changed: Partial<StudioDocument>) => ({ ...buildDefaultDoc("invoice"), ...changed });
-const money = (amount: number) => formatMoney(amount, "CZK").replace(/\s/g, " ");
+const money = (hundredths: number) => currency(hundredths, "CZK").replace(/\s/g, " ");
 
 // Worked out by hand: discount, base of the tax, tax, total.
 test.each([
@@ -16,14 +17,10 @@ test.each([
   [{ items: [line(2, 500), line(1, 234.5)], vatRate: 12 }, "0,00 Kč", "1 234,50 Kč", "148,14 Kč", "1 382,64 Kč"],
   // 5 % of 10.30 is 0.515; 21 % of the 9.78 that is left is 2.0538.
   [{ items: [line(1, 10.3)], discountPct: 5, vatRate: 21 }, "0,52 Kč", "9,78 Kč", "2,05 Kč", "11,83 Kč"],
-  // What makes no sense counts as nothing, or as the nearest value that does.
-  [
-    { items: [line(-2, 50), line(2, -5), line(1, 100)], discountPct: -5 },
-    "0,00 Kč",
-    "100,00 Kč",
-    "0,00 Kč",
-    "100,00 Kč",
-  ],
+  // A price below zero takes something off.
+  [{ items: [line(1, 496), line(1, -248), line(1, Number.NaN)] }, "0,00 Kč", "248,00 Kč", "0,00 Kč", "248,00 Kč"],
+  // What makes no sense counts as the nearest value that does.
+  [{ items: [line(1, 100)], discountPct: -5 }, "0,00 Kč", "100,00 Kč", "0,00 Kč", "100,00 Kč"],
   [{ items: [line(1, 100)], vatRate: 60 }, "0,00 Kč", "100,00 Kč", "50,00 Kč", "150,00 Kč"],
   [{ items: [line(1, 100)], discountPct: 120, vatRate: 21 }, "100,00 Kč", "0,00 Kč", "0,00 Kč", "0,00 Kč"],
 ])("%j", (changed, discount, base, tax, total) => {

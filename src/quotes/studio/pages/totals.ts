@@ -1,32 +1,35 @@
-/** What a document comes to. Every amount is rounded as it stands on the paper, so that the lines there add up. */
-import { type Currency, cents, currency, percentOf } from "../../../core/model/money.ts";
+/** What a document comes to, in hundredths. Every amount is rounded as it stands on the paper, so that the lines there add up. */
+import { type Currency, cents, percentOf } from "../../../core/model/money.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
 import { within } from "../../pricing.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
 
 export type StudioTotals = ReturnType<typeof computeDocTotals>;
 
-/** In whole units of the currency; the percentages are those that were used. */
+/** The percentages are those that were used. */
 export function computeDocTotals(document: StudioDocument) {
-  const subtotal = (document.items ?? []).reduce((total, item) => total + cents(lineTotal(item)), 0);
+  const { templateId, isPaid } = document;
+  const subtotal = (document.items ?? []).reduce((total, item) => total + lineTotal(item), 0);
   const discountPct = within(document.discountPct, 0, 100);
-  const discount = percentOf(subtotal, discountPct);
-  const net = subtotal - discount;
-  const { vat, vatRate } = taxOf(document, net);
-  const grandTotal = net + vat;
+  const discountAmt = percentOf(subtotal, discountPct);
+  const afterDiscount = subtotal - discountAmt;
+  const { vat: vatAmt, vatRate } = taxOf(document, afterDiscount);
+  const grandTotal = afterDiscount + vatAmt;
   const depositPct = within(Number(document.depositPct) || 50, 1, 100);
-  /** What is to be paid now: only a deposit request asks for a part. */
-  const deposit = document.templateId === "deposit" ? percentOf(grandTotal, depositPct) : grandTotal;
+  const paidAmt = templateId === "invoice" && !isPaid ? cents(within(document.paidDeposit)) : 0;
   return {
-    subtotal: subtotal / 100,
+    subtotal,
     discountPct,
-    discountAmt: discount / 100,
-    afterDiscount: net / 100,
+    discountAmt,
+    afterDiscount,
     vatRate,
-    vatAmt: vat / 100,
-    grandTotal: grandTotal / 100,
+    vatAmt,
+    grandTotal,
     depositPct,
-    depositAmt: deposit / 100,
+    /** What was paid in advance. */
+    paidAmt,
+    /** What is to be paid now: a deposit request asks for a part, and an invoice for the rest. */
+    depositAmt: templateId === "deposit" ? percentOf(grandTotal, depositPct) : grandTotal - paidAmt,
   };
 }
 
@@ -37,18 +40,17 @@ function taxOf({ agreedTax, vatRate }: StudioDocument, net: number) {
   return { vat: percentOf(net, rate), vatRate: rate };
 }
 
-export const notNegative = (value: unknown): number => within(value, 0, Number.MAX_VALUE);
+/** What is no number counts as nothing. */
+export const numberIn = (value: unknown): number => within(value, -Number.MAX_VALUE, Number.MAX_VALUE);
 
-/** A line of which the number or the price makes no sense costs nothing. */
-export const lineTotal = ({ qty, unitPrice }: StudioItem): number => notNegative(qty) * notNegative(unitPrice);
+/** A price below zero takes something off. There is no zero below zero on a paper. */
+export const lineTotal = ({ qty, unitPrice }: StudioItem): number => cents(numberIn(qty) * numberIn(unitPrice)) || 0;
 
 /** What a bank's app is asked to pay: the same amount that stands on the paper. */
 export const paymentOf = (document: StudioDocument, currencyCode: Currency): Payment => ({
   iban: document.iban,
-  amount: computeDocTotals(document).depositAmt,
+  amount: computeDocTotals(document).depositAmt / 100,
   currency: currencyCode,
   vs: document.vs,
   message: `${document.docNumber} ${document.subject}`.replace(/\s+/g, " ").trim(),
 });
-
-export const formatMoney = (amount: number, code: Currency): string => currency(cents(amount), code);
