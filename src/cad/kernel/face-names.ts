@@ -73,6 +73,10 @@ export class FaceNames implements FaceWatcher {
     }
   }
 
+  derive(made: TopoDS_Shape, from: TopoDS_Shape): void {
+    this.#names.add(made, this.#called(`${this.#step}(${this.of(from)})`));
+  }
+
   carry(from: TopoDS_Shape, to: TopoDS_Shape): void {
     const faces: TopoDS_Face[] = facesOf(this.#scope, to);
     for (const [index, face] of facesOf(this.#scope, from).entries()) {

@@ -1,12 +1,23 @@
 /** Hollow solids: a wall of even thickness inside the outer faces, with one plane face left open. */
 import type { GeomAbs_JoinType, TopoDS_Face, TopoDS_Shape, TopoDS_Wire } from "replicad-opencascadejs";
 import { add, dot, length, scaled, subtract } from "../../core/geometry/vectors.ts";
+import type { Vec3 } from "../../core/model/types.ts";
 import { ifPossible, type KernelScope } from "./kernel.ts";
 import { gapBetween, isSound, volumeOf } from "./measures.ts";
 import { cut, cutByAll, listOf } from "./operations.ts";
 import { prism } from "./solids.ts";
-import { compound, faceArea, faceCentre, faceNormal, facesOf, solidsOf, surfaceType, wiresOf } from "./topology.ts";
-import { face, offsetOutlines } from "./wires.ts";
+import {
+  compound,
+  faceArea,
+  faceCentre,
+  faceMiddle,
+  faceNormal,
+  facesOf,
+  solidsOf,
+  surfaceType,
+  wiresOf,
+} from "./topology.ts";
+import { face, offsetOutlines, point } from "./wires.ts";
 
 /** Comparing every face with every other takes too long where there are more, as on a text. */
 const MANY_FACES = 150;
@@ -71,8 +82,43 @@ function sunk(scope: KernelScope, shape: TopoDS_Shape, open: TopoDS_Face, wall: 
       .flatMap((outline) => offsetOutlines(scope, outline, by))
       .map((outline) => prism(scope, face(scope, outline), down));
   const inside = compound(scope, columns([rim], -wall));
+  nameWalls(scope, shape, inside, wall);
   const holes = wiresOf(scope, open).filter((outline) => !outline.IsSame(rim));
-  return cut(scope, shape, holes.length ? cutByAll(scope, inside, columns(holes, wall)) : inside);
+  if (!holes.length) return cut(scope, shape, inside);
+  const around = columns(holes, wall);
+  for (const column of around) nameWalls(scope, shape, column, -wall);
+  return cut(scope, shape, cutByAll(scope, inside, around));
+}
+
+/**
+ * Each face of a tool makes the wall behind a side of the shape, `wall` ahead of it. Where the kernel thickens a shape itself
+ * it tells which; here it can't, and a wall must keep its name when it becomes too thick for the one way or the other.
+ */
+function nameWalls(scope: KernelScope, shape: TopoDS_Shape, tool: TopoDS_Shape, wall: number): void {
+  if (!scope.watcher) return;
+  const sides = facesOf(scope, shape);
+  for (const made of facesOf(scope, tool)) {
+    const { at, normal } = faceMiddle(scope, made);
+    const ahead = add(at, scaled(normal, wall));
+    const [side] = sides
+      .filter((each) => surfaceType(scope, each) === surfaceType(scope, made))
+      .map((each) => ({ side: each, gap: gapTo(scope, ahead, each) }))
+      // The place may lie in a hole of a flat side.
+      .filter(({ side, gap }) => gap < ACCURACY || isInPlane(scope, side, ahead, normal))
+      .sort((a, b) => a.gap - b.gap);
+    if (side) scope.watcher.derive(made, side.side);
+  }
+}
+
+function gapTo(scope: KernelScope, place: Vec3, side: TopoDS_Face): number {
+  const { oc, keep } = scope;
+  return gapBetween(scope, keep(keep(new oc.BRepBuilderAPI_MakeVertex(point(scope, place))).Vertex()), side);
+}
+
+function isInPlane(scope: KernelScope, side: TopoDS_Face, place: Vec3, normal: Vec3): boolean {
+  const isParallel = Math.abs(dot(faceNormal(scope, side), normal)) > 0.99999;
+  const isFlat = surfaceType(scope, side) === "PLANE";
+  return isFlat && isParallel && Math.abs(dot(subtract(place, faceCentre(scope, side)), normal)) < ACCURACY;
 }
 
 /** How far a shape reaches straight down from one of its faces, or NaN when its floor plan changes on the way. */

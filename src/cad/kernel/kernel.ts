@@ -34,6 +34,8 @@ interface Releasable {
 export interface FaceWatcher {
   /** Called as long as the operation still knows. `generates` when it makes faces out of edges or other faces. */
   follow(operation: BRepBuilderAPI_MakeShape, inputs: readonly TopoDS_Shape[], generates?: boolean): void;
+  /** A face that the step has made out of another one. */
+  derive(made: TopoDS_Shape, from: TopoDS_Shape): void;
   /** The same faces at another place. */
   carry(from: TopoDS_Shape, to: TopoDS_Shape): void;
 }

@@ -170,6 +170,17 @@ test("a hole stays on its face, whatever lies beside it", () => {
   expect(placeOf(changed(made(box(60, 10, 40), block, drill([10, 6, 0], 8.01)), 1, { u: 16 }), 2)).toBe(16);
 });
 
+test("a wall becomes thicker than its corners are round, and thin again, under a post on the pierced floor", () => {
+  const post =
+    (wall: number): Step =>
+    (source) =>
+      union(source, placed(rod(5, 6), [25, -12.25 + wall, 2]));
+  const part = (wall: number) => made(box(80, 30, 50), roundUpright(3), drill([0, 0, 0], 32), hollow(wall), post(wall));
+  const [thin, thick] = [part(2), part(4)];
+  expect(measured(changed(thin, 3, { thickness: 4 }))).toEqual(shapeOf(thick));
+  expect(measured(changed(thick, 3, { thickness: 2 }))).toEqual(shapeOf(thin));
+});
+
 test("painted faces are told from the new ones", () => {
   const known = analyzeRecipe(oc, box(40, 20, 30));
   const top = known.faces.findIndex(({ normal }) => normal?.[1] === 1);

@@ -86,16 +86,20 @@ function surfaceMass({ oc, keep }: KernelScope, face: TopoDS_Face) {
   return mass;
 }
 
-/** The outward normal in the middle of the face's parameter range, or at other shares of it. */
-export function faceNormal({ oc, keep }: KernelScope, face: TopoDS_Face, [u, v]: Vec2 = [0.5, 0.5]): Vec3 {
+/** The point in the middle of the face's parameter range, or at other shares of it, and the outward normal there. */
+export function faceMiddle({ oc, keep }: KernelScope, face: TopoDS_Face, [u, v]: Vec2 = [0.5, 0.5]) {
   const range = oc.BRepTools.UVBounds(face);
   const surface = keep(new oc.BRepAdaptor_Surface(face, false));
   const [at, alongU, alongV] = [keep(new oc.gp_Pnt()), keep(new oc.gp_Vec()), keep(new oc.gp_Vec())];
   const between = (from: number, to: number, share: number) => from * (1 - share) + to * share;
   surface.D1(between(range.UMin, range.UMax, u), between(range.VMin, range.VMax, v), at, alongU, alongV);
   const normal = unit(cross(coordinates(alongU), coordinates(alongV)));
-  return face.Orientation() === oc.TopAbs_Orientation.TopAbs_REVERSED ? scaled(normal, -1) : normal;
+  const isReversed = face.Orientation() === oc.TopAbs_Orientation.TopAbs_REVERSED;
+  return { at: coordinates(at), normal: isReversed ? scaled(normal, -1) : normal };
 }
+
+export const faceNormal = (scope: KernelScope, face: TopoDS_Face, where?: Vec2): Vec3 =>
+  faceMiddle(scope, face, where).normal;
 
 export function edgeDescriptor({ oc, keep }: KernelScope, edge: TopoDS_Edge): EdgeReference {
   const curve = keep(new oc.BRepAdaptor_Curve(edge));
