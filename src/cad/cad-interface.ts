@@ -8,6 +8,8 @@ export interface AnalyzeOptions {
   readonly normalizeResult?: boolean;
   /** The recipe is a changed one: its later steps follow the edges and faces that the change has moved. */
   readonly revises?: Revision | undefined;
+  /** The solid is mirrored across X = 0, and the answer holds its mirrored recipe. */
+  readonly mirrors?: boolean;
 }
 
 export interface Revision {

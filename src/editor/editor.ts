@@ -28,6 +28,7 @@ import { setupBodyCommands } from "./panels/body-commands.ts";
 import { setupBodyList } from "./panels/body-list.ts";
 import { setupHoleList } from "./panels/hole-list.ts";
 import { setupMaterialCard } from "./panels/material-card.ts";
+import { setupMirrorCommands } from "./panels/mirror-commands.ts";
 import { setupModelDimensions } from "./panels/model-dimensions.ts";
 import { setupModifiersCard } from "./panels/modifiers-card.ts";
 import { showOverhangLegend } from "./panels/overhang-legend.ts";
@@ -170,6 +171,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   ];
   setupAddButtons(ctx);
   setupBodyCommands(ctx);
+  setupMirrorCommands(ctx);
   if (tools.buildTubeMeshBody) setupTubeDialog(ctx, tools.buildTubeMeshBody);
   const dimensions = setupModelDimensions(ctx, editDimension, () => show3D());
   const viewCube = setupViewCube(lookFrom);

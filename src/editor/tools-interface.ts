@@ -38,6 +38,11 @@ export interface ExactGeometry {
   ensureFaces(): Promise<void>;
   /** The colours that the faces of a body have when its shape becomes that of `next`; undefined when it isn't painted. */
   colorsFor(body: Body, next: Body): Promise<Body["faceColors"]>;
+  /**
+   * The mirrored copy of a body with its exact shape and its painted faces mirrored too. Undefined when there is no kernel,
+   * or when another project is shown meanwhile.
+   */
+  mirrored(body: Body, copy: Body): Promise<Body | undefined>;
   cutHole(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<boolean>;
   shellSelected(thickness: number): Promise<boolean>;
   draftSelected(angle: number): Promise<boolean>;

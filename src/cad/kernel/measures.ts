@@ -19,6 +19,14 @@ export function volumeOf({ oc, keep }: KernelScope, shape: TopoDS_Shape): number
   return volume;
 }
 
+/** The centre of mass. */
+export function centreOf({ oc, keep }: KernelScope, shape: TopoDS_Shape): Vec3 {
+  const mass = keep(new oc.GProp_GProps());
+  oc.BRepGProp.VolumeProperties(shape, mass, false, false, false);
+  const centre = keep(mass.CentreOfMass());
+  return [centre.X(), centre.Y(), centre.Z()];
+}
+
 /** The least distance between two shapes. */
 export function gapBetween({ oc, keep }: KernelScope, a: TopoDS_Shape, b: TopoDS_Shape): number {
   const search = keep(new oc.BRepExtrema_DistShapeShape());

@@ -13,6 +13,7 @@ import { boundsOf, isFilled, isSound, volumeOf } from "./measures.ts";
 import { edgeMeshOf, meshOf } from "./mesh-extract.ts";
 import { fused } from "./operations.ts";
 import { buildShape } from "./recipe-build.ts";
+import { mirrored } from "./recipe-mirror.ts";
 import { revised } from "./recipe-revision.ts";
 import { hashOf } from "./shape-map.ts";
 import { moved } from "./solids.ts";
@@ -78,10 +79,14 @@ function checkedSolid(scope: KernelScope, shape: TopoDS_Shape): { volume: number
 }
 
 /** The solid, and with `normalizeResult` its move to the origin, which the recipe then holds as a last step. */
-function placedSolid(scope: KernelScope, wanted: RecipeNode, { normalizeResult = false, revises }: AnalyzeOptions) {
+function placedSolid(
+  scope: KernelScope,
+  wanted: RecipeNode,
+  { normalizeResult = false, revises, mirrors }: AnalyzeOptions,
+) {
   refuseInvalid(wanted, INVALID);
   if (revises) refuseInvalid(revises.before, INVALID);
-  const change = revises && revised(scope, wanted, revises);
+  const change = revises ? revised(scope, wanted, revises) : mirrors ? mirrored(scope, wanted) : undefined;
   const root = change?.root ?? wanted;
   const shape = buildShape(scope, root);
   const checked = checkedSolid(scope, shape);

@@ -116,4 +116,11 @@ export function edgeDescriptor({ oc, keep }: KernelScope, edge: TopoDS_Edge): Ed
   };
 }
 
+/** Some points along an edge, its ends among them. */
+export function pointsOn({ oc, keep }: KernelScope, edge: TopoDS_Edge): Vec3[] {
+  const curve = keep(new oc.BRepAdaptor_Curve(edge));
+  const [first, last] = [curve.FirstParameter(), curve.LastParameter()];
+  return [0, 0.2, 0.4, 0.6, 0.8, 1].map((share) => coordinates(keep(curve.Value(first + share * (last - first)))));
+}
+
 const coordinates = (point: Pick<gp_Pnt, "X" | "Y" | "Z">): Vec3 => [point.X(), point.Y(), point.Z()];

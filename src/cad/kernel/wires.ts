@@ -16,6 +16,8 @@ export interface Plane {
 }
 
 export const point = ({ oc, keep }: KernelScope, [x, y, z]: Vec3) => keep(new oc.gp_Pnt(x, y, z));
+export const vertex = (scope: KernelScope, at: Vec3) =>
+  scope.keep(scope.keep(new scope.oc.BRepBuilderAPI_MakeVertex(point(scope, at))).Vertex());
 export const direction = ({ oc, keep }: KernelScope, [x, y, z]: Vec3) => keep(new oc.gp_Dir(x, y, z));
 export const vector = ({ oc, keep }: KernelScope, [x, y, z]: Vec3) => keep(new oc.gp_Vec(x, y, z));
 export const axes = (scope: KernelScope, origin: Vec3, normal: Vec3, x: Vec3) =>

@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { add, expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -88,6 +88,25 @@ test("a face and an edge are picked with a finger, and the edge is rounded after
   await page.locator("#cad-edge-submit").tap();
   await expect(toast(page)).toHaveText("Hrany zaobleny.");
   await expect(steps(page)).toHaveText(["Kvádr 40 × 40 × 40 mm", "Zaoblení 5 mm · 1 hrana"]);
+});
+
+test("an exact part with something on one side gets a mirror image with the same on the other", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await add(page, "Kvádr");
+  await page.locator("[data-pc-pick=face]").click();
+  await ready(page);
+  // The upper side.
+  await page.locator("#cad-faces").selectOption({ index: 4 });
+  await page.locator("#cad-pocket").dispatchEvent("click");
+  await page.locator("#cad-feature-width").fill("8");
+  await page.locator("#cad-feature-u").fill("12");
+  await press(page, "Použít skicu");
+  await expect(toast(page)).toHaveText("Výřez vytvořen přesným CAD jádrem.");
+
+  await chooseInMenu(page, "Úpravy", "Zrcadlit podle X");
+  await expect(toast(page)).toHaveText("Vytvořena zrcadlová kopie podle osy X");
+  await steps(page).nth(1).click();
+  await expect(page.getByLabel("Posun vodorovně (mm)")).toHaveValue("-12");
 });
 
 test("without a connection an exact part waits for the kernel, and nothing else does", async ({ page }) => {

@@ -15,7 +15,7 @@ import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
 import { setupEdgeDialog } from "./edge-dialog.ts";
 import { createEditorLock } from "./editor-lock.ts";
-import { holeTool, isPainted, nextBody, nextColors, withinLimits } from "./exact-steps.ts";
+import { holeTool, isPainted, mirroredBody, nextBody, nextColors, withinLimits } from "./exact-steps.ts";
 import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
@@ -240,6 +240,14 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       const revises = { before: localRecipe(body) };
       const result = await work.run(() => client.analyze(localRecipe(next), { revises }));
       return result && nextColors(body, result);
+    },
+    async mirrored(body, copy) {
+      await work.whenIdle();
+      const result = await work.run(() => client.analyze(localRecipe(body), { mirrors: true }));
+      if (!result) return undefined;
+      results.keep(result);
+      void storeSolid(result);
+      return mirroredBody(body, copy, result);
     },
     async cutHole(body, hole, signal) {
       if (host.current() !== body) return false;

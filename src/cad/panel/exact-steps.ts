@@ -2,6 +2,7 @@
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
 import type { Body, CadBody, CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import type { HoleRequest } from "../../editor/tools-interface.ts";
+import { mirroredBindings } from "../mirrored-recipe.ts";
 import { mergedMoves } from "../recipe-frames.ts";
 
 /** What a recipe remembers of an edge. */
@@ -84,4 +85,14 @@ export function nextBody(body: Body, result: CadResult): CadBody {
     ...(material && { material }),
     ...(faceColors && { faceColors }),
   };
+}
+
+/** The mirrored copy of a part with the shape and the face colours that the kernel has found for it. */
+export function mirroredBody(body: Body, copy: Body, result: CadResult): Body {
+  const { faceColors: _, ...plain } = copy;
+  const faceColors = nextColors(body, result);
+  const image = { ...plain, ...(faceColors && { faceColors }) };
+  if (image.type !== "cad") return image;
+  const bindings = image.bindings && mirroredBindings(image.cad.root, image.bindings);
+  return { ...image, cad: { ...image.cad, root: result.root }, ...(bindings && { bindings }) };
 }

@@ -1,47 +1,39 @@
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, input } from "../../core/platform/elements.ts";
-import type { After, EditorContext } from "../editor-context.ts";
+import type { EditorContext } from "../editor-context.ts";
 import { asWorldBox, looseBox } from "../scene/bounds.ts";
 import { BUSY, LOCKED, without } from "../state/body-edits.ts";
-import { checkCopies, copyBeside, copyInGroup, mirroredCopy, nameOfMirrored } from "../state/copies.ts";
+import { checkCopies, copyBeside, copyInGroup } from "../state/copies.ts";
 import { withEnvelopeBox } from "../state/new-bodies.ts";
 
-/** What copies, mirrors and removes parts. While several are ticked, copying and removing mean all of them. */
+/** What copies and removes parts. While several are ticked, copying and removing mean all of them. */
 export function setupBodyCommands(ctx: EditorContext): void {
   const { store } = ctx;
 
-  function copy(make: (body: Body) => Body, frame: After["frame"]): void {
+  function duplicate(): void {
     const body = store.current();
     if (!body) return;
     ctx.edit(
       (bodies) => {
         checkCopies(bodies, [body]);
-        return [...bodies, make(body)];
+        return [...bodies, copyBeside(body)];
       },
-      { select: "added", asGiven: true, ...(frame && { frame }) },
+      { select: "added", asGiven: true, frame: "fit" },
     );
   }
-
-  /** Returns how many copies there are now. Without room for all of them there is none. */
-  function copySeveral(make: (body: Body) => Body, after: After = {}): number {
+  function duplicateSeveral(): void {
     const copied = store.selectedBodies().filter((body) => !body.locked);
-    if (!copied.length || store.bodies().length + copied.length > MAX_BODIES) return 0;
+    if (!copied.length || store.bodies().length + copied.length > MAX_BODIES) return;
     ctx.edit(
       (bodies) => {
         checkCopies(bodies, copied);
-        return [...bodies, ...copied.map(make)];
+        return [...bodies, ...copied.map(copyInGroup)];
       },
-      { ...after, select: "tick-added", asGiven: true },
+      { select: "tick-added", asGiven: true },
     );
-    return copied.length;
-  }
-
-  function duplicateSeveral(): void {
-    const count = copySeveral(copyInGroup);
-    if (count) ctx.toast(`Duplikováno dílů: ${count}`);
+    ctx.toast(`Duplikováno dílů: ${copied.length}`);
   }
   function remove(): void {
     const body = store.current();
@@ -58,24 +50,10 @@ export function setupBodyCommands(ctx: EditorContext): void {
   }
 
   const areTicked = () => store.tickedCount() > 1;
-  const duplicate = () => copy(copyBeside, "fit");
   define("duplicateOne", { run: () => ctx.attempt(duplicate) });
   define("duplicate", { run: () => ctx.attempt(areTicked() ? duplicateSeveral : duplicate) });
   define("removeOne", { run: () => ctx.attempt(remove) });
   define("remove", { run: () => ctx.attempt(areTicked() ? removeSeveral : remove) });
-  define("mirrorX", {
-    run: () =>
-      ctx.attempt(() => {
-        copy((body) => mirroredCopy(body, nameOfMirrored(body)), "keep-direction");
-        ctx.toast("Vytvořena zrcadlová kopie podle osy X");
-      }),
-  });
-  button("multi-mirror").onclick = () =>
-    ctx.attempt(() => {
-      const count = copySeveral((body) => mirroredCopy(body), { frame: "keep-direction" });
-      if (count) ctx.toast(`Zrcadleno dílů: ${count}`);
-    });
-
   button("reference-create").onclick = () =>
     ctx.attempt(() => {
       const body = store.current();

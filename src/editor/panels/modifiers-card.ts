@@ -10,7 +10,6 @@ import { showValue } from "../../core/platform/number-field.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { bakedPart, TOO_LARGE, unitSurface } from "../scene/baked-part.ts";
 import { changed, withBody } from "../state/body-edits.ts";
-import { withSplitMirror } from "../state/copies.ts";
 import { arrayFor, withMods, withTaper } from "../state/modifiers.ts";
 import type { ModellingTools } from "../tools-interface.ts";
 import { setupSlider } from "./slider.ts";
@@ -70,14 +69,6 @@ export function setupModifiersCard(
     change((body) => changed(body, { mods: undefined }), {}, "Živé modifikátory vypnuty.");
   button("mod-live-apply").onclick = () =>
     change(bakedPart, { invalid: TOO_LARGE }, "Modifikátory použity: díl je teď síť s výsledným tvarem.");
-
-  button("mod-apply-mirror").onclick = () =>
-    ctx.attempt(() => {
-      const body = store.current();
-      if (!body?.mirrorX) return;
-      ctx.edit((bodies) => withSplitMirror(bodies, body), { select: "added", asGiven: true });
-      ctx.toast("Zrcadlo rozděleno na 2 samostatné díly");
-    });
 
   async function hollow(): Promise<void> {
     const body = store.current();

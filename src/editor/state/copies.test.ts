@@ -1,12 +1,16 @@
 import { expect, test } from "vitest";
+import { geometry } from "../../core/geometry/display-geometry.ts";
 import { enclosureOf } from "../../core/geometry/enclosure.ts";
 import { PolyMesh } from "../../core/geometry/mesh-ops.ts";
 import { looseTriangles } from "../../core/geometry/mesh-samples.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
+import { add, dot, turned } from "../../core/geometry/vectors.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import { decodePositions, encodePositions } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
+import { presetDefaults } from "../../core/model/preset-schema.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
-import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored, withSplitMirror } from "./copies.ts";
+import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored, splitImage } from "./copies.ts";
 import { withEnvelopeBox, withPreset } from "./new-bodies.ts";
 import { shipKit } from "./ship-kits.ts";
 
@@ -49,6 +53,35 @@ test("the mirrored copy of a part that isn't the same on both sides is mirrored 
   expect(corners.filter((_, i) => i % 3 === 0 && corners[i + 1]! > 0).every((x) => x > 0)).toBe(true);
 });
 
+const preset = (shape: string, params = {}): Partial<Body> => ({
+  type: "preset",
+  preset: { shape, params: { ...presetDefaults(shape), ...params } },
+});
+test.each<[string, Partial<Body>]>([
+  ["wedge", preset("wedge")],
+  ["row of twisted wedges", { ...preset("wedge"), mods: { twist: 60, array: { count: 2, dx: 50, dz: 30 } } }],
+  ["bent blade", preset("blade", { bend: 0.8 })],
+  ["bent spike", preset("spike", { bend: 0.8 })],
+  ["star with an odd number of points", { ...preset("star"), mods: { bend: 40 }, taper: 0.3 }],
+])("a %s becomes its mirror image", (_, shape) => {
+  const body = sampleBody({ size: [40, 20, 30], pos: [50, 10, 5], rot: [20, 30, 40], ...shape });
+  const copy = mirroredCopy(body);
+  for (const [x, y, z] of DIRECTIONS) expect(reach(copy, [x, y, z])).toBeCloseTo(reach(body, [-x, y, z]), 2);
+});
+
+const DIRECTIONS = [-1, 0.3, 1].flatMap((x) => [-1, 0.2, 1].flatMap((y) => [-0.7, 1].map((z): Vec3 => [x, y, z])));
+
+/** How far a part reaches into a direction. */
+function reach(body: Body, direction: Vec3): number {
+  const corners = cornersOf(geometry(body), body.size);
+  let most = Number.NEGATIVE_INFINITY;
+  for (let i = 0; i < corners.length; i += 3) {
+    const at = add(turned([corners[i]!, corners[i + 1]!, corners[i + 2]!], body.rot), body.pos);
+    most = Math.max(most, dot(at, direction));
+  }
+  return most;
+}
+
 /** Half a box, high at −X. */
 const WEDGE: [Vec3[], number[][]] = [
   [
@@ -76,15 +109,10 @@ test("copies of meshes have to fit into the project", () => {
   expect(() => checkCopies(bodies, bodies.slice(0, 1))).toThrow("nejvýše 300 000 importovaných trojúhelníků");
 });
 
-test("a split mirror leaves two parts without a live one, also in the middle", () => {
-  const [own, other] = withSplitMirror([{ ...wing, pos: [0, 9, 14], mirrorX: true }], {
-    ...wing,
-    pos: [0, 9, 14],
-    mirrorX: true,
-  });
-  expect(own).toEqual({ ...wing, pos: [0, 9, 14] });
-  expect(other).toMatchObject({ name: "Levé křídlo (zrcadlo)", pos: [0, 9, 14], rot: [90, 0, -180] });
-  expect(other).not.toHaveProperty("mirrorX");
+test("a split mirror image has none of its own, also in the middle", () => {
+  const image = splitImage({ ...wing, pos: [0, 9, 14], mirrorX: true });
+  expect(image).toMatchObject({ name: "Levé křídlo (zrcadlo)", pos: [0, 9, 14], rot: [90, 0, -180] });
+  expect(image).not.toHaveProperty("mirrorX");
 });
 
 test("a box is made from a part's envelope, and the part becomes its reference", () => {

@@ -1,11 +1,14 @@
 /** Copies of parts: beside the original, or mirrored to the other side of the plane X = 0. */
+import { anglesOf } from "../../core/geometry/euler.ts";
+import { turned } from "../../core/geometry/vectors.ts";
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { mirroredMesh, projectTriangleCount } from "../../core/model/mesh-data.ts";
+import { presetDefaults } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { isProfiled } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
-import { changed, withBody } from "./body-edits.ts";
+import { changed } from "./body-edits.ts";
 import { checkRoom } from "./new-bodies.ts";
 
 const FARTHEST = 5000;
@@ -31,26 +34,43 @@ export function copyInGroup(body: Body): Body {
   return { ...body, id: crypto.randomUUID(), name: named(body, 92, "kopie"), pos: atX(body, body.pos[0] + 15) };
 }
 
-/** The mirror image of a part. */
+/**
+ * The mirror image of a part, as far as its record can be mirrored without looking at its shape: the recipe of an exact
+ * part and the colours of single faces stay as they are.
+ */
 function opposite(body: Body, name: string): Body {
   const [x, y, z] = body.pos;
   const [a, b, c] = body.rot;
-  return { ...mirroredShape(body), id: crypto.randomUUID(), name, pos: [0 - x, y, z], rot: [a, 0 - b, 0 - c] };
+  const rot: Vec3 = [a, 0 - b, 0 - c];
+  return {
+    ...mirroredShape(body),
+    id: crypto.randomUUID(),
+    name,
+    pos: [0 - x, y, z],
+    rot: isWedge(body) ? anglesOf((point) => turned(turned(point, HALF_TURN), rot)) : rot,
+  };
 }
 
-/**
- * What of a shape differs from side to side, changed over. Exact solids and shapes of the catalogue stay as they are:
- * those that aren't the same on both sides have no mirrored form of their own.
- */
+/** The one shape that differs from side to side but not from front to back: turned round it is its own mirror image. */
+const isWedge = (body: Body): boolean => body.type === "preset" && body.preset.shape === "wedge";
+const HALF_TURN: Vec3 = [0, 180, 0];
+
+/** What of a shape differs from side to side, changed over. */
 function mirroredShape(body: Body): Body {
   const { twist, array } = body.mods ?? {};
+  // A row of parts that were turned round runs the other way sideways already.
+  const axis = isWedge(body) ? "dz" : "dx";
   const mods = {
     ...body.mods,
     ...(twist && { twist: 0 - twist }),
-    ...(array?.dx && { array: { ...array, dx: 0 - array.dx } }),
+    ...(array?.[axis] && { array: { ...array, [axis]: 0 - array[axis] } }),
   };
   const own = body.mods ? { ...body, mods } : body;
   if (own.type === "mesh") return { ...own, mesh: mirroredMesh(own.mesh) };
+  if (own.type === "preset" && own.preset.shape === "blade") {
+    const { bend } = { ...presetDefaults("blade"), ...own.preset.params };
+    return { ...own, preset: { ...own.preset, params: { ...own.preset.params, bend: 0 - bend } } };
+  }
   if (!isProfiled(own) || !own.holes) return own;
   return { ...own, holes: own.holes.map((hole) => ({ ...hole, x: 0 - hole.x })) };
 }
@@ -76,9 +96,6 @@ const SIDES: readonly (readonly [side: RegExp, other: (ending: string) => string
   [/\bright\b/i, () => "Left"],
 ];
 
-/** The live mirror image becomes a part of its own. */
-export function withSplitMirror(bodies: Bodies, body: Body): Bodies {
-  checkCopies(bodies, [body]);
-  const own = changed(body, { mirrorX: undefined });
-  return [...withBody(bodies, own), opposite(own, named(body, 88, "(zrcadlo)"))];
-}
+/** The live mirror image of a part as a part of its own. */
+export const splitImage = (body: Body): Body =>
+  opposite(changed(body, { mirrorX: undefined }), named(body, 88, "(zrcadlo)"));

@@ -39,6 +39,7 @@ export function withoutExactGeometry(current: () => Body | undefined): ExactGeom
     hydrate: nothing,
     ensureFaces: later,
     colorsFor: async () => undefined,
+    mirrored: async () => undefined,
     cutHole: refused,
     shellSelected: refused,
     draftSelected: refused,

@@ -1,0 +1,72 @@
+/** Mirrors the recipe of a solid, and makes sure that it gives the mirror image. */
+import type { TopoDS_Edge, TopoDS_Shape } from "replicad-opencascadejs";
+import { mostAlike } from "../../core/geometry/patches.ts";
+import { length, subtract } from "../../core/geometry/vectors.ts";
+import { validRecipe } from "../../core/model/cad-schema.ts";
+import type { EdgeReference, RecipeNode } from "../../core/model/types.ts";
+import { mirroredRecipe, opposite, oppositeEdge, type Rounding } from "../mirrored-recipe.ts";
+import { mergedMoves, sameEdge } from "../recipe-frames.ts";
+import type { KernelScope } from "./kernel.ts";
+import { centreOf, gapBetween, volumeOf } from "./measures.ts";
+import { buildShape } from "./recipe-build.ts";
+import { edgeDescriptor, edgesOf, faceArea, faceCentre, facesOf, pointsOn } from "./topology.ts";
+import { vertex } from "./wires.ts";
+
+interface Mirrored {
+  /** Its solid is known to the scope. */
+  readonly root: RecipeNode;
+  /** For each face of the mirrored solid the index of the one that it is the image of. */
+  earlierFaces(): number[];
+}
+
+/** The share by which a solid and its image may differ. */
+const SAME = 1e-5;
+
+export function mirrored(scope: KernelScope, root: RecipeNode): Mirrored {
+  const image = mirroredRecipe(root, (step, source) => imagesOfEdges(scope, step, source));
+  const [before, after] = [buildShape(scope, root), buildShape(scope, image)];
+  const size = Math.cbrt(volumeOf(scope, before));
+  const isTrue =
+    Math.abs(volumeOf(scope, after) / volumeOf(scope, before) - 1) < SAME &&
+    length(subtract(centreOf(scope, after), opposite(centreOf(scope, before)))) < SAME * size;
+  if (!isTrue) throw new Error("The mirrored recipe gives another solid.");
+  // Shapes that had to be turned over may make a long recipe too long.
+  return {
+    root: validRecipe(image) ? image : mergedMoves(image),
+    earlierFaces: () => imagesOfFaces(scope, before, after),
+  };
+}
+
+/** How far (mm) an image may lie from where it belongs: the kernel approximates where curved faces meet. */
+const ACCURACY = 1e-3;
+
+function imagesOfEdges(scope: KernelScope, step: Rounding, source: RecipeNode): EdgeReference[] {
+  const describe = (edge: TopoDS_Edge) => ({ edge, reference: edgeDescriptor(scope, edge) });
+  const old = edgesOf(scope, buildShape(scope, step.source)).map(describe);
+  const present = edgesOf(scope, buildShape(scope, source)).map(describe);
+  const found = step.edges.flatMap((wanted) => {
+    const image = oppositeEdge(wanted);
+    const same = present.find(({ reference }) => sameEdge(image, reference));
+    if (same) return same;
+    const original = old.find(({ reference }) => sameEdge(wanted, reference));
+    // A round edge begins elsewhere, and may be cut there: one piece of it stands for the whole, as it is rounded as a whole.
+    const images = original ? present.filter(({ edge }) => isImage(scope, original.edge, edge)) : [];
+    if (!images.length) throw new Error("An edge has no mirror image.");
+    return images;
+  });
+  return [...new Set(found)].map(({ reference }) => reference);
+}
+
+/** Whether one of the two lies along the mirror image of the other. */
+function isImage(scope: KernelScope, original: TopoDS_Edge, edge: TopoDS_Edge): boolean {
+  const liesAlong = (one: TopoDS_Edge, other: TopoDS_Edge) =>
+    pointsOn(scope, one).every((at) => gapBetween(scope, vertex(scope, opposite(at)), other) < ACCURACY);
+  return liesAlong(original, edge) || liesAlong(edge, original);
+}
+
+function imagesOfFaces(scope: KernelScope, before: TopoDS_Shape, after: TopoDS_Shape): number[] {
+  const patches = (shape: TopoDS_Shape) =>
+    facesOf(scope, shape).map((face) => ({ at: faceCentre(scope, face), area: faceArea(scope, face) }));
+  const images = patches(before).map(({ at, area }) => ({ at: opposite(at), area }));
+  return patches(after).map((face) => mostAlike(face, images));
+}
