@@ -4,7 +4,15 @@
  */
 import { dot } from "../core/geometry/vectors.ts";
 import { readBindings } from "../core/model/bindings.ts";
-import type { Bindings, EdgeReference, RecipeNode, SketchProfile, Vec2, Vec3 } from "../core/model/types.ts";
+import type {
+  Bindings,
+  EdgeReference,
+  FaceReference,
+  RecipeNode,
+  SketchProfile,
+  Vec2,
+  Vec3,
+} from "../core/model/types.ts";
 import { historySteps } from "./history/history-steps.ts";
 import { faceBasis } from "./recipe-frames.ts";
 
@@ -73,10 +81,10 @@ export function mirroredRecipe(
 const NOWHERE: Vec3 = [0, 0, 0];
 const turnedOver = (source: RecipeNode, rot: Vec3): RecipeNode => ({ kind: "transform", source, pos: NOWHERE, rot });
 
-const oppositeFace = <Face extends { readonly center: Vec3; readonly normal: Vec3 }>(face: Face): Face => ({
-  ...face,
-  center: opposite(face.center),
-  normal: opposite(face.normal),
+const oppositeFace = ({ center, normal, middle }: FaceReference): FaceReference => ({
+  center: opposite(center),
+  normal: opposite(normal),
+  ...(middle && { middle: opposite(middle) }),
 });
 
 /** A mirrored face measures one of its two directions the other way round. */

@@ -1,7 +1,7 @@
 /** How a recipe names the faces and edges of an earlier step: by where they lie, because their numbers change. */
 import { anglesOf } from "../core/geometry/euler.ts";
 import { add, cross, dot, length, scaled, subtract, turned, unit } from "../core/geometry/vectors.ts";
-import type { Body, EdgeReference, RecipeNode, Vec3 } from "../core/model/types.ts";
+import type { Body, EdgeReference, FaceReference, RecipeNode, Vec3 } from "../core/model/types.ts";
 
 /** Millimetres within which a stored point, length or centre still means the same edge or face. */
 const SAME_PLACE = 1e-4;
@@ -13,6 +13,13 @@ export function faceBasis(normal: Vec3): { u: Vec3; v: Vec3 } {
   const reference: Vec3 = Math.abs(normal[0]) < 0.9 ? [1, 0, 0] : [0, 0, 1];
   const u = unit(add(reference, scaled(normal, -dot(reference, normal))));
   return { u, v: cross(normal, u) };
+}
+
+/** How far the middle of a face's outline lies from its centre of mass, along the face's two directions. */
+export function middleOffset({ center, normal, middle = center }: FaceReference): { u: number; v: number } {
+  const { u, v } = faceBasis(normal);
+  const from = subtract(middle, center);
+  return { u: dot(from, u), v: dot(from, v) };
 }
 
 /** −1 on faces whose own second direction points down: what is drawn upright must be turned round there. */

@@ -53,5 +53,6 @@ export function drilledPlate(holes: number): RecipeNode {
 export function faceTowards({ faces }: CadResult, direction: Vec3) {
   const found = faces.find(({ normal }) => normal?.every((value, axis) => Math.abs(value - direction[axis]!) < 1e-9));
   if (!found?.normal) throw new Error(`No face looks towards ${direction}`);
-  return { center: found.center, normal: found.normal };
+  const { center, normal, middle = center } = found;
+  return { center, normal, middle };
 }

@@ -18,7 +18,7 @@ interface Schema extends DBSchema {
 }
 
 /** To be raised when a solid is described or drawn in another way. */
-const FORM = 1;
+const FORM = 2;
 const MOST_BYTES = 100_000_000;
 const DAY_MS = 86_400_000;
 

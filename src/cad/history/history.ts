@@ -13,11 +13,11 @@ import {
   refuseLostHoles,
   shiftBindings,
   upToStep,
-  valueAt,
   withoutStep,
   withValues,
 } from "./history-steps.ts";
 import { refuseOutOfRange, type StepField, stepFields, stepLabel, typedNumber } from "./step-texts.ts";
+import { readNumber, storedNumber } from "./typed-numbers.ts";
 
 /** A step as it stands in the history of a part. */
 interface Entry extends HistoryStep {
@@ -169,7 +169,7 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
 }
 
 /** The recipe with the typed numbers; refuses what is no number or out of range. */
-function changed({ root, path, index, ...entry }: Entry, fields: readonly TypedField[]): Change {
+function changed({ root, path, index, node, ...entry }: Entry, fields: readonly TypedField[]): Change {
   const values: Record<string, number> = {};
   const bindings = { ...entry.bindings };
   for (const { field, input } of fields) {
@@ -177,7 +177,7 @@ function changed({ root, path, index, ...entry }: Entry, fields: readonly TypedF
     const text = input.value.trim();
     const value = numberIn(text);
     refuseOutOfRange(field, value);
-    values[place] = value;
+    values[place] = storedNumber(node, place, value);
     const key = `${index}|${place}`;
     if (isExpression(text)) bindings[key] = text;
     else delete bindings[key];
@@ -202,8 +202,7 @@ function input({ bindings, node, index }: Entry, [path]: StepField): HTMLInputEl
   field.inputMode = "decimal";
   field.autocomplete = "off";
   field.title = "Číslo, nebo výraz s parametry projektu (např. tloustka*2)";
-  const value = valueAt(node, path);
-  field.value = bound?.expression ?? typedNumber(typeof value === "number" ? value : 0);
+  field.value = bound?.expression ?? typedNumber(readNumber(node, path) ?? 0);
   return field;
 }
 

@@ -1,10 +1,12 @@
 /** Volume, soundness and extent of a shape. */
 import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
-import { cross, dot, length, subtract } from "../../core/geometry/vectors.ts";
+import { add, cross, dot, length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { perAxis } from "../../core/model/axes.ts";
 import type { CadResult, Vec3 } from "../../core/model/types.ts";
+import { faceBasis } from "../recipe-frames.ts";
 import type { KernelScope } from "./kernel.ts";
 import { compound, facesOf, surfaceType } from "./topology.ts";
+import { direction, ORIGIN, point } from "./wires.ts";
 
 /** Each step of a recipe compares with the volume of the one before, which was measured there already. */
 const measured = new WeakMap<TopoDS_Shape, number>();
@@ -82,10 +84,22 @@ export function boundsOf(scope: KernelScope, shape: TopoDS_Shape): { min: Vec3; 
   return { min: [0 - left, 0 - bottom, 0 - back], max: [right, top, front] };
 }
 
+/** The middle of a flat face's outline: half way between its ends along each of the face's two directions. */
+export function outlineMiddle(scope: KernelScope, face: TopoDS_Face, normal: Vec3): Vec3 {
+  const { oc, keep } = scope;
+  const { u, v } = faceBasis(normal);
+  const frame = keep(new oc.gp_Ax3(point(scope, ORIGIN), direction(scope, normal), direction(scope, u)));
+  const turn = keep(new oc.gp_Trsf());
+  turn.SetTransformation(frame);
+  const rim = keep(keep(oc.BRepTools.OuterWire(face)).Moved(keep(new oc.TopLoc_Location(turn)), false));
+  const [left, low, below, right, high, above] = reachOf(scope, rim, true);
+  return add(add(scaled(u, (right - left) / 2), scaled(v, (high - low) / 2)), scaled(normal, (above - below) / 2));
+}
+
 /** How far a box reaches in −X, −Y, −Z, X, Y and Z. */
 type Reach = [number, number, number, number, number, number];
 
-function reachOf({ oc, keep }: KernelScope, face: TopoDS_Face, exact: boolean): Reach {
+function reachOf({ oc, keep }: KernelScope, face: TopoDS_Shape, exact: boolean): Reach {
   const box = keep(new oc.Bnd_Box());
   if (exact) oc.BRepBndLib.AddOptimal(face, box, false, false);
   else oc.BRepBndLib.Add(face, box, false);

@@ -9,7 +9,7 @@ import { inputOf } from "../history/history-steps.ts";
 import { faceBasis, unmoved } from "../recipe-frames.ts";
 import type { KeptSolids } from "./kept-solids.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
-import { boundsOf, isFilled, isSound, volumeOf } from "./measures.ts";
+import { boundsOf, isFilled, isSound, outlineMiddle, volumeOf } from "./measures.ts";
 import { edgeMeshOf, meshOf } from "./mesh-extract.ts";
 import { fused } from "./operations.ts";
 import { buildShape } from "./recipe-build.ts";
@@ -114,7 +114,7 @@ function describedFaces(scope: KernelScope, shape: TopoDS_Shape): CadFace[] {
     const described = { index, id: hashOf(scope, face), type, center: faceCentre(scope, face) };
     if (type !== "PLANE") return described;
     const normal = faceNormal(scope, face);
-    return { ...described, normal, ...faceBasis(normal) };
+    return { ...described, normal, ...faceBasis(normal), middle: outlineMiddle(scope, face, normal) };
   });
 }
 

@@ -7,6 +7,7 @@ import { faceBasis, sameEdge } from "../recipe-frames.ts";
 import type { FaceNames } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
 import { findFace } from "./recipe-build.ts";
+import { withTypedPlace } from "./sketch-place.ts";
 import { movedTool } from "./tool-transfer.ts";
 import { edgeDescriptor, edgesOf, faceArea, faceCentre, faceNormal, facesOf, surfaceType } from "./topology.ts";
 
@@ -162,6 +163,11 @@ function movedFeature(step: FeatureNode, change: StepChange): RecipeNode {
   const middle = add(add(step.face.center, moved.by), add(scaled(u, step.u), scaled(v, step.v)));
   const from = subtract(middle, moved.reference.center);
   const basis = faceBasis(moved.reference.normal);
-  const offset = (axis: "u" | "v") => (change.isBound(axis) ? step[axis] : rounded(dot(from, basis[axis]), 6));
-  return { ...step, face: moved.reference, u: offset("u"), v: offset("v") };
+  const placed = {
+    ...step,
+    face: moved.reference,
+    u: rounded(dot(from, basis.u), 6),
+    v: rounded(dot(from, basis.v), 6),
+  };
+  return withTypedPlace(change.scope, change.source, placed, step, change.isBound);
 }

@@ -2,8 +2,8 @@ import type { CadFace, CadResult, Vec2, Vec3 } from "../../core/model/types.ts";
 
 export type Line = readonly [from: Vec2, to: Vec2];
 
-/** The rims of a flat face, of its holes too, as lines in the face's own two directions from its centre. */
-export function faceOutline({ mesh }: CadResult, { id, center, u, v }: CadFace): Line[] {
+/** The rims of a flat face, of its holes too, as lines in the face's own two directions from the middle of its outline. */
+export function faceOutline({ mesh }: CadResult, { id, center, middle = center, u, v }: CadFace): Line[] {
   const group = mesh.faceGroups.find(({ faceId }) => faceId === id);
   if (!group || !u || !v) return [];
   const corners = mesh.triangles.subarray(group.start, group.start + group.count);
@@ -14,7 +14,7 @@ export function faceOutline({ mesh }: CadResult, { id, center, u, v }: CadFace):
     if (!sides.delete(`${to} ${from}`)) sides.set(`${from} ${to}`, [from, to]);
   }
   const along = (direction: Vec3, corner: number): number =>
-    direction.reduce((sum, part, axis) => sum + part * (mesh.vertices[corner * 3 + axis]! - center[axis]!), 0);
+    direction.reduce((sum, part, axis) => sum + part * (mesh.vertices[corner * 3 + axis]! - middle[axis]!), 0);
   const place = (corner: number): Vec2 => [along(u, corner), along(v, corner)];
   return [...sides.values()].map(([from, to]) => [place(from), place(to)]);
 }

@@ -10,7 +10,7 @@ import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import type { TextOutline } from "../cad-interface.ts";
 import { dragged } from "../drawn-shape.ts";
-import { uprightSign } from "../recipe-frames.ts";
+import { middleOffset, uprightSign } from "../recipe-frames.ts";
 import { HEIGHT, paintTopView, WIDTH } from "../top-view.ts";
 import { throughDepth } from "./exact-steps.ts";
 import { faceOutline, type Line } from "./face-outline.ts";
@@ -194,18 +194,19 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     const part = panel.picked();
     if (!part?.face?.normal || panel.isBusy()) return;
     const { body } = part;
-    const { center, normal } = part.face;
+    const { center, normal, middle = center } = part.face;
+    const face = { center, normal, middle };
+    const start = middleOffset(face);
     const isCut = mode.value === "cut";
-    const [u, v] = [offset[0].valueAsNumber, offset[1].valueAsNumber];
     const step = {
       kind: "feature",
       source: localRecipe(body),
       mode: isCut ? "cut" : "add",
       ...(await profileFields()),
-      face: { center, normal },
+      face,
       height: through.checked ? throughDepth(body) : height.valueAsNumber,
-      u,
-      v,
+      u: start.u + offset[0].valueAsNumber,
+      v: start.v + offset[1].valueAsNumber,
     } as const;
     if (!(await panel.agrees(body))) return;
     const result = await panel.solve(body, placedRecipe(body, step), { box });

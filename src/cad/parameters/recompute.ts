@@ -2,8 +2,9 @@
 import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, Bodies, Body, RecipeNode } from "../../core/model/types.ts";
-import { historySteps, refuseLostHoles, valueAt, withValues } from "../history/history-steps.ts";
+import { historySteps, refuseLostHoles, withValues } from "../history/history-steps.ts";
 import { refuseOutOfRange, stepFields } from "../history/step-texts.ts";
+import { readNumber, storedNumber } from "../history/typed-numbers.ts";
 import { evaluate } from "./expressions.ts";
 
 interface Recomputed {
@@ -48,9 +49,9 @@ function recomputedRecipe(root: RecipeNode, bindings: Bindings | undefined): Rec
     const step = historySteps(tree)[index];
     if (!step) return tree;
     const value = evaluate(expression);
-    if (valueAt(step.node, path) === value) return tree;
+    if (readNumber(step.node, path) === value) return tree;
     const field = stepFields(step.node).find(([place]) => place === path);
     if (field) refuseOutOfRange(field, value);
-    return withValues(tree, step.path, { [path]: value });
+    return withValues(tree, step.path, { [path]: storedNumber(step.node, path, value) });
   }, root);
 }

@@ -161,7 +161,11 @@ function isEdgeReference(edge: unknown): boolean {
 
 function isFaceReference(face: unknown): boolean {
   return (
-    isRecord(face) && isPoint(face.center) && isPoint(face.normal) && Math.abs(Math.hypot(...face.normal) - 1) < 0.0001
+    isRecord(face) &&
+    isPoint(face.center) &&
+    isPoint(face.normal) &&
+    Math.abs(Math.hypot(...face.normal) - 1) < 0.0001 &&
+    isAbsentOr(face.middle, isPoint)
   );
 }
 

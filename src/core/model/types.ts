@@ -132,8 +132,11 @@ export const SHAPE_FIELDS: readonly BodyField[] = [
 export type Bodies = readonly Body[];
 
 export interface FaceReference {
+  /** The centre of mass, by which the face is found again. Sketches are stored by their distance from it. */
   readonly center: Vec3;
   readonly normal: Vec3;
+  /** The middle of the outline, from which a person measures: holes in the face don't move it. */
+  readonly middle?: Vec3;
 }
 
 export interface EdgeReference {
@@ -219,8 +222,9 @@ export interface CadFace {
   readonly id: number;
   readonly type: string;
   readonly center: Vec3;
-  /** Only planar faces have a normal and the two directions of the face's own plane. */
+  /** Only planar faces have a normal, the two directions of the face's own plane and the middle of their outline. */
   readonly normal?: Vec3;
+  readonly middle?: Vec3;
   readonly u?: Vec3;
   readonly v?: Vec3;
 }
