@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { box, cut, placed, rod } from "../recipe-samples.ts";
 import english from "./history.en.json";
-import { historySteps, refuseLostHoles, shiftBindings, upToStep, withoutStep, withValues } from "./history-steps.ts";
+import { historySteps, refuseFaultyBase, shiftBindings, upToStep, withoutStep, withValues } from "./history-steps.ts";
 import { stepFields, stepLabel } from "./step-texts.ts";
 
 const plate = box(60, 20, 10);
@@ -55,8 +55,8 @@ test("a path from a strange file reaches nothing but the step", () => {
 test("a changed base shape is refused when it has no room for its through holes", () => {
   const drilled = (width: number) =>
     placed({ ...box(width, 20, 30), holes: [{ x: 12, z: 0, diameter: 5 }] } as RecipeNode, [0, 0, 0]);
-  expect(() => refuseLostHoles(drilled(40), drilled(30))).not.toThrow();
-  expect(() => refuseLostHoles(drilled(40), drilled(18))).toThrow("Díra musí zůstat uvnitř tělesa");
+  expect(() => refuseFaultyBase(drilled(40), drilled(30))).not.toThrow();
+  expect(() => refuseFaultyBase(drilled(40), drilled(18))).toThrow("Díra musí zůstat uvnitř tělesa");
 });
 
 test("expressions stay with their steps", () => {

@@ -4,6 +4,7 @@
  */
 import { readBindings } from "../../core/model/bindings.ts";
 import { isRecord } from "../../core/model/checks.ts";
+import { presetError } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { holeError } from "../../core/model/through-holes.ts";
 import type { Bindings, RecipeNode } from "../../core/model/types.ts";
@@ -55,12 +56,14 @@ export function withValues(
 }
 
 /**
- * Refuses a changed base shape that has no room for its through holes. They are no steps of their own, so the kernel would
- * leave them out without a word.
+ * Refuses a changed base shape that can't be made, or that has no room for its through holes: they are no steps of their
+ * own, so the kernel would leave them out without a word.
  */
-export function refuseLostHoles(before: RecipeNode, changed: RecipeNode): void {
+export function refuseFaultyBase(before: RecipeNode, changed: RecipeNode): void {
   const [was, is] = [before, changed].map((root) => historySteps(root)[0]?.node);
-  const fault = is !== was && is?.kind === "primitive" ? holeError(is) : "";
+  if (!is || is === was) return;
+  const fault =
+    is.kind === "primitive" ? holeError(is) : is.kind === "preset" ? presetError(is.shape, is.size, is.params) : "";
   if (fault) throw new Refusal(fault);
 }
 

@@ -7,15 +7,17 @@ import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
 import { failureText } from "../kernel-texts.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
+import { typeTogether } from "../typed-together.ts";
 import {
   type HistoryStep,
   historySteps,
-  refuseLostHoles,
+  refuseFaultyBase,
   shiftBindings,
   upToStep,
   withoutStep,
   withValues,
 } from "./history-steps.ts";
+import { sameMeasure, withSameMeasures } from "./round-sides.ts";
 import { refuseOutOfRange, type StepField, stepFields, stepLabel, typedNumber } from "./step-texts.ts";
 import { readNumber, storedNumber } from "./typed-numbers.ts";
 
@@ -105,6 +107,9 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
     }));
     const made = make("form", "history-form");
     made.append(...fields.map(({ field: [, name], input }) => labelled(name, input)));
+    typeTogether(new Map(fields.map(({ field: [path], input }) => [path, input])), (path) =>
+      sameMeasure(entry.node, path),
+    );
     made.onsubmit = (event) => {
       event.preventDefault();
       try {
@@ -114,8 +119,7 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
       }
     };
     const actions = make("div", "history-actions");
-    if (fields.length) actions.append(Object.assign(make("button", "primary", "Přepočítat"), { type: "submit" }));
-    else if (!index) made.append(make("p", "note", "Základní tvar upravíš v Rozměrech výše."));
+    actions.append(Object.assign(make("button", "primary", "Přepočítat"), { type: "submit" }));
     if (later) {
       const back = make("button", "", "Vrátit se sem");
       back.title = "Zahodí všechny pozdější kroky";
@@ -182,8 +186,8 @@ function changed({ root, path, index, node, ...entry }: Entry, fields: readonly 
     if (isExpression(text)) bindings[key] = text;
     else delete bindings[key];
   }
-  const next = withValues(root, path, values);
-  refuseLostHoles(root, next);
+  const next = withValues(root, path, withSameMeasures(node, values));
+  refuseFaultyBase(root, next);
   return { root: next, bindings };
 }
 

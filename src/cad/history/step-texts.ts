@@ -2,6 +2,7 @@
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { LoftSection, PrimitiveType, RecipeNode } from "../../core/model/types.ts";
+import { sameMeasure } from "./round-sides.ts";
 
 type Node<Kind extends RecipeNode["kind"]> = Extract<RecipeNode, { kind: Kind }>;
 
@@ -99,6 +100,13 @@ export function stepFields(node: RecipeNode): readonly StepField[] {
         ...sizeFields("size", ["Šířka X (mm)", "Výška Y (mm)", "Hloubka Z (mm)"]),
         ...(node.holes ?? []).flatMap((_, index) => holeFields(index)),
       ];
+    case "preset":
+      return [
+        ...(isRing(node) ? [] : sizeFields("size", ["Šířka X (mm)", "Výška Y (mm)", "Hloubka Z (mm)"])),
+        ...(PRESET_FIELDS[node.shape] ?? []),
+      ];
+    case "photo-profile":
+      return [["height", "Výška (mm)", 1, 1000]];
     case "sketch":
       return [
         ["height", "Výška (mm)", 0.1, 1000],
@@ -110,7 +118,9 @@ export function stepFields(node: RecipeNode): readonly StepField[] {
       return [
         ["height", "Výška (mm)", 0.1, 1000],
         ["bottom.w", "Spodek – šířka (mm)", 0.5, 1000],
+        ...(hasDepth(node, "bottom") ? [["bottom.d", "Spodek – hloubka (mm)", 0.5, 1000] as const] : []),
         ["top.w", "Vršek – šířka (mm)", 0.5, 1000],
+        ...(hasDepth(node, "top") ? [["top.d", "Vršek – hloubka (mm)", 0.5, 1000] as const] : []),
       ];
     case "draft":
       return [["angle", "Úhel (°, záporný = zužovat)", -45, 45]];
@@ -124,10 +134,31 @@ export function stepFields(node: RecipeNode): readonly StepField[] {
       return featureFields(node);
     case "boolean":
       return toolFields(node.right);
-    default:
+    case "transform":
       return [];
   }
 }
+
+/** What else than its three sizes makes a shape of the catalogue. */
+const PRESET_FIELDS: Readonly<Record<string, readonly StepField[]>> = {
+  star: [
+    ["params.points", "Počet cípů", 3, 12],
+    ["params.inner", "Poměr vnitřního poloměru", 0.2, 0.8],
+  ],
+  polygon: [["params.sides", "Počet stran", 3, 12]],
+  tube: [["params.wall", "Tloušťka stěny (mm)", 0.1, 1000]],
+  rounded: [["params.radius", "Poloměr zaoblení (mm)", 0.1, 1000]],
+  // Its depth and its height follow from these two.
+  torus: [
+    ["size.0", "Průměr (mm)", 1, 1000],
+    ["params.tube", "Průměr průřezu (mm)", 1, 1000],
+  ],
+};
+const isRing = ({ shape }: Node<"preset">): boolean => shape === "torus";
+
+/** A round end has one measure, unless it is oval. */
+const hasDepth = (loft: Node<"loft">, end: "bottom" | "top"): boolean =>
+  loft[end].shape !== "polygon" && loft[end].d !== undefined && !sameMeasure(loft, `${end}.w`).length;
 
 const sizeFields = (path: string, labels: readonly string[]): StepField[] =>
   labels.map((label, axis) => [`${path}.${axis}`, label, 1, 1000]);

@@ -31,6 +31,9 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   const field = page.locator(".history-field input");
   await steps(page).nth(0).click();
   await field.nth(0).fill("tloustka*2");
+  // The cylinder would stay round.
+  await expect(field.nth(2)).toHaveValue("tloustka*2");
+  await field.nth(2).fill("40");
   await press(page, "Přepočítat");
   await expect(toast(page)).toHaveText("Parametr „tloustka“ neexistuje. (tloustka*2)");
   await add(page, "🔢 Parametry");

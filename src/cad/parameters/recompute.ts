@@ -2,7 +2,8 @@
 import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bindings, Bodies, Body, RecipeNode } from "../../core/model/types.ts";
-import { historySteps, refuseLostHoles, withValues } from "../history/history-steps.ts";
+import { historySteps, refuseFaultyBase, withValues } from "../history/history-steps.ts";
+import { withSameMeasures } from "../history/round-sides.ts";
 import { refuseOutOfRange, stepFields } from "../history/step-texts.ts";
 import { readNumber, storedNumber } from "../history/typed-numbers.ts";
 import { evaluate } from "./expressions.ts";
@@ -31,7 +32,7 @@ export async function recompute(editor: RebuildingEditor, signal?: AbortSignal):
       if (body.type !== "cad") continue;
       const root = recomputedRecipe(body.cad.root, body.bindings);
       if (root === body.cad.root) continue;
-      refuseLostHoles(body.cad.root, root);
+      refuseFaultyBase(body.cad.root, root);
       if (await editor.rebuildBody(body, root)) count++;
       else if (isThere(body.id)) throw new Refusal(INTERRUPTED);
     } catch (error) {
@@ -45,13 +46,16 @@ const INTERRUPTED = "výpočet byl přerušen nebo je jádro zaneprázdněné, z
 
 /** The recipe with the present values of all expressions; the very same one when no number differs. */
 function recomputedRecipe(root: RecipeNode, bindings: Bindings | undefined): RecipeNode {
-  return readBindings(bindings).reduce((tree, { step: index, path, expression }) => {
+  const bound = readBindings(bindings);
+  return bound.reduce((tree, { step: index, path, expression }) => {
     const step = historySteps(tree)[index];
     if (!step) return tree;
     const value = evaluate(expression);
     if (readNumber(step.node, path) === value) return tree;
     const field = stepFields(step.node).find(([place]) => place === path);
     if (field) refuseOutOfRange(field, value);
-    return withValues(tree, step.path, { [path]: storedNumber(step.node, path, value) });
+    const values = { [path]: storedNumber(step.node, path, value) };
+    const hasOwn = (other: string) => bound.some((each) => each.step === index && each.path === other);
+    return withValues(tree, step.path, withSameMeasures(step.node, values, hasOwn));
   }, root);
 }

@@ -15,6 +15,11 @@ test("a transition is made; a part is tilted and hollowed from its open end", as
   await page.locator("#loft-top [name=w]").fill("20");
   await press("Vytvořit");
   await expect(toast).toHaveText("Přechod vytvořen.");
+  await page.locator(".history-step").click();
+  await page.getByLabel("Spodek – šířka (mm)").fill("60");
+  await press("Přepočítat");
+  await expect(toast).toHaveText("Krok 1 změněn, díl přepočítán.");
+  await expect(page.locator("#dimensions input").last()).toHaveValue("60");
 
   const raise = (name: string) => page.evaluate((event) => document.dispatchEvent(new CustomEvent(event)), name);
   await add(page);

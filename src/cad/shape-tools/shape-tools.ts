@@ -10,6 +10,7 @@ import { button, byId, dialog, input, select } from "../../core/platform/element
 import { on } from "../../core/platform/page-events.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
 import { createShownKernel } from "../shown-kernel.ts";
+import { typeTogether } from "../typed-together.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
@@ -60,8 +61,8 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
   onSubmit("loft", () => {
     const root: RecipeNode = {
       kind: "loft",
-      bottom: bottom(),
-      top: top(),
+      bottom: bottom.read(),
+      top: top.read(),
       height: input("loft-height").valueAsNumber,
     };
     if (!validRecipe(root)) {
@@ -76,13 +77,16 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
       toast("Přechod vytvořen.");
     });
   });
-  const open = () => box.showModal();
+  const open = () => {
+    for (const section of [bottom, top]) section.begin();
+    box.showModal();
+  };
   on("trelmo:loft", open);
   define("loft", { run: open });
 }
 
-/** Fills the fields of one outline; the answer reads them. */
-function sectionFields(id: string, start: Required<LoftSection>): () => LoftSection {
+/** The fields of one outline; each opening of the dialog begins with what they hold. */
+function sectionFields(id: string, start: Required<LoftSection>): { begin(): void; read(): LoftSection } {
   const group = byId(id, HTMLFieldSetElement);
   const field = (name: keyof LoftSection) => group.elements.namedItem(name) as HTMLInputElement;
   for (const [name, value] of Object.entries(start)) field(name as keyof LoftSection).value = String(value);
@@ -93,13 +97,23 @@ function sectionFields(id: string, start: Required<LoftSection>): () => LoftSect
   };
   group.addEventListener("change", update);
   update();
-  return () => {
-    const number = (name: keyof LoftSection) => field(name).valueAsNumber;
-    return {
-      shape: field("shape").value as LoftSection["shape"],
-      w: number("w"),
-      ...(isPolygon() ? { n: number("n") } : { d: number("d") }),
-    };
+
+  const sides = new Map((["w", "d"] as const).map((name) => [name as string, field(name)]));
+  let wasRound = true;
+  const together = typeTogether(sides, () => (wasRound && field("shape").value === "circle" ? [...sides.keys()] : []));
+  return {
+    begin() {
+      together.forget();
+      wasRound = field("w").value === field("d").value;
+    },
+    read() {
+      const number = (name: keyof LoftSection) => field(name).valueAsNumber;
+      return {
+        shape: field("shape").value as LoftSection["shape"],
+        w: number("w"),
+        ...(isPolygon() ? { n: number("n") } : { d: number("d") }),
+      };
+    },
   };
 }
 
