@@ -1,24 +1,15 @@
 /** The one way to log a print. */
 
-import { czechNumber } from "../../core/model/numbers.ts";
 import { spoolPct, withUse } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
-import type {
-  NewRecord,
-  PrintLogRecord,
-  PrintStatus,
-  QuoteRecord,
-  SpoolRecord,
-} from "../../core/model/workshop-records.ts";
+import type { NewRecord, PrintLogRecord, QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { byId, dialog, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { loadFinishedProjects } from "../finished-projects.ts";
 import { setNotice } from "../notices.ts";
-import { maybeSendWorkshopAlert, type WorkshopAlert } from "../notifications/notifications.ts";
-import { printerMaintenanceInfo } from "../printers/maintenance.ts";
-import { printAlert } from "../spools/spool-alerts.ts";
+import { maybeSendWorkshopAlert } from "../notifications/notifications.ts";
 import type { Workshop } from "../workshop.ts";
 import { setupLogImport, showImportStatus } from "./log-import.ts";
 import {
@@ -30,6 +21,7 @@ import {
   quoteValue,
   sourceGroups,
 } from "./log-sources.ts";
+import { alertsAfter, gramsTaken, isLogged, loggedPrint } from "./logged-print.ts";
 
 /** What the form begins with. */
 export interface LogStart {
@@ -122,8 +114,7 @@ export function setupLogDialog(
     if (note !== undefined) fields.fill({ note });
     grams = entry.grams && entry.grams > 0 ? entry.grams : 0;
     quoteId = entry.quoteId;
-    const isLogged = workshop.prints.some((print) => quoteId && print.quoteId === quoteId && print.status === "ok");
-    showImportStatus(isLogged ? "Tisk této zakázky už v deníku je." : "");
+    showImportStatus(isLogged(quoteId, workshop.prints) ? "Tisk této zakázky už v deníku je." : "");
     showPct();
     showReason();
   }
@@ -139,69 +130,43 @@ export function setupLogDialog(
     byId("log-reason-row").hidden = fields.text("status") !== "fail";
   }
 
-  function enteredPrint(): NewRecord<PrintLogRecord> {
-    const spool = chosen("spool", workshop.spools);
-    const printer = chosen("printer", workshop.printers);
-    const status = fields.text("status") as PrintStatus;
-    return {
-      createdAt: new Date().toISOString(),
-      job: fields.text("job"),
-      spoolId: spool?.id ?? null,
-      spoolLabel: spool?.label ?? "",
-      printerId: printer?.id ?? null,
-      printerName: printer?.name ?? "",
-      pct: Math.min(Math.max(fields.number("pct"), 0), 100),
-      hours: fields.number("hours"),
-      status,
-      reason: status === "fail" ? fields.text("reason") : "",
-      note: fields.text("note"),
-      quoteId,
-    };
-  }
+  const enteredPrint = () =>
+    loggedPrint(
+      {
+        job: fields.text("job"),
+        spool: chosen("spool", workshop.spools),
+        printer: chosen("printer", workshop.printers),
+        pct: fields.number("pct"),
+        hours: fields.number("hours"),
+        status: fields.text("status"),
+        reason: fields.text("reason"),
+        note: fields.text("note"),
+        quoteId,
+      },
+      new Date().toISOString(),
+    );
 
   async function save() {
     // After a failure the dialog stays open with what was typed.
     await run(async () => {
       const print = enteredPrint();
-      await store(print, fields.isChecked("deduct"));
+      await store(print, { isWanted: fields.isChecked("deduct"), grams });
       dialog("log-dialog").close();
       if (print.spoolId !== null) workshop.select(print.spoolId);
       onSaved?.();
-      for (const alert of alertsAfter(print)) maybeSendWorkshopAlert(alert);
+      for (const alert of alertsAfter(print, workshop)) maybeSendWorkshopAlert(alert);
       setNotice("Tisk zapsán do deníku.");
     });
   }
 
-  /** Whole per cent would drift away from what the scales say: they count only once somebody has set them. */
-  const gramsUsed = (pct: number, spool: SpoolRecord) =>
-    grams && pct === pctOfSpool(grams, spool) ? grams : ((spool.net || 1000) * pct) / 100;
-
   /** The entry and the filament belong together: a second try must not take the filament twice. */
-  const store = (print: NewRecord<PrintLogRecord>, deducts: boolean) =>
+  const store = (print: NewRecord<PrintLogRecord>, deduction: Parameters<typeof gramsTaken>[2]) =>
     workshop.change(["spools", "prints"], async ({ spools, prints }) => {
-      const spool = deducts && print.spoolId !== null ? await spools.get(print.spoolId) : undefined;
-      const isDeducted = Boolean(spool && print.pct > 0);
-      const by = await prints.add({ ...print, isDeducted });
-      if (!spool || !isDeducted) return;
-      await spools.put(withUse(spool, { by, at: print.createdAt, grams: gramsUsed(print.pct, spool) }));
+      const spool = print.spoolId === null ? undefined : await spools.get(print.spoolId);
+      const taken = gramsTaken(print.pct, spool, deduction);
+      const by = await prints.add({ ...print, isDeducted: taken > 0 });
+      if (spool && taken > 0) await spools.put(withUse(spool, { by, at: print.createdAt, grams: taken }));
     });
-
-  function alertsAfter({ spoolId, printerId }: NewRecord<PrintLogRecord>): WorkshopAlert[] {
-    const spool = workshop.spools.find(({ id }) => id === spoolId);
-    const printer = workshop.printers.find(({ id }) => id === printerId);
-    const alerts = [spool && printAlert(spool, workshop.profile)];
-    const service = printer && printerMaintenanceInfo(printer, workshop.prints);
-    if (service?.state === "due") {
-      const hours = czechNumber(service.since);
-      alerts.push({
-        pref: "notifyMaintenance",
-        title: "🔧 Čas na údržbu tiskárny",
-        body: `${printer?.name}: natištěno ${hours} h (interval ${service.interval} h).`,
-        kind: `maint-${printerId}`,
-      });
-    }
-    return alerts.filter((alert) => alert !== undefined);
-  }
 
   return openLogDialog;
 }

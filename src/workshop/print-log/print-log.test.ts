@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import type { PrinterRecord, PrintLogRecord, QuoteRecord } from "../../core/model/workshop-records.ts";
+import type { PrinterRecord, PrintLogRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { printerMaintenanceInfo } from "../printers/maintenance.ts";
 import { capturedEntry, pctOfSpool, quoteEntry, sourceGroups } from "./log-sources.ts";
+import { alertsAfter, gramsTaken, isLogged } from "./logged-print.ts";
 
 const print = (fields: Partial<PrintLogRecord>) =>
   ({ status: "ok", job: "Držák", pct: 10, hours: 1, ...fields }) as PrintLogRecord;
@@ -68,4 +69,27 @@ test.each([
   const prints = [print({ printerId: 1, hours }), print({ printerId: 2, hours: 500 })];
   const serviced = printer({ serviceIntervalHours: 100, lastServiceHours });
   expect(printerMaintenanceInfo(serviced, prints)).toMatchObject(expected);
+});
+
+const spool = (fields: Partial<SpoolRecord>) =>
+  ({ id: 5, label: "PLA", net: 1000, left: 800, qty: 1, ...fields }) as SpoolRecord;
+
+test.each([
+  ["the share that somebody typed", 10, {}, {}, 100],
+  ["the weight that a slicer gave, to the gram", 12, {}, { grams: 120.5 }, 120.5],
+  ["the share again, once somebody has changed it", 20, {}, { grams: 120.5 }, 200],
+  ["nothing when the box is unticked", 10, {}, { isWanted: false }, 0],
+  ["nothing when the spool is gone", 10, undefined, {}, 0],
+  ["nothing for no use", 0, {}, {}, 0],
+])("a logged print takes %s", (_, pct, stored, deduction, grams) => {
+  expect(gramsTaken(pct, stored && spool(stored), { isWanted: true, grams: 0, ...deduction })).toBe(grams);
+});
+
+test("a logged print tells of a spool that runs out and of a printer that wants its service", () => {
+  const profile = { emptyQty: 0, minQty: 0 };
+  const prints = [print({ printerId: 1, hours: 101 })];
+  const records = { spools: [spool({ left: 150 })], printers: [printer({})], prints, profile };
+  expect(alertsAfter({ spoolId: 5, printerId: 1 }, records).map(({ kind }) => kind)).toEqual(["low-5", "maint-1"]);
+  expect(alertsAfter({ spoolId: null, printerId: null }, records)).toEqual([]);
+  expect([isLogged(7, [print({ quoteId: 7 })]), isLogged(undefined, [print({})])]).toEqual([true, false]);
 });

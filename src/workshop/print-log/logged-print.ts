@@ -1,0 +1,96 @@
+/** What a print that is logged changes in the workshop's records, and what is worth a notification afterwards. */
+import { czechNumber } from "../../core/model/numbers.ts";
+import type { StockLimits } from "../../core/model/stock-rules.ts";
+import type {
+  NewRecord,
+  PrinterRecord,
+  PrintLogRecord,
+  PrintStatus,
+  SpoolRecord,
+} from "../../core/model/workshop-records.ts";
+import type { WorkshopAlert } from "../notifications/notifications.ts";
+import { printerMaintenanceInfo } from "../printers/maintenance.ts";
+import { printAlert } from "../spools/spool-alerts.ts";
+import { pctOfSpool } from "./log-sources.ts";
+
+/** What the form says. */
+export interface EnteredPrint {
+  readonly job: string;
+  readonly spool: SpoolRecord | undefined;
+  readonly printer: PrinterRecord | undefined;
+  readonly pct: number;
+  readonly hours: number;
+  readonly status: string;
+  readonly reason: string;
+  readonly note: string;
+  readonly quoteId: number | undefined;
+}
+
+export function loggedPrint(entered: EnteredPrint, createdAt: string): NewRecord<PrintLogRecord> {
+  const { job, spool, printer, pct, hours, reason, note, quoteId } = entered;
+  const status = entered.status as PrintStatus;
+  return {
+    createdAt,
+    job,
+    spoolId: spool?.id ?? null,
+    spoolLabel: spool?.label ?? "",
+    printerId: printer?.id ?? null,
+    printerName: printer?.name ?? "",
+    pct: Math.min(Math.max(pct, 0), 100),
+    hours,
+    status,
+    reason: status === "fail" ? reason : "",
+    note,
+    quoteId,
+  };
+}
+
+interface Deduction {
+  /** What the person has ticked. */
+  readonly isWanted: boolean;
+  /** Filament that the source of the entry names; 0 without one. */
+  readonly grams: number;
+}
+
+/**
+ * Filament that the print takes off its spool as it is stored now. Whole per cent would drift away from what the scales say:
+ * they count only once somebody has set them.
+ */
+export function gramsTaken(pct: number, spool: SpoolRecord | undefined, { isWanted, grams }: Deduction): number {
+  if (!isWanted || !spool || pct <= 0) return 0;
+  return grams && pct === pctOfSpool(grams, spool) ? grams : ((spool.net || 1000) * pct) / 100;
+}
+
+/** The order's print is in the log already. */
+export const isLogged = (quoteId: number | undefined, prints: readonly PrintLogRecord[]): boolean =>
+  quoteId !== undefined && prints.some((print) => print.quoteId === quoteId && print.status === "ok");
+
+interface Records {
+  readonly spools: readonly SpoolRecord[];
+  readonly printers: readonly PrinterRecord[];
+  readonly prints: readonly PrintLogRecord[];
+  readonly profile: StockLimits;
+}
+
+/** `records` already hold the print. */
+export function alertsAfter(
+  { spoolId, printerId }: Pick<PrintLogRecord, "spoolId" | "printerId">,
+  { spools, printers, prints, profile }: Records,
+): WorkshopAlert[] {
+  const spool = spools.find(({ id }) => id === spoolId);
+  const printer = printers.find(({ id }) => id === printerId);
+  return [spool && printAlert(spool, profile), printer && serviceAlert(printer, prints)].filter(
+    (alert) => alert !== undefined,
+  );
+}
+
+function serviceAlert(printer: PrinterRecord, prints: readonly PrintLogRecord[]): WorkshopAlert | undefined {
+  const { state, since, interval } = printerMaintenanceInfo(printer, prints);
+  if (state !== "due") return undefined;
+  return {
+    pref: "notifyMaintenance",
+    title: "🔧 Čas na údržbu tiskárny",
+    body: `${printer.name}: natištěno ${czechNumber(since)} h (interval ${interval} h).`,
+    kind: `maint-${printer.id}`,
+  };
+}
