@@ -1,4 +1,5 @@
-/** Built beside the app for tests only: the workers as other rooms get them, without a screen in front. */
+/** Built beside the app for tests only: what needs a browser to work, without a screen in front. */
 export { createCADClient } from "../src/cad/cad-client.ts";
 export { startMeshCsgWorker } from "../src/cad/mesh-csg-client.ts";
 export { loadFont, textLoops } from "../src/cad/text-outline.ts";
+export { outlineFromSVG } from "../src/exchange/import/svg-outline.ts";

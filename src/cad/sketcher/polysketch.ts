@@ -41,7 +41,8 @@ interface ImportedOutline {
   readonly points: readonly Vec2[];
   /** Whether the numbers are millimetres. */
   readonly mm: boolean;
-  readonly isGuess?: boolean;
+  /** Why the part may have another size: a clause for the person. */
+  readonly doubt?: string | undefined;
 }
 
 interface PolySketchStart {
@@ -182,10 +183,10 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     try {
       if (file.size > MAX_OUTLINE_BYTES) throw new Refusal("Soubor s obrysem může mít nejvýše 10 MB.");
       const text = await file.text();
-      const { points, mm, isGuess } = /\.dxf$/i.test(file.name) ? outlineFromDXF(text) : outlineFromSVG(text);
+      const { points, mm, doubt } = /\.dxf$/i.test(file.name) ? outlineFromDXF(text) : outlineFromSVG(text);
       const outline = normalizeOutline(simplify(points, 150), mm ? undefined : 50);
       open({ outline });
-      toast(loadedText(outline.length, mm, isGuess));
+      toast(loadedText(outline.length, mm, doubt));
     } catch (error) {
       toast(sentenceOf(error));
     }
@@ -234,9 +235,10 @@ function openStatus({ points }: Sketch): string {
   return `Bodů: ${points.length}. Uzavři tvar klikem na první (oranžový) bod.`;
 }
 
-function loadedText(count: number, mm: boolean, isGuess = false): string {
-  if (!mm) return "Obrys načten a zmenšen na šířku 50 mm – délky stran uprav klikem na čísla.";
-  return isGuess
-    ? `Obrys načten (${count} bodů), soubor neuvádí jednotky – rozměry zkontroluj.`
-    : `Obrys načten (${count} bodů, skutečná velikost).`;
+function loadedText(count: number, mm: boolean, doubt?: string): string {
+  if (doubt && mm) return `Obrys načten (${count} bodů), ${doubt} – rozměry zkontroluj.`;
+  if (doubt) return `Obrys načten a zmenšen na šířku 50 mm, ${doubt} – rozměry zkontroluj.`;
+  return mm
+    ? `Obrys načten (${count} bodů, skutečná velikost).`
+    : "Obrys načten a zmenšen na šířku 50 mm – délky stran uprav klikem na čísla.";
 }

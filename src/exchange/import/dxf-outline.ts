@@ -1,20 +1,24 @@
+/** The outline of the part in a DXF drawing. */
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
-import { chains } from "../chains.ts";
-import { type ImportedOutline, largest } from "./outline.ts";
+import { strokeOf } from "./dxf-curves.ts";
+import {
+  type DrawingFile,
+  type Entity,
+  isMirrored,
+  nameOfBlock,
+  numberOf,
+  pointOf,
+  pointsOf,
+  readDXF,
+} from "./dxf-file.ts";
+import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
+import type { ImportedOutline } from "./outline.ts";
 
-/** One object of the file: its type, and after it the pairs of group code and value. */
-interface Entity {
-  readonly type: string;
-  readonly data: [code: string, value: string][];
-}
-
-type Line = readonly [from: Vec2, to: Vec2];
-type Place = (point: Vec2) => Vec2;
-
-const CIRCLE_POINTS = 64;
-/** Blocks may stand within blocks. */
-const DEEPEST = 8;
+/** Of all lines together, also those of blocks that are inserted again and again. */
+const MOST_POINTS = 400_000;
+/** Of blocks within blocks. */
+const DEEPEST = 100;
 
 /** Millimetres in the units that a file's header can name. */
 const UNITS = new Map([
@@ -23,166 +27,100 @@ const UNITS = new Map([
   ["4", 1],
   ["5", 10],
   ["6", 1000],
+  ["9", 0.0254],
+  ["10", 914.4],
+  ["13", 0.001],
+  ["14", 100],
+]);
+
+/** Objects that explain the part and don't belong to it. */
+const EXPLANATIONS = new Set([
+  ...["TEXT", "MTEXT", "ATTRIB", "ATTDEF", "LEADER", "MULTILEADER", "TOLERANCE", "ACAD_TABLE"],
+  ...["DIMENSION", "ARC_DIMENSION", "LARGE_RADIAL_DIMENSION", "POINT", "XLINE", "RAY"],
+  ...["VIEWPORT", "IMAGE", "WIPEOUT", "OLEFRAME", "OLE2FRAME", "SEQEND", "ENDSEC", "EOF"],
 ]);
 
 export function outlineFromDXF(text: string): ImportedOutline {
-  const { unit, blocks, drawing } = contentOf(text);
-  const points = largest(shapesIn(drawing, blocks));
-  if (!points) throw new Refusal("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
-  const factor = UNITS.get(unit);
-  const scaled = factor === undefined || factor === 1 ? points : points.map(([x, y]): Vec2 => [x * factor, y * factor]);
-  return { points: scaled, mm: true, ...(factor === undefined && { isGuess: true }) };
+  const file = readDXF(text);
+  const drawing = drawn(file.shown, file.blocks);
+  const found = drawing.strokes.length ? foundOutline(drawing.strokes, drawing.leftOut) : hiddenOutline(file);
+  if (!found) throw new Refusal("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
+  const factor = UNITS.get(file.unit);
+  return {
+    points: factor && factor !== 1 ? found.points.map(([x, y]): Vec2 => [x * factor, y * factor]) : found.points,
+    mm: true,
+    doubt: found.doubt ?? (factor ? undefined : "soubor neuvádí jednotky"),
+  };
 }
 
-type Blocks = ReadonlyMap<string, readonly Entity[]>;
-
-function contentOf(text: string): { unit: string; blocks: Blocks; drawing: readonly Entity[] } {
-  const blocks = new Map<string, Entity[]>();
-  const drawing: Entity[] = [];
-  let unit = "";
-  let block: Entity[] | undefined;
-  for (const entity of entitiesOf(text)) {
-    const { type, data } = entity;
-    if (type === "SECTION") {
-      const named = data.findIndex(([, value]) => value === "$INSUNITS");
-      if (named >= 0) unit = data[named + 1]?.[1] ?? "";
-    } else if (type === "BLOCK") {
-      block = [];
-      blocks.set(data.find(([code]) => code === "2")?.[1] ?? "", block);
-    } else if (type === "ENDBLK") block = undefined;
-    else (block ?? drawing).push(entity);
+/** A file may hold nothing but blocks, or have everything on a sheet for the printer. */
+function hiddenOutline({ blocks, hidden }: DrawingFile): FoundOutline | undefined {
+  // A star marks what the program made for itself, such as the lines of a dimension.
+  const named = [...blocks].filter(([name]) => !name.startsWith("*"));
+  for (const entities of [named.flatMap(([, block]) => block.entities), hidden]) {
+    const found = foundOutline(drawn(entities, blocks).strokes);
+    if (found) return { ...found, doubt: found.doubt ?? "je z části výkresu, která není vidět" };
   }
-  // A file may hold nothing but blocks.
-  return { unit, blocks, drawing: drawing.some(({ type }) => isDrawn(type)) ? drawing : [...blocks.values()].flat() };
+  return undefined;
 }
 
-const DRAWN = new Set(["LWPOLYLINE", "CIRCLE", "LINE", "ARC", "VERTEX", "INSERT"]);
-const isDrawn = (type: string): boolean => DRAWN.has(type);
+type Place = (point: Vec2) => Vec2;
 
-function* entitiesOf(text: string): Generator<Entity> {
-  const rows = text.split("\n");
-  let entity: Entity | undefined;
-  for (let row = 0; row + 1 < rows.length; row += 2) {
-    const [code, value] = [rows[row]!.trim(), rows[row + 1]!.trim()];
-    if (code === "0") {
-      if (entity) yield entity;
-      entity = { type: value, data: [] };
-    } else entity?.data.push([code, value]);
-  }
-  if (entity) yield entity;
+interface Drawing {
+  readonly strokes: readonly Stroke[];
+  readonly leftOut: readonly LeftOut[];
 }
 
-/** With y downwards, as the sketch has it. */
-function* shapesIn(entities: readonly Entity[], blocks: Blocks): Generator<readonly Vec2[]> {
-  const lines: Line[] = [];
-  yield* shapesOf(entities, blocks, ([x, y]) => [x, 0 - y], lines, 0);
-  yield closedChain(lines);
-}
+/** Everything where it is seen, with y downwards, as the sketch has it. */
+function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"]): Drawing {
+  const strokes: Stroke[] = [];
+  const leftOut: LeftOut[] = [];
+  const around = new Set<string>();
+  let size = 0;
 
-function* shapesOf(
-  entities: readonly Entity[],
-  blocks: Blocks,
-  place: Place,
-  lines: Line[],
-  depth: number,
-): Generator<readonly Vec2[]> {
-  let vertices: Vertex[] = [];
-  for (const { type, data } of entities) {
-    if (type === "LWPOLYLINE") yield rounded(polyline(data)).map(place);
-    else if (type === "CIRCLE") yield arc(data, 0, 360).slice(0, -1).map(place);
-    else if (type === "LINE") lines.push([place(pointOf(data, "10", "20")), place(pointOf(data, "11", "21"))]);
-    else if (type === "ARC") {
-      const points = arc(data, numberOf(data, "50"), numberOf(data, "51")).map(place);
-      for (const [i, point] of points.slice(1).entries()) lines.push([points[i]!, point]);
-    } else if (type === "VERTEX") vertices.push({ at: pointOf(data, "10", "20"), bulge: numberOf(data, "42") || 0 });
-    else if (type === "SEQEND") {
-      yield rounded(vertices).map(place);
-      vertices = [];
-    } else if (type === "INSERT" && depth < DEEPEST) {
-      const block = blocks.get(data.find(([code]) => code === "2")?.[1] ?? "") ?? [];
-      yield* shapesOf(block, blocks, (point) => place(inserted(data, point)), lines, depth + 1);
+  function add(entity: Entity, outer: Place): void {
+    const place: Place = isMirrored(entity) ? ([x, y]) => outer([0 - x, y]) : outer;
+    const stroke = strokeOf(entity);
+    size += 1 + (stroke?.points.length ?? 0);
+    if (size > MOST_POINTS || around.size > DEEPEST) {
+      throw new Refusal("Výkres je příliš složitý. Ulož do DXF jen obrys dílu.");
     }
+    if (stroke) strokes.push({ ...stroke, points: stroke.points.map(place) });
+    else if (entity.type === "INSERT") insert(entity, place);
+    else if (!EXPLANATIONS.has(entity.type)) leftOut.push(unread(entity, place));
   }
-}
 
-/** A point of a block where the drawing puts it: scaled, turned and moved. */
-function inserted(data: Entity["data"], [x, y]: Vec2): Vec2 {
-  const [scaleX, scaleY] = [numberOf(data, "41") || 1, numberOf(data, "42") || 1];
-  const angle = ((numberOf(data, "50") || 0) * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  const [toX, toY] = pointOf(data, "10", "20");
-  return [toX + cos * x * scaleX - sin * y * scaleY, toY + sin * x * scaleX + cos * y * scaleY];
-}
-
-interface Vertex {
-  readonly at: Vec2;
-  /** A quarter of the angle of the arc to the next vertex, as its tangent; 0 is a straight side. */
-  readonly bulge: number;
-}
-
-function polyline(data: Entity["data"]): Vertex[] {
-  const vertices: { at: Vec2; bulge: number }[] = [];
-  let x: number | undefined;
-  for (const [code, value] of data) {
-    const number = Number.parseFloat(value);
-    if (code === "10") x = number;
-    else if (code === "20" && x !== undefined) {
-      vertices.push({ at: [x, number], bulge: 0 });
-      x = undefined;
-    } else if (code === "42") {
-      const vertex = vertices.at(-1);
-      if (vertex) vertex.bulge = number || 0;
+  function insert(entity: Entity, place: Place): void {
+    const name = nameOfBlock(entity);
+    const block = blocks.get(name);
+    if (!block) {
+      leftOut.push({ what: "chybí v něm blok z jiného souboru" });
+      return;
     }
+    if (around.has(name)) throw new Refusal("V DXF je blok, který obsahuje sám sebe. Ulož do něj jen obrys dílu.");
+    around.add(name);
+    const inserted = insertion(entity, block.base);
+    for (const part of block.entities) add(part, (point) => place(inserted(point)));
+    around.delete(name);
   }
-  return vertices;
+
+  for (const entity of entities) add(entity, ([x, y]) => [x, 0 - y]);
+  return { strokes, leftOut };
 }
 
-/** The points of a polyline, with those of its arcs between the vertices. */
-const rounded = (vertices: readonly Vertex[]): Vec2[] =>
-  vertices.flatMap(({ at, bulge }, i) => {
-    const to = vertices[(i + 1) % vertices.length]!.at;
-    if (!bulge || (at[0] === to[0] && at[1] === to[1])) return [at];
-    const angle = 4 * Math.atan(bulge);
-    // The centre lies beside the middle of the straight way, to its left for a positive bulge.
-    const beside = (1 - bulge ** 2) / (4 * bulge);
-    const [dx, dy] = [to[0] - at[0], to[1] - at[1]];
-    const centre: Vec2 = [(at[0] + to[0]) / 2 - dy * beside, (at[1] + to[1]) / 2 + dx * beside];
-    const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * CIRCLE_POINTS));
-    return Array.from({ length: count }, (_, step) => turnedAround(centre, at, (angle * step) / count));
-  });
-
-function turnedAround([cx, cy]: Vec2, [x, y]: Vec2, angle: number): Vec2 {
+/** Where a point of a block lies in the drawing: scaled, turned and moved. */
+function insertion(entity: Entity, [baseX, baseY]: Vec2): Place {
+  const [scaleX, scaleY] = [numberOf(entity, "41") || 1, numberOf(entity, "42") || 1];
+  const angle = ((numberOf(entity, "50") || 0) * Math.PI) / 180;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  return [cx + cos * (x - cx) - sin * (y - cy), cy + sin * (x - cx) + cos * (y - cy)];
+  const [toX, toY] = pointOf(entity, "10", "20");
+  return (point) => {
+    const [x, y] = [(point[0] - baseX) * scaleX, (point[1] - baseY) * scaleY];
+    return [toX + cos * x - sin * y, toY + sin * x + cos * y];
+  };
 }
 
-/** From one angle to the other in degrees, both ends included. */
-function arc(data: Entity["data"], from: number, to: number): Vec2[] {
-  const [x, y] = pointOf(data, "10", "20");
-  const radius = numberOf(data, "40");
-  const turn = to > from ? to - from : to - from + 360;
-  const count = Math.max(2, Math.ceil((turn / 360) * CIRCLE_POINTS));
-  return Array.from({ length: count + 1 }, (_, i): Vec2 => {
-    const angle = ((from + (turn * i) / count) * Math.PI) / 180;
-    return [x + Math.cos(angle) * radius, y + Math.sin(angle) * radius];
-  });
-}
-
-/** The last value of a code counts. */
-const numberOf = (data: Entity["data"], code: string) =>
-  Number.parseFloat(data.findLast(([known]) => known === code)?.[1] ?? "");
-
-const pointOf = (data: Entity["data"], x: string, y: string): Vec2 => [numberOf(data, x), numberOf(data, y)];
-
-const keyOf = ([x, y]: Vec2) => `${Math.round(x * 1000)},${Math.round(y * 1000)}`;
-
-/** The largest loop of lines and arcs that lead back to their beginning. */
-function closedChain(lines: readonly Line[]): readonly Vec2[] {
-  const loops: Vec2[][] = [];
-  for (const points of chains(lines, keyOf)) {
-    if (points.length < 4) continue;
-    const last = points.pop()!;
-    if (keyOf(last) === keyOf(points[0]!)) loops.push(points);
-  }
-  return largest(loops) ?? [];
+function unread(entity: Entity, place: Place): LeftOut {
+  const points = pointsOf(entity, "10", "20").map(place);
+  return { ...(points.length > 1 && { points }), what: `chybí v něm objekt typu ${entity.type}` };
 }

@@ -6,22 +6,11 @@ export interface ImportedOutline {
   readonly points: readonly Vec2[];
   /** Whether the numbers are millimetres. */
   readonly mm: boolean;
-  /** The file doesn't name its unit. */
-  readonly isGuess?: boolean;
+  /** Why the part may have another size: a clause for the person. */
+  readonly doubt?: string | undefined;
 }
 
-/** The shape with the largest area; of equal ones the first. A shape without an area, or with broken numbers, is none. */
-export function largest(shapes: Iterable<readonly Vec2[]>): readonly Vec2[] | undefined {
-  let best: readonly Vec2[] | undefined;
-  let most = 0;
-  for (const shape of shapes) {
-    const size = area(shape);
-    if (size > most && size < Infinity) [best, most] = [shape, size];
-  }
-  return best;
-}
-
-function area(points: readonly Vec2[]): number {
+export function area(points: readonly Vec2[]): number {
   let sum = 0;
   let [x, y] = points.at(-1) ?? [0, 0];
   for (const [nextX, nextY] of points) {

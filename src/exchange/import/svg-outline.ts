@@ -1,130 +1,86 @@
-import { SVGPathData } from "svg-pathdata";
+/** The outline of the part in an SVG file. */
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
-import { type ImportedOutline, largest } from "./outline.ts";
+import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
+import { area, type ImportedOutline } from "./outline.ts";
+import { pathOf, strokesOf } from "./svg-path.ts";
+import { withPicture } from "./svg-picture.ts";
 
 export function outlineFromSVG(text: string): ImportedOutline {
   const file = new DOMParser().parseFromString(text, "image/svg+xml");
   const root = file.querySelector("svg");
   // A browser may hand over the beginning of a damaged file; its largest shape would be the wrong one.
   if (!root || file.querySelector("parsererror")) throw new Refusal("Soubor není platné SVG.");
-  const points = largest(shapesIn(root));
-  if (!points) throw new Refusal("V SVG jsem nenašel žádný uzavřený tvar.");
-  const factor = unitOf(root.getAttribute("width"), root.getAttribute("viewBox"));
-  return factor ? { points: points.map(([x, y]): Vec2 => [x * factor, y * factor]), mm: true } : { points, mm: false };
+  const mm = hasLength(root.getAttribute("width"), root.getAttribute("viewBox"));
+  const found = withPicture(root, (picture) => outlineIn(picture, mm));
+  if (!found) throw new Refusal("V SVG jsem nenašel žádný uzavřený tvar.");
+  return { ...found, mm };
 }
 
-const UNITS = new Map([
-  ["mm", 1],
-  ["cm", 10],
-  ["in", 25.4],
-]);
-
-/** Millimetres in a unit of the drawing, when the file says so. */
-export function unitOf(width: string | null, viewBox: string | null): number | undefined {
-  const [, , drawn = 0] = (viewBox ?? "")
-    .trim()
-    .split(/[\s,]+/)
-    .map(Number);
-  const factor = (Number.parseFloat(width ?? "") * (UNITS.get(width?.trim().slice(-2) ?? "") ?? 0)) / drawn;
-  return factor > 0 && factor < Infinity ? factor : undefined;
+/** Whether the file says how large its drawing is in the world. */
+export function hasLength(width: string | null, viewBox: string | null): boolean {
+  const drawn = Number((viewBox ?? "").trim().split(/[\s,]+/)[2]);
+  return drawn > 0 && Number.parseFloat(width ?? "") > 0 && /(mm|cm|in)\s*$/.test(width ?? "");
 }
 
-function* shapesIn(root: Element): Generator<readonly Vec2[]> {
-  for (const shape of root.querySelectorAll("path, polygon, polyline, rect, circle, ellipse")) {
-    const transforms: string[] = [];
-    for (let element: Element | null = shape; element && element !== root; element = element.parentElement) {
-      transforms.unshift(element.getAttribute("transform") ?? "");
-    }
-    yield* loopsOf(
-      pathOf(shape.localName, (name) => shape.getAttribute(name)),
-      transforms.join(" "),
-    );
-  }
-}
+const MILLIMETRES_A_PIXEL = 25.4 / 96;
 
-/** A shape as the data of a path; empty when its size makes no sense. */
-export function pathOf(shape: string, attribute: (name: string) => string | null): string {
-  const length = (name: string) => Number.parseFloat(attribute(name) ?? "") || 0;
-  if (shape === "path") return attribute("d") ?? "";
-  if (shape === "polygon" || shape === "polyline") return `M${attribute("points") ?? ""}z`;
-  if (shape !== "rect") {
-    const [rx, ry] = shape === "circle" ? [length("r"), length("r")] : [length("rx"), length("ry")];
-    if (!(rx > 0 && ry > 0)) return "";
-    const [x, y] = [length("cx"), length("cy")];
-    return `M${x + rx} ${y}A${rx} ${ry} 0 0 1 ${x - rx} ${y}A${rx} ${ry} 0 0 1 ${x + rx} ${y}z`;
-  }
-  const [x, y, width, height] = [length("x"), length("y"), length("width"), length("height")];
-  if (!(width > 0 && height > 0)) return "";
-  // One radius stands for both.
-  const rx = Math.min(length("rx") || length("ry"), width / 2);
-  const ry = Math.min(length("ry") || length("rx"), height / 2);
-  const [across, down] = [width - 2 * rx, height - 2 * ry];
-  const corner = (dx: number, dy: number) => (rx > 0 ? `a${rx} ${ry} 0 0 1 ${dx} ${dy}` : "");
-  return `M${x + rx} ${y}h${across}${corner(rx, ry)}v${down}${corner(-rx, ry)}h${-across}${corner(-rx, -ry)}v${-down}z`;
-}
-
-/** The points of a curve between two others. */
-const CURVE_POINTS = 24;
-
-/** Each subpath is a shape of its own: the hole of a plate is no part of its outline. */
-export function loopsOf(path: string, transforms = ""): Vec2[][] {
-  const loops: Vec2[][] = [];
-  for (const command of drawn(path, transforms)) {
-    const loop = loops.at(-1);
-    const from = loop?.at(-1);
-    if (command.type === SVGPathData.MOVE_TO) loops.push([[command.x, command.y]]);
-    else if (!loop || !from) continue;
-    else if (command.type === SVGPathData.LINE_TO) loop.push([command.x, command.y]);
-    // What follows a closed loop without a new beginning starts where that one did.
-    else if (command.type === SVGPathData.CLOSE_PATH) loops.push([loop[0]!]);
-    else if (command.type === SVGPathData.CURVE_TO) {
-      const { x1, y1, x2, y2, x, y } = command;
-      for (let i = 1; i <= CURVE_POINTS; i++) {
-        const t = i / CURVE_POINTS;
-        const [a, b, c, d] = [(1 - t) ** 3, 3 * (1 - t) ** 2 * t, 3 * (1 - t) * t ** 2, t ** 3];
-        loop.push([a * from[0] + b * x1 + c * x2 + d * x, a * from[1] + b * y1 + c * y2 + d * y]);
-      }
+/** In millimetres, or in the drawing's own unit. */
+function outlineIn(picture: SVGSVGElement, mm: boolean): FoundOutline | undefined {
+  const onScreen = picture.getScreenCTM();
+  if (!onScreen) return undefined;
+  const unit = mm ? new DOMMatrix().scale(MILLIMETRES_A_PIXEL) : onScreen.inverse();
+  const page = pageArea(picture, unit.multiply(onScreen));
+  const strokes: Stroke[] = [];
+  const leftOut: LeftOut[] = [];
+  const sheets: Stroke[] = [];
+  for (const shape of picture.querySelectorAll<SVGGraphicsElement>(SHAPES)) {
+    const paint = getComputedStyle(shape);
+    const place = shape.getScreenCTM();
+    // Programs draw invisible frames around what they export.
+    if (!place || paint.visibility !== "visible" || (paint.fill === "none" && paint.stroke === "none")) continue;
+    const drawn = strokesOf(dataOf(shape));
+    if (!drawn) leftOut.push({ what: "chybí v něm poškozený tvar" });
+    const matrix = unit.multiply(place);
+    for (const { points, isClosed } of drawn ?? []) {
+      const stroke = {
+        points: points.map((point) => placed(point, matrix)),
+        // Colour fills a shape as if it were closed.
+        isClosed: isClosed || (paint.fill !== "none" && points.length > 2),
+      };
+      if (shape.localName === "image") leftOut.push({ ...stroke, what: "chybí v něm vložený obrázek" });
+      else if (isPaper(shape, paint) && area(stroke.points) > WHOLE_PAGE * page) sheets.push(stroke);
+      else strokes.push(stroke);
     }
   }
-  return loops.map(withoutRepeatedEnd).filter(({ length }) => length > 2);
+  const paper = sheets.map(({ points }) => ({ points, what: "chybí v něm pozadí přes celou stránku" }));
+  return foundOutline(strokes, [...leftOut, ...paper]) ?? foundOutline(sheets);
 }
 
-/** Lines and cubic curves with absolute coordinates. A fault in the data leaves nothing of the shape. */
-function drawn(path: string, transforms: string) {
-  try {
-    const data = new SVGPathData(path).toAbs().normalizeHVZ(false).normalizeST().qtToC().aToC();
-    for (const [, name = "", list = ""] of [...transforms.matchAll(/([a-zA-Z]+)\s*\(([^)]*)\)/g)].reverse()) {
-      const matrix = matrixOf(
-        name,
-        list
-          .trim()
-          .split(/[\s,]+/)
-          .map(Number),
-      );
-      if (matrix) data.matrix(...matrix);
-    }
-    return data.commands;
-  } catch {
-    return [];
-  }
+const SHAPES = "path, polygon, polyline, line, rect, circle, ellipse, image";
+/** Paper covers at least this much of the page. */
+const WHOLE_PAGE = 0.999;
+const LIGHT = 220;
+
+function pageArea({ viewBox, clientWidth, clientHeight }: SVGSVGElement, { a, b, c, d }: DOMMatrix): number {
+  const { width, height } = viewBox.baseVal?.width ? viewBox.baseVal : { width: clientWidth, height: clientHeight };
+  return Math.abs(a * d - b * c) * width * height;
 }
 
-type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number];
-
-function matrixOf(name: string, [a = 0, b, c, d = 0, e = 0, f = 0]: readonly number[]): Matrix | undefined {
-  const angle = (a * Math.PI) / 180;
-  const [cos, sin, tan] = [Math.cos(angle), Math.sin(angle), Math.tan(angle)];
-  if (name === "matrix") return [a, b ?? 0, c ?? 0, d, e, f];
-  if (name === "translate") return [1, 0, 0, 1, a, b ?? 0];
-  if (name === "scale") return [a, 0, 0, b ?? a, 0, 0];
-  if (name === "skewX") return [1, 0, tan, 1, 0, 0];
-  if (name === "skewY") return [1, tan, 0, 1, 0, 0];
-  const [x, y] = [b ?? 0, c ?? 0];
-  return name === "rotate" ? [cos, sin, -sin, cos, x - cos * x + sin * y, y - sin * x - cos * y] : undefined;
+/** What could be the paper of a drawing, when it covers the page: it is as large whatever the page is, or only light. */
+function isPaper(shape: Element, { fill, stroke }: CSSStyleDeclaration): boolean {
+  if (shape.getAttribute("width")?.trim().endsWith("%")) return true;
+  const colour = fill.match(/[\d.]+/g)?.slice(0, 3) ?? [];
+  return stroke === "none" && colour.length === 3 && colour.every((part) => Number(part) >= LIGHT);
 }
 
-function withoutRepeatedEnd(loop: Vec2[]): Vec2[] {
-  const [first, last] = [loop[0]!, loop.at(-1)!];
-  return loop.length > 1 && Math.hypot(first[0] - last[0], first[1] - last[1]) < 1e-9 ? loop.slice(0, -1) : loop;
+function dataOf(shape: SVGGraphicsElement): string {
+  const { localName } = shape;
+  if (localName === "path") return shape.getAttribute("d") ?? "";
+  if (localName === "polygon") return `M${shape.getAttribute("points") ?? ""}z`;
+  if (localName === "polyline") return `M${shape.getAttribute("points") ?? ""}`;
+  // The browser has worked out units and percentages.
+  return pathOf(localName, (name) => (shape as unknown as Record<string, SVGAnimatedLength>)[name]?.baseVal.value ?? 0);
 }
+
+const placed = ([x, y]: Vec2, { a, b, c, d, e, f }: DOMMatrix): Vec2 => [a * x + c * y + e, b * x + d * y + f];

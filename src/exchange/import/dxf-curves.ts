@@ -1,0 +1,170 @@
+/** What a single object of a DXF file draws, as points in the order of drawing. */
+import { CatmullRomCurve3, Vector3, Vector4 } from "three";
+import { NURBSCurve } from "three/addons/curves/NURBSCurve.js";
+import type { Vec2 } from "../../core/model/types.ts";
+import { type Entity, numberOf, numbersOf, pointOf, pointsOf } from "./dxf-file.ts";
+import type { Stroke } from "./found-outline.ts";
+
+/** The points of a whole turn. */
+const CIRCLE_POINTS = 64;
+/** The points between two knots of a spline. */
+const SPLINE_POINTS = 16;
+
+/** Nothing for an object that draws no line, or whose numbers make none. */
+export function strokeOf(entity: Entity): Stroke | undefined {
+  const stroke = CURVES.get(entity.type)?.(entity);
+  return stroke?.points.every((point) => point.every(Number.isFinite)) ? stroke : undefined;
+}
+
+const CURVES = new Map<string, (entity: Entity) => Stroke | undefined>([
+  ["LINE", (entity) => ({ points: [pointOf(entity, "10", "20"), pointOf(entity, "11", "21")], isClosed: false })],
+  ["CIRCLE", (entity) => curved(circleOf(entity), 0, 2 * Math.PI)],
+  ["ARC", (entity) => curved(circleOf(entity), radians(numberOf(entity, "50")), radians(numberOf(entity, "51")))],
+  [
+    "ELLIPSE",
+    (entity) => curved(ellipseOf(entity), numberOf(entity, "41") || 0, numberOf(entity, "42") || 2 * Math.PI),
+  ],
+  ["LWPOLYLINE", (entity) => polyline(lightVertices(entity), numberOf(entity, "70"))],
+  ["POLYLINE", (entity) => polyline(heavyVertices(entity), numberOf(entity, "70"))],
+  ["SPLINE", spline],
+  // Their last two corners change places: the shape is a bow tie otherwise.
+  ["SOLID", (entity) => ({ points: [0, 1, 3, 2].map((i) => cornerOf(entity, i)), isClosed: true })],
+  ["3DFACE", (entity) => ({ points: [0, 1, 2, 3].map((i) => cornerOf(entity, i)), isClosed: true })],
+]);
+
+const cornerOf = (entity: Entity, i: number): Vec2 => pointOf(entity, `1${i}`, `2${i}`);
+
+const radians = (degrees: number): number => (degrees * Math.PI) / 180;
+
+interface Ellipse {
+  readonly centre: Vec2;
+  /** From the centre to where the turn begins, and to a quarter of it. */
+  readonly axes: readonly [Vec2, Vec2];
+}
+
+function circleOf(entity: Entity): Ellipse {
+  const radius = numberOf(entity, "40");
+  const axes = [
+    [radius, 0],
+    [0, radius],
+  ] as const;
+  return { centre: pointOf(entity, "10", "20"), axes };
+}
+
+function ellipseOf(entity: Entity): Ellipse {
+  const [x, y] = pointOf(entity, "11", "21");
+  const ratio = numberOf(entity, "40") * (numberOf(entity, "230") < 0 ? -1 : 1);
+  return {
+    centre: pointOf(entity, "10", "20"),
+    axes: [
+      [x, y],
+      [-y * ratio, x * ratio],
+    ],
+  };
+}
+
+/** From one angle to the other. A whole turn has no repeated end. */
+function curved({ centre: [x, y], axes: [[ax, ay], [bx, by]] }: Ellipse, from: number, to: number): Stroke {
+  const turn = to - from > 0 ? to - from : to - from + 2 * Math.PI;
+  const isClosed = turn > 2 * Math.PI - 1e-6;
+  const count = Math.max(2, Math.ceil((turn / (2 * Math.PI)) * CIRCLE_POINTS - 1e-6));
+  const points = Array.from({ length: isClosed ? count : count + 1 }, (_, i): Vec2 => {
+    const angle = from + (turn * i) / count;
+    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+    return [x + cos * ax + sin * bx, y + cos * ay + sin * by];
+  });
+  return { points, isClosed };
+}
+
+interface Vertex {
+  readonly at: Vec2;
+  /** A quarter of the angle of the arc to the next vertex, as its tangent; 0 is a straight side. */
+  readonly bulge: number;
+}
+
+function lightVertices({ data }: Entity): Vertex[] {
+  const vertices: { at: Vec2; bulge: number }[] = [];
+  let x: number | undefined;
+  for (const [code, value] of data) {
+    const number = Number.parseFloat(value);
+    if (code === "10") x = number;
+    else if (code === "20" && x !== undefined) {
+      vertices.push({ at: [x, number], bulge: 0 });
+      x = undefined;
+    } else if (code === "42") {
+      const vertex = vertices.at(-1);
+      if (vertex) vertex.bulge = number || 0;
+    }
+  }
+  return vertices;
+}
+
+/** Flags of a polyline. */
+const CLOSED = 1;
+const NET_OF_FACES = 16 | 64;
+/** Flag of a vertex that only bends the curve beside it. */
+const FRAME = 16;
+
+function heavyVertices(entity: Entity): Vertex[] {
+  if (numberOf(entity, "70") & NET_OF_FACES) return [];
+  return entity.vertices
+    .filter((vertex) => !(numberOf(vertex, "70") & FRAME))
+    .map((vertex) => ({ at: pointOf(vertex, "10", "20"), bulge: numberOf(vertex, "42") || 0 }));
+}
+
+/** With the points of the arcs between its vertices. */
+function polyline(vertices: readonly Vertex[], flags: number): Stroke | undefined {
+  // An arc after the last vertex leads back to the first.
+  const isClosed = Number.isNaN(flags) ? Boolean(vertices.at(-1)?.bulge) || "unsaid" : Boolean(flags & CLOSED);
+  const points = vertices.flatMap(({ at, bulge }, i) => {
+    const to = vertices[i + 1]?.at ?? (isClosed === true ? vertices[0]!.at : at);
+    if (!bulge || (at[0] === to[0] && at[1] === to[1])) return [at];
+    const angle = 4 * Math.atan(bulge);
+    // The centre lies beside the middle of the straight way, to its left for a positive bulge.
+    const beside = (1 - bulge ** 2) / (4 * bulge);
+    const [dx, dy] = [to[0] - at[0], to[1] - at[1]];
+    const centre: Vec2 = [(at[0] + to[0]) / 2 - dy * beside, (at[1] + to[1]) / 2 + dx * beside];
+    const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * CIRCLE_POINTS));
+    return Array.from({ length: count }, (_, step) => turnedAround(centre, at, (angle * step) / count));
+  });
+  return points.length ? { points, isClosed } : undefined;
+}
+
+function turnedAround([cx, cy]: Vec2, [x, y]: Vec2, angle: number): Vec2 {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  return [cx + cos * (x - cx) - sin * (y - cy), cy + sin * (x - cx) + cos * (y - cy)];
+}
+
+/** The curve that the control points and knots define; without them one through the points that it was drawn by. */
+function spline(entity: Entity): Stroke | undefined {
+  const controls = pointsOf(entity, "10", "20");
+  if (!controls.length) return throughPoints(pointsOf(entity, "11", "21"), numberOf(entity, "70"));
+  const degree = numberOf(entity, "71");
+  const knots = numbersOf(entity, "40");
+  const isSound = degree >= 1 && knots.length === controls.length + degree + 1;
+  if (!isSound || !knots.every((knot, i) => i === 0 || knot >= knots[i - 1]!)) return undefined;
+  const weights = numbersOf(entity, "41");
+  const weighted = controls.map(([x, y], i) => new Vector4(x, y, 0, weights[i] ?? 1));
+  const curve = new NURBSCurve(degree, knots, weighted, degree, controls.length);
+  const [start, end] = [knots[degree]!, knots[controls.length]!];
+  const points: Vec2[] = [];
+  for (let knot = degree; knot < controls.length; knot++) {
+    const [from, to] = [knots[knot]!, knots[knot + 1]!];
+    if (from === to) continue;
+    for (let i = points.length ? 1 : 0; i <= SPLINE_POINTS; i++) {
+      const { x, y } = curve.getPoint((from + ((to - from) * i) / SPLINE_POINTS - start) / (end - start));
+      points.push([x, y]);
+    }
+  }
+  return points.length ? { points, isClosed: false } : undefined;
+}
+
+function throughPoints(points: readonly Vec2[], flags: number): Stroke | undefined {
+  if (points.length < 2) return undefined;
+  const isClosed = Boolean(flags & CLOSED);
+  const curve = new CatmullRomCurve3(
+    points.map(([x, y]) => new Vector3(x, y, 0)),
+    isClosed,
+  );
+  return { points: curve.getPoints(points.length * SPLINE_POINTS).map(({ x, y }): Vec2 => [x, y]), isClosed };
+}

@@ -1,0 +1,186 @@
+import { expect, test } from "vitest";
+import { Refusal } from "../../core/model/refusal.ts";
+import type { Vec2 } from "../../core/model/types.ts";
+import { outlineFromDXF } from "./dxf-outline.ts";
+import { area } from "./outline.ts";
+
+type Row = string | number;
+
+const dxf = (...rows: Row[]) => [...rows, 0, "EOF"].join("\r\n");
+const line = (x1: number, y1: number, x2: number, y2: number) => [0, "LINE", 10, x1, 20, y1, 11, x2, 21, y2];
+const header = (unit: number) => [0, "SECTION", 2, "HEADER", 9, "$INSUNITS", 70, unit, 0, "ENDSEC"];
+
+test("a DXF gives its largest closed shape, with y downwards", () => {
+  const square = [...line(0, 0, 4, 0), ...line(0, 4, 0, 0), ...line(4, 0, 4, 4), ...line(0, 4, 4, 4)];
+  const corners: Vec2[] = [
+    [0, 0],
+    [4, 0],
+    [4, -4],
+    [0, -4],
+  ];
+  const small = [0, "CIRCLE", 10, 5, 20, 5, 40, 1];
+  expect(outlineFromDXF(dxf(...small, ...square))).toMatchObject({ points: corners, mm: true });
+
+  const polyline = corners.flatMap(([x = 0, y = 0]) => [10, x, 20, -y]);
+  expect(outlineFromDXF(dxf(0, "LWPOLYLINE", 90, 4, ...polyline)).points).toEqual(corners);
+  const vertices = corners.flatMap(([x = 0, y = 0]) => [0, "VERTEX", 10, x, 20, -y]);
+  expect(outlineFromDXF(dxf(0, "POLYLINE", ...vertices, 0, "SEQEND")).points).toEqual(corners);
+  expect(outlineFromDXF(dxf(...small)).points).toHaveLength(64);
+
+  const broken = [0, "LWPOLYLINE", 10, "x", 20, 0, 10, 9, 20, 0, 10, 9, 20, 9];
+  for (const nothing of ["", dxf(...line(0, 0, 4, 0), ...line(4, 0, 4, 4)), dxf(...broken)]) {
+    expect(() => outlineFromDXF(nothing)).toThrow("V DXF jsem nenašel uzavřený obrys");
+  }
+});
+
+const sizeOf = (points: readonly Vec2[]) =>
+  ([0, 1] as const).map((axis) => {
+    const values = points.map((point) => point[axis]);
+    return Math.round(100 * (Math.max(...values) - Math.min(...values))) / 100;
+  });
+
+test("a DXF has its true size: in its unit, with scaled blocks and rounded corners, or says that it may not", () => {
+  const header = (unit: number) => [0, "SECTION", 2, "HEADER", 9, "$INSUNITS", 70, unit, 0, "ENDSEC"];
+  const round = [0, "CIRCLE", 10, 0, 20, 0, 40, 1];
+  const inUnit = (unit: number) => outlineFromDXF(dxf(...header(unit), ...round));
+  expect([1, 4, 5, 6].map((unit) => sizeOf(inUnit(unit).points)[0])).toEqual([50.8, 2, 20, 2000]);
+  expect([4, 0].map((unit) => inUnit(unit).doubt)).toEqual([undefined, "soubor neuvádí jednotky"]);
+
+  const block = [0, "BLOCK", 2, "part", ...round, 0, "ENDBLK"];
+  const insert = [0, "INSERT", 2, "part", 10, 5, 20, 5, 41, 3, 42, 2, 50, 90];
+  expect(sizeOf(outlineFromDXF(dxf(...block, ...insert)).points)).toEqual([4, 6]);
+
+  // A slot of 30 × 10: two straight sides, two half circles.
+  const slot = [10, 0, 20, 0, 10, 20, 20, 0, 42, 1, 10, 20, 20, 10, 10, 0, 20, 10, 42, 1];
+  expect(sizeOf(outlineFromDXF(dxf(0, "LWPOLYLINE", ...slot)).points)).toEqual([30, 10]);
+  const half = (x: number, from: number) => [0, "ARC", 10, x, 20, 5, 40, 5, 50, from, 51, (from + 180) % 360];
+  const sides = [...line(0, 0, 20, 0), ...line(0, 10, 20, 10)];
+  expect(sizeOf(outlineFromDXF(dxf(...half(20, 270), ...sides, ...half(0, 90))).points)).toEqual([30, 10]);
+});
+
+const hole = [0, "CIRCLE", 10, 20, 20, 10, 40, 3];
+const polyline = (closed: number, ...points: number[][]) => [
+  ...[0, "LWPOLYLINE", 70, closed],
+  ...points.flatMap(([x = 0, y = 0]) => [10, x, 20, y]),
+];
+const frame = polyline(1, [0, 0], [297, 0], [297, 210], [0, 210]);
+const threeSides = [...line(0, 0, 40, 0), ...line(40, 0, 40, 20), ...line(0, 20, 0, 0)];
+const knots = [0, 0, 0, 0, 1, 1, 1, 1].flatMap((knot) => [40, knot]);
+const controls = [40, 30, 10, 0].flatMap((x) => [10, x, 20, 20]);
+
+test.each<[string, Row[]]>([
+  ["a side that is a spline", [...threeSides, 0, "SPLINE", 71, 3, ...knots, ...controls]],
+  ["two open polylines", [...polyline(0, [0, 0], [40, 0], [40, 20]), ...polyline(0, [0, 0], [0, 20], [40, 20])]],
+  ["every line twice", [...threeSides, ...threeSides, ...line(0, 20, 40, 20), ...line(40, 20, 0, 20)]],
+  [
+    "a side drawn over in two pieces",
+    [...threeSides, ...line(0, 20, 40, 20), ...line(40, 20, 9, 20), ...line(9, 20, 0, 20)],
+  ],
+  ["bends across it", [...threeSides, ...line(40, 20, 0, 20), ...line(10, 0, 10, 20), ...line(0, 0, 40, 20)]],
+  [
+    "sides that run on a little",
+    [...line(-0.05, 0, 40.05, 0), ...line(40, 0, 40, 20), ...line(40.05, 20, -0.05, 20), ...line(0, 20, 0, 0)],
+  ],
+  [
+    "a frame on the sheet for the printer",
+    [...threeSides, ...line(0, 20, 40, 20), 0, "LWPOLYLINE", 67, 1, ...frame.slice(2)],
+  ],
+])("a plate of 40 × 20 mm with a hole is read whole: %s", (_, rows) => {
+  const { points, doubt } = outlineFromDXF(dxf(...header(4), ...hole, ...rows));
+  expect([sizeOf(points), area(points), doubt]).toEqual([[40, 20], expect.closeTo(800), undefined]);
+});
+
+test("half an ellipse and what is drawn on the back of the sheet lie where the program shows them", () => {
+  const half = [0, "ELLIPSE", 10, 20, 20, 0, 11, 20, 21, 0, 40, 0.5, 41, 0, 42, Math.PI];
+  expect(sizeOf(outlineFromDXF(dxf(...half, ...line(0, 0, 40, 0))).points)).toEqual([40, 10]);
+  const back = [0, "ARC", 10, -40, 20, 10, 40, 10, 50, 90, 51, 270, 230, -1];
+  const sides = [...line(40, 0, 0, 0), ...line(0, 0, 0, 20), ...line(0, 20, 40, 20)];
+  expect(sizeOf(outlineFromDXF(dxf(...back, ...sides)).points)).toEqual([50, 20]);
+});
+
+test.each<[string, Row[], string]>([
+  ["lines with a side missing", threeSides, "chybí v něm větší čáry, které na sebe nenavazují"],
+  ["a kind of object that isn't read", [0, "REGION", 1, "x"], "chybí v něm objekt typu REGION"],
+  ["a block of another file", [0, "INSERT", 2, "elsewhere"], "chybí v něm blok z jiného souboru"],
+])("what may be larger than the outline and is left out is named: %s", (_, rows, doubt) => {
+  const outline = outlineFromDXF(dxf(...header(4), ...hole, ...rows));
+  expect([sizeOf(outline.points), outline.doubt]).toEqual([[6, 6], doubt]);
+});
+
+test("an outline with gaps, or one that was never closed, is read with a doubt", () => {
+  const gaps = [...line(0, 0, 40, 0), ...line(40, 0.1, 40, 20), ...line(40, 20, 0, 20), ...line(0, 20, 0, 0.1)];
+  const cases = [gaps, polyline(0, [0, 0], [40, 0], [40, 20], [0, 20])].map((rows) =>
+    outlineFromDXF(dxf(...header(4), ...hole, ...rows)),
+  );
+  expect(cases.map(({ points }) => sizeOf(points))).toEqual([
+    [40, 20],
+    [40, 20],
+  ]);
+  expect(cases.map(({ doubt }) => doubt)).toEqual([
+    "mezi jeho čarami byly mezery",
+    "nebyl uzavřený, konce spojila rovná čára",
+  ]);
+});
+
+test("a file whose blocks would never end is refused at once", () => {
+  const insert = (name: string) => [0, "INSERT", 2, name];
+  const block = (name: string, ...rows: Row[]) => [0, "BLOCK", 2, name, ...rows, 0, "ENDBLK"];
+  const tenfold = (name: string) => Array.from({ length: 10 }, () => insert(name)).flat();
+  const itself = [...block("a", ...insert("B")), ...block("b", ...insert("a")), ...insert("a")];
+  expect(() => outlineFromDXF(dxf(...itself))).toThrow(Refusal);
+  const many = Array.from({ length: 12 }, (_, i) => block(`${i}`, ...(i ? tenfold(`${i - 1}`) : hole))).flat();
+  expect(() => outlineFromDXF(dxf(...many, ...insert("11")))).toThrow("příliš složitý");
+});
+
+/** A plate with rounded corners and a hole, as lines and arcs in any order and direction, turned, and rounded like any file. */
+function drawnPlate(random: () => number) {
+  const [width, height] = [20 + 200 * random(), 20 + 80 * random()];
+  const [unit, factor] = [[1, 25.4] as const, [4, 1] as const, [5, 10] as const][Math.floor(3 * random())]!;
+  const turn = random() < 0.5 ? 0 : 360 * random();
+  const [cos, sin] = [Math.cos((turn * Math.PI) / 180), Math.sin((turn * Math.PI) / 180)];
+  const at = (x: number, y: number) => [(cos * x - sin * y) / factor, (sin * x + cos * y) / factor] as const;
+  const radii = [0, 1, 2, 3].map(() => 0.5 + 9 * random());
+  const corners = [
+    [0, 0],
+    [width, 0],
+    [width, height],
+    [0, height],
+  ] as const;
+  const entities = corners.flatMap(([x, y], i) => {
+    const [radius, next] = [radii[i]!, radii[(i + 1) % 4]!];
+    const [nextX, nextY] = corners[(i + 1) % 4]!;
+    const [dx, dy] = [Math.sign(nextX - x), Math.sign(nextY - y)];
+    const side: (readonly number[])[] = [
+      at(x + dx * radius, y + dy * radius),
+      at(nextX - dx * next, nextY - dy * next),
+    ];
+    if (random() < 0.5) side.reverse();
+    const [ax = 0, ay = 0, bx = 0, by = 0] = side.flat();
+    const [cx, cy] = at(x + (dx - dy) * radius, y + (dy + dx) * radius);
+    const from = (180 + 90 * i + turn) % 360;
+    return [
+      [0, "LINE", 10, ax, 20, ay, 11, bx, 21, by],
+      [0, "ARC", 10, cx, 20, cy, 40, radius / factor, 50, from, 51, (from + 90) % 360],
+    ];
+  });
+  const [x, y] = at(width / 2, height / 2);
+  const rows = [[0, "CIRCLE", 10, x, 20, y, 40, 5 / factor], ...entities]
+    .map((entity) => ({ entity, order: random() }))
+    .sort((a, b) => a.order - b.order)
+    .flatMap(({ entity }) => entity.map((value, i) => (i % 2 && i > 1 ? Number(value).toFixed(4) : value)));
+  const cut = radii.reduce((sum, radius) => sum + (1 - Math.PI / 4) * radius ** 2, 0);
+  return { text: dxf(...header(unit), ...rows), size: width * height - cut };
+}
+
+test("plates of lines and arcs keep their area, however they were turned, rounded and shuffled", () => {
+  let seed = 1;
+  const random = () => {
+    seed = (seed * 48271) % 2147483647;
+    return seed / 2147483647;
+  };
+  for (let i = 0; i < 300; i++) {
+    const { text, size } = drawnPlate(random);
+    const { points, doubt } = outlineFromDXF(text);
+    expect([area(points) / size, doubt], text).toEqual([expect.closeTo(1, 2), undefined]);
+  }
+});
