@@ -10,6 +10,8 @@ const MAX_FILAMENTS = 16;
 
 const SHORT_HEAD = '<?xml version="1.0"?>';
 const OPC = "http://schemas.openxmlformats.org/package/2006";
+/** What slicers call their own additions to the format. */
+const SLICER = "http://schemas.bambulab.com/package/2021";
 const STANDARD_3MF = "http://schemas.microsoft.com/3dmanufacturing";
 
 const CONTENT_TYPES =
@@ -94,7 +96,8 @@ function* modelText(parts: readonly ColorMeshPart[], name: string, filaments: Fi
   );
   const assembly = idOf(parts.length);
   yield '<?xml version="1.0" encoding="UTF-8"?>';
-  yield `<model unit="millimeter" xml:lang="cs-CZ" xmlns="${STANDARD_3MF}/core/2015/02">`;
+  // Strict readers refuse the whole file for a name whose prefix isn't declared.
+  yield `<model unit="millimeter" xml:lang="cs-CZ" xmlns="${STANDARD_3MF}/core/2015/02" xmlns:BambuStudio="${SLICER}">`;
   yield '<metadata name="Application">Zelvorn</metadata><metadata name="BambuStudio:3mfVersion">1</metadata>';
   yield `<resources><basematerials id="1">${bases.join("")}</basematerials>`;
   for (const [i, part] of parts.entries()) {

@@ -1,5 +1,5 @@
 import { strFromU8, unzipSync } from "fflate";
-import { BoxGeometry, BufferGeometry, Mesh } from "three";
+import { BoxGeometry, type BufferAttribute, BufferGeometry, Mesh, SphereGeometry } from "three";
 import { expect, test } from "vitest";
 import { filamentCode, write3MF } from "./color-3mf.ts";
 import type { ColorMeshPart, GlbEntry } from "./exchange-interface.ts";
@@ -33,6 +33,7 @@ test("a 3MF package names its colours once and paints every triangle with its fi
   expect(model).toContain('<object id="2" type="model" name="A &amp; B"><mesh><vertices><vertex x="0" y="0" z="0"/>');
   expect(model).toContain('<object id="4" type="model" name="Loď"><components><component objectid="2"/>');
   expect(model).toContain('<build><item objectid="4"/></build>');
+  for (const [, prefix] of model.matchAll(/<metadata name="(\w+):/g)) expect(model).toContain(`xmlns:${prefix}="`);
   expect(files["Metadata/model_settings.config"]).toContain(
     '<part id="3" subtype="normal_part"><metadata key="name" value="&lt;C&gt;"/><metadata key="extruder" value="3"/>',
   );
@@ -101,6 +102,21 @@ test("a mirrored part of a GLB file faces outwards, with normals of its own or w
     const winding = (b[1]! - a[1]!) * (c[2]! - a[2]!) - (b[2]! - a[2]!) * (c[1]! - a[1]!);
     expect(Math.sign(winding)).toBe(Math.sign(a[0]!));
   }
+});
+
+test("every normal of a GLB file has a length, also at the poles of a sphere", () => {
+  const entry = entryOf([1, 1, 1], [0, 0, 0]);
+  // The triangles at a pole have two corners in one place.
+  entry.mesh.geometry = new SphereGeometry(10, 8, 6).toNonIndexed();
+  const { position, normal } = entry.mesh.geometry.attributes as Record<string, BufferAttribute>;
+  position?.copyAt(1, position, 0);
+  for (const corner of [0, 1, 2, 9]) normal?.setXYZ(corner, 0, 0, 0);
+  const { json, floats } = readGlb(exportMeshesToGLB([entry]));
+  const normals = floats.subarray(3 * json.accessors[0].count);
+  const lengths = Array.from({ length: json.accessors[1].count }, (_, i) =>
+    Math.hypot(...normals.subarray(3 * i, 3 * i + 3)),
+  );
+  expect([Math.min(...lengths), Math.max(...lengths)].map((length) => length.toFixed(3))).toEqual(["1.000", "1.000"]);
 });
 
 test("materials of a GLB file glow only when they should, and empty parts are left out", () => {

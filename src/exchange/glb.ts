@@ -6,6 +6,7 @@ import type { FileWriters, GlbEntry } from "./exchange-interface.ts";
 const FLOAT = 5126;
 const VERTEX_ATTRIBUTES = 34962;
 const TRIANGLES = 4;
+const UP = new Vector3(0, 1, 0);
 /** 100 mm are one unit. */
 const USUAL_SCALE = 0.01;
 
@@ -86,7 +87,7 @@ function shapeOf(mesh: Mesh, { origin, scale }: Placement): Shape {
     if (normal) put(vector.fromBufferAttribute(normal, vertex).applyMatrix3(turn).normalize(), normals, at);
     at += 3;
   }
-  if (!normal) writeFaceNormals(positions, normals);
+  fillNormals(positions, normals);
   return { positions, normals, box };
 }
 
@@ -97,14 +98,18 @@ function put({ x, y, z }: Vector3, list: Float32Array, at: number): void {
   list[at + 2] = z;
 }
 
-function writeFaceNormals(positions: Float32Array, normals: Float32Array): void {
+/** Corners without a normal get that of their triangle; viewers refuse one without a length, even where nothing is seen. */
+function fillNormals(positions: Float32Array, normals: Float32Array): void {
   const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()];
   for (let at = 0; at < positions.length; at += 9) {
-    a.fromArray(positions, at);
-    b.fromArray(positions, at + 3).sub(a);
-    c.fromArray(positions, at + 6).sub(a);
-    b.cross(c).normalize();
-    for (let corner = 0; corner < 9; corner += 3) put(b, normals, at + corner);
+    for (let corner = at; corner < at + 9; corner += 3) {
+      if (normals[corner] || normals[corner + 1] || normals[corner + 2]) continue;
+      a.fromArray(positions, at);
+      b.fromArray(positions, at + 3).sub(a);
+      c.fromArray(positions, at + 6).sub(a);
+      b.cross(c).normalize();
+      put(b.lengthSq() ? b : b.copy(UP), normals, corner);
+    }
   }
 }
 

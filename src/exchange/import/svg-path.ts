@@ -19,7 +19,7 @@ export function pathOf(shape: string, length: (name: string) => number): string 
   const ry = Math.min(length("ry") || length("rx"), height / 2);
   const [across, down] = [width - 2 * rx, height - 2 * ry];
   const corner = (dx: number, dy: number) => (rx > 0 ? `a${rx} ${ry} 0 0 1 ${dx} ${dy}` : "");
-  return `M${x + rx} ${y}h${across}${corner(rx, ry)}v${down}${corner(-rx, ry)}h${-across}${corner(-rx, -ry)}v${-down}z`;
+  return `M${x + rx} ${y}h${across}${corner(rx, ry)}v${down}${corner(-rx, ry)}h${-across}${corner(-rx, -ry)}v${-down}${corner(rx, -ry)}z`;
 }
 
 /** The points of a curve between two others. */
