@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { plainNumber } from "./typed-number.ts";
+import { isSeveralNumbers, plainNumber } from "./typed-number.ts";
 
 test.each([
   [",", "."],
@@ -13,4 +13,11 @@ test.each([
   ["-", "-"],
 ])("%j is typed as %j", (typed, plain) => {
   expect(plainNumber(typed)).toBe(plain);
+});
+
+test.each([
+  ["80/2", "2*30", "1/4", "2x30", "3:4", "/2", "1/.5"],
+  ["80", "20 mm", "Ø 8", "1 000,5", "1.5e3", "-3", "120 Kč"],
+])("signs between digits make several numbers", (...texts) => {
+  expect(texts.map((text) => isSeveralNumbers(plainNumber(text)))).toEqual(texts.map(() => texts[0] === "80/2"));
 });

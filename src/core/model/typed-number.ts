@@ -11,3 +11,9 @@ export function plainNumber(text: string): string {
   const whole = digits.slice(0, decimal).replace(/[.,]/g, "");
   return `${whole}${isGrouping ? "" : "."}${digits.slice(decimal + 1)}`;
 }
+
+/** Units may follow a number, and a few signs go before it. Between digits a sign makes two numbers. */
+const SEVERAL = /\d[^\d.eE+-]+\.?\d|^[*/×÷]/;
+
+/** Whether a browser that drops every foreign sign would make another number of this: "80/2" would be 802. */
+export const isSeveralNumbers = (plain: string): boolean => SEVERAL.test(plain);

@@ -3,13 +3,22 @@
  * leaving the field takes it over, or Escape gives it up; the model's own undo begins where the entry ends.
  */
 import { czechNumber } from "../model/numbers.ts";
-import { plainNumber } from "../model/typed-number.ts";
+import { isSeveralNumbers, plainNumber } from "../model/typed-number.ts";
 import { isPcEditor } from "./pc-layout.ts";
+import { toast } from "./toast.ts";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
-/** The field that is being typed into, and what it showed before. */
-let entry: { readonly field: TextField; readonly before: string } | undefined;
+interface Entry {
+  readonly field: TextField;
+  /** What the field showed before. */
+  readonly before: string;
+  /** A number as it was typed, with the signs that the browser leaves out; unknown after a correction. */
+  typed?: string | undefined;
+}
+
+/** What is being typed. */
+let entry: Entry | undefined;
 
 const isNumberField = (target: unknown): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.type === "number";
@@ -35,7 +44,9 @@ export function showValue(field: HTMLInputElement, value: string, anyway = false
   field.value = value;
   if (entry?.field === field) entry = undefined;
   // Whoever types on means another value, not more digits.
-  if (document.activeElement === field) field.select();
+  if (document.activeElement !== field) return;
+  field.select();
+  reached = field;
 }
 
 /** What a field takes, with the name and the limits that it has on the page; for refusals of a tool's own. */
@@ -62,8 +73,12 @@ export function setupNumberFields(): void {
       return;
     }
     if (entry?.field !== target) entry = { field: target, before: target.value };
-    if (!data || !isNumberField(target)) return;
-    const text = plainNumber(data).replace(".", ownSign);
+    if (!isNumberField(target)) return;
+    if (!data) {
+      entry.typed = undefined;
+      return;
+    }
+    const text = typedText(entry, plainNumber(data)).replace(".", ownSign);
     if (text === data) return;
     event.preventDefault();
     document.execCommand("insertText", false, text);
@@ -81,6 +96,21 @@ export function setupNumberFields(): void {
   document.addEventListener("keydown", letGo);
   document.addEventListener("wheel", leaveToPage, { capture: true, passive: true });
   selectOnFirstClick();
+}
+
+/** A field that nobody can read as a number; two of these signs never are one. */
+const UNREADABLE = "--";
+
+/**
+ * What comes into the field for this. Where the browser would leave out a sign and join the digits on both sides of it, the
+ * field becomes unreadable, and so is refused like every other text that is no number.
+ */
+function typedText(typing: Entry, text: string): string {
+  const before = String(getSelection()) ? "" : (typing.typed ?? typing.field.value);
+  typing.typed = before + text;
+  if (isSeveralNumbers(before) || !isSeveralNumbers(typing.typed)) return text;
+  toast("Napiš jedno číslo, pole samo nepočítá.");
+  return `${UNREADABLE}${text}`;
 }
 
 /** Shows the old value again, ready for another one. */
@@ -119,15 +149,25 @@ function leaveToPage({ target }: WheelEvent): void {
   });
 }
 
+/** The field that shows a whole value which nobody has clicked into nor typed over yet. */
+let reached: EventTarget | null = null;
+
 /**
  * The first click into a field of numbers selects its value, also when a dialog or Tab has led there before; the next one
  * sets the cursor.
  */
 function selectOnFirstClick(): void {
-  let reached: EventTarget | null = null;
-  const pressed = ({ target }: Event) => {
-    // A press on digits that are still marked from last time would be about to drag them away.
-    if (target instanceof HTMLInputElement && target !== document.activeElement) getSelection()?.removeAllRanges();
+  const isOfNumbers = (target: EventTarget | null): target is HTMLInputElement =>
+    target instanceof HTMLInputElement && target.matches("[type=number], [inputmode=decimal]");
+  let clicked: HTMLInputElement | undefined;
+  function markClicked() {
+    // What is marked by now, somebody has drawn over, and means that.
+    if (clicked && clicked === document.activeElement && !String(getSelection())) clicked.select();
+    clicked = undefined;
+  }
+  const pressed = ({ target, shiftKey }: PointerEvent) => {
+    // A press on digits that are still marked would be about to drag them away, and not to draw over some.
+    if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
   };
   document.addEventListener("pointerdown", pressed, { capture: true });
   document.addEventListener("focusin", ({ target }) => {
@@ -137,11 +177,15 @@ function selectOnFirstClick(): void {
     reached = null;
   });
   document.addEventListener("click", ({ target }) => {
-    const isNew = target === reached && target instanceof HTMLInputElement;
+    const isNew = target === reached;
     reached = null;
-    // Whoever has drawn over some digits means those.
-    if (isNew && target.matches("[type=number], [inputmode=decimal]") && !String(getSelection())) target.select();
+    if (!isNew || !isOfNumbers(target)) return;
+    // Browsers drop an old mark only once the click is over.
+    clicked = target;
+    setTimeout(markClicked);
   });
+  // A quick hand types before that.
+  document.addEventListener("keydown", markClicked, { capture: true });
 }
 
 /** Browsers take the decimal sign of their own language alone, and drop the other one without a word. */

@@ -75,6 +75,19 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await keyboard.press("Control+z");
   await expect(sizes).toContainText("40 × 40 × 40 mm");
 
+  // A click into a value that is still marked means another one, and a sum is refused instead of read as 802.
+  await width.selectText();
+  await width.click();
+  await keyboard.type("80/2");
+  await expect(page.locator("#toast")).toHaveText("Napiš jedno číslo, pole samo nepočítá.");
+  await keyboard.press("Enter");
+  await expect(width).toHaveValue("40");
+  await width.selectText();
+  await width.click();
+  await keyboard.type("3");
+  await expect(width).toHaveValue("3");
+  await keyboard.press("Escape");
+
   // A field at rest shows few decimals; whoever steps on from it loses none.
   await width.fill("62.25");
   await keyboard.press("Tab");
