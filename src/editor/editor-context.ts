@@ -20,6 +20,8 @@ export interface After {
   readonly invalid?: string;
   /** Takes new meshes as they are, also open ones: they come from outside, or the person wants them so. */
   readonly asGiven?: boolean;
+  /** Sizes and shapes have changed, not places: what stood on the bed goes on standing there. */
+  readonly staysOnBed?: boolean;
   /** Which part the new meshes replace, and how far (mm) its outside may draw back by that. */
   readonly keeps?: { readonly id: string; readonly within: number };
 }

@@ -151,7 +151,10 @@ export interface ExactOperations {
   draftSelected(angle: number): Promise<boolean>;
   /** The index of the picked exact face. */
   cadFaceIndex(): number | undefined;
-  rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
+  /** What the body becomes with a changed recipe; undefined when it is gone, or the kernel could not take it on. */
+  rebuilt(body: Body, root: RecipeNode): Promise<Body | undefined>;
+  /** Puts such parts in their places, all in one undo step. */
+  putRebuilt(parts: Bodies): void;
 }
 
 export interface InspectReport {

@@ -49,6 +49,7 @@ import { around, looseBox, preciseBox } from "./scene/bounds.ts";
 import { createCameras } from "./scene/cameras.ts";
 import { createEditPreview } from "./scene/edit-preview.ts";
 import { createFrameLoop } from "./scene/frame-loop.ts";
+import { keptOnBed } from "./scene/kept-on-bed.ts";
 import { createModelReadings } from "./scene/model-readings.ts";
 import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
 import { createUnderlayPlane } from "./scene/underlay-plane.ts";
@@ -121,9 +122,10 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     meshOf: bodyMeshes.of,
     camera: cameras.active,
     settings: getSettings,
-    edit(change, { select, frame, openPanel, invalid, asGiven, keeps } = {}) {
+    edit(change, { select, frame, openPanel, invalid, asGiven, staysOnBed, keeps } = {}) {
       const checked = (bodies: Bodies) => {
-        const next = change(bodies);
+        const changed = change(bodies);
+        const next = staysOnBed && changed !== bodies ? keptOnBed(changed, bodies, bodyMeshes.of) : changed;
         const replaced = keeps && bodyMeshes.of(keeps.id);
         if (!asGiven) refuseBroken(next, bodies);
         if (replaced) refuseLoss(next, bodies, preciseBox(replaced), keeps.within);
@@ -363,7 +365,8 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     shellSelected: (thickness) => exact.shellSelected(thickness),
     draftSelected: (angle) => exact.draftSelected(angle),
     cadFaceIndex: () => exact.faceIndex(),
-    rebuildBody: (body, root) => exact.rebuildBody(body, root),
+    rebuilt: (body, root) => exact.rebuilt(body, root),
+    putRebuilt: (parts) => exact.putRebuilt(parts),
     ...(sculpting && { openSculpt: (tool: SculptTool) => sculpting.open(tool === "starter", tool) }),
     load(bodies: Bodies) {
       patterns?.close();

@@ -46,8 +46,13 @@ export interface ExactGeometry {
   cutHole(body: Body, hole: HoleRequest, signal?: AbortSignal): Promise<boolean>;
   shellSelected(thickness: number): Promise<boolean>;
   draftSelected(angle: number): Promise<boolean>;
-  /** The body with a changed recipe; `removed` is the number of the step that was deleted from it. */
-  rebuildBody(body: Body, root: RecipeNode, removed?: number): Promise<boolean>;
+  /**
+   * What the body becomes with a changed recipe; `removed` is the number of the step that was deleted from it. Undefined when
+   * the body is gone, or the kernel could not take it on.
+   */
+  rebuilt(body: Body, root: RecipeNode, removed?: number): Promise<Body | undefined>;
+  /** Puts such parts in the places of what they were, all in one undo step. */
+  putRebuilt(parts: Bodies): void;
 }
 
 /** A vertical hole in the body's own frame; with `depth` and `top` a blind one. */
@@ -95,7 +100,8 @@ export interface ExactHost extends ToolHost {
   touch(one: Body, other: Body): boolean;
   /** Redraws the scene, when a result has arrived or something was picked. */
   render(): void;
-  commit(next: Bodies): void;
+  /** With `staysOnBed` what stood on the bed goes on standing there, whatever its height has become. */
+  commit(next: Bodies, how?: { staysOnBed?: boolean }): void;
   /** Shows the result of an edge operation in place of the bodies until it is called without one. */
   onPreview(result: CadResult | undefined, how?: { restore?: boolean; forget?: boolean }): void;
 }

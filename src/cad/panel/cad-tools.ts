@@ -3,7 +3,7 @@ import "./cad-panel.css";
 import { isMeshLike, localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
 import { isReshaped } from "../../core/model/exact-surface.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
-import type { Body, FaceReference, RecipeNode } from "../../core/model/types.ts";
+import type { Bodies, Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { ExactGeometry, ExactHost, PickMode } from "../../editor/tools-interface.ts";
 import { createCADClient } from "../cad-client.ts";
@@ -81,6 +81,18 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     return { body, result, face, edges: result.edges.filter(({ index }) => picks.edges.has(index)) };
   }
 
+  /** The part that a result becomes. Its solid is known from now on. */
+  function solidPart(body: Body, result: CadResult): Body {
+    results.keep(result);
+    void storeSolid(result);
+    return nextBody(body, result);
+  }
+  function put(next: Bodies, how?: { staysOnBed: boolean }) {
+    pick({});
+    host.commit(next, how);
+    results.trim(host.getBodies());
+  }
+
   const context: PanelContext = {
     host,
     picked,
@@ -104,12 +116,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       }
     },
     apply(body, result, used) {
-      const made = nextBody(body, result);
-      results.keep(result);
-      void storeSolid(result);
-      pick({});
-      host.commit(host.getBodies().flatMap((each) => (each === used ? [] : each.id === body.id ? made : each)));
-      results.trim(host.getBodies());
+      const made = solidPart(body, result);
+      put(host.getBodies().flatMap((each) => (each === used ? [] : each.id === body.id ? made : each)));
     },
     async attempt(act) {
       showError("");
@@ -263,14 +271,19 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       const { body, face } = pickedPlane("Nejdřív vyber rovnou plochu, od které se má úkos měřit (třeba spodek).");
       return stepOnSelected(body, { kind: "draft", source: localRecipe(body), angle, face });
     },
-    async rebuildBody(body, root, removed) {
+    async rebuilt(body, root, removed) {
       await work.whenIdle();
       const bound = body.type === "cad" ? Object.keys(body.bindings ?? {}) : [];
       const revises = { before: localRecipe(body), removed, bound };
       const result = await context.solve(body, placedRecipe(body, root), { revises });
-      if (!result || !host.getBodies().some(({ id }) => id === body.id)) return false;
-      context.apply(body, result);
-      return true;
+      return result && host.getBodies().some(({ id }) => id === body.id) ? solidPart(body, result) : undefined;
+    },
+    putRebuilt(parts) {
+      const made = new Map(parts.map((part) => [part.id, part]));
+      put(
+        host.getBodies().map((body) => made.get(body.id) ?? body),
+        { staysOnBed: true },
+      );
     },
   };
 }

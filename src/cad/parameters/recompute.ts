@@ -17,13 +17,17 @@ interface Recomputed {
 
 export interface RebuildingEditor {
   bodiesSnapshot(): Bodies;
-  /** False when the part is gone, or when the kernel could not take it on. */
-  rebuildBody(body: Body, root: RecipeNode): Promise<boolean>;
+  /** Undefined when the part is gone, or when the kernel could not take it on. */
+  rebuilt(body: Body, root: RecipeNode): Promise<Body | undefined>;
+  putRebuilt(parts: Bodies): void;
 }
 
-/** Whoever stops the kernel means all parts: `signal` keeps it from the next one. */
+/**
+ * All parts change in one step, as parts that fit together must not be undone one by one. Whoever stops the kernel means all parts: `signal` keeps it
+ * from the next one.
+ */
 export async function recompute(editor: RebuildingEditor, signal?: AbortSignal): Promise<Recomputed> {
-  let count = 0;
+  const made: Body[] = [];
   const failures: string[] = [];
   const isThere = (id: string) => editor.bodiesSnapshot().some((body) => body.id === id);
   for (const body of editor.bodiesSnapshot()) {
@@ -33,13 +37,15 @@ export async function recompute(editor: RebuildingEditor, signal?: AbortSignal):
       const root = recomputedRecipe(body.cad.root, body.bindings);
       if (root === body.cad.root) continue;
       refuseFaultyBase(body.cad.root, root);
-      if (await editor.rebuildBody(body, root)) count++;
+      const part = await editor.rebuilt(body, root);
+      if (part) made.push(part);
       else if (isThere(body.id)) throw new Refusal(INTERRUPTED);
     } catch (error) {
       failures.push(`${body.name}: ${sentenceOf(error)}`);
     }
   }
-  return { count, failures };
+  if (made.length) editor.putRebuilt(made);
+  return { count: made.length, failures };
 }
 
 const INTERRUPTED = "výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu";

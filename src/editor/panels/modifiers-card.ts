@@ -34,7 +34,10 @@ export function setupModifiersCard(
     if (!body || body.locked) return;
     const isDone = ctx.attempt(() => {
       const next = edit(body);
-      ctx.edit((bodies) => (sameDocument(next, body) ? bodies : withBody(bodies, next)), after);
+      ctx.edit((bodies) => (sameDocument(next, body) ? bodies : withBody(bodies, next)), {
+        staysOnBed: true,
+        ...after,
+      });
     });
     if (!isDone) refresh(true);
     else if (done) ctx.toast(done);

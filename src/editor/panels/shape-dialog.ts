@@ -95,7 +95,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
     if (!old && !ctx.attempt(() => checkRoom(ctx.store.bodies()))) throw new Refusal("Projekt je plný.");
     const next = old ? reshaped(old, body) : body;
     ctx.surfaceMode.end();
-    ctx.edit((bodies) => withBody(bodies, next), { select: next, frame: "fit", openPanel: true });
+    ctx.edit((bodies) => withBody(bodies, next), { select: next, frame: "fit", openPanel: true, staysOnBed: true });
   }
 
   byId("shape-form", HTMLFormElement).oninput = update;

@@ -70,7 +70,8 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   };
 
   /** Takes a changed part over; returns whether anything has changed. */
-  const commit = (body: Body, next: Body) => !sameTransform(body, next) && ctx.edit((bodies) => withBody(bodies, next));
+  const commit = (body: Body, next: Body) =>
+    !sameTransform(body, next) && ctx.edit((bodies) => withBody(bodies, next), { staysOnBed: true });
 
   function apply(next: number): void {
     act((body) => {

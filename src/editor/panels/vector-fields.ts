@@ -45,7 +45,7 @@ export function setupVectorFields(ctx: EditorContext): VectorFields {
       const proportional = input("mesh-proportional").checked;
       const value = field.valueAsNumber * factorOf(what);
       const next = transformedBody(body, { mode: what, axis, value, proportional }, ctx.settings().unit);
-      if (next !== body) ctx.edit((bodies) => withBody(bodies, next));
+      if (next !== body) ctx.edit((bodies) => withBody(bodies, next), { staysOnBed: true });
     });
     const now = store.current();
     if (now) showValue(field, textOf(entry, now), true);

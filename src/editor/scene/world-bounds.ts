@@ -1,5 +1,6 @@
 import { Mesh } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
+import { mapped } from "../../core/model/axes.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { WorldBox } from "../state/transform-rules.ts";
@@ -10,14 +11,27 @@ import { type BodyMesh, place } from "./displayed-part.ts";
 export const displayedBounds = (mesh: BodyMesh | undefined): WorldBox | undefined =>
   mesh && !mesh.userData.pending ? asWorldBox(preciseBox(mesh)) : undefined;
 
-/** The same for a part that may be hidden. */
-export function boundsOf(body: Body, mesh: BodyMesh | undefined): WorldBox {
+/** The same for a part that may be hidden; none as long as the exact surface of a turned one is unknown. */
+export function knownBounds(body: Body, mesh?: BodyMesh): WorldBox | undefined {
   const displayed = displayedBounds(mesh);
   if (displayed) return displayed;
-  if (body.type === "cad") throw new Refusal("Počkej na načtení přesné geometrie dílu.");
+  if (body.type === "cad") return exactBounds(body);
   const hidden = new Mesh(geometry(body));
   place(hidden, body, false);
   const box = asWorldBox(preciseBox(hidden));
   hidden.geometry.dispose();
+  return box;
+}
+
+/** An exact part fills its size, as long as it isn't turned. */
+function exactBounds({ pos, rot, size }: Body): WorldBox | undefined {
+  if (rot.some(Boolean)) return undefined;
+  const side = (way: 1 | -1) => mapped(pos, (middle, axis) => middle + (way * size[axis]) / 2);
+  return { min: side(-1), max: side(1) };
+}
+
+export function boundsOf(body: Body, mesh: BodyMesh | undefined): WorldBox {
+  const box = knownBounds(body, mesh);
+  if (!box) throw new Refusal("Počkej na načtení přesné geometrie dílu.");
   return box;
 }

@@ -24,7 +24,7 @@ export const exactHost = (ctx: EditorContext, preview: EditPreview): ExactHost =
   ask: trelmoAsk,
   render: ctx.refresh,
   onPreview: preview.show,
-  commit: (next) => void ctx.edit(() => next, { frame: "fit" }),
+  commit: (next, how) => void ctx.edit(() => next, { frame: "fit", ...how }),
 });
 
 export const patternHost = (ctx: EditorContext): PatternHost => ({
@@ -42,8 +42,9 @@ export const historyHost = (ctx: EditorContext): HistoryHost => ({
   ask: trelmoAsk,
   async rebuild(body, root, removed) {
     await ctx.exact().whenReady();
-    if (await ctx.exact().rebuildBody(body, root, removed)) return;
-    throw new Refusal("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
+    const part = await ctx.exact().rebuilt(body, root, removed);
+    if (!part) throw new Refusal("výpočet byl přerušen nebo je jádro zaneprázdněné, zkus to prosím znovu");
+    ctx.exact().putRebuilt([part]);
   },
 });
 

@@ -43,6 +43,7 @@ export function withoutExactGeometry(current: () => Body | undefined): ExactGeom
     cutHole: refused,
     shellSelected: refused,
     draftSelected: refused,
-    rebuildBody: refused,
+    rebuilt: async () => undefined,
+    putRebuilt: nothing,
   };
 }
