@@ -1,14 +1,15 @@
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import type { Bodies } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, input } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { asWorldBox, looseBox } from "../scene/bounds.ts";
-import { BUSY, LOCKED, without } from "../state/body-edits.ts";
+import { BUSY, without } from "../state/body-edits.ts";
 import { checkCopies, copyBeside, copyInGroup } from "../state/copies.ts";
 import { withEnvelopeBox } from "../state/new-bodies.ts";
 
-/** What copies and removes parts. While several are ticked, copying and removing mean all of them. */
+/** What copies and removes parts. While several are selected, copying and removing mean all of them. */
 export function setupBodyCommands(ctx: EditorContext): void {
   const { store } = ctx;
 
@@ -31,29 +32,26 @@ export function setupBodyCommands(ctx: EditorContext): void {
         checkCopies(bodies, copied);
         return [...bodies, ...copied.map(copyInGroup)];
       },
-      { select: "tick-added", asGiven: true },
+      { select: "also-added", asGiven: true },
     );
     ctx.toast(`Duplikováno dílů: ${copied.length}`);
   }
-  function remove(): void {
-    const body = store.current();
-    if (!body) return;
-    if (body.locked) throw new Refusal(LOCKED);
-    ctx.edit((bodies) => without(bodies, [body]), { select: "last", frame: "fit" });
-  }
-  function removeSeveral(): void {
-    const removed = store.selectedBodies().filter((body) => !body.locked);
+  function remove(removed: Bodies): void {
+    const { length: before } = store.bodies();
     if (!removed.length) return;
-    store.clearTicks();
     ctx.edit((bodies) => without(bodies, removed), { select: "last", frame: "fit" });
-    ctx.toast(`Smazáno dílů: ${removed.length}`);
+    if (removed.length > 1) ctx.toast(`Smazáno dílů: ${before - store.bodies().length}`);
+  }
+  function removeOne(): void {
+    const body = store.current();
+    if (body) remove([body]);
   }
 
-  const areTicked = () => store.tickedCount() > 1;
+  const areSeveral = () => store.selectedBodies().length > 1;
   define("duplicateOne", { run: () => ctx.attempt(duplicate) });
-  define("duplicate", { run: () => ctx.attempt(areTicked() ? duplicateSeveral : duplicate) });
-  define("removeOne", { run: () => ctx.attempt(remove) });
-  define("remove", { run: () => ctx.attempt(areTicked() ? removeSeveral : remove) });
+  define("duplicate", { run: () => ctx.attempt(areSeveral() ? duplicateSeveral : duplicate) });
+  define("removeOne", { run: () => ctx.attempt(removeOne) });
+  define("remove", { run: () => ctx.attempt(() => remove(store.selectedBodies())) });
   button("reference-create").onclick = () =>
     ctx.attempt(() => {
       const body = store.current();

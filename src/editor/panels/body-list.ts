@@ -61,11 +61,11 @@ export function setupBodyList(ctx: EditorContext, soloChanged: () => void): { re
   return {
     render() {
       const bodies = store.bodies();
-      const selected = store.current()?.id;
+      const { length: selectedCount } = store.selectedBodies();
       const shown = bodies.map((body) => {
         const row = rowOf(body.id);
-        const isTicked = store.isTicked(body.id);
-        row.show(body, store.multiMode() ? (isTicked ? "ticked" : "unticked") : isTicked || body.id === selected);
+        const isSelected = store.isSelected(body.id);
+        row.show(body, store.multiMode() ? (isSelected ? "ticked" : "unticked") : isSelected);
         return row.element;
       });
       if (shown.length !== list.children.length || shown.some((row, i) => row !== list.children[i])) {
@@ -75,8 +75,8 @@ export function setupBodyList(ctx: EditorContext, soloChanged: () => void): { re
       }
       byId("count").textContent = String(bodies.length);
       byId("model-empty").hidden = byId("viewport-empty").hidden = bodies.length > 0;
-      byId("multi-actions-bar").hidden = store.tickedCount() < 2;
-      byId("multi-count").textContent = `Vybráno: ${store.tickedCount()}`;
+      byId("multi-actions-bar").hidden = selectedCount < 2;
+      byId("multi-count").textContent = `Vybráno: ${selectedCount}`;
     },
   };
 }

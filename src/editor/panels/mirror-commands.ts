@@ -69,7 +69,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
       const count = originals.length;
       if (!count || store.bodies().length + count > MAX_BODIES) return;
       await mirror(originals, (body) => mirroredCopy(body), {
-        select: "tick-added",
+        select: "also-added",
         frame: "keep-direction",
         done: `Zrcadleno dílů: ${count}`,
       });

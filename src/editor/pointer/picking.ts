@@ -153,7 +153,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
     if (!hit || ctx.exact().isBusy()) return;
     const { id } = hit.object.userData;
     if (id !== store.current()?.id) {
-      if (!store.isTicked(id)) ctx.choose(id);
+      if (!store.isSelected(id)) ctx.choose(id);
     } else if (ctx.exact().mode() === "face") pickSeen(ray);
   }
 

@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
 
 /** The list with this record in place of the one with the same id, or at the end. */
@@ -22,5 +23,9 @@ export const fieldOf = (body: Body, field: BodyField): unknown => (body as Parti
 export const BUSY = "Počkej na dokončení CAD výpočtu.";
 export const LOCKED = "Díl je zamčený — nejprve ho odemkni v záložce Díly.";
 
-/** The list without these bodies. */
-export const without = (bodies: Bodies, removed: Bodies): Bodies => bodies.filter((body) => !removed.includes(body));
+/** The list without these bodies. Locked ones stay, and when there is no other, nothing can be removed. */
+export function without(bodies: Bodies, removed: Bodies): Bodies {
+  const isGoing = (body: Body) => !body.locked && removed.includes(body);
+  if (removed.length && !bodies.some(isGoing)) throw new Refusal(LOCKED);
+  return bodies.filter((body) => !isGoing(body));
+}

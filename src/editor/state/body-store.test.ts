@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { encodePositions } from "../../core/model/mesh-data.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
-import { changed, withBody } from "./body-edits.ts";
+import { changed, withBody, without } from "./body-edits.ts";
 import { createBodyStore } from "./body-store.ts";
 import { withPrimitive } from "./new-bodies.ts";
 
@@ -62,7 +62,7 @@ test("heavy projects keep fewer steps back, but always one, and each of them lea
   expect(store.bodies()[0]?.color).toBe("#000008");
 });
 
-test("the multi-selection counts from two parts on, and forgets parts of another project", () => {
+test("while several are ticked, panels and tools mean one of them, whatever is ticked, removed or undone", () => {
   const store = storeWith(3);
   const [a, b, c] = store.bodies() as [Body, Body, Body];
   store.setMultiMode(true);
@@ -71,9 +71,27 @@ test("the multi-selection counts from two parts on, and forgets parts of another
   expect(store.selectedBodies()).toEqual([a, c]);
   store.setSoloMode(true);
   expect(store.shownBodies()).toEqual([a, c]);
-  store.load([b]);
-  expect(store.selectedBodies()).toEqual([b]);
-  expect(store.tickedCount()).toBe(0);
+  store.toggle(c.id);
+  store.toggle(b.id);
+  store.toggle(b.id);
+  expect([store.current(), store.selectedBodies()]).toEqual([a, [a]]);
+  store.toggle(a.id);
+  expect([store.current(), store.selectedBodies()]).toEqual([undefined, []]);
+  store.toggle(b.id);
+  store.toggle(a.id);
+  store.edit((bodies) => without(bodies, [a]));
+  expect([store.current(), store.selectedBodies()]).toEqual([b, [b]]);
+  store.undo();
+  expect([store.current(), store.selectedBodies()]).toEqual([b, [b]]);
+  store.load([c]);
+  expect([store.current(), store.selectedBodies()]).toEqual([c, [c]]);
+});
+
+test("locked parts stay when several are removed, and say so when there is no other", () => {
+  const [a, b, c] = storeWith(3).bodies() as [Body, Body, Body];
+  const locked = changed(b, { locked: true });
+  expect(without([a, locked, c], [a, locked])).toEqual([locked, c]);
+  expect(() => without([a, locked, c], [locked])).toThrow("Díl je zamčený");
 });
 
 test("with a key held, parts join the selection and leave it", () => {

@@ -4,10 +4,10 @@ import { type Bodies, type Body, type BodyField, SHAPE_FIELDS } from "../../core
 import { fieldOf } from "./body-edits.ts";
 
 /**
- * The body to select after an edit: the first new one, the last of the list, or this one. With "tick-added" the new ones
- * are ticked beside those that are already.
+ * The body to select after an edit: the first new one, the last of the list, or this one. With "also-added" the new ones
+ * are selected beside those that are already.
  */
-export type Choice = "added" | "last" | "tick-added" | Pick<Body, "id">;
+export type Choice = "added" | "last" | "also-added" | Pick<Body, "id">;
 
 const MAX_STEPS = 50;
 /** Characters of JSON text that one stack may stand for. */
@@ -18,17 +18,17 @@ const INVALID = "Hodnota je mimo povolený rozsah.";
 export interface BodyStore {
   bodies(): Bodies;
   find(id: string): Body | undefined;
-  /** The selected body. */
+  /** The body that the panels and tools mean: of the selected ones, the one that was chosen last. */
   current(): Body | undefined;
-  /** The multi-selection when it holds several bodies, else the selected one. */
   selectedBodies(): Bodies;
+  isSelected(id: string): boolean;
   /** The bodies on display: not hidden, and in solo mode only the selected ones. */
   shownBodies(): Bodies;
   /** The newest record of a body that a slow tool started with, unless it was deselected, moved or reshaped meanwhile. */
   stillCurrent(started: Body): Body | undefined;
-  /** Selects one body. Ticks stay only while several are wanted. */
+  /** Selects one body alone. */
   select(id: string | undefined): void;
-  /** Ticks one more body or takes its tick off. */
+  /** Selects one more body, or takes it out. */
   toggle(id: string): void;
 
   /** One undo step. `change` returns the next list, the same one for "nothing to do", or throws the message to show. */
@@ -39,51 +39,41 @@ export interface BodyStore {
   canRedo(): boolean;
   load(bodies: Bodies): void;
 
-  /** Every press on a body ticks it; without this mode it takes a key to tick several. */
+  /** Every press on a body takes it in or out; without this mode it takes a key to select several. */
   multiMode(): boolean;
   setMultiMode(on: boolean): void;
-  isTicked(id: string): boolean;
-  clearTicks(): void;
-  tickedCount(): number;
   soloMode(): boolean;
   setSoloMode(on: boolean): void;
 }
 
 export function createBodyStore(): BodyStore {
   let bodies: Bodies = [];
-  let selected: string | undefined;
   let multiMode = false;
   let soloMode = false;
-  const ticked = new Set<string>();
+  /** The selected bodies in the order in which they were chosen; the last one is the current one. */
+  let selected: readonly string[] = [];
   const past: Bodies[] = [];
   const future: Bodies[] = [];
 
   const find = (id: string | undefined) => bodies.find((body) => body.id === id);
-  const current = () => find(selected);
+  const current = () => find(selected.at(-1));
+  const selectedBodies = () => bodies.filter(({ id }) => selected.includes(id));
 
   function select(id: string | undefined) {
-    selected = id;
-    if (!multiMode) ticked.clear();
+    selected = id === undefined ? [] : [id];
   }
-
-  /** Ticks of bodies that are gone, which may come back by an undo, count no more. */
-  function forgetGone() {
-    const there = new Set(bodies.map((body) => body.id));
-    for (const id of ticked) if (!there.has(id)) ticked.delete(id);
-  }
-  function selectedBodies(): Bodies {
-    forgetGone();
-    if (ticked.size > 1) return bodies.filter((body) => ticked.has(body.id));
-    const only = current();
-    return only ? [only] : [];
+  /** Bodies that are gone are selected no more, also when an undo brings them back. */
+  function replace(next: Bodies) {
+    bodies = next;
+    selected = selected.filter(find);
   }
 
   function step(from: Bodies[], to: Bodies[]): boolean {
     const next = from.pop();
     if (!next) return false;
     to.push(bodies);
-    bodies = next;
-    select(bodies.at(-1)?.id);
+    replace(next);
+    if (!multiMode || !selected.length) select(bodies.at(-1)?.id);
     return true;
   }
 
@@ -96,17 +86,20 @@ export function createBodyStore(): BodyStore {
       const active = soloMode ? new Set(selectedBodies()) : undefined;
       return bodies.filter((body) => !body.hidden && (!active?.size || active.has(body)));
     },
+    isSelected: (id) => selected.includes(id),
     stillCurrent(started) {
-      const now = started.id === selected ? current() : undefined;
-      return now && IN_PLACE.every((field) => fieldOf(now, field) === fieldOf(started, field)) ? now : undefined;
+      const now = current();
+      return now?.id === started.id && IN_PLACE.every((field) => fieldOf(now, field) === fieldOf(started, field))
+        ? now
+        : undefined;
     },
     select,
     toggle(id) {
-      if (!multiMode && !ticked.size && selected) ticked.add(selected);
-      const isNew = !ticked.delete(id);
-      if (isNew) ticked.add(id);
-      // Who takes a part out with a key goes on with the others.
-      selected = isNew || multiMode ? id : ([...ticked].at(-1) ?? id);
+      const others = selected.filter((each) => each !== id);
+      const isNew = others.length === selected.length;
+      // With a key the only one can't be taken out: nothing would show what the next tool works on.
+      if (isNew || (!others.length && !multiMode)) selected = [...others, id];
+      else selected = others;
     },
 
     edit(change, choice, invalid = INVALID) {
@@ -116,9 +109,10 @@ export function createBodyStore(): BodyStore {
       past.push(bodies);
       trim(past);
       future.length = 0;
-      if (choice === "tick-added") for (const { id } of added(next, bodies)) ticked.add(id);
-      else if (choice) select(chosen(choice, next, bodies));
-      bodies = next;
+      const before = bodies;
+      replace(next);
+      if (choice === "also-added") selected = [...added(next, before).map(({ id }) => id), ...selected];
+      else if (choice) select(chosen(choice, next, before));
       return true;
     },
     undo: () => step(past, future),
@@ -126,7 +120,7 @@ export function createBodyStore(): BodyStore {
     canUndo: () => past.length > 0,
     canRedo: () => future.length > 0,
     load(next) {
-      bodies = next;
+      replace(next);
       select(next[0]?.id);
       past.length = future.length = 0;
     },
@@ -134,14 +128,7 @@ export function createBodyStore(): BodyStore {
     multiMode: () => multiMode,
     setMultiMode(on) {
       multiMode = on;
-      ticked.clear();
-      if (on && current()) ticked.add(selected as string);
-    },
-    isTicked: (id) => ticked.has(id),
-    clearTicks: () => ticked.clear(),
-    tickedCount() {
-      forgetGone();
-      return ticked.size;
+      select(selected.at(-1));
     },
     soloMode: () => soloMode,
     setSoloMode(on) {
@@ -153,7 +140,7 @@ export function createBodyStore(): BodyStore {
 /** Whoever changes one of these makes a running computation on the body worthless. */
 const IN_PLACE: readonly BodyField[] = ["size", "pos", "rot", ...SHAPE_FIELDS];
 
-function chosen(select: Exclude<Choice, "tick-added">, next: Bodies, before: Bodies): string | undefined {
+function chosen(select: Exclude<Choice, "also-added">, next: Bodies, before: Bodies): string | undefined {
   if (select === "last") return next.at(-1)?.id;
   return select === "added" ? added(next, before)[0]?.id : select.id;
 }
