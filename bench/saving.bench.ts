@@ -38,7 +38,7 @@ describe("a project of 300,000 mesh triangles", () => {
     sampleBody({ id: `${count}`, type: "mesh", mesh: mesh(count) }),
   );
   const never = () => new Promise<never>(() => {});
-  const loop = createSaveLoop({ get: never, save: never }, { changed() {}, failed() {} });
+  const loop = createSaveLoop({ get: never, save: never }, { changed() {}, failed() {}, joined() {} });
   loop.replace({ document: { bodies } } as unknown as ProjectRecord);
   bench("an edit, before its save (under 10 ms)", () => {
     bodies = bodies.map((body) => ({ ...body, pos: [body.pos[0] + 1, 0, 0] }));

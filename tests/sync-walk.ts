@@ -1,16 +1,15 @@
 /**
- * A random life of one account: three devices whose clocks are an hour apart edit, delete and sync over a bad line, and now
- * and then the server is put back to an earlier state. After each pass it is checked that nothing was lost.
+ * A random life of one account: three devices whose clocks are an hour apart edit, delete and sync over a bad line, are closed
+ * in the middle, and now and then the server is put back to an earlier state. In the end no entry is lost in silence.
  */
 import { expect, vi } from "vitest";
 import { backUp } from "../server/cloud/trial-backup.ts";
 import { keyMaterial } from "../src/cloud/account/key-material.ts";
-import { sampleBody } from "../src/core/model/body-samples.ts";
+import type { SyncHooks } from "../src/cloud/sync/sync-pass.ts";
 import { hashRecord } from "../src/core/model/record-hash.ts";
-import { applyLocal, collectLocal } from "../src/core/store/local-record-set.ts";
-import { listAll } from "../src/core/store/projects.ts";
-import { openProjectsDb } from "../src/core/store/projects-db.ts";
-import { createRepository } from "../src/core/store/stored-projects.ts";
+import { collectLocal } from "../src/core/store/local-record-set.ts";
+import { editSomething, furnish } from "./sync-edits.ts";
+import { createLedger } from "./sync-ledger.ts";
 import { createWitness, readHolding } from "./sync-witness.ts";
 import { type TrialCloud, type TrialDevice, trialAccount, trialDevice } from "./trial-devices.ts";
 
@@ -24,7 +23,8 @@ interface Actor extends TrialDevice {
   readonly ahead: number;
 }
 
-type Trouble = "syncs" | "loses a request" | "loses an answer" | "is overtaken";
+const TROUBLES = ["syncs", "syncs", "loses a request", "loses an answer", "is overtaken", "is closed"] as const;
+type Trouble = (typeof TROUBLES)[number];
 
 export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRestore: boolean): Promise<void> {
   const random = randomOf(seed);
@@ -37,62 +37,35 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
   wire.accepted = witness.accepted;
   const log: string[] = [];
   let time = Date.UTC(2030, 0, 1);
-  let count = 0;
+  /** Long enough not to be found within other values. */
+  let count = 10_000;
   let restore: (() => Promise<void>) | undefined;
   let wasRestored = false;
 
   const on = <T>(actor: Actor, act: () => Promise<T>) =>
     actor.on(async () => {
+      const before = Date.now();
       vi.setSystemTime(time + actor.ahead);
       try {
         return await act();
       } finally {
-        vi.setSystemTime(time);
+        vi.setSystemTime(before);
       }
     });
 
   /** One thing that a person does. */
   const edit = (actor: Actor) =>
     on(actor, async () => {
-      const db = await openProjectsDb();
-      const store = createRepository(db);
       const before = await collectLocal();
-      const what = await editSomething(store, time + actor.ahead);
+      const what = await editSomething(random, ++count);
       const after = await collectLocal();
-      db.close();
+      ledger.edited(before, after);
       for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
         if (hashRecord(before[key]) === hashRecord(after[key])) continue;
         witness.changed(key, before[key], after[key]);
-        log.push(`${actor.name} ${what} ${key.slice(0, 8)}`);
+        log.push(`${actor.name} ${what} ${count}: ${key}`);
       }
     });
-
-  async function editSomething(store: ReturnType<typeof createRepository>, now: number): Promise<string> {
-    const name = `${++count}`;
-    const document = { bodies: [sampleBody({ name })], photoDraft: null };
-    const projects = await listAll(store);
-    const kind = random.below(20);
-    if (!projects.length || kind < 3) {
-      await store.create({ name: "Držák", document });
-      return "creates";
-    }
-    const { id, revision } = random.of(projects);
-    if (kind < 11) await store.save(id, revision, { document });
-    else if (kind < 12) await store.save(id, revision, { name });
-    else if (kind < 15) await store.remove(id);
-    else if (kind < 16) {
-      const [version] = await store.savedVersions(id);
-      const document = version && (await store.savedVersion(id, version));
-      if (document) await store.save(id, revision, { document });
-    } else if (kind < 17) await store.saveToLibrary(id);
-    else if (kind < 18) await store.removeFromLibrary(id);
-    else {
-      const row = random.below(3);
-      const key = `s:spools:${row}`;
-      await applyLocal([random.chance(0.7) ? { key, value: { id: row, label: name, _mod: now } } : { key }]);
-    }
-    return kind < 11 ? "edits" : kind < 12 ? "renames" : kind < 15 ? "removes" : "changes";
-  }
 
   async function sync(actor: Actor, trouble: Trouble = "syncs") {
     const before = await actor.on(readHolding);
@@ -111,7 +84,15 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
         await sync(other);
       };
     }
-    const outcome = await on(actor, () => actor.sync({}, undefined, BATCH_BYTES)).then(
+    const closing = new AbortController();
+    const tellMerge: SyncHooks["tellMerge"] = ({ disputes }) => {
+      ledger.named(disputes);
+      for (const { key, why, path } of disputes) log.push(`  ${actor.name} is told: ${why} ${key} ${path.join("/")}`);
+    };
+    const afterMerge = () => trouble === "is closed" && closing.abort();
+    const outcome = await on(actor, () =>
+      actor.sync({ tellMerge }, { signal: closing.signal, batchBytes: BATCH_BYTES, afterMerge }),
+    ).then(
       ({ changed, sent, joined }) => `${changed} in, ${sent} out, ${joined} joined`,
       (error: Error) => error.message,
     );
@@ -133,6 +114,11 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
   }
 
   vi.useFakeTimers({ toFake: ["Date"], now: time });
+  // Node has no page.
+  vi.stubGlobal("window", new EventTarget());
+  await on(actors[0] as Actor, furnish);
+  for (const actor of actors) await on(actor, () => actor.sync());
+  const ledger = createLedger(await (actors[0] as Actor).on(collectLocal));
   try {
     for (let step = 0; step < steps; step++) {
       time += random.below(30) * MINUTE;
@@ -140,7 +126,7 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
       const actor = random.of(actors);
       if (random.chance(0.55)) await edit(actor);
       else if (mayRestore && random.chance(0.1)) await backUpOrRestore();
-      else await sync(actor, random.of(["syncs", "syncs", "loses a request", "loses an answer", "is overtaken"]));
+      else await sync(actor, random.of(TROUBLES));
     }
     for (let round = 0; round < 3; round++) for (const actor of actors) await sync(actor);
     const sets = [];
@@ -148,6 +134,12 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
     expect(sets[1], "all devices hold the same").toEqual(sets[0]);
     expect(sets[2], "all devices hold the same").toEqual(sets[0]);
     if (!wasRestored) witness.checkDeletions(sets[0] ?? {});
+    const kept = new Set<string>();
+    for (const actor of actors) {
+      const { versions } = await actor.on(readHolding);
+      for (const { document } of [...versions.values()].flat()) kept.add(hashRecord(document) ?? "");
+    }
+    expect(ledger.check(sets[0] ?? {}, kept, wasRestored), "every entry is there, or was named").toEqual([]);
   } catch (error) {
     console.error(`Seed ${seed}, the last steps:\n${log.slice(-60).join("\n")}`);
     throw error;
@@ -156,6 +148,8 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
     wire.accepted = () => {};
   }
 }
+
+export type Random = ReturnType<typeof randomOf>;
 
 /** mulberry32: the same seed gives the same life. */
 function randomOf(seed: number) {

@@ -12,7 +12,7 @@ import { storeAccount } from "../src/cloud/account/account-store.ts";
 import { authToken } from "../src/cloud/account/key-material.ts";
 import { api } from "../src/cloud/server-request.ts";
 import { type SyncHooks, syncOnce } from "../src/cloud/sync/sync-pass.ts";
-import { createSyncWork } from "../src/cloud/sync/sync-work.ts";
+import { createSyncWork, type SyncWork } from "../src/cloud/sync/sync-work.ts";
 import type { RecoverySnapshot } from "../src/core/model/types.ts";
 import type { ProjectsDb } from "../src/core/store/projects-db.ts";
 import { createRepository } from "../src/core/store/stored-projects.ts";
@@ -41,7 +41,7 @@ export async function startTrialCloud(): Promise<TrialCloud> {
   vi.stubGlobal("fetch", async (url: string, init: RequestInit) => {
     const method = init.method ?? "GET";
     await wire.out(url, method);
-    const answer = await send(server.address + url.slice(url.indexOf("/api/") + 5), init);
+    const answer = await byServersClock(() => send(server.address + url.slice(url.indexOf("/api/") + 5), init));
     if (answer.ok && typeof init.body === "string") await wire.accepted(init.body);
     await wire.back(url, method);
     return answer;
@@ -60,10 +60,29 @@ export async function startTrialCloud(): Promise<TrialCloud> {
   };
 }
 
+/** The server runs in this process too, but must not believe what a device takes for the time. */
+async function byServersClock<T>(act: () => Promise<T>): Promise<T> {
+  if (!vi.isFakeTimers()) return act();
+  const deviceTime = Date.now();
+  vi.setSystemTime(vi.getRealSystemTime());
+  try {
+    return await act();
+  } finally {
+    vi.setSystemTime(deviceTime);
+  }
+}
+
+interface TrialPass {
+  readonly signal?: AbortSignal;
+  readonly batchBytes?: number;
+  /** Called between what the worker writes and what the page writes. */
+  afterMerge?(): unknown;
+}
+
 export interface TrialDevice {
   /** Does something on this device. */
   on<T>(act: () => Promise<T>): Promise<T>;
-  sync(hooks?: SyncHooks, signal?: AbortSignal, batchBytes?: number): ReturnType<typeof syncOnce>;
+  sync(hooks?: SyncHooks, trial?: TrialPass): ReturnType<typeof syncOnce>;
   link(key: string): Promise<void>;
 }
 
@@ -89,7 +108,16 @@ export function trialDevice(): TrialDevice {
   }
   return {
     on,
-    sync: (hooks = {}, signal, batchBytes) => on(() => syncOnce(createSyncWork(batchBytes), hooks, signal)),
+    sync: (hooks = {}, { signal, batchBytes, afterMerge } = {}) =>
+      on(() => {
+        const work = createSyncWork(batchBytes);
+        const merge: SyncWork["merge"] = async (protectedKeys) => {
+          const merged = await work.merge(protectedKeys);
+          afterMerge?.();
+          return merged;
+        };
+        return syncOnce({ ...work, merge }, hooks, signal);
+      }),
     link: (key) => on(async () => storeAccount(key)),
   };
 }

@@ -9,7 +9,7 @@ import { setupWorkshopBackup } from "./backup/backup.ts";
 import { setupCapturedPrints } from "./captured/captured-list.ts";
 import { setupCurrencyWording } from "./currency-wording.ts";
 import { renderDashboard } from "./dashboard.ts";
-import { setupExtrasStock } from "./extras/extras.ts";
+import { followExtras, setupExtrasStock } from "./extras/extras.ts";
 import { loadFinishedProjects } from "./finished-projects.ts";
 import { setupLogo } from "./logo.ts";
 import { setNotice } from "./notices.ts";
@@ -46,7 +46,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });
   const addSpool = setupAddSpool(workshop);
   setupCurrencyWording(workshop);
-  const hydrateProfileForm = setupProfileForm(workshop);
+  const { hydrateProfileForm, followProfile } = setupProfileForm(workshop);
   const pickLogo = setupLogo(workshop);
   const views = createSpoolViews({ workshop, openDetail, openPrice: () => openTab("quotes") });
   setupSpoolFilterBar(workshop);
@@ -64,14 +64,14 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   onPressAll("[data-add-spool]", addSpool.open);
   onPressAll("[data-log-print]", () => void openLogDialog());
   on("trelmo-sync-applied", ({ keys }) => {
-    if (keys.includes(EXTRAS)) renderExtrasStock();
+    if (keys.includes(EXTRAS)) followExtras();
     void followSync(workshop, showProfileAnew, keys);
   });
   on("trelmo-workshop-restored", showProfileAnew);
 
   function showProfileAnew() {
     workshop.reloadProfile();
-    hydrateProfileForm();
+    followProfile();
   }
 
   /** Reads everything anew, each time when the stock or the settings are shown. Never fails. */

@@ -3,17 +3,17 @@ import { setNotice } from "./notices.ts";
 import { activeCurrency } from "./profile.ts";
 import type { Workshop } from "./workshop.ts";
 
-/** The card "Moje karta" in the settings. Returns the function that fills it from the profile. */
-export function setupProfileForm(workshop: Workshop): () => void {
+/** The card "Moje karta" in the settings. Returns the functions that show the profile in it. */
+export function setupProfileForm(workshop: Workshop) {
   const fields = fieldsOf("profile-form");
 
-  function hydrateProfileForm() {
+  function values() {
     const { shopName, contact, kwh, labor, markup, discount, emptyQty, minQty, note } = workshop.profile;
-    const currency = activeCurrency(workshop.profile);
-    fields.fill({ shopName, contact, currency, note, minQty: minQty ?? 1 });
-    fields.fill({ kwh: kwh || 0, labor: labor || 0, markup: markup || 0, discount: discount || 0 });
-    fields.fill({ emptyQty: emptyQty || 0 });
+    const rates = { kwh: kwh || 0, labor: labor || 0, markup: markup || 0, discount: discount || 0 };
+    const limits = { emptyQty: emptyQty || 0, minQty: minQty ?? 1 };
+    return { shopName, contact, currency: activeCurrency(workshop.profile), note, ...rates, ...limits };
   }
+  const hydrateProfileForm = () => fields.fill(values());
 
   fields.onSubmit(() => {
     const { text, number } = fields;
@@ -34,5 +34,5 @@ export function setupProfileForm(workshop: Workshop): () => void {
     const done = "✓ Moje karta a limity skladu uloženy.";
     setNotice(isKept ? done : "Zařízení odmítlo kartu uložit, platí jen do zavření aplikace.", "profile");
   });
-  return hydrateProfileForm;
+  return { hydrateProfileForm, followProfile: () => fields.follow(values()) };
 }

@@ -1,7 +1,10 @@
 /** The workshop's card, standing rates and stock limits. Quotes keep rates of their own in the same record. */
 import { type Fields, isRecord } from "../core/model/checks.ts";
 import type { Currency } from "../core/model/money.ts";
-import { readSetting, writeSetting } from "../core/platform/key-value.ts";
+import { PROFILE } from "../core/model/record-joins.ts";
+import { readSetting } from "../core/platform/key-value.ts";
+import { PROFILE_ENTRY } from "../core/store/shared-settings.ts";
+import { loadWorkshopSetting, saveWorkshopSetting } from "../core/store/workshop-settings.ts";
 
 /** Money is in whole units of the currency here. */
 export interface WorkshopProfile {
@@ -29,7 +32,6 @@ export interface WorkshopProfile {
   readonly genericPrices?: Readonly<Record<string, number>>;
 }
 
-const PROFILE_KEY = "trelmo-print-profile";
 /** What an older version kept; read while there is no profile. */
 const FIRST_RATES_KEY = "trelmo-print-defaults";
 
@@ -61,19 +63,15 @@ export function soundProfile(fields: Fields): Partial<WorkshopProfile> {
 }
 
 export function loadProfile(): WorkshopProfile {
-  try {
-    const stored = parsed(PROFILE_KEY);
-    if (stored) return { ...DEFAULT_PROFILE, ...soundProfile(stored) };
-    const { kwh, labor, markup } = parsed(FIRST_RATES_KEY) ?? {};
-    return { ...DEFAULT_PROFILE, kwh: finite(kwh), labor: finite(labor), markup: finite(markup) };
-  } catch {
-    return DEFAULT_PROFILE;
-  }
+  const stored = loadWorkshopSetting(PROFILE);
+  if (isRecord(stored)) return { ...DEFAULT_PROFILE, ...soundProfile(stored) };
+  const { kwh, labor, markup } = readSetting(PROFILE_ENTRY) === null ? firstRates() : {};
+  return { ...DEFAULT_PROFILE, kwh: finite(kwh), labor: finite(labor), markup: finite(markup) };
 }
 
-/** False when the device refuses to keep it. */
-export const saveProfileStorage = (profile: WorkshopProfile): boolean =>
-  writeSetting(PROFILE_KEY, JSON.stringify(profile));
+/** Stores what was changed since the profile was `shown`. False when the device refuses to keep it. */
+export const saveProfileStorage = (profile: WorkshopProfile, shown?: WorkshopProfile): boolean =>
+  saveWorkshopSetting(PROFILE, profile, shown);
 
 /** Anything that isn't on offer counts as crowns. */
 export const activeCurrency = ({ currency }: WorkshopProfile): Currency => (currency === "EUR" ? "EUR" : "CZK");
@@ -85,9 +83,13 @@ export function withPatch(profile: WorkshopProfile, patch: Partial<WorkshopProfi
   return before === after ? changed : { ...changed, firstCurrency: profile.firstCurrency ?? before };
 }
 
-function parsed(key: string) {
-  const value: unknown = JSON.parse(readSetting(key) ?? "null");
-  return isRecord(value) ? value : undefined;
+function firstRates(): Fields {
+  try {
+    const rates: unknown = JSON.parse(readSetting(FIRST_RATES_KEY) ?? "null");
+    return isRecord(rates) ? rates : {};
+  } catch {
+    return {};
+  }
 }
 
 function finite(value: unknown): number {

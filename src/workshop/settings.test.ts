@@ -11,7 +11,10 @@ vi.stubGlobal("localStorage", {
   getItem: (key: string) => stored.get(key) ?? null,
   setItem: (key: string, value: string) => stored.set(key, value),
 });
-beforeEach(() => stored.clear());
+beforeEach(() => {
+  stored.clear();
+  vi.stubGlobal("window", new EventTarget());
+});
 
 test("the profile keeps fields that it doesn't know, and takes over the first version's rates", () => {
   stored.set("trelmo-print-defaults", '{"kwh": "6.5", "labor": "hodně"}');

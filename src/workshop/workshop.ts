@@ -5,6 +5,7 @@ import { Refusal } from "../core/model/refusal.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
 import { lasting } from "../core/store/local-db.ts";
+import { withOtherWindow } from "../core/store/other-window.ts";
 import { changeStores, type StoreView } from "../core/store/workshop-changes.ts";
 import { openStock, type StockStore } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile, withPatch } from "./profile.ts";
@@ -82,6 +83,14 @@ export function createWorkshop() {
       return edited;
     });
 
+  /** Stores what somebody has made of a record since it was `shown`; what was changed elsewhere meanwhile stays. */
+  const save = <Name extends "spools" | "printers">(
+    name: Name,
+    shown: WorkshopRecords[Name],
+    edited: WorkshopRecords[Name],
+  ): Promise<WorkshopRecords[Name]> =>
+    update(name, shown.id, (stored) => withOtherWindow(`s:${name}:${shown.id}`, { edited, shown, stored }));
+
   function showFiltered(wanted: SpoolFilters) {
     filters = wanted;
     visible = lists.spools.filter((spool) => passes(spool, filters));
@@ -104,6 +113,7 @@ export function createWorkshop() {
     refresh,
     change,
     update,
+    save,
     render,
     /** `show` draws its part of the page from the records, whenever they or the selection have changed. */
     onRender(show: () => void) {
@@ -115,9 +125,9 @@ export function createWorkshop() {
     },
     /** False when the device refuses to keep the profile; it is in force all the same. */
     saveProfile(patch: Partial<WorkshopProfile>): boolean {
-      profile = withPatch(profile, patch);
+      const isKept = saveProfileStorage(withPatch(profile, patch), profile);
+      profile = loadProfile();
       isProfileOwn = true;
-      const isKept = saveProfileStorage(profile);
       render();
       return isKept;
     },

@@ -44,7 +44,9 @@ export function joinRecords(keys: readonly RecordKey[], meeting: Meeting): Joint
 
   for (const key of keys) {
     const [mine, theirs] = [meeting.mine.get(key), meeting.theirs.get(key)];
-    const { record: common, isGuess } = commonOf(key, meeting);
+    // What only one side has is new there, or was deleted on the other one.
+    const isAlone = mine === undefined || theirs === undefined;
+    const { record: common, isGuess } = isAlone ? ALL_IS_NEW : commonOf(key, meeting);
     const times = [meeting.times.mine(key), meeting.times.theirs(key)] as const;
     const isMineLater = times[0] >= times[1];
     const sides = isMineLater ? { later: mine, earlier: theirs } : { later: theirs, earlier: mine };
@@ -65,6 +67,8 @@ export function joinRecords(keys: readonly RecordKey[], meeting: Meeting): Joint
   }
   return { ...joint, losers, unsent };
 }
+
+const ALL_IS_NEW = { record: undefined, isGuess: false };
 
 const modelOf = (record: unknown) => (record as { document?: unknown } | undefined)?.document;
 

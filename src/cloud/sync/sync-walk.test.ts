@@ -3,8 +3,8 @@ import { walk } from "../../../tests/sync-walk.ts";
 import { startTrialCloud, type TrialCloud } from "../../../tests/trial-devices.ts";
 
 /** Two short lives for every day. More by hand: SYNC_LIVES=300 SYNC_STEPS=90 npx vitest run --project node src/cloud/sync/sync-walk */
-const { SYNC_LIVES, SYNC_STEPS = "60" } = process.env;
-const seeds = SYNC_LIVES ? Array.from({ length: Number(SYNC_LIVES) }, (_, seed) => seed) : [2, 33];
+const { SYNC_LIVES, SYNC_FIRST = "0", SYNC_STEPS = "60" } = process.env;
+const seeds = SYNC_LIVES ? Array.from({ length: Number(SYNC_LIVES) }, (_, life) => Number(SYNC_FIRST) + life) : [2, 33];
 
 let cloud: TrialCloud;
 beforeAll(async () => {

@@ -13,7 +13,14 @@ import {
   type Stamps,
   stampOf,
 } from "../../core/model/shared-records.ts";
-import { agreedHashes, currentBase, findAgreed, keepAgreed, keepNextBase } from "../../core/store/agreed-records.ts";
+import {
+  agreedHashes,
+  currentBase,
+  findAgreed,
+  forgetAgreed,
+  keepAgreed,
+  keepNextBase,
+} from "../../core/store/agreed-records.ts";
 import { keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
@@ -21,7 +28,16 @@ import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
 import { foreignPrices, joinRecords, type Meeting, type NamedRecord, type RecordDispute } from "./join-records.ts";
 import { type Merge, mergeChanges } from "./merge.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
-import { baseText, caughtUp, emptyBase, parsedBase, reached, type SyncBase, withHashes } from "./sync-base.ts";
+import {
+  baseText,
+  caughtUp,
+  emptyBase,
+  parsedBase,
+  reached,
+  type SentBatch,
+  type SyncBase,
+  withHashes,
+} from "./sync-base.ts";
 
 interface DeviceState {
   key: string;
@@ -79,6 +95,8 @@ interface Seen {
   readonly local: Stamps;
   readonly settings: Records;
   readonly remote: Fetched;
+  /** What a pass has found that was closed before it could say so. */
+  readonly untold: readonly RecordDispute[];
 }
 
 /** What there is to send, and what has been agreed with the server so far. */
@@ -86,6 +104,8 @@ interface Pushing {
   readonly material: KeyMaterial;
   readonly pack: () => Promise<Batch | undefined>;
   batch: Batch | undefined;
+  /** The settings that the page has taken over, once it goes on. */
+  readonly settled: Records;
   base: SyncBase;
   rev: number;
   sent: number;
@@ -107,21 +127,23 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       for (const [name, value] of settings) {
         local.set(name, { ...stampOf(value), time: device.times[name] ?? 0 });
       }
-      let base = parsedBase(await currentBase(device.base), await readMadeAt());
+      const kept = await currentBase(device.base);
+      let base = parsedBase(kept.base, await readMadeAt());
       let remote = await fetchChanges(material, base, local.keys());
       if (!remote) {
         remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys()));
         base = await restoredBase(base, remote.changes);
       }
       if (remote.hasArrived && base.sent) base = withHashes(base, base.sent.hashes);
+      else if (base.sent) await forgetUnsent(base, base.sent);
       // Hashed now, so that the merge takes a moment: it must not fall behind what the page says is being edited.
       for (const record of remote.changes.values()) hashRecord(record);
       await noteMissing(base, local, settings);
-      seen = { device, material, base, local, settings, remote };
+      seen = { device, material, base, local, settings, remote, untold: kept.untold as RecordDispute[] };
     },
 
     async merge(protectedKeys) {
-      const { device, material, base, local, settings, remote } = given(seen);
+      const { device, material, base, local, settings, remote, untold } = given(seen);
       const merge = mergeChanges(local, remote.changes, base.hashes, new Set(protectedKeys));
       const { keys, ...joint } = await joinedRecords(merge, given(seen));
       const isTakenAsIs = ({ key }: RecordChange) => !keys.has(key);
@@ -139,23 +161,27 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
         ...localChanges.map(({ key }) => key).filter((key) => !done.has(key)),
       ]);
       const baseWithoutSettings = caughtUp(base, remote, new Set([...left, ...forPage.map(({ key }) => key)]));
-      if (written.length) await keepNextBase(device.base, baseText(baseWithoutSettings));
-      await keepAgreed(new Map([...remote.changes].filter(([key]) => !left.has(key))));
+      const isMerged = ({ key }: { key: RecordKey }) => !left.has(key);
+      const disputes = [...untold, ...joint.disputes.filter(isMerged)];
+      if (written.length) await keepNextBase(device.base, { base: baseText(baseWithoutSettings), untold: disputes });
+      const agreed = [...remote.changes].filter(([key]) => !left.has(key));
+      const isForPage = ([key]: readonly [RecordKey, unknown]) => forPage.some((change) => change.key === key);
+      await keepAgreed(new Map(agreed.filter((entry) => !isForPage(entry))));
 
       const merged = new Map(local);
       for (const { key, value, time } of localChanges) merged.set(key, { ...stampOf(value), ...(time && { time }) });
       const known = new Map([...settings, ...localChanges.map(({ key, value }) => [key, value] as const)]);
       const pack = packer(material, recordsToSend(push, merged, known), batchBytes);
-      const batch = done.size === localChanges.length ? await nextBatch(pack) : undefined;
-      pushing = { material, pack, batch, base: caughtUp(base, remote, left), rev: remote.rev, sent: 0 };
+      const batch = done.size === localChanges.length ? await pack() : undefined;
+      const settled = new Map(agreed.filter(isForPage));
+      pushing = { material, pack, batch, settled, base: caughtUp(base, remote, left), rev: remote.rev, sent: 0 };
       seen = undefined;
-      const isMerged = ({ key }: { key: RecordKey }) => !left.has(key);
       return {
         changes: localChanges.length,
         written,
         settings: forPage,
         joined: joint.joined.filter(isMerged),
-        disputes: joint.disputes.filter(isMerged),
+        disputes,
         base: baseText(pushing.base, batch),
         baseWithoutSettings: baseText(baseWithoutSettings, batch),
       };
@@ -164,16 +190,20 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
     async push() {
       const state = given(pushing);
       const { material, batch, pack } = state;
+      if (state.sent === 0) await keepAgreed(state.settled);
       if (batch) {
+        // Without an answer it may be in common all the same.
+        await keepAgreed(batch.records);
         const rev = await sendBatch(material, state.rev, batch);
         if (rev === undefined) {
           pushing = undefined;
+          await forgetUnsent(state.base, batch);
           return { accepted: false, more: false, base: baseText(state.base), rev: state.rev, sent: state.sent };
         }
         state.base = withHashes(reached(state.base, rev, state.base.rev === state.rev), batch.hashes);
         state.rev = rev;
         state.sent += batch.hashes.length;
-        state.batch = await nextBatch(pack);
+        state.batch = await pack();
       }
       const { base, rev, sent } = state;
       return { accepted: true, more: state.batch !== undefined, base: baseText(base, state.batch), rev, sent };
@@ -186,12 +216,8 @@ function given<T>(value: T | undefined): T {
   return value;
 }
 
-/** Whatever is on its way may be in common before anybody says so. */
-async function nextBatch(pack: () => Promise<Batch | undefined>): Promise<Batch | undefined> {
-  const batch = await pack();
-  if (batch) await keepAgreed(batch.records);
-  return batch;
-}
+const forgetUnsent = ({ hashes }: SyncBase, batch: SentBatch): Promise<void> =>
+  forgetAgreed(batch.hashes.filter(([key, hash]) => hash !== hashes.get(key)));
 
 const withTime = (change: RecordChange, { times }: Fetched): RecordChange => ({
   ...change,
@@ -215,7 +241,7 @@ const MOST_NOTED = 500;
 /** Notes the records in common that aren't yet: with them it will be known what each side has changed. */
 async function noteMissing({ hashes }: SyncBase, local: Stamps, settings: Records): Promise<void> {
   const agreed = await agreedHashes();
-  const missing = [...hashes].filter(([key, hash]) => !agreed.has(key) && local.get(key)?.hash === hash);
+  const missing = [...hashes].filter(([key, hash]) => !agreed.get(key)?.has(hash) && local.get(key)?.hash === hash);
   const keys = missing.slice(0, MOST_NOTED).map(([key]) => key);
   if (!keys.length) return;
   const found = new Map([...(await findRecords(keys)), ...settings]);
@@ -230,10 +256,12 @@ async function joinedRecords(merge: Merge, { device, base, local, settings, remo
   const wanted = [...merge.both, ...merge.revived, ...priced, PROFILE];
   const agreed = await findAgreed(wanted);
   const mine = new Map([...(await findRecords(wanted)), ...settings]);
-  // What is unchanged on the server is what was agreed.
-  const agreedRecord = (key: RecordKey) => agreed.get(key)?.find(({ hash }) => hash === base.hashes.get(key))?.record;
-  const unchanged = priced.map((key) => [key, agreedRecord(key) ?? {}] as const);
-  const theirs = new Map([...unchanged, [PROFILE, agreedRecord(PROFILE)], ...remote.changes]);
+  const theirs = new Map(remote.changes);
+  for (const key of [...priced, PROFILE]) {
+    // What is unchanged on the server is what was agreed.
+    const unchanged = agreed.get(key)?.find(({ hash }) => hash === base.hashes.get(key));
+    if (!remote.changes.has(key)) theirs.set(key, unchanged?.record);
+  }
   const meeting: Meeting = {
     mine,
     theirs,

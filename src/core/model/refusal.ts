@@ -1,7 +1,14 @@
 /** The one kind of error whose words are written for the person. Whatever else fails is a fault, ours or a library's. */
 
 /** For those who decide by it what happens next. */
-export type RefusalReason = "impossible-shape" | "not-loaded" | "stopped" | "unknown-account" | "stands-still";
+export type RefusalReason =
+  | "impossible-shape"
+  | "not-loaded"
+  | "stopped"
+  | "unknown-account"
+  | "stands-still"
+  /** Somebody else has written meanwhile. */
+  | "stale";
 
 export interface RefusalOptions extends ErrorOptions {
   readonly reason?: RefusalReason | undefined;

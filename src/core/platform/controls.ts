@@ -4,10 +4,25 @@ import { markTabs } from "./tabs.ts";
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
+type Values = Readonly<Record<string, string | number | boolean | null | undefined>>;
+
 /** Reads and fills the named fields of a form. */
 export function fieldsOf(id: string) {
   const form = byId(id, HTMLFormElement);
   const field = (name: string) => form.elements.namedItem(name) as Field;
+  /** What the fields were last filled with. */
+  const filled = new Map<string, string | boolean>();
+  const stateOf = (each: Field) => (each.type === "checkbox" ? (each as HTMLInputElement).checked : each.value);
+
+  function fill(values: Values) {
+    for (const [name, value] of Object.entries(values)) {
+      const each = field(name);
+      if (typeof value === "boolean") (each as HTMLInputElement).checked = value;
+      else each.value = String(value ?? "");
+      filled.set(name, stateOf(each));
+    }
+  }
+
   const optional = (name: string) => (field(name).value === "" ? null : Number(field(name).value));
   return {
     form,
@@ -16,8 +31,11 @@ export function fieldsOf(id: string) {
     /** Null when the field is empty. */
     optional,
     isChecked: (name: string): boolean => (field(name) as HTMLInputElement).checked,
-    fill(values: Readonly<Record<string, string | number | null | undefined>>) {
-      for (const [name, value] of Object.entries(values)) field(name).value = String(value ?? "");
+    fill,
+    /** The same, but what somebody has entered since the last filling stays: they haven't saved it yet. */
+    follow(values: Values) {
+      const isUntouched = ([name]: [string, unknown]) => stateOf(field(name)) === filled.get(name);
+      fill(Object.fromEntries(Object.entries(values).filter(isUntouched)));
     },
     onChange(name: string, act: (value: string) => void, event: "change" | "input" = "change") {
       field(name).addEventListener(event, () => act(field(name).value));

@@ -20,10 +20,11 @@ export function otherWindows() {
       function catchUp() {
         clearTimeout(waiting);
         if (isInHand(session)) waiting = setTimeout(catchUp, IN_HAND_MS);
-        // Whether edits that wait here may still be saved is the store's to say.
+        // Edits that wait here are joined when they are saved, and then this comes again.
         else if (!session.isUnsaved()) void session.refreshProject("window").catch(() => {});
       }
 
+      session.onBehind(catchUp);
       channel.onmessage = async ({ data: keys }: MessageEvent<readonly string[]>) => {
         raise("trelmo-sync-applied", { keys });
         if (keys.includes(`p:${session.getProject()?.id}`)) catchUp();

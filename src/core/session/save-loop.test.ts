@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { sampleBody } from "../model/body-samples.ts";
 import { Refusal } from "../model/refusal.ts";
-import type { Body, ProjectDocument, ProjectRecord } from "../model/types.ts";
+import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { createSaveLoop, type ProjectStore } from "./save-loop.ts";
 
-const model = (...names: string[]) => ({ bodies: names.map((name) => ({ name }) as Body) }) satisfies ProjectDocument;
+const model = (...names: string[]) =>
+  ({ bodies: names.map((name) => sampleBody({ id: name, name })), photoDraft: null }) satisfies ProjectDocument;
 const project = (id: string) =>
   ({ id, name: id, revision: 1, document: model(), recovery: [] }) as unknown as ProjectRecord;
 
@@ -21,7 +23,7 @@ function fakeStore() {
     save: vi.fn<ProjectStore["save"]>(async (id, revision, patch) => {
       await after100ms();
       const record = stored.get(id);
-      if (record?.revision !== revision) throw new Refusal("stale");
+      if (record?.revision !== revision) throw new Refusal("stale", { reason: "stale" });
       const saved = { ...record, ...patch, revision: revision + 1 };
       stored.set(id, saved);
       return { ...saved };
@@ -32,12 +34,14 @@ function fakeStore() {
 let store: ReturnType<typeof fakeStore>;
 let loop: ReturnType<typeof createSaveLoop>;
 const failed = vi.fn();
+const joined = vi.fn();
 
 beforeEach(async () => {
   vi.useFakeTimers();
   failed.mockReset();
+  joined.mockReset();
   store = fakeStore();
-  loop = createSaveLoop(store, { changed() {}, failed });
+  loop = createSaveLoop(store, { changed() {}, failed, joined });
   loop.replace(project("a"));
 });
 afterEach(() => vi.useRealTimers());
@@ -79,12 +83,13 @@ test("an edit made during a save, or during a renaming, is saved right after it"
 
 test("a refused save keeps the edits until the stored state is taken", async () => {
   store.stored.set("a", { ...project("a"), revision: 7, document: model("other window") });
+  store.save.mockRejectedValue(new Refusal("full"));
   loop.edit(model("mine"));
   await vi.advanceTimersByTimeAsync(450);
   expect(failed).toHaveBeenCalledOnce();
-  expect(loop).toMatchObject({ state: "refused", refusal: "stale", project: { document: model("mine") } });
+  expect(loop).toMatchObject({ state: "refused", refusal: "full", project: { document: model("mine") } });
   const next = loop.open("b");
-  const refused = expect(next).rejects.toThrow("stale");
+  const refused = expect(next).rejects.toThrow("full");
   await vi.advanceTimersByTimeAsync(100);
   await refused;
 
@@ -118,7 +123,7 @@ test("the answer to a save says nothing about a project that was opened meanwhil
   expect(store.stored.get("a")?.document).toEqual(model("1"));
 });
 
-test("another device's state replaces the open project, unless the person goes on editing: then theirs is the older one", async () => {
+test("another window's state replaces the open project, which stays the same record", async () => {
   const fresh = { ...project("a"), revision: 2, name: "theirs", document: model("theirs") };
   store.stored.set("a", fresh);
   const open = loop.project;
@@ -127,16 +132,40 @@ test("another device's state replaces the open project, unless the person goes o
   expect(await refreshed).toBe(true);
   expect(loop.project).toBe(open);
   expect(open).toEqual(fresh);
+});
 
-  for (const editedBefore of [10, 400]) {
-    loop.replace(project("a"));
-    store.stored.set("a", fresh);
-    loop.edit(model("mine"));
-    await vi.advanceTimersByTimeAsync(editedBefore);
-    const disturbed = loop.refresh();
-    await vi.advanceTimersByTimeAsync(1000);
-    expect(await disturbed).toBe(false);
-    expect(loop).toMatchObject({ state: "saved", project: { name: "theirs", revision: 3 } });
-    expect(store.stored.get("a")?.document).toEqual(model("mine"));
-  }
+test("what was edited here on an older state is joined with what other windows have saved, again and again", async () => {
+  loop.replace({ ...project("a"), document: model("old") });
+  const inStore = () => store.stored.get("a")?.document.bodies.map(({ name }) => name);
+  store.stored.set("a", { ...project("a"), revision: 7, name: "theirs", document: model("old", "theirs") });
+  loop.edit(model("old", "mine"));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(inStore()).toEqual(["old", "mine", "theirs"]);
+  expect(joined).toHaveBeenLastCalledWith(false);
+  // The tools still show the state without the other window's part.
+  loop.edit(model("mine", "more"));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(inStore()).toEqual(["mine", "more", "theirs"]);
+
+  const renamed = loop.rename("new name");
+  await vi.advanceTimersByTimeAsync(1000);
+  await renamed;
+  const refreshed = loop.refresh();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await refreshed).toBe(true);
+  expect(loop).toMatchObject({
+    state: "saved",
+    project: { name: "new name", document: model("mine", "more", "theirs") },
+  });
+  expect(failed).not.toHaveBeenCalled();
+});
+
+test("of a part that was changed in two windows the later edit stands, and the person is told", async () => {
+  const colored = (color: string) => ({ bodies: [sampleBody({ id: "x", color })], photoDraft: null });
+  loop.replace({ ...project("a"), document: colored("#000000") });
+  store.stored.set("a", { ...project("a"), revision: 2, document: colored("#111111") });
+  loop.edit(colored("#222222"));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(store.stored.get("a")?.document).toEqual(colored("#222222"));
+  expect(joined).toHaveBeenCalledExactlyOnceWith(true);
 });

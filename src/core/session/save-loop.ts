@@ -1,7 +1,8 @@
 /**
  * The one open project and its saving. An edit is unsaved until a save that covers it has succeeded. One write runs at a
- * time; a refused one is not repeated by itself, since the project may have been changed in another window.
+ * time. When another window or device has saved meanwhile, the edits of both go into the next state.
  */
+import { joinedDocument } from "../model/document-join.ts";
 import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { sameDocument, withKnownParts } from "../model/same-document.ts";
 import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
@@ -20,12 +21,23 @@ interface SaveLoopEvents {
   changed(): void;
   /** A save that nobody waits for has failed. */
   failed(error: unknown): void;
+  /** The stored project holds edits from elsewhere that the open one lacks; of some that met only one could stay. */
+  joined(hasDisputes: boolean): void;
+}
+
+interface Joined {
+  readonly hasDisputes: boolean;
+}
+interface Save extends Partial<Joined> {
+  readonly patch: Parameters<ProjectStore["save"]>[2];
 }
 
 export type SaveLoop = ReturnType<typeof createSaveLoop>;
 
-export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoopEvents) {
+export function createSaveLoop(store: ProjectStore, { changed, failed, joined }: SaveLoopEvents) {
   let project: ProjectRecord | undefined;
+  /** What the stored document and the open one both go back to. */
+  let common: ProjectDocument | undefined;
   let sequence = 0;
   let savedSequence = 0;
   let refusal: { message: string; sequence: number } | undefined;
@@ -39,6 +51,7 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
   function replace(next: ProjectRecord | undefined) {
     clearTimeout(timer);
     project = next;
+    common = next?.document;
     sequence = savedSequence = 0;
     refusal = undefined;
     changed();
@@ -65,13 +78,19 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
     while (project && isUnsaved()) {
       const saved = project;
       const covered = sequence;
+      const { document } = saved;
       try {
         // Without the name: two devices may each have a project of this name, and a save that sends it renames one of them.
-        const answer = await store.save(saved.id, saved.revision, { document: saved.document });
+        const isJoined = await saveOnTop(saved, (stored) => {
+          if (!stored) return { patch: { document } };
+          const joint = joinedDocument({ common, later: document, earlier: stored.document });
+          return { patch: { document: joint.document }, hasDisputes: joint.disputes.length > 0 };
+        });
         if (project !== saved) continue;
-        takeOver(saved, answer);
+        common = document;
         savedSequence = covered;
         refusal = undefined;
+        if (isJoined) joined(isJoined.hasDisputes);
       } catch (error) {
         if (project === saved) refusal = { message: sentenceOf(error), sequence };
         throw error;
@@ -81,13 +100,34 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
     }
   }
 
+  /**
+   * Saves what `make` says, on top of whatever another window has stored meanwhile. Then the open project keeps its revision:
+   * the tools lack that part until `refresh`, and the next save is joined as well.
+   */
+  async function saveOnTop(saved: ProjectRecord, make: (stored?: ProjectRecord) => Save): Promise<Joined | undefined> {
+    let stored: ProjectRecord | undefined;
+    for (;;) {
+      const { patch, hasDisputes = false } = make(stored);
+      try {
+        const answer = await store.save(saved.id, stored?.revision ?? saved.revision, patch);
+        if (project === saved) takeOver(saved, stored ? { ...answer, revision: saved.revision } : answer);
+        return stored && { hasDisputes };
+      } catch (error) {
+        if (!(error instanceof Refusal) || error.reason !== "stale") throw error;
+        stored = await store.get(saved.id);
+        if (!stored) throw error;
+      }
+    }
+  }
+
   async function rename(name: string) {
     while (isBusy()) await flush();
     const renamed = project;
     if (!renamed) return;
-    const answer = store.save(renamed.id, renamed.revision, { name });
+    const renaming = saveOnTop(renamed, () => ({ patch: { name } }));
     // Whoever waits to save edits must not fail because of the name.
-    await Promise.all([answer, write(answer.then((saved) => takeOver(renamed, saved)).catch(() => {}))]);
+    await Promise.all([renaming, write(renaming.then(() => {}).catch(() => {}))]);
+    if (await renaming) joined(false);
     changed();
   }
 
@@ -119,31 +159,17 @@ export function createSaveLoop(store: ProjectStore, { changed, failed }: SaveLoo
     const before = { project, sequence };
     if (!before.project) return false;
     const stored = await store.get(before.project.id);
-    if (project !== before.project || sequence !== before.sequence || isBusy()) {
-      await keepEdits(before.project);
-      return false;
-    }
+    // Whatever is being edited is joined when it is saved.
+    if (project !== before.project || sequence !== before.sequence || isBusy()) return false;
     if (!stored) {
       replace(undefined);
       return true;
     }
     const isNew = stored.revision !== project.revision;
     Object.assign(project, stored, { document: withKnownParts(stored.document, project.document) });
+    common = project.document;
     changed();
     return isNew;
-  }
-
-  /** Somebody edited in the meantime. The later edits stand, and what they replace becomes a saved version. */
-  async function keepEdits(edited: ProjectRecord) {
-    let stored: ProjectRecord | undefined;
-    do {
-      await writing?.catch(() => {});
-      stored = await store.get(edited.id);
-    } while (writing !== undefined);
-    // Only the next revision is sure to be the other device's. After any other the save reports the conflict.
-    if (project !== edited || !isUnsaved() || stored?.revision !== edited.revision + 1) return;
-    takeOver(edited, stored);
-    await flush().catch(failed);
   }
 
   /** Gives up unsaved edits for the stored state. */

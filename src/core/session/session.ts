@@ -33,9 +33,17 @@ export type Session = ReturnType<typeof createSession>;
 export function createSession(host: SessionHost) {
   const { repository, preferences, isLoggedIn, showDocument, followDocument, switched } = host;
   let settings = preferences;
+  let followStored = () => {};
   const loop = createSaveLoop(
     { ...repository, get: readProject },
-    { changed: header, failed: (error) => toast(sentenceOf(error)) },
+    {
+      changed: header,
+      failed: (error) => toast(sentenceOf(error)),
+      joined(hasDisputes) {
+        if (hasDisputes) toast("Totéž se změnilo i jinde. Platí úprava odsud, druhá je v Uložených verzích.");
+        followStored();
+      },
+    },
   );
   const screens = createScreens({
     flush: loop.flush,
@@ -178,6 +186,10 @@ export function createSession(host: SessionHost) {
     /** To be called when the reopened project has been shown. */
     rememberProject,
     refreshProject,
+    /** `follow` is called when the store holds more of the open project than is shown. */
+    onBehind(follow: () => void) {
+      followStored = follow;
+    },
     /** Gives up the unsaved edits for the state in the store. */
     async revertProject() {
       await loop.revert();

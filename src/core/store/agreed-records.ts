@@ -47,6 +47,16 @@ export async function keepAgreed(records: Records): Promise<void> {
   ).catch(() => {});
 }
 
+/** For what was noted when it was sent, and then didn't reach the server. */
+export async function forgetAgreed(states: Iterable<readonly [RecordKey, string | null]>): Promise<void> {
+  const places = Array.from(states, ([key, hash]) => placeOf(key, hash ?? ""));
+  await withDatabase(openProjectsDb(), (db) =>
+    upkeep(db, async (tx) => {
+      for (const place of places) await tx.objectStore("settings").delete(place);
+    }),
+  ).catch(() => {});
+}
+
 /** The states of these records, the newest first. */
 export const findAgreed = (keys: readonly RecordKey[]): Promise<Map<RecordKey, AgreedState[]>> =>
   withDatabase(openProjectsDb(), async (db) => {
@@ -77,26 +87,25 @@ export const agreedHashes = (): Promise<Map<RecordKey, Set<string>>> =>
 const NEXT_BASE = "nextSyncBase";
 
 interface NextBase {
-  /** The hash of the base that this one follows. */
-  readonly after: string;
-  readonly base: string;
+  readonly base: string | null;
+  /** What the person has yet to be told of the merge that led here. */
+  readonly untold: readonly unknown[];
 }
 
 /**
  * The page keeps the sync base, and may be closed after other records than the page's own were written. Then the next pass
  * must not begin from the old one, or it would add the same purchase twice.
  */
-export async function keepNextBase(kept: string | null, base: string): Promise<void> {
+export async function keepNextBase(kept: string | null, next: NextBase): Promise<void> {
   if (kept === null) return;
-  const next: NextBase = { after: hashString(kept), base };
   await withDatabase(openProjectsDb(), (db) =>
-    upkeep(db, (tx) => tx.objectStore("settings").put(next, NEXT_BASE)),
+    upkeep(db, (tx) => tx.objectStore("settings").put({ ...next, after: hashString(kept) }, NEXT_BASE)),
   ).catch(() => {});
 }
 
 /** The base that belongs to the records as they are stored, where the page has kept this one. */
-export const currentBase = (kept: string | null): Promise<string | null> =>
+export const currentBase = (kept: string | null): Promise<NextBase> =>
   withDatabase(openProjectsDb(), async (db) => {
-    const next = (await db.get("settings", NEXT_BASE)) as NextBase | undefined;
-    return kept !== null && next?.after === hashString(kept) ? next.base : kept;
+    const next = (await db.get("settings", NEXT_BASE)) as (NextBase & { after: string }) | undefined;
+    return kept !== null && next?.after === hashString(kept) ? next : { base: kept, untold: [] };
   });

@@ -56,7 +56,7 @@ export function readSettingTimes(): SettingTimes {
   }
 }
 
-const noteTime = (key: RecordKey, time: number) =>
+export const noteSettingTime = (key: RecordKey, time: number): boolean =>
   writeSetting(TIMES_ENTRY, JSON.stringify({ ...readSettingTimes(), [key]: time }));
 
 /** Stores the changed settings, except those that are no longer as they were seen, and returns the keys written. */
@@ -67,7 +67,7 @@ export function writeSettingRecords(changes: readonly RecordChange[], seen?: Set
     if (!entry || (seen && readSetting(entry) !== seen.get(key))) continue;
     if (value === undefined) removeSetting(entry);
     else store(entry, JSON.stringify(value));
-    noteTime(key, time);
+    noteSettingTime(key, time);
     written.push(key);
   }
   return written;

@@ -108,7 +108,7 @@ const projectOperations = (db: ProjectsDb) => ({
     await findRoom(db);
     return transact(db, BOTH, "readwrite", async (tx) => {
       const stored = await storedProject(tx, id);
-      if (stored?.revision !== revision) throw new Refusal(STALE);
+      if (stored?.revision !== revision) throw new Refusal(STALE, { reason: "stale" });
       const { recovery = [], ...before } = stored;
       const card = await settledCard(tx, stored);
       const record = { ...before, ...pictureOn(card), ...patch, id, revision: revision + 1, updatedAt: now() };

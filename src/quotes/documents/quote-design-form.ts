@@ -29,11 +29,8 @@ export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormHo
     account.setCustomValidity(isWrong ? inLanguage(WRONG_ACCOUNT) : "");
   }
 
-  function fill() {
-    for (const [name, value] of Object.entries(look.design)) {
-      if (typeof value === "boolean") (form.elements.namedItem(name) as HTMLInputElement).checked = value;
-      else fields.fill({ [name]: value });
-    }
+  function fill(keepsTyped = false) {
+    (keepsTyped ? fields.follow : fields.fill)({ ...look.design });
     checkAccount();
   }
 
@@ -48,10 +45,11 @@ export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormHo
   account.addEventListener("input", checkAccount);
   fields.onSubmit(() => {
     const isKept = look.save(read());
+    fill();
     const done = "✓ Vzhled cenové nabídky a ZIP balíčku uložen.";
     setNotice(isKept ? done : "Zařízení odmítlo vzhled uložit, platí jen do zavření aplikace.", "quotes");
   });
   button("qd-preview-btn").onclick = () => preview(sampleQuote(workshop), read());
-  look.onChange(fill);
+  look.onChange(() => fill(true));
   fill();
 }

@@ -2,8 +2,8 @@
 
 import { type Fields, isOneOf, isRecord } from "../../core/model/checks.ts";
 import { isHexColor } from "../../core/model/filament-catalog.ts";
-import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
-import { QUOTE_DESIGN_ENTRY } from "../../core/store/shared-settings.ts";
+import { QUOTE_DESIGN } from "../../core/model/record-joins.ts";
+import { loadWorkshopSetting, saveWorkshopSetting } from "../../core/store/workshop-settings.ts";
 
 export const QUOTE_TEMPLATES = {
   modern: "Moderní dílna (barevná hlavička)",
@@ -87,17 +87,11 @@ export function cleanQuoteDesign(raw: unknown): QuoteDesign {
   return Object.fromEntries(cleaned) as QuoteDesign;
 }
 
-export function loadQuoteDesign(): QuoteDesign {
-  try {
-    return cleanQuoteDesign(JSON.parse(readSetting(QUOTE_DESIGN_ENTRY) ?? "{}"));
-  } catch {
-    return { ...DEFAULT_DESIGN };
-  }
-}
+export const loadQuoteDesign = (): QuoteDesign => cleanQuoteDesign(loadWorkshopSetting(QUOTE_DESIGN));
 
-/** False when the device refuses to keep it. */
-export const saveQuoteDesign = (design: QuoteDesign): boolean =>
-  writeSetting(QUOTE_DESIGN_ENTRY, JSON.stringify(design));
+/** Stores what was changed since the look was `shown`. False when the device refuses to keep it. */
+export const saveQuoteDesign = (design: QuoteDesign, shown?: QuoteDesign): boolean =>
+  saveWorkshopSetting(QUOTE_DESIGN, design, shown);
 
 function flag(value: unknown): boolean | undefined {
   return typeof value === "boolean" ? value : undefined;

@@ -24,9 +24,8 @@ export function createQuoteLook() {
     },
     /** False when the device refuses to keep it; it is in force all the same. */
     save(changed: QuoteDesign): boolean {
-      const cleaned = cleanQuoteDesign(changed);
-      const isKept = saveQuoteDesign(cleaned);
-      replace(cleaned);
+      const isKept = saveQuoteDesign(cleanQuoteDesign(changed), design);
+      replace(loadQuoteDesign());
       return isKept;
     },
     /** `follow` is called whenever another look is in force, also one that came from another device. */

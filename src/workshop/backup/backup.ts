@@ -1,19 +1,19 @@
 /** Saves the whole workshop into a file, and puts such a file in its place. */
 import { isRecord } from "../../core/model/checks.ts";
 import { dayOf } from "../../core/model/phrases.ts";
+import { QUOTE_DESIGN } from "../../core/model/record-joins.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { onPress } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
-import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
-import { QUOTE_DESIGN_ENTRY } from "../../core/store/shared-settings.ts";
 import type { StoreView } from "../../core/store/workshop-changes.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
+import { loadWorkshopSetting, saveWorkshopSetting } from "../../core/store/workshop-settings.ts";
 import { setNotice } from "../notices.ts";
 import { DEFAULT_PROFILE, saveProfileStorage } from "../profile.ts";
 import type { Workshop } from "../workshop.ts";
@@ -86,7 +86,7 @@ async function refill<Name extends StockStore>(store: StoreView<Name>, rows: rea
 function replaceSettings({ profile, quoteDesign, customers, extras }: WorkshopBackup): void {
   const isKept =
     (!profile || saveProfileStorage({ ...DEFAULT_PROFILE, ...profile })) &&
-    (!quoteDesign || writeSetting(QUOTE_DESIGN_ENTRY, JSON.stringify(quoteDesign))) &&
+    (!quoteDesign || saveWorkshopSetting(QUOTE_DESIGN, quoteDesign)) &&
     (!customers || saveCustomers(customers)) &&
     (!extras || saveExtras(extras));
   if (!isKept) throw new Refusal("Sklad je obnovený, ale zařízení odmítlo uložit nastavení dílny. Uvolni místo.");
@@ -94,10 +94,6 @@ function replaceSettings({ profile, quoteDesign, customers, extras }: WorkshopBa
 }
 
 function storedDesign() {
-  try {
-    const design: unknown = JSON.parse(readSetting(QUOTE_DESIGN_ENTRY) ?? "{}");
-    return isRecord(design) ? design : {};
-  } catch {
-    return {};
-  }
+  const design = loadWorkshopSetting(QUOTE_DESIGN);
+  return isRecord(design) ? design : {};
 }

@@ -4,7 +4,7 @@ import { cents } from "../../core/model/money.ts";
 import type { ExtraItem } from "../../core/model/workshop-records.ts";
 import { fieldsOf, numberField, withUnit } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
-import { loadExtras, saveExtras, withExtra } from "../../core/store/extras.ts";
+import { loadExtras, saveExtra, saveExtras, withExtra } from "../../core/store/extras.ts";
 import { setNotice } from "../notices.ts";
 
 /** Returns the function that shows the list again, after somebody else has changed it. */
@@ -28,6 +28,14 @@ function renderExtrasStock(): void {
   byId("extras-list").replaceChildren(...items.map(extraRow));
 }
 
+/** Shows the list after another window or device has changed it, but not under the hand of somebody who types in it. */
+export function followExtras(): void {
+  const list = byId("extras-list");
+  if (!list.querySelector("input:focus")) renderExtrasStock();
+  // The next field has the keyboard a moment later.
+  else list.addEventListener("focusout", () => setTimeout(followExtras), { once: true });
+}
+
 function extraRow(item: ExtraItem): HTMLElement {
   const row = make("div", "extra-row");
   const name = make("b", "", item.name);
@@ -38,10 +46,15 @@ function extraRow(item: ExtraItem): HTMLElement {
   const showStock = (count: number | null) => row.classList.toggle("sold-out", count === 0);
   showStock(item.stock);
 
+  let shown = item;
   row.addEventListener("change", () => {
     const changed = { priceCents: cents(price.valueAsNumber || 0), stock: pieces(numberIn(stock)) };
-    store(loadExtras().map((stored) => (stored.id === item.id ? { ...stored, ...changed } : stored)));
-    showStock(changed.stock);
+    const { item: stored, isKept } = saveExtra({ ...shown, ...changed }, shown);
+    if (!isKept) setNotice(REFUSED);
+    shown = stored;
+    price.value = String(stored.priceCents / 100);
+    stock.value = String(stored.stock ?? "");
+    showStock(stored.stock);
   });
   const remove = make("button", "icon quiet", "✕");
   remove.title = "Smazat položku";
@@ -54,8 +67,10 @@ function extraRow(item: ExtraItem): HTMLElement {
 }
 
 function store(items: readonly ExtraItem[]): void {
-  if (!saveExtras(items)) setNotice("Zařízení odmítlo položky uložit. Zkontroluj volné místo.");
+  if (!saveExtras(items)) setNotice(REFUSED);
 }
+
+const REFUSED = "Zařízení odmítlo položky uložit. Zkontroluj volné místo.";
 
 const numberIn = ({ valueAsNumber }: HTMLInputElement) => (Number.isNaN(valueAsNumber) ? null : valueAsNumber);
 const pieces = (count: number | null) => (count === null ? null : Math.max(0, Math.round(count)));

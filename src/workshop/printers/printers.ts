@@ -24,7 +24,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   const fold = byId("printer-add", HTMLDetailsElement);
   const query = input("printer-find");
   const brand = select("printer-brand");
-  let editedId: number | undefined;
+  let edited: PrinterRecord | undefined;
   let hadPrinters: boolean | undefined;
   let catalogCurrency = workshop.currencyCode;
 
@@ -89,15 +89,15 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
 
   function edit(printer: PrinterRecord) {
     fillForm(enteredPrinter(printer));
-    showMode(printer.id);
+    showMode(printer);
     fold.open = true;
     (fields.form.elements.namedItem("name") as HTMLInputElement).focus();
   }
 
-  function showMode(id: number | undefined) {
-    editedId = id;
-    button("printer-submit-btn").textContent = id === undefined ? "Přidat tiskárnu" : "Uložit změny";
-    button("printer-cancel-edit").hidden = id === undefined;
+  function showMode(printer: PrinterRecord | undefined) {
+    edited = printer;
+    button("printer-submit-btn").textContent = printer ? "Uložit změny" : "Přidat tiskárnu";
+    button("printer-cancel-edit").hidden = !printer;
   }
 
   async function save() {
@@ -117,16 +117,13 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
       note: text("note"),
     });
     if (!entry.name) return;
-    const id = editedId;
-    const saved =
-      id === undefined
-        ? await add(entry)
-        : await workshop.update("printers", id, (stored) => ({ ...stored, ...entry }));
+    const shown = edited;
+    const saved = shown ? await workshop.save("printers", shown, { ...shown, ...entry }) : await add(entry);
     startNew();
     fold.open = false;
     if (saved.isDefault) workshop.selectPrinter(saved.id);
     const { name } = entry;
-    const done = id === undefined ? `✓ Tiskárna „${name}“ uložena.` : `✓ Tiskárna „${name}“ aktualizována.`;
+    const done = shown ? `✓ Tiskárna „${name}“ aktualizována.` : `✓ Tiskárna „${name}“ uložena.`;
     setNotice(done, "printers");
     byId("printers-list").lastElementChild?.scrollIntoView({ block: "nearest" });
   }

@@ -76,33 +76,33 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
     byId("detail-dry-log").replaceChildren(...chips);
   }
 
-  const edited = (spool: SpoolRecord): SpoolRecord => ({
-    ...spool,
-    // Untouched, they must not give back what was printed meanwhile, nor round what the scales have said.
-    left: shown && pct.value === spoolPct(shown) ? spool.left : gramsOf(spool.net, pct.value),
-    qty:
-      shown && fields.number("qty") === spoolQty(shown)
-        ? spoolQty(spool)
-        : Math.max(0, Math.round(fields.number("qty"))),
-    quality: knownQuality(quality.value),
-    finish: knownFinish(finish.value),
-    printTemp: fields.text("printTemp"),
-    calibration: {
-      nozzle: fields.optional("nozzle"),
-      bed: fields.optional("bed"),
-      flow: fields.optional("flow"),
-      pa: fields.optional("pa"),
-      retract: fields.optional("retract"),
-    },
-    note: fields.text("note"),
-  });
+  function edited(spool: SpoolRecord): SpoolRecord {
+    const qty = fields.number("qty");
+    return {
+      ...spool,
+      // Untouched, it must not round what the scales have said.
+      left: pct.value === spoolPct(spool) ? spool.left : gramsOf(spool.net, pct.value),
+      ...(qty !== spoolQty(spool) && { qty: Math.max(0, Math.round(qty)) }),
+      quality: knownQuality(quality.value),
+      finish: knownFinish(finish.value),
+      printTemp: fields.text("printTemp"),
+      calibration: {
+        nozzle: fields.optional("nozzle"),
+        bed: fields.optional("bed"),
+        flow: fields.optional("flow"),
+        pa: fields.optional("pa"),
+        retract: fields.optional("retract"),
+      },
+      note: fields.text("note"),
+    };
+  }
 
   /** Does something with the shown spool in its turn; a failure becomes a toast and leaves the dialog open. */
   const act = (task: (spool: SpoolRecord) => unknown) => void run(() => shown && task(shown));
 
   fields.onSubmit(() =>
-    act(async ({ id }) => {
-      await workshop.update("spools", id, edited);
+    act(async (spool) => {
+      await workshop.save("spools", spool, edited(spool));
       box.close();
       setNotice("Cívka aktualizována.");
     }),

@@ -1,0 +1,63 @@
+/** Joins what two windows have made of one model since the state that both had. */
+import { isRecord } from "./checks.ts";
+import { validDocument } from "./project-document.ts";
+import { withKnownParts } from "./same-document.ts";
+import { type Dispute, entries, type Join, members, type Sides, single } from "./three-way-join.ts";
+import type { ProjectDocument } from "./types.ts";
+
+interface JoinedDocument {
+  readonly document: ProjectDocument;
+  /** What only one window's edit could stay of. */
+  readonly disputes: readonly Dispute[];
+}
+
+export function joinedDocument({ common, later, earlier }: Sides<ProjectDocument>): JoinedDocument {
+  const disputes: Dispute[] = [];
+  // Meshes that are the same object need not be compared.
+  const sides = { common, later, earlier: withKnownParts(earlier, common) };
+  const document = DOCUMENT(sides, { dispute: (found) => disputes.push(found) });
+  // Together they may have more parts than a project can hold.
+  return validDocument(document)
+    ? { document, disputes }
+    : { document: later, disputes: [{ why: "both", path: [], stands: later, lost: earlier }] };
+}
+
+const memberOf = (name: string) => (entry: unknown) => (isRecord(entry) ? (entry[name] as string) : undefined);
+
+/** What can be changed about a part without touching its shape. */
+const LOOK = ["name", "color", "hidden", "locked", "reference"];
+
+/** Shape, size and place belong together: a part that grew on one side moves its centre. */
+const body: Join = (sides, joining) => {
+  const [common, later, earlier] = [sides.common, sides.later, sides.earlier].map(divided);
+  const joined = LOOK_AND_SHAPE({ common, later, earlier }, joining);
+  const { shape, ...look } = joined as { shape: object };
+  return { ...look, ...shape };
+};
+const LOOK_AND_SHAPE = members({ shape: single });
+
+function divided(part: unknown) {
+  if (!isRecord(part)) return undefined;
+  const isLook = ([name]: [string, unknown]) => LOOK.includes(name);
+  const look = Object.entries(part).filter(isLook);
+  return {
+    ...Object.fromEntries(look),
+    shape: Object.fromEntries(Object.entries(part).filter((each) => !isLook(each))),
+  };
+}
+
+const DOCUMENT = members({
+  bodies: entries(memberOf("id"), unlessSame(body)),
+  comments: entries(memberOf("id")),
+  parameters: entries(memberOf("name")),
+  photoDraft: single,
+  underlay: single,
+});
+
+/** Most parts are the same objects on all sides. */
+function unlessSame(join: Join): Join {
+  return (sides, joining) => {
+    if (sides.earlier === sides.common) return sides.later;
+    return sides.later === sides.common ? sides.earlier : join(sides, joining);
+  };
+}

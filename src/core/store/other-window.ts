@@ -1,0 +1,19 @@
+import { disputeText } from "../model/merge-texts.ts";
+import { joinedRecord, titleOf } from "../model/record-joins.ts";
+import type { RecordKey } from "../model/shared-records.ts";
+import { raise } from "../platform/page-events.ts";
+
+interface Edit<Value> {
+  readonly edited: Value;
+  /** The record as the person saw it. */
+  readonly shown: unknown;
+  readonly stored: unknown;
+}
+
+/** What somebody has made of a record since it was shown, with what another window or device has stored meanwhile. */
+export function withOtherWindow<Value>(key: RecordKey, { edited, shown, stored }: Edit<Value>): Value {
+  const { value, disputes } = joinedRecord(key, { common: shown, later: edited, earlier: stored });
+  const notes = disputes.map((dispute) => ({ key, text: disputeText(key, titleOf(key, value), dispute) }));
+  if (notes.length) raise("zelvorn:merge-notes", notes);
+  return value as Value;
+}
