@@ -2,6 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { deleteDB } from "idb";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { backUp } from "../../../server/cloud/trial-backup.ts";
 import {
   startTrialCloud,
   type TrialCloud,
@@ -10,6 +11,7 @@ import {
   trialDevice,
   versionsOf,
 } from "../../../tests/trial-devices.ts";
+import { sampleBody } from "../../core/model/body-samples.ts";
 import type { RecordChange } from "../../core/model/shared-records.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type { StoredProject } from "../../core/model/types.ts";
@@ -17,6 +19,7 @@ import type { ExtraItem, SpoolRecord } from "../../core/model/workshop-records.t
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { putProject } from "../../core/store/project-records.ts";
 import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";
+import { createRepository } from "../../core/store/stored-projects.ts";
 import { generateKey } from "../account/account-key.ts";
 import { getSyncKey, readBase } from "../account/account-store.ts";
 import { authToken, keyMaterial, recordId } from "../account/key-material.ts";
@@ -118,6 +121,48 @@ test("edited on both devices while offline: the later edit stands and the earlie
   expect((await read(pc, "a"))?.recovery[0]).toMatchObject({ source: "sync", savedAt: at(5) });
 });
 
+test("the work that lost a merge outlives any number of further saves among the saved versions", async () => {
+  await put(phone, project("a", "z telefonu", 5));
+  await phone.sync();
+  await put(pc, project("a", "z počítače", 9));
+  await pc.sync();
+  await pc.on(async () => {
+    const db = await openProjectsDb();
+    const store = createRepository(db);
+    for (let edit = 1; edit <= 10; edit++) {
+      const document = { bodies: [sampleBody({ name: String(edit) })], photoDraft: null };
+      await store.save("a", edit, { document });
+    }
+    db.close();
+  });
+  const { recovery = [] } = (await read(pc, "a")) ?? {};
+  expect(recovery).toHaveLength(8);
+  expect(recovery.at(-1)?.document?.comments?.[0]?.text).toBe("z telefonu");
+});
+
+test("renamed on one device and modelled on the other: both stand, and once deleted it stays so, whatever backup the server has", async () => {
+  const first = project("a", "a", 1);
+  await put(phone, first);
+  await phone.sync();
+  await pc.sync();
+  await put(phone, { ...first, name: "Organizér", updatedAt: at(2) });
+  const modelled = project("a", "a", 3);
+  await put(pc, modelled);
+  await phone.sync();
+  await pc.sync();
+  await phone.sync();
+  for (const device of [phone, pc]) {
+    expect(await read(device, "a")).toMatchObject({ name: "Organizér", document: modelled.document });
+  }
+  const restore = await backUp(cloud.database, await phone.on(async () => authToken(getSyncKey())));
+  await remove(phone, "p:a");
+  await phone.sync();
+  await pc.sync();
+  await restore();
+  for (const device of [pc, phone, pc]) await device.sync();
+  for (const device of [phone, pc]) expect(await device.on(collectLocal)).toEqual({});
+});
+
 test("orders finished on two devices take their filament off the stock once, stay finished and paid, and free no number", async () => {
   const order = (id: number, changed: object) => ({ key: `s:quotes:${id}`, value: { id, _mod: 1, ...changed } });
   const spool = (_mod: number, left: number, ...orders: number[]): SpoolRecord => {
@@ -189,6 +234,21 @@ test("what somebody works on is left alone on both sides, and merged when they h
   expect((await read(phone, "a"))?.name).toBe("z telefonu");
   expect(await pc.sync()).toMatchObject({ changed: 1, sent: 0 });
   expect((await read(pc, "a"))?.name).toBe("z telefonu");
+});
+
+test("what was sent while somebody worked on another record is sent again to a server that was put back meanwhile", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  await pc.sync();
+  await put(phone, project("a", "z telefonu", 9));
+  await phone.sync();
+  const restore = await backUp(cloud.database, await phone.on(async () => authToken(getSyncKey())));
+  await put(pc, project("b", "b", 1));
+  expect(await pc.sync({ protectedKeys: () => ["p:a"] })).toMatchObject({ sent: 1 });
+  await restore();
+  await pc.sync();
+  await phone.sync();
+  expect(await read(phone, "b")).toBeDefined();
 });
 
 test("a record saved while the server's answer was on its way is merged, not overwritten", async () => {

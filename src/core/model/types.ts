@@ -323,8 +323,8 @@ export interface RecoverySnapshot {
   readonly document: ProjectDocument;
   /** Set when the version lost a merge with another device. */
   readonly source?: "sync";
-  /** Set when it holds an edit made here that no other device has seen. */
-  readonly unsent?: true;
+  /** Set when it holds an edit made here that no other device has seen; true until the project has outlived a deletion by it. */
+  readonly unsent?: boolean;
 }
 
 /**

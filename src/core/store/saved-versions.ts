@@ -26,7 +26,7 @@ export async function addVersions(tx: Writing, project: string, newer: readonly 
   const fresh = packed.filter(
     ({ source, document }) => !source || !older.some((kept) => kept.source && sameDocument(kept.document, document)),
   );
-  const versions = [...fresh, ...older].slice(0, MOST_VERSIONS);
+  const versions = withinLimit([...fresh, ...older]);
   await settings.put(versions, versionsKey(project));
 
   const used = new Set<string>();
@@ -35,6 +35,16 @@ export async function addVersions(tx: Writing, project: string, newer: readonly 
   const added = [...texts].filter(([name]) => used.has(String(name)) && !stored.has(String(name)));
   for (const [name, text] of added) await settings.put(text, textKey(project, name));
   for (const name of stored) if (!used.has(name)) await settings.delete(["versions", project, name]);
+}
+
+/** Besides the newest one those stay longest that gave way in a merge: nobody else may have them. */
+function withinLimit(versions: readonly Packed[]): readonly Packed[] {
+  const left = [...versions];
+  while (left.length > MOST_VERSIONS) {
+    const oldest = left.findLastIndex(({ source, unsent }) => source === undefined && unsent === undefined);
+    left.splice(oldest > 0 ? oldest : -1, 1);
+  }
+  return left;
 }
 
 /** What a list shows of them. */
@@ -69,11 +79,11 @@ const readAll = async (tx: Reading, stored: StoredProject): Promise<Packed[]> =>
   ...(await readPacked(tx, stored.id)),
 ];
 
-/** Whether a version holds an edit that no other device has seen. From now on none is marked so any more. */
+/** Whether a version holds an edit that no other device has seen. It can save the project from a deletion once. */
 export async function takeUnsent(tx: Writing, project: string): Promise<boolean> {
   const versions = await readPacked(tx, project);
   if (!versions.some(({ unsent }) => unsent)) return false;
-  const known = versions.map(({ unsent, ...version }) => version);
+  const known = versions.map((version) => (version.unsent ? { ...version, unsent: false } : version));
   await tx.objectStore("settings").put(known, versionsKey(project));
   return true;
 }
