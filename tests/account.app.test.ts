@@ -183,6 +183,7 @@ test("logging out keeps the data and works at once, even while the server is sil
 
   await speak();
   await register(page, newName());
+  await page.getByRole("button", { name: "Spojit" }).click();
   await page.getByText("Mám ho uložený").click();
   await expect(projects(page)).toContainText("Moje krabička");
 });
@@ -227,4 +228,39 @@ test("a deleted account is gone from the server, the projects stay on the device
   await phone.click("#sync-again");
   await expect(phone.locator("#sync-status")).toHaveText(/^Poslední synchronizace: \d/);
   await expect(phone.locator("#sync-again")).toBeHidden();
+});
+
+test("the next person on a device doesn't get the last person's data, which are there again when that one comes back", async ({
+  openDevice,
+}) => {
+  const [anna, boris] = [newName(), newName()];
+  const pc = await openDevice();
+  const logOut = async () => {
+    await openAccount(pc);
+    await pc.click("#sync-unlink");
+    await pc.click("#confirm-submit");
+    await expect(pc.locator("#login-screen")).toBeVisible();
+  };
+  await register(pc, anna);
+  await pc.getByText("Mám ho uložený").click();
+  await makeProject(pc, "Její krabička");
+  await logOut();
+
+  await register(pc, boris);
+  await expect(pc.locator("#confirm-description")).toContainText(`z účtu „${anna}“`);
+  await pc.getByRole("button", { name: "Odložit" }).click();
+  await pc.getByText("Mám ho uložený").click();
+  await expect(projects(pc)).not.toContainText("Její krabička");
+  await createProject(pc, "Jeho držák");
+  await sync(pc);
+  const phone = await openDevice();
+  await login(phone, boris);
+  await expect(projects(phone)).toContainText("Jeho držák");
+  await expect(projects(phone)).not.toContainText("Její krabička");
+
+  await logOut();
+  await login(pc, anna);
+  await pc.getByRole("button", { name: "Odložit" }).click();
+  await expect(projects(pc)).toContainText("Její krabička");
+  await expect(projects(pc)).not.toContainText("Jeho držák");
 });

@@ -11,6 +11,7 @@ import type { SentBatch, SyncBase } from "./sync-base.ts";
 
 /** Stays below what the server accepts in one request; a larger record travels alone. */
 export const BATCH_BYTES = 4_000_000;
+const BATCH_RECORDS = 10_000;
 
 const STANDS_STILL: RefusalOptions = { reason: "stands-still" };
 
@@ -97,7 +98,10 @@ export function packer(material: KeyMaterial, records: AsyncGenerator<RecordChan
     const batch: Batch = { id, put: {}, del: [], hashes: [], records: new Map() };
     let size = 0;
     for (let packed = waiting ?? (await next()); packed; packed = await next()) {
-      waiting = size > 0 && size + packed.blob.length > batchBytes ? packed : undefined;
+      const isFull = size > 0 && size + packed.blob.length > batchBytes;
+      // A full account refuses all that comes with a new record, and must still learn what was deleted.
+      const isOther = packed.blob ? batch.del.length > 0 : size > 0;
+      waiting = isFull || isOther || batch.hashes.length === BATCH_RECORDS ? packed : undefined;
       if (waiting) break;
       if (packed.blob) batch.put[packed.id] = packed.blob;
       else batch.del.push(packed.id);

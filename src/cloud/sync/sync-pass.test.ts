@@ -221,6 +221,21 @@ test("deleted here, unchanged there: gone on both; deleted here, edited there: t
   for (const device of [phone, pc]) expect(Object.keys(await device.on(collectLocal))).toEqual(["p:b"]);
 });
 
+test("a full account learns what was deleted before it refuses what is new", async () => {
+  await put(phone, project("a", "a", 1));
+  await phone.sync();
+  await pc.sync();
+  const held = (bytes: number) => cloud.database.query("UPDATE zelvorn.accounts SET bytes = bytes + $1", [bytes]);
+  await held(5e9);
+  await put(phone, project("0", "nové", 2));
+  await remove(phone, "p:a");
+  await expect(phone.sync()).rejects.toThrow("Účet je plný");
+  await pc.sync();
+  expect(await pc.on(collectLocal)).toEqual({});
+  await held(-5e9);
+  expect(await phone.sync()).toMatchObject({ sent: 1 });
+});
+
 test("what somebody works on is left alone on both sides, and merged when they have finished", async () => {
   await put(phone, project("a", "a", 1));
   await phone.sync();

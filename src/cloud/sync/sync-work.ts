@@ -281,8 +281,15 @@ async function joinedRecords(merge: Merge, { device, base, local, settings, remo
   return { ...joint, keys, joined, disputes: [...revived, ...disputes] };
 }
 
+/** The deletions make room for the rest, and the workshop's small records don't wait for large models. */
+function sendingOrder(keys: readonly RecordKey[], local: Stamps): RecordKey[] {
+  const rank = (key: RecordKey) => (local.has(key) ? (/^[pl]:/.test(key) ? 2 : 1) : 0);
+  return keys.toSorted((one, other) => rank(one) - rank(other));
+}
+
 /** Reads the records anew, a few at a time. One that was edited since the merge has to be merged first. */
-async function* recordsToSend(keys: readonly RecordKey[], local: Stamps, known: Records) {
+async function* recordsToSend(unordered: readonly RecordKey[], local: Stamps, known: Records) {
+  const keys = sendingOrder(unordered, local);
   for (let start = 0; start < keys.length; start += TOGETHER) {
     const some = keys.slice(start, start + TOGETHER);
     const stored = await findRecords(some);

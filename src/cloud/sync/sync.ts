@@ -14,7 +14,9 @@ import {
   hasLegacyKey,
   storeAccount,
   storeUser,
+  syncUser,
 } from "../account/account-store.ts";
+import { handOver, lastOwner, ownerOf, rememberOwner } from "../account/device-owner.ts";
 import { tellHosts } from "../account/host-token.ts";
 import { showRescueKey } from "../account/rescue-key.ts";
 import { OFFLINE } from "../server-request.ts";
@@ -33,6 +35,7 @@ declare module "../../core/platform/page-events.ts" {
 const AFTER_WRITE_MS = 8_000;
 const AFTER_START_MS = 1_500;
 const REPEAT_MS = 120_000;
+const MOMENT_MS = 3_000;
 
 export type Sync = ReturnType<typeof setupSync>;
 
@@ -47,6 +50,14 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     if (!getSyncKey()) return Promise.resolve();
     running ??= begin(manual);
     return running.done;
+  }
+
+  /** Brings in what the other devices know by now, and waits for it no longer than a person would. */
+  async function meet(): Promise<void> {
+    if (!navigator.onLine) return;
+    // The one that is running may have asked before.
+    const met = Promise.resolve(running?.done).then(() => syncNow());
+    await Promise.race([met, new Promise((late) => setTimeout(late, MOMENT_MS))]);
   }
 
   function begin(manual: boolean) {
@@ -99,8 +110,12 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
 
   async function link(key: string, user: string, fresh = false): Promise<void> {
     endPass();
+    const owner = await ownerOf(key, user);
+    const changed = await handOver(owner);
     storeAccount(key);
     storeUser(user);
+    rememberOwner(owner);
+    if (changed.length) await hooks.ownerChanged?.(changed);
     void tellHosts();
     repeat();
     showAccount(fresh ? "Propojení vytvořeno, nahrávám data…" : "Připojuji…");
@@ -141,7 +156,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     await link(key, user.trim());
   }
 
-  const sync = { schedule, syncNow, render: showAccount, loginAccount, loginWithKey, link, logInAgain, unlink };
+  const sync = { schedule, syncNow, meet, render: showAccount, loginAccount, loginWithKey, link, logInAgain, unlink };
   setupAccountPanel(sync);
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState === "visible") void syncNow();
@@ -157,6 +172,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     showAccount();
     repeat();
     setTimeout(() => void syncNow(), AFTER_START_MS);
+    // Logged in with an earlier version of the app.
+    if (getSyncKey() && !lastOwner()) void ownerOf(getSyncKey(), syncUser()).then(rememberOwner);
   }
   void tellHosts();
   return sync;

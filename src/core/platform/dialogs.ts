@@ -8,6 +8,8 @@ interface Question {
   title: string;
   text: string;
   label: string;
+  /** What the other button says. */
+  refusal?: string;
   look: "primary" | "danger";
   confirm(): void;
   dismiss?(): void;
@@ -35,12 +37,13 @@ export function confirmDialog(title: string, text: string, act: () => unknown, l
 }
 
 /** Asks a question that is answered with yes or no. */
-export function trelmoAsk(title: string, text = "", label = "Pokračovat"): Promise<boolean> {
+export function trelmoAsk(title: string, text = "", label = "Pokračovat", refusal = "Zrušit"): Promise<boolean> {
   return new Promise((answer) => {
     ask({
       title,
       text,
       label,
+      refusal,
       look: "primary",
       confirm() {
         answer(true);
@@ -56,6 +59,7 @@ function ask(question: Question) {
   asked = question;
   byId("confirm-title").textContent = question.title;
   byId("confirm-description").textContent = question.text;
+  byId("confirm-refuse").textContent = question.refusal ?? "Zrušit";
   const submit = button("confirm-submit");
   submit.textContent = question.label;
   submit.className = question.look;

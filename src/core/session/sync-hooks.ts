@@ -9,23 +9,32 @@ declare module "../platform/page-events.ts" {
 }
 
 /** What a sync pass asks of the open project, so that neither side's edits are lost. */
-export const syncHooks = (session: Session, tellOtherWindows: (keys: readonly string[]) => void) => ({
-  beforeSync: session.flush,
-
-  /** Records that somebody is working on: a later pass merges them. */
-  protectedKeys(): string[] {
-    const project = session.getProject();
-    return project && (session.isUnsaved() || isInHand(session)) ? [`p:${project.id}`] : [];
-  },
-
-  async afterApply(keys: readonly string[]): Promise<void> {
+export const syncHooks = (session: Session, tellOtherWindows: (keys: readonly string[]) => void) => {
+  async function afterApply(keys: readonly string[]): Promise<void> {
     tellOtherWindows(keys);
     raise("trelmo-sync-applied", { keys });
     await refreshLists(session, keys);
     const project = session.getProject();
     if (project && keys.includes(`p:${project.id}`)) await session.refreshProject("device");
-  },
-});
+  }
+  return {
+    beforeSync: session.flush,
+
+    /** Records that somebody is working on: a later pass merges them. */
+    protectedKeys(): string[] {
+      const project = session.getProject();
+      return project && (session.isUnsaved() || isInHand(session)) ? [`p:${project.id}`] : [];
+    },
+
+    afterApply,
+
+    /** The open project has gone with the others; nobody has deleted it. */
+    async ownerChanged(keys: readonly string[]): Promise<void> {
+      await session.closeProject();
+      await afterApply(keys);
+    },
+  };
+};
 
 /** After records were written elsewhere. A list that cannot be read now is read again when its screen is opened. */
 export async function refreshLists(session: Session, keys: readonly string[]): Promise<void> {
