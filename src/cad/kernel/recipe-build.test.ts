@@ -116,6 +116,19 @@ test.each<[string, recipe: RecipeNode, volume: number, size: Vec3]>([
   expect(result.size).toEqual(size.map((length) => expect.closeTo(length, 5)));
 });
 
+/** What is left of a cube with a hole when its sides lean by 10°. */
+function leaning(hole: RecipeNode): number {
+  const source = cut(cube, hole);
+  const face = faceTowards(analyzeRecipe(oc, source), [0, -1, 0]);
+  return analyzeRecipe(oc, { kind: "draft", source, face, angle: -10 }).volume;
+}
+test("tilted sides leave round holes upright, also slots and pockets with round corners", () => {
+  const whole = frustum(20, 20 - 40 * Math.tan(PI / 18), 20);
+  expect(leaning(rod(4, 30))).toBeCloseTo(whole - PI * 80, 3);
+  const slot: RecipeNode = { kind: "sketch", profile: outline(rectangle(8, 4), 2), height: 30 };
+  expect(leaning(slot)).toBeCloseTo(whole - (16 + 4 * PI) * 20, 3);
+});
+
 test("a shell opens its face even where that has a hole in the middle", () => {
   const drilled = cut(box(40, 40, 40), rod(10, 50));
   const face: FaceReference = { center: [0, 20, 0], normal: [0, 1, 0] };
@@ -186,12 +199,16 @@ test.each<[message: string, recipe: RecipeNode]>([
   ],
   ["Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.", { kind: "draft", source: cube, angle: 5, face: ELSEWHERE }],
   [
-    "Úkos u tohoto tvaru nejde spočítat (zaoblené nebo složité boky). Zkus menší úhel nebo jinou plochu.",
-    { kind: "draft", source: rod(20, 20), angle: 5, face: TOP },
+    "Boky tu přecházejí do zaoblení, a tak je naklonit nejde. Nejdřív je nakloň a teprve pak zaobli.",
+    {
+      ...{ kind: "draft", angle: 5, face: BOTTOM },
+      source: { ...rounding("fillet", 2), edges: [{ ...EDGE, start: [10, 10, -10], mid: [10, 10, 0] }] } as RecipeNode,
+    },
   ],
+  ["Úkos se nepovedl. Zkus menší úhel.", { kind: "draft", source: cube, angle: -30, face: BOTTOM }],
   [
     "Kolem vybrané plochy není žádný rovný bok k naklonění. Vyber jinou plochu.",
-    { kind: "draft", source: primitive("cone", 20, 20, 20), angle: 5, face: BOTTOM },
+    { kind: "draft", source: rod(20, 20), angle: 5, face: BOTTOM },
   ],
 ])("%s", (message, recipe) => {
   expect(() => analyzeRecipe(oc, recipe)).toThrow(message);

@@ -15,9 +15,9 @@ import type {
 import { faceBasis, isNear, sameEdge } from "../recipe-frames.ts";
 import { nestLoops } from "../text-nesting.ts";
 import { hollowed } from "./hollow.ts";
-import { ifPossible, type KernelScope } from "./kernel.ts";
+import type { KernelScope } from "./kernel.ts";
 import { volumeOf } from "./measures.ts";
-import { chamfered, cut, cutByAll, drafted, filleted, fused } from "./operations.ts";
+import { chamfered, cut, cutByAll, filleted, fused } from "./operations.ts";
 import { cleanLoop, polygon, presetSides, profileSides, type Side } from "./outline.ts";
 import {
   box,
@@ -32,6 +32,7 @@ import {
   taperedPrism,
   turned,
 } from "./solids.ts";
+import { tilted } from "./tilted-sides.ts";
 import {
   compound,
   edgeDescriptor,
@@ -334,19 +335,8 @@ function hasDetails(node: RecipeNode): boolean {
 }
 
 function draft(scope: KernelScope, node: NodeOf<"draft">) {
-  const { normal } = node.face;
   const shape = buildShape(scope, node.source);
   const neutral = findFace(scope, shape, node.face);
   if (!neutral) throw new Refusal("Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.");
-  const walls = facesOf(scope, shape).filter((wall) => Math.abs(dot(faceNormal(scope, wall), normal)) < 1e-6);
-  if (!walls.length) throw new Refusal("Kolem vybrané plochy není žádný rovný bok k naklonění. Vyber jinou plochu.");
-  const from = { origin: faceCentre(scope, neutral), pull: normal };
-  const tilted = ifPossible(() => drafted(scope, shape, walls, node.angle, from));
-  if (!tilted) {
-    throw new Refusal(
-      "Úkos u tohoto tvaru nejde spočítat (zaoblené nebo složité boky). Zkus menší úhel nebo jinou plochu.",
-    );
-  }
-  if (!(volumeOf(scope, tilted) > 0)) throw new Refusal("Úkos se nepovedl. Zkus menší úhel.");
-  return tilted;
+  return tilted(scope, shape, neutral, node.angle);
 }
