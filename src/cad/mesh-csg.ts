@@ -45,7 +45,7 @@ function evalNode(shop: SolidShop, node: RecipeNode): Manifold {
   if (node.kind === "boolean" && node.op === "cut") {
     return shop.keep(shop.lib.Manifold.difference(cutParts(node).map((part) => evalNode(shop, part))));
   }
-  throw new Error(`UNSUPPORTED_NODE:${node.kind}`);
+  throw new Refusal(`UNSUPPORTED_NODE:${node.kind}`);
 }
 
 /** A chain of unions is one operation on all its parts, which takes a fraction of the time. */

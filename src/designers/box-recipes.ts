@@ -91,6 +91,12 @@ function hollowBox({ width, depth, height, wall, dividers }: Box): RecipeNode {
   return cut(block([width, height, depth], [0, height / 2, 0]), ...cavities);
 }
 
+/** How far a box with its lid reaches beyond its walls, at the front or at the back. */
+export function overhang({ lidType, wall, clearance = 0.3 }: BoxOptions): number {
+  if (lidType === "hinge") return 2 * barrelOf(wall);
+  return lidType === "latch" ? wall + clearance : 0;
+}
+
 interface LiddedBox {
   /** Of the box. */
   readonly name: string;
@@ -106,13 +112,22 @@ const LIDS: Readonly<Record<LidType, (box: Box, body: RecipeNode) => LiddedBox>>
   hinge: hingedLid,
 };
 
-/** A plate with a lip that fits between the walls. The dividers reach up to the plate, so the lip leaves room for them. */
-function lippedLid({ width, depth, height, wall, clearance, dividers }: Box): RecipeNode {
-  const lip = Math.min(3, Math.max(1.5, height - wall - 0.5));
-  const inset = 2 * (wall + clearance);
+/** How deep a lid's lip reaches into the box. */
+const lipOf = ({ height, wall }: Box): number => Math.min(3, Math.max(1.5, height - wall - 0.5));
+
+/**
+ * A plate with a lip that fits between the walls, with the play at the front and at the back that the lid's way needs. The
+ * dividers reach up to the plate, so the lip leaves room for them.
+ */
+function lippedLid(box: Box, { front, back } = { front: box.clearance, back: box.clearance }): RecipeNode {
+  const { width, depth, wall, clearance, dividers } = box;
+  const lip = lipOf(box);
   const lid = join(
     block([width, wall, depth], [0, wall / 2, 0]),
-    block([width - inset, lip + 0.1, depth - inset], [0, wall + (lip - 0.1) / 2, 0]),
+    block(
+      [width - 2 * (wall + clearance), lip + 0.1, depth - 2 * wall - front - back],
+      [0, wall + (lip - 0.1) / 2, (back - front) / 2],
+    ),
   );
   const pitch = (width - wall) / (dividers + 1);
   const slots = Array.from({ length: dividers }, (_, i) => {
@@ -184,6 +199,20 @@ function latchingLid(box: Box, body: RecipeNode): LiddedBox {
   };
 }
 
+/** The lip of a hinged lid doesn't come down straight: it swings past the edges of the walls, the closer the shallower the box. */
+function swingingPlay(box: Box): { front: number; back: number } {
+  const { depth, wall, clearance } = box;
+  const radius = barrelOf(wall);
+  // Seen from the pin: the upper edge of the back wall, and the lowest edge of the lip before the front wall.
+  const [back, above] = [radius + wall, radius - wall];
+  const [front, below] = [radius + depth - wall, lipOf(box) - above];
+  const free = 0.05;
+  return {
+    front: Math.max(clearance, front - Math.sqrt(front ** 2 - below ** 2) + free),
+    back: Math.max(clearance, Math.hypot(back, above) - back + free),
+  };
+}
+
 /**
  * Two knuckles behind the box and one of the lid between them, on a pin of filament. The pin lies no deeper than the
  * closed lid's plate is thick, so that the lip swings free of the back wall.
@@ -221,7 +250,7 @@ function hingedLid(box: Box, body: RecipeNode): LiddedBox {
       name: "Výklopné víko",
       root: cut(
         join(
-          lippedLid(box),
+          lippedLid(box, swingingPlay(box)),
           block([middle, wall, reach], [0, wall / 2, pin.z + reach / 2]),
           block([middle, radius, barrel], [0, radius / 2, pin.z]),
           rod(barrel, middle, 0, radius),

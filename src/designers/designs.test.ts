@@ -170,24 +170,27 @@ test("the latch holds its lid", () => {
   expect(overlap(box!, placed(lid!, [0, 38, 0], [0, 0, 180]))).toBeGreaterThan(1);
 });
 
-test.each<Partial<BoxOptions>>([{}, { wall: 1, height: 8 }, { wall: 5 }, { width: 14, depth: 20 }])(
-  "a hinged lid turns on its pin until it lies behind the box: %j",
-  (options) => {
-    const sizes = { ...BOX, ...options };
-    const [box, lid] = boxRecipes({ ...sizes, lidType: "hinge" }).map(({ root }) => root);
-    const radius = Math.max(2.5, sizes.wall);
-    const pin: Vec3 = [0, sizes.height + sizes.wall - radius, -sizes.depth / 2 - radius];
-    const closed = placed(lid!, [0, sizes.height + sizes.wall, 0], [0, 0, 180]);
-    const opened = (angle: number) => placed(placed(closed, [-pin[0], -pin[1], -pin[2]]), pin, [-angle, 0, 0]);
-    for (const angle of [0, 5, 15, 30, 60, 90, 135, 180]) {
-      expect(overlap(box!, opened(angle)), `${angle}°`).toBeCloseTo(0, 2);
-    }
-    const filament = cylinder([1.75, sizes.width, 1.75], pin, [0, 0, 90]);
-    expect(overlap(box!, filament)).toBeCloseTo(0, 3);
-    expect(overlap(closed, filament)).toBeCloseTo(0, 3);
-    expect(overlap(placed(closed, [0, 1, 0]), filament)).toBeGreaterThan(1);
-  },
-);
+test.each<Partial<BoxOptions>>([
+  ...[{}, { wall: 1, height: 8 }, { wall: 5 }, { width: 14, depth: 20 }],
+  ...[
+    { wall: 1, clearance: 0.05 },
+    { depth: 12, clearance: 0.05 },
+  ],
+])("a hinged lid turns on its pin until it lies behind the box: %j", (options) => {
+  const sizes = { ...BOX, ...options };
+  const [box, lid] = boxRecipes({ ...sizes, lidType: "hinge" }).map(({ root }) => root);
+  const radius = Math.max(2.5, sizes.wall);
+  const pin: Vec3 = [0, sizes.height + sizes.wall - radius, -sizes.depth / 2 - radius];
+  const closed = placed(lid!, [0, sizes.height + sizes.wall, 0], [0, 0, 180]);
+  const opened = (angle: number) => placed(placed(closed, [-pin[0], -pin[1], -pin[2]]), pin, [-angle, 0, 0]);
+  for (const angle of [0, 5, 15, 30, 60, 90, 135, 180]) {
+    expect(overlap(box!, opened(angle)), `${angle}°`).toBeCloseTo(0, 2);
+  }
+  const filament = cylinder([1.75, sizes.width, 1.75], pin, [0, 0, 90]);
+  expect(overlap(box!, filament)).toBeCloseTo(0, 3);
+  expect(overlap(closed, filament)).toBeCloseTo(0, 3);
+  expect(overlap(placed(closed, [0, 1, 0]), filament)).toBeGreaterThan(1);
+});
 
 test("the walls hold a sliding lid, and nothing hangs above it", () => {
   const [box, lid] = boxRecipes({ ...BOX, lidType: "slide", dividers: 3 }).map(({ root }) => root);
@@ -205,6 +208,18 @@ test.each<[Partial<BoxOptions>, string]>([
   [{ lidType: "latch", clearance: 0.7 }, "jen s vůlí do 0,5 mm"],
 ])("a box that cannot be made says why: %j", (options, message) => {
   expect(() => boxRecipes({ ...BOX, ...options })).toThrow(message);
+});
+
+test.each<[LidType, number]>([
+  ["hinge", 8],
+  ["hinge", 20],
+  ["latch", 20],
+])("the boxes of a set stand apart, whatever stands out of them: %s, walls of %d mm", (lidType, wall) => {
+  const { parts } = sizeSet({ width: 200, depth: 90, height: 60, wall, lidType }, 3, 0.05);
+  const set = parts.map(({ root, x, z = 0 }) => placed(root, [x, 0, z]));
+  for (const [i, part] of set.entries()) {
+    for (const other of set.slice(i + 1)) expect(overlap(part, other)).toBeCloseTo(0, 2);
+  }
 });
 
 test("a set of boxes shrinks step by step and leaves out what is too small", () => {

@@ -133,13 +133,21 @@ test.each<[string, Key, (second: RecipeNode) => RecipeNode, FieldValues?]>([
   ["the wire clamp on its jig", "ledSolderingJig", (clamp) => onJig(clamp)],
   ["a rail in its clip", "dinClip", () => rail()],
   ["the wall behind that rail", "dinClip", () => block([60, 10, 60], [0, 22.2, 0])],
-  ["the lid of a junction box", "junctionBox", (lid) => turnedOver(lid, 43.4)],
+  // Printed parts come out a little larger: without play on every side the lid wouldn't go in.
+  ["the lid of a junction box", "junctionBox", (lid) => placed(turnedOver(lid, 43.4), [0.4, 0, 0.4])],
+  ["that lid on the other side", "junctionBox", (lid) => placed(turnedOver(lid, 43.4), [-0.4, 0, -0.4])],
   ["the lid of a low one", "junctionBox", (lid) => turnedOver(lid, 28.4), { height: 25 }],
   [
     "the nut of a gland below that lid",
     "junctionBox",
     () => cylinder([22, 5, 22], [-39.7, 13.9, 0], [0, 0, 90]),
     { height: 25 },
+  ],
+  [
+    "the nut of a gland between the posts of a narrow one",
+    "junctionBox",
+    () => cylinder([23.2, 5, 23.2], [-39.7, 21.4, 0], [0, 0, 90]),
+    { depth: 40 },
   ],
 ])("there is room for %s", (_, key, other, values) => {
   const [first, second = first] = built(key, values);
@@ -232,6 +240,7 @@ test.each(Object.keys(electricalDesigns) as Key[])("%s can be built at the ends 
 });
 
 test.each<[Key, FieldValues, string]>([
+  ["junctionBox", { depth: 40, gland: "18.6" }, "Krabička je příliš malá pro zvolenou průchodku."],
   ["junctionBox", { height: 24 }, "Krabička je příliš malá pro zvolenou průchodku."],
   ["ledSolderingJig", { pins: 5 }, "jen s průměrem do 1,2 mm"],
   ["magneticConnector", { pinDia: 2.4 }, "nejvýš 2,1 mm"],

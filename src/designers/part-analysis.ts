@@ -4,6 +4,7 @@ import { geometry } from "../core/geometry/display-geometry.ts";
 import { spread } from "../core/geometry/surface.ts";
 import { cornersOf } from "../core/geometry/three-surface.ts";
 import { RecentCache } from "../core/model/recent-cache.ts";
+import { Refusal } from "../core/model/refusal.ts";
 import type { Body, CadResult, RecipeNode } from "../core/model/types.ts";
 import { createWorkerClient } from "../core/platform/worker-requests.ts";
 import type { DesignPart, RecipePart } from "./design-template.ts";
@@ -32,7 +33,11 @@ export function createPartAnalysis(startMeshCsgWorker: () => Worker, createCADCl
     const key = JSON.stringify(root);
     const known = results.get(key);
     if (known) return known;
-    const solid = await fast.ask({ root, options }).catch(() => exact.analyze(root, options));
+    const solid = await fast.ask({ root, options }).catch((error: unknown) => {
+      // The exact kernel makes what the fast library refuses. Any other error is a fault that a problem report must tell.
+      if (!(error instanceof Refusal)) console.error(error);
+      return exact.analyze(root, options);
+    });
     results.set(key, solid);
     return solid;
   }

@@ -8,6 +8,11 @@ import { corners, cylX, cylY, cylZ, wholeCount } from "./solids.ts";
 /** How deep the lid's rim reaches into the box. */
 const RIM = 2.9;
 
+/** Between a wall and the middle of a post that takes a screw of the lid, and the post's diameter. */
+const POST = { inset: 3.1, diameter: 7.4, pilot: 2.8 } as const;
+/** The nut of a gland is this much wider than its opening, and so thick with the room to put it on. */
+const NUT = { wider: 8, thick: 7, play: 0.4 } as const;
+
 /** A box on two ears, with openings for cable glands in its walls and a lid that is screwed to posts in its corners. */
 export const junctionBox = defineDesign({
   name: "Elektro krabička IP-styl s PG průchodkami a víkem",
@@ -45,7 +50,14 @@ export const junctionBox = defineDesign({
       throw new Refusal("Krabička je příliš malá pro zvolenou průchodku.");
     }
     const [inW, inD, inH] = [width - 2 * wall, depth - 2 * wall, height - wall];
-    const posts = corners(inW / 2 - 3.1, inD / 2 - 3.1);
+    const count = wholeCount(ports, 1, 4, 2);
+    const nut = opening + NUT.wider;
+    // A nut may take a little off the posts beside it, but must leave the screws their hold.
+    const betweenScrews = (inside: number) => inside - 2 * POST.inset - POST.pilot - 1.6;
+    if (nut + NUT.play > betweenScrews(count > 2 ? Math.min(inW, inD) : inD)) {
+      throw new Refusal("Krabička je příliš malá pro zvolenou průchodku.");
+    }
+    const posts = corners(inW / 2 - POST.inset, inD / 2 - POST.inset);
 
     const hollow = cut(
       addEars(block([width, height, depth], [0, height / 2, 0]), {
@@ -61,12 +73,11 @@ export const junctionBox = defineDesign({
     const withPosts = posts.reduce(
       (box, [x, z]) =>
         cut(
-          join(box, cylY(7.4, inH, [x, wall + inH / 2 - 0.2, z])),
-          cylY(2.8, pilot, [x, height - pilot / 2 + 0.5, z]),
+          join(box, cylY(POST.diameter, inH, [x, wall + inH / 2 - 0.2, z])),
+          cylY(POST.pilot, pilot, [x, height - pilot / 2 + 0.5, z]),
         ),
       hollow,
     );
-    const count = wholeCount(ports, 1, 4, 2);
     const openings = (
       [
         [cylX, -1],
@@ -83,12 +94,12 @@ export const junctionBox = defineDesign({
       return cut(
         join(box, rod(opening + 5.6, wall / 2 + 1.2, place(wall / 4 + 0.6))),
         rod(opening, wall + 7, place(0)),
+        rod(nut + NUT.play, NUT.thick, place(-(wall + NUT.thick) / 2)),
       );
     }, withPosts);
 
     const parts = [{ name: "Elektro krabička", root, color: "#64748b", x: 0 }];
     if (lid === "yes") {
-      const nut = opening + 8;
       const isInTheWay = middle + nut / 2 > height - RIM;
       // It suits both ways in which the lid can be turned over.
       const gaps = [block([width, 2 * RIM, nut], [0, 0, 0]), block([nut, 2 * RIM, depth], [0, 0, 0])];
