@@ -61,12 +61,35 @@ test("the sheet names the part as it is called, whatever that is", () => {
   expect(drawingSVG(layoutDrawing([[0, 0, 0, 10, 0, 0]]))).not.toMatch(/NaN|Infinity/);
 });
 
-test("a DXF holds the views side by side in true size", () => {
-  const rows = drawingDXF([[0, 0, 0, 10, 0, 0]]).split("\n");
-  const lines = rows.flatMap((row, i) =>
-    row === "LINE" ? [rows.slice(i + 2, i + 13).filter((_, j) => j % 2 === 0)] : [],
-  );
+/** The lines of a DXF: layer, start and end. */
+const linesOf = (dxf: string) => {
+  const rows = dxf.split("\n");
+  return rows.flatMap((row, i) => (row === "LINE" ? [rows.slice(i + 2, i + 13).filter((_, j) => j % 2 === 0)] : []));
+};
+
+test("a DXF shows every side of the part as it is seen, not as in a mirror", () => {
+  // A pole at the left with an arm to the right and one to the front at its upper end.
+  const dxf = drawingDXF([
+    [0, 0, 0, 0, 20, 0],
+    [0, 20, 0, 5, 20, 0],
+    [0, 20, 0, 0, 20, 8],
+  ]);
+  const lines = linesOf(dxf).map(([layer, x1, y1, , x2, y2]) => [layer, ...[x1, y1, x2, y2].map(Number)]);
   expect(lines).toEqual([
+    ["FRONT", 0, 0, 0, 20],
+    ["FRONT", 0, 20, 5, 20],
+    ["TOP", 25, 8, 30, 8],
+    ["TOP", 25, 8, 25, 0],
+    // From the right, the front of the part lies at the left.
+    ["SIDE", 58, 0, 58, 20],
+    ["SIDE", 58, 20, 50, 20],
+  ]);
+});
+
+test("a DXF holds the views side by side in true size", () => {
+  const dxf = drawingDXF([[0, 0, 0, 10, 0, 0]]);
+  const rows = dxf.split("\n");
+  expect(linesOf(dxf)).toEqual([
     ["FRONT", "0.0000", "0.0000", "0", "10.0000", "0.0000"],
     ["TOP", "30.0000", "0.0000", "0", "40.0000", "0.0000"],
   ]);
