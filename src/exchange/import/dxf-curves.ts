@@ -5,8 +5,9 @@ import type { Vec2 } from "../../core/model/types.ts";
 import { type Entity, numberOf, numbersOf, pointOf, pointsOf } from "./dxf-file.ts";
 import type { Stroke } from "./found-outline.ts";
 
-/** The points of a whole turn. */
 const CIRCLE_POINTS = 64;
+/** The points of a whole turn of other arcs, which may be as flat as the side of a large part. */
+const TURN_POINTS = 256;
 /** The points between two knots of a spline. */
 const SPLINE_POINTS = 16;
 
@@ -18,7 +19,7 @@ export function strokeOf(entity: Entity): Stroke | undefined {
 
 const CURVES = new Map<string, (entity: Entity) => Stroke | undefined>([
   ["LINE", (entity) => ({ points: [pointOf(entity, "10", "20"), pointOf(entity, "11", "21")], isClosed: false })],
-  ["CIRCLE", (entity) => curved(circleOf(entity), 0, 2 * Math.PI)],
+  ["CIRCLE", (entity) => curved(circleOf(entity), 0, 2 * Math.PI, CIRCLE_POINTS)],
   ["ARC", (entity) => curved(circleOf(entity), radians(numberOf(entity, "50")), radians(numberOf(entity, "51")))],
   [
     "ELLIPSE",
@@ -64,10 +65,15 @@ function ellipseOf(entity: Entity): Ellipse {
 }
 
 /** From one angle to the other. A whole turn has no repeated end. */
-function curved({ centre: [x, y], axes: [[ax, ay], [bx, by]] }: Ellipse, from: number, to: number): Stroke {
+function curved(
+  { centre: [x, y], axes: [[ax, ay], [bx, by]] }: Ellipse,
+  from: number,
+  to: number,
+  round = TURN_POINTS,
+): Stroke {
   const turn = to - from > 0 ? to - from : to - from + 2 * Math.PI;
   const isClosed = turn > 2 * Math.PI - 1e-6;
-  const count = Math.max(2, Math.ceil((turn / (2 * Math.PI)) * CIRCLE_POINTS - 1e-6));
+  const count = Math.max(2, Math.ceil((turn / (2 * Math.PI)) * round - 1e-6));
   const points = Array.from({ length: isClosed ? count : count + 1 }, (_, i): Vec2 => {
     const angle = from + (turn * i) / count;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
@@ -124,7 +130,7 @@ function polyline(vertices: readonly Vertex[], flags: number): Stroke | undefine
     const beside = (1 - bulge ** 2) / (4 * bulge);
     const [dx, dy] = [to[0] - at[0], to[1] - at[1]];
     const centre: Vec2 = [(at[0] + to[0]) / 2 - dy * beside, (at[1] + to[1]) / 2 + dx * beside];
-    const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * CIRCLE_POINTS));
+    const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * TURN_POINTS));
     return Array.from({ length: count }, (_, step) => turnedAround(centre, at, (angle * step) / count));
   });
   return points.length ? { points, isClosed } : undefined;

@@ -51,8 +51,8 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
   ]);
   if (!best) return undefined;
   const covered = MARGIN * coveredArea(best.points);
-  const lines = loose.map((points) => ({ points, what: "chybí v něm větší čáry, které na sebe nenavazují" }));
-  const missing = [...leftOut, ...lines].find(({ points }) => !points || coveredArea(points) > covered);
+  const lines = { points: loose, what: "chybí v něm větší čáry, které na sebe nenavazují" };
+  const missing = [...leftOut, lines].find(({ points }) => !points || coveredArea(points) > covered);
   return { points: best.points, doubt: missing?.what ?? best.doubt };
 }
 

@@ -8,13 +8,13 @@ import type { Vec2 } from "../../core/model/types.ts";
 /** What counts as the same place, as a share of the whole drawing: coordinates are written with a few decimals. */
 const SAME = 3e-5;
 /** So far apart may two ends lie that no other line reaches. */
-const WIDEST_GAP = 0.01;
+const WIDEST_GAP = 0.006;
 const MOST_NEIGHBOURS = 8;
 
 export interface JoinedLines {
   readonly loops: readonly Loop[];
-  /** The corners of lines that hang together, at least some of which bound nothing. */
-  readonly loose: readonly (readonly Vec2[])[];
+  /** The corners of all lines that bound nothing. */
+  readonly loose: readonly Vec2[];
   /** The numbers of the lines that touch no loop. */
   readonly apart: readonly number[];
 }
@@ -50,10 +50,9 @@ export function joinedLines(drawn: readonly (readonly Vec2[])[]): JoinedLines {
     points.length,
   );
 
-  const { walks, face } = waysAround(met, points);
+  const { face } = waysAround(met, points);
   // A way with the same face on both sides leads nowhere, or only from one loop to another.
   const isLoose = (_: Way, i: number) => face[2 * i] === face[2 * i + 1];
-  const looseFaces = new Set(met.flatMap((way, i) => (isLoose(way, i) ? [face[2 * i]] : [])));
   const bounds = met.filter((way, i) => !isLoose(way, i));
   const onLoops = new Set(bounds.flat());
   const isApart = ({ from, to }: { from: number; to: number }) =>
@@ -66,7 +65,7 @@ export function joinedLines(drawn: readonly (readonly Vec2[])[]): JoinedLines {
         points: cornersOf(loop),
         gap: loop.reduce((widest, place) => Math.max(widest, gaps.get(place)?.gap ?? 0), 0),
       })),
-    loose: walks.filter((_, i) => looseFaces.has(i)).map(cornersOf),
+    loose: cornersOf(met.filter(isLoose).flat()),
     apart: [...runs.keys()].filter((line) => isApart(runs[line]!)),
   };
 }

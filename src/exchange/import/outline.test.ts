@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Vec2 } from "../../core/model/types.ts";
-import { normalizeOutline, simplify } from "./outline.ts";
+import { area, normalizeOutline, simplify } from "./outline.ts";
 import { hasLength } from "./svg-outline.ts";
 import { pathOf, strokesOf } from "./svg-path.ts";
 
@@ -62,6 +62,12 @@ test.each<[string, Record<string, number>, number[][]]>([
   ["circle", { r: -1 }, []],
 ])("the size of a %s with %j", (shape, lengths, sizes) => {
   expect(strokesOf(pathOf(shape, (name) => lengths[name] ?? 0))?.map(({ points }) => sizeOf(points))).toEqual(sizes);
+});
+
+test("a rectangle is round at all four corners", () => {
+  const lengths: Record<string, number> = { width: 30, height: 10, rx: 3 };
+  const [rect] = strokesOf(pathOf("rect", (name) => lengths[name] ?? 0)) ?? [];
+  expect(area(rect?.points ?? [])).toBeCloseTo(300 - (4 - Math.PI) * 9, 1);
 });
 
 test("each part of a path is a shape of its own, and a damaged one is no shape at all", () => {
