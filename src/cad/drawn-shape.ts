@@ -8,7 +8,8 @@ export interface DrawnShape {
   readonly depth: number;
 }
 
-const side = (length: number): number => Math.min(1000, Math.max(1, length));
+/** The length that a side may have, nearest to this one. */
+export const side = (length: number): number => Math.min(1000, Math.max(1, length));
 
 /** A rectangle lies between the two points; a circle lies around the first one. */
 export function dragged(profile: FlatProfile, from: Vec2, to: Vec2, snap: number): DrawnShape {

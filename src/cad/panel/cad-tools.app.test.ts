@@ -81,6 +81,11 @@ test("a face and an edge are picked with a finger, and the edge is rounded after
   await tapPart();
   await page.locator("#cad-fillet").tap();
   await expect(page.locator("#cad-selected-edges")).toContainText("Rozsah: od 0,05 do méně než 40 mm");
+  // One press closes one thing: the bar below stays.
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#cad-edge-dialog")).toBeHidden();
+  await expect(page.locator("body")).toHaveClass(/workshop-bottom-open/);
+  await page.locator("#cad-fillet").tap();
   const status = page.locator("#cad-preview-status");
   await page.locator("#cad-radius").fill("40");
   await page.locator("#cad-edge-preview").tap();

@@ -162,10 +162,16 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     event.preventDefault();
     void run(true);
   };
-  // Only a dialog that covers the page closes by this key of itself.
-  document.addEventListener("keydown", ({ key, defaultPrevented }) => {
-    if (key === "Escape" && !defaultPrevented && !document.querySelector(":modal")) box.close();
-  });
+  // Only a dialog that covers the page closes by this key of itself. One press closes one thing: what lies under it stays.
+  document.addEventListener(
+    "keydown",
+    (event) => {
+      if (event.key !== "Escape" || !isOpen || event.defaultPrevented || document.querySelector(":modal")) return;
+      event.stopImmediatePropagation();
+      box.close();
+    },
+    { capture: true },
+  );
   box.addEventListener("close", () => {
     if (!isOpen || box.open) return;
     close();

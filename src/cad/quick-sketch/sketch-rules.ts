@@ -4,14 +4,15 @@ import { rounded } from "../../core/model/numbers.ts";
 import { profileOf } from "../../core/model/through-holes.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { HoleSection } from "../../editor/tools-interface.ts";
-import type { DrawnShape } from "../drawn-shape.ts";
+import { type DrawnShape, side } from "../drawn-shape.ts";
 
 /** Height of the view from above as a share of its width. */
 const VIEW_SHAPE = 0.6;
 
-/** The width that the view needs to show the shape with room around it. */
+/** The width that the view needs to show the shape with room around it. A length that is refused isn't shown whole. */
 export function spanOfSketch({ center: [x, z], width, depth }: DrawnShape): number {
-  return Math.max(200, 2.4 * (Math.abs(x) + width / 2), (2.4 * (Math.abs(z) + depth / 2)) / VIEW_SHAPE);
+  const half = (length: number) => side(length) / 2;
+  return Math.max(200, 2.4 * (Math.abs(x) + half(width)), (2.4 * (Math.abs(z) + half(depth))) / VIEW_SHAPE);
 }
 
 /** Has room for all copies of a part that is drilled as it is shown; the others have the same holes in every copy. */

@@ -27,6 +27,12 @@ test("an outline is drawn, given its length, pulled at a corner and made a part"
   await click(page, [320, 210]);
   await expect(info).toContainText("Tvar je uzavřený.");
 
+  // One press of Escape too many costs nothing.
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#poly-sketch-dialog")).toBeHidden();
+  await add(page, "Tvar s kótami");
+  await expect(info).toContainText("Tvar je uzavřený.");
+
   await click(page, [400, 210]);
   await page.keyboard.type("60");
   await page.keyboard.press("Escape");
@@ -65,7 +71,10 @@ test("what the kernel refuses leaves the drawing as it was", async ({ page }) =>
   await page.keyboard.type("150");
   await page.keyboard.press("Enter");
   await page.locator("#poly-create").click();
-  await expect(page.locator("#toast")).toContainText("Díl nejde vytvořit: ");
+  const message = page.locator("#toast");
+  await expect(message).toContainText("Díl nejde vytvořit: ");
+  const [words, box] = await Promise.all([message.boundingBox(), page.locator("#poly-sketch-dialog").boundingBox()]);
+  expect(words!.y + words!.height, "above all that is to be read").toBeLessThan(box!.y + 20);
   await expect(page.locator("#poly-create")).toBeEnabled();
   await expect(page.locator("#poly-info")).toContainText("Tvar je uzavřený.");
 });

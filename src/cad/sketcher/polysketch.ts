@@ -8,6 +8,7 @@ import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { filePicker } from "../../core/platform/controls.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { failureText } from "../kernel-texts.ts";
@@ -75,7 +76,10 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   const box = dialog("poly-sketch-dialog");
   const canvas = byId("poly-canvas", HTMLCanvasElement);
   const mode = select("poly-mode");
+  /** Stays when the dialog is closed: one press of Escape too many must not cost a drawing. */
   let sketch = EMPTY;
+  /** What "Začít znovu" has cleared away; the way back brings it again. */
+  let cleared = EMPTY;
   let span = 200;
   let busy = false;
   const kernel = createShownKernel("#poly-sketch-dialog");
@@ -126,7 +130,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     for (const field of box.querySelectorAll<HTMLElement>("[data-poly-mode]")) {
       field.hidden = field.dataset.polyMode !== purpose.mode;
     }
-    button("poly-undo").disabled = !sketch.points.length;
+    button("poly-undo").disabled = !sketch.points.length && !cleared.points.length;
     button("poly-close").disabled = sketch.closed || sketch.points.length < 3;
     const create = button("poly-create");
     create.disabled = busy || !sketch.closed || Boolean(fault);
@@ -138,7 +142,6 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     editor.close();
     visit++;
     hand.reset();
-    sketch = EMPTY;
     if (wanted) mode.value = wanted;
     if (outline && outline.length >= 3) {
       sketch = fromPoints(outline);
@@ -162,6 +165,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
       return;
     }
     const started = visit;
+    const used = sketch;
     const insert = startInsert();
     busy = true;
     draw();
@@ -169,6 +173,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
       const result = await kernel.analyze(recipe(sketch, purpose), { normalizeResult: true });
       const name = input("poly-name").value.trim() || inLanguage(DEFAULT_NAME);
       insert([cadBody({ id: crypto.randomUUID(), name, color: COLOR }, result)]);
+      if (sketch === used) sketch = cleared = EMPTY;
       if (visit === started) box.close();
       toast("Díl vytvořen. Rozměry a další úpravy najdeš vpravo, kroky v Historii úprav.");
     } catch (error) {
@@ -185,6 +190,8 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
       const text = await file.text();
       const { points, mm, doubt } = /\.dxf$/i.test(file.name) ? outlineFromDXF(text) : outlineFromSVG(text);
       const outline = normalizeOutline(simplify(points, 150), mm ? undefined : 50);
+      const question = "Rozkreslený tvar nahradí obrys ze souboru.";
+      if (sketch.points.length && !(await trelmoAsk("Nahradit rozkreslený tvar?", question, "Nahradit"))) return;
       open({ outline });
       toast(loadedText(outline.length, mm, doubt));
     } catch (error) {
@@ -202,10 +209,11 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   for (const id of ["poly-mode", "poly-height", "poly-taper", "poly-angle"]) byId(id).addEventListener("input", draw);
   button("poly-undo").onclick = () => {
     editor.close();
-    edit(() => stepBack(sketch));
+    edit(() => (sketch.points.length ? stepBack(sketch) : cleared));
   };
   button("poly-restart").onclick = () => {
     editor.close();
+    if (sketch.points.length) cleared = sketch;
     edit(() => EMPTY);
   };
   button("poly-close").onclick = () => edit(() => closed(sketch));

@@ -84,13 +84,20 @@ export function setupNumberFields(): void {
     document.execCommand("insertText", false, text);
   }
 
-  function takenOver({ target }: Event): void {
-    if (entry?.field === target) entry = undefined;
+  function takenOver(event: Event): void {
+    const { target, type } = event;
+    if (!entry || entry.field !== target) return;
+    if (type === "change" && isNumberField(target) && target.validity.badInput && !target.form) refuse(event, target);
+    entry = undefined;
   }
 
   document.addEventListener("beforeinput", beforeInput, { capture: true });
   document.addEventListener("change", takenOver, { capture: true });
   document.addEventListener("focusout", takenOver);
+  for (const type of ["pointerdown", "keydown"]) {
+    document.addEventListener(type, () => (hasRefused = false), { capture: true });
+  }
+  document.addEventListener("click", dropAfterRefusal, { capture: true });
   // Ahead of whatever the keys close or run.
   window.addEventListener("keydown", leaveByEscape, { capture: true });
   document.addEventListener("keydown", letGo);
@@ -113,11 +120,36 @@ function typedText(typing: Entry, text: string): string {
   return `${UNREADABLE}${text}`;
 }
 
-/** Shows the old value again, ready for another one. */
-function giveUp(field: HTMLInputElement): void {
+/** Whether the press that goes on has left a field that could not be read. */
+let hasRefused = false;
+
+/**
+ * What can't be read as a number never reaches whoever asks the field, who would take it for an empty one: the old value comes
+ * back, with a word. A form refuses as a whole.
+ */
+function refuse(event: Event, field: HTMLInputElement): void {
+  event.stopImmediatePropagation();
+  restore(field);
+  toast(wantedIn(field));
+  hasRefused = true;
+}
+
+/** A button that is pressed straight from such a field was meant for the new value, and must not act on the old one. */
+function dropAfterRefusal(event: MouseEvent): void {
+  if (!hasRefused) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+function restore(field: HTMLInputElement): void {
   field.value = entry?.before ?? "";
   entry = undefined;
   field.dispatchEvent(new Event("input", { bubbles: true }));
+}
+
+/** Shows the old value again, ready for another one. */
+function giveUp(field: HTMLInputElement): void {
+  restore(field);
   field.select();
 }
 

@@ -48,6 +48,11 @@ function extraRow(item: ExtraItem): HTMLElement {
 
   let shown = item;
   row.addEventListener("change", () => {
+    if ([price, stock].some(({ validity }) => validity.rangeUnderflow)) {
+      setNotice("Cena ani počet kusů nemůžou být záporné. Zůstalo, co tu bylo.");
+      renderExtrasStock();
+      return;
+    }
     const changed = { priceCents: cents(price.valueAsNumber || 0), stock: pieces(numberIn(stock)) };
     const { item: stored, isKept } = saveExtra({ ...shown, ...changed }, shown);
     if (!isKept) setNotice(REFUSED);
