@@ -16,6 +16,8 @@ export function onUncaught(act: (failure: Uncaught) => void): void {
     });
   });
   window.addEventListener("unhandledrejection", ({ reason }) => {
+    // Whatever was stopped, by us or by a full disk, has told whoever waited for it.
+    if (reason instanceof DOMException && reason.name === "AbortError") return;
     act({ kind: "promise", message: textOf(reason), stack: stackOf(reason) });
   });
 }

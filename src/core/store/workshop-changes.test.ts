@@ -43,7 +43,7 @@ test("a change that is refused halfway leaves every store as it was", async () =
   const [id = 0] = await changeStore(db, "spools", (spools) => Promise.all([spools.add(PLA)]));
   announced.mockClear();
   const twice = changeStore(db, "spools", (spools) => Promise.all([spools.add(PLA), spools.add({ ...PLA, id })]));
-  await expect(twice).rejects.toThrow("Změnu ve skladu se nepodařilo uložit.");
+  await expect(twice).rejects.toThrow("Změnu ve skladu se nepodařilo uložit. Zkontroluj volné místo v zařízení.");
   expect(await loadAll(db, "spools")).toHaveLength(1);
   expect(announced).not.toHaveBeenCalled();
   db.close();

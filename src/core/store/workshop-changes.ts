@@ -1,9 +1,11 @@
 /** Every change of the workshop's records by hand goes through here: sync relies on the ids and times that it gives them. */
 import type { IDBPObjectStore } from "idb";
-import { refusalOf } from "../model/refusal.ts";
+import { Refusal, refusalOf } from "../model/refusal.ts";
 import type { NewRecord, WorkshopRecords } from "../model/workshop-records.ts";
 import { raise } from "../platform/page-events.ts";
-import { abort, ON_DISK } from "./local-db.ts";
+import { abort, lasting, ON_DISK } from "./local-db.ts";
+import { openProjectsDb } from "./projects-db.ts";
+import { findRoom } from "./upkeep.ts";
 import type { StockStore, WorkshopDb, WorkshopSchema } from "./workshop-db.ts";
 
 type Written<Name extends StockStore> = WorkshopRecords[Name] | NewRecord<WorkshopRecords[Name]>;
@@ -34,6 +36,18 @@ export function changeStore<Name extends StockStore, Result>(
 /** Is told of every record that is written or deleted; without an id of a whole store. */
 type OnWritten = (name: StockStore, id?: number) => void;
 
+const NOT_SAVED = "Změnu ve skladu se nepodařilo uložit. Zkontroluj volné místo v zařízení.";
+
+const projects = lasting(openProjectsDb);
+/** The stock shares its room with the projects, and a full disk would answer a small write by clearing them too. */
+async function refuseWithoutRoom(): Promise<void> {
+  try {
+    await findRoom(await projects());
+  } catch (cause) {
+    throw new Refusal(NOT_SAVED, { cause });
+  }
+}
+
 /** The same for several stores, which change together or not at all. */
 export async function changeStores<Name extends StockStore, Result>(
   db: WorkshopDb,
@@ -41,7 +55,8 @@ export async function changeStores<Name extends StockStore, Result>(
   change: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
   onWritten: OnWritten = () => {},
 ): Promise<Result> {
-  const transaction = db.transaction(names, "readwrite", ON_DISK);
+  await refuseWithoutRoom();
+  const transaction = begun(db, names);
   // Its failure is answered below, maybe only after a while.
   transaction.done.catch(() => {});
   const keys = new Set<string>();
@@ -62,7 +77,16 @@ export async function changeStores<Name extends StockStore, Result>(
     return result;
   } catch (error) {
     abort(transaction);
-    throw refusalOf(error, "Změnu ve skladu se nepodařilo uložit.");
+    throw refusalOf(error, NOT_SAVED);
+  }
+}
+
+/** A browser without room closes its databases. */
+function begun<Name extends StockStore>(db: WorkshopDb, names: readonly Name[]) {
+  try {
+    return db.transaction(names, "readwrite", ON_DISK);
+  } catch (error) {
+    throw refusalOf(error, NOT_SAVED);
   }
 }
 

@@ -145,8 +145,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     try {
       await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
       setNotice(done);
-    } catch {
-      setNotice("Nabídku se nepodařilo uložit.");
+    } catch (error) {
+      setNotice(sentenceOf(error, "Nabídku se nepodařilo uložit."));
     }
   }
 

@@ -67,8 +67,8 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
       const amount = await saveSpoolsBatch(workshop, items);
       box.close();
       setNotice(`✓ Z faktury naskladněno ${amount}.`);
-    } catch {
-      say("Naskladnění z faktury se nepodařilo uložit.");
+    } catch (error) {
+      say(sentenceOf(error, "Naskladnění z faktury se nepodařilo uložit."));
     } finally {
       commit.disabled = false;
     }

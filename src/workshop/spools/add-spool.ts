@@ -3,6 +3,7 @@
 import { catalogValue, colorHex, colors, isHexColor } from "../../core/model/filament-catalog.ts";
 import { MATERIALS, PLA } from "../../core/model/materials.ts";
 import { usualCost } from "../../core/model/money.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
@@ -98,8 +99,8 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
       workshop.filter(NO_FILTERS);
       workshop.select(id);
       setNotice(`Cívka „${spool.label}“ přidána do skladu.`);
-    } catch {
-      setNotice("Cívku se nepodařilo uložit.");
+    } catch (error) {
+      setNotice(sentenceOf(error, "Cívku se nepodařilo uložit."));
     }
   }
 
