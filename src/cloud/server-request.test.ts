@@ -1,12 +1,13 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { api } from "./server-request.ts";
+import { api, ask } from "./server-request.ts";
 
 /** Answers half a reply and then falls silent, or breaks off, as the path says. */
 const server = createServer((request, response) => {
   response.writeHead(request.url === "/login" ? 401 : 200, { "Content-Type": "application/json" });
   if (request.url === "/text" || request.url === "/login") response.end("<html>");
+  else if (request.url === "/empty") response.end("{}");
   else response.write('{"rev":');
   if (request.url === "/broken") setTimeout(() => response.destroy(), 20);
 });
@@ -30,6 +31,9 @@ test("a reply that never ends, one that breaks off, a stranger's page and a requ
   await expect(api("/broken")).rejects.toThrow("Bez připojení k internetu nebo k serveru.");
   await expect(api("/text")).rejects.toThrow("Místo serveru odpověděla jiná stránka");
   await expect(api("/login"), "only the server may say that it doesn't know the account").rejects.toThrow(
+    "Místo serveru odpověděla jiná stránka",
+  );
+  await expect(ask("/empty", { expects: "id" }, String), "a model or a report that nobody has stored").rejects.toThrow(
     "Místo serveru odpověděla jiná stránka",
   );
   const stopping = new AbortController();

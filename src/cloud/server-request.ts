@@ -10,6 +10,8 @@ export interface ServerRequest {
   method?: "GET" | "POST" | "DELETE";
   token?: string;
   json?: unknown;
+  /** What the server's own answer always holds. Whoever says that all is well without it has stored nothing. */
+  expects?: string;
   /** Milliseconds until the answer must be here whole. */
   timeout?: number;
   /** Lets the request outlive the page. */
@@ -71,6 +73,7 @@ export async function ask(
   const answer = await api(path, request);
   const { status, data } = answer;
   if (status < 200 || status > 299) throw refusal(answer, otherwise(status));
+  if (request.expects && data[request.expects] === undefined) throw new Refusal(STRANGER);
   return data;
 }
 

@@ -65,7 +65,7 @@ export function setupFeedback(): { open(): void } {
     say("Odesílám…");
     try {
       const json = problemReport(description);
-      const { id } = await ask("/report", { method: "POST", json }, (status) => `HTTP ${status}`);
+      const { id } = await ask("/report", { method: "POST", json, expects: "id" }, (status) => `HTTP ${status}`);
       if (text.value.trim() === description) {
         box.close();
         text.value = "";
@@ -74,7 +74,7 @@ export function setupFeedback(): { open(): void } {
         say("");
         button("feedback-send").disabled = false;
       }
-      toast(`Díky! Hlášení odesláno (číslo ${id ?? "—"}).`);
+      toast(`Díky! Hlášení odesláno (číslo ${id}).`);
     } catch (error) {
       const reason = sentenceOf(error).replace(/\.?$/, ".");
       say(`Odeslání se nepovedlo: ${reason} Zkus to znovu, až budeš online.`);

@@ -51,7 +51,12 @@ export function createGalleryDetail(
 
   const save = ({ id, title, author, license }: GalleryItem) =>
     attempt(async (signal) => {
-      const answer = await askGallery(`/${id}`, { signed: list.isOwn(), timeout: TRANSFER_MS, signal });
+      const answer = await askGallery(`/${id}`, {
+        signed: list.isOwn(),
+        timeout: TRANSFER_MS,
+        signal,
+        expects: "project",
+      });
       const { name, document } = parseProject(String(answer.project));
       list.saved();
       await join(() => importProject(async () => ({ name: name.slice(0, LONGEST_TITLE), document })));
@@ -61,7 +66,8 @@ export function createGalleryDetail(
   const like = (item: GalleryItem) =>
     attempt(async (signal) => {
       if (!isLoggedIn()) return toast("Lajkovat můžeš po přihlášení: Nastavení → Účet.");
-      const { liked, likes } = await askGallery(`/${item.id}/like`, { method: "POST", json: {}, signed: true, signal });
+      const liking = { method: "POST", json: {}, signed: true, signal, expects: "likes" } as const;
+      const { liked, likes } = await askGallery(`/${item.id}/like`, liking);
       if (shown === item) byId("gallery-like").textContent = `${liked ? "♥" : "♡"} ${likes}`;
     }, "Odesílám…");
 

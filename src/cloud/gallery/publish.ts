@@ -71,7 +71,8 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
         project: galleryPayload(project),
         thumb,
       };
-      const { status } = await askGallery("", { method: "POST", json, signed: true, timeout: TRANSFER_MS, signal });
+      const sending = { method: "POST", json, signed: true, timeout: TRANSFER_MS, signal } as const;
+      const { status } = await askGallery("", { ...sending, expects: "status" });
       // The person may have gone on to another project meanwhile.
       if (pictured === own) box.close();
       toast(

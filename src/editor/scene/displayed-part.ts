@@ -150,12 +150,13 @@ export function createDisplayedPart(first: Body): DisplayedPart {
 
     highlight(selected, edges, picked) {
       const exact = selected === "primary" ? result : undefined;
-      const picks = exact ? [picked.face, [...picked.edges].join(), picked.edges.size && picked.rod] : [];
+      const colors = picked.face === undefined ? [] : [body.color, body.faceColors];
+      const picks = exact ? [picked.face, ...colors, [...picked.edges].join(), picked.edges.size && picked.rod] : [];
       highlights([surface, selected, edges, hasTwin(), exact, ...picks], () => {
         for (const mesh of [own, twin]) clearHighlights(mesh);
         const isMesh = body.type === "mesh";
         let marks: Object3D[] = [];
-        if (exact) marks = exactHighlights(exact, picked);
+        if (exact) marks = exactHighlights(exact, picked, body);
         else if (selected) marks = [selectionOutline(surface, isMesh, selected === "primary")];
         else if (edges && !pending) marks = [edgeOutline(surface)];
         if (marks.length) own.add(...marks);

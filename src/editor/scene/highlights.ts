@@ -2,6 +2,7 @@ import {
   BoxGeometry,
   BufferAttribute,
   BufferGeometry,
+  Color,
   CylinderGeometry,
   DoubleSide,
   InstancedMesh,
@@ -13,11 +14,12 @@ import {
   MeshBasicMaterial,
   type Object3D,
   Quaternion,
+  SRGBColorSpace,
   Vector3,
 } from "three";
 import { seamsOf, sharpEdges } from "../../core/geometry/surface-topology.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
-import type { CadResult } from "../../core/model/types.ts";
+import type { Body, CadResult } from "../../core/model/types.ts";
 
 const SELECTED = "#ff8a15";
 const ALSO_SELECTED = "#38bdf8";
@@ -74,11 +76,11 @@ export interface Picked {
 }
 
 /** The exact edges of the selected part, with the face and the edges that are picked on it. */
-export function exactHighlights(result: CadResult, picked: Picked): Object3D[] {
+export function exactHighlights(result: CadResult, picked: Picked, body: Body): Object3D[] {
   const parts: Object3D[] = [ownLines(result.edgeMesh.lines, SELECTED, 0.65)];
   const face = result.faces.find(({ index }) => index === picked.face);
   const group = face && result.mesh.faceGroups.find(({ faceId }) => faceId === face.id);
-  if (group) parts.push(faceOverlay(result, group));
+  if (group) parts.push(faceOverlay(result, group, markOn(body.faceColors?.[`c:${face.index}`] ?? body.color)));
   for (const edge of result.edges) {
     const run = picked.edges.has(edge.index) && result.edgeMesh.edgeGroups.find(({ edgeId }) => edgeId === edge.id);
     if (run) {
@@ -94,12 +96,22 @@ function ownLines(points: Float32Array, color: string, opacity: number): LineSeg
   return owned(lines(linesOf(points), color, opacity));
 }
 
-function faceOverlay({ mesh }: CadResult, { start, count }: { start: number; count: number }): Mesh {
+/** The colour of what is selected, or white where that would hardly be seen. */
+export function markOn(color: string): string {
+  const [own, mark] = [new Color(color), new Color(SELECTED)].map((each) =>
+    each.getRGB({ r: 0, g: 0, b: 0 }, SRGBColorSpace),
+  );
+  return Math.hypot(own!.r - mark!.r, own!.g - mark!.g, own!.b - mark!.b) > LIKE ? SELECTED : "#ffffff";
+}
+/** How far apart colours have to be, of 1.7 between black and white. */
+const LIKE = 0.4;
+
+function faceOverlay({ mesh }: CadResult, { start, count }: { start: number; count: number }, color: string): Mesh {
   const geometry = new BufferGeometry().setAttribute("position", new BufferAttribute(mesh.vertices, 3));
   geometry.setIndex(new BufferAttribute(mesh.triangles.subarray(start, start + count), 1));
   const material = new MeshBasicMaterial({
-    color: "#e6c478",
-    opacity: 0.55,
+    color,
+    opacity: 0.7,
     transparent: true,
     side: DoubleSide,
     depthWrite: false,
