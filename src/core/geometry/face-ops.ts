@@ -17,16 +17,18 @@ const ON_PLANE = 0.0001;
 /**
  * Moves the chosen vertices by `move`. With symmetry, a mirror partner that is not chosen itself follows as the mirror
  * image, and those on the plane X = 0 stay on it. Whoever moves the same vertices again and again from where they began
- * finds the partners once, before the first move: in the middle of a drag they no longer lie opposite each other.
+ * finds the partners once, before the first move, and gives them as `known`: in the middle of a drag they no longer lie
+ * opposite each other.
  */
 export function transformVerts(
   mesh: PolyMesh,
   verts: Iterable<number>,
   move: (point: Vec3) => Vec3,
   symmetric = false,
-  partners: readonly number[] = symmetric ? mirrorPartners(mesh) : [],
+  known?: readonly number[],
 ): void {
   const chosen = new Set(verts);
+  const partners = known ?? (symmetric ? mirrorPartners(mesh, chosen) : []);
   const isOnPlane = (vertex: number) => Math.abs(mesh.verts[vertex]![0]) < ON_PLANE;
   const isMirrored = (vertex: number) => (partners[vertex] ?? -1) >= 0 && !chosen.has(partners[vertex]!);
   // Both sides chosen move as one body; held on the plane, their middle would stay behind and fold.

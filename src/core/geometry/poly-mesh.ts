@@ -151,8 +151,11 @@ export function wireOf({ faces }: PolyMesh): Wire {
 
 export const isClosed = (mesh: PolyMesh): boolean => wireOf(mesh).isClosed;
 
-/** For every vertex its mirror image across X = 0, or −1. */
-export function mirrorPartners(mesh: PolyMesh, tolerance = 0.0001): number[] {
+/**
+ * For every vertex its mirror image across X = 0, or −1. Faces that were only just lifted still lie on their walls: of
+ * several vertices in one place, a chosen one is meant.
+ */
+export function mirrorPartners(mesh: PolyMesh, chosen: Iterable<number> = [], tolerance = 0.0001): number[] {
   const count = mesh.verts.length;
   const places = new Float64Array(6 * count);
   mesh.verts.forEach(([x, y, z], vertex) => {
@@ -161,6 +164,6 @@ export function mirrorPartners(mesh: PolyMesh, tolerance = 0.0001): number[] {
   });
   const { numberOf, firstRow } = distinctRows(snapToGrid(places, tolerance), 3);
   const vertexAt = new Int32Array(firstRow.length).fill(-1);
-  for (let vertex = 0; vertex < count; vertex++) vertexAt[numberOf[vertex]!] = vertex;
+  for (const vertex of [...mesh.verts.keys(), ...chosen]) vertexAt[numberOf[vertex]!] = vertex;
   return Array.from({ length: count }, (_, vertex) => vertexAt[numberOf[count + vertex]!]!);
 }

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import { extrudeFaces, isClosed, volume } from "../../core/geometry/mesh-ops.ts";
+import { compact, extrudeFaces, faceNormal, isClosed, volume } from "../../core/geometry/mesh-ops.ts";
 import { box } from "../../core/geometry/mesh-samples.ts";
 import { EditedMesh, MAX_STEPS } from "./edited-mesh.ts";
+import { holdVertices } from "./held-vertices.ts";
 import { OPERATIONS } from "./operations.ts";
 
 const cube = (mode: "vert" | "edge" | "face" = "face") => new EditedMesh(box(10, 10, 10), mode);
@@ -34,6 +35,20 @@ test("steps are undone and redone with their selection; a refused one changes no
     false,
     true,
   ]);
+});
+
+test("a face that was inset is pulled up straight, with symmetry too", () => {
+  const edited = new EditedMesh(box(40, 40, 40), "face");
+  const top = edited.mesh.faces.findIndex((_, face) => faceNormal(edited.mesh, face)[1] > 0.9);
+  edited.select({ selection: [top] });
+  edited.run((state) => OPERATIONS.inset.act(state, { ...AMOUNTS, amount: 5 }));
+  edited.run(({ mesh, selection }) => ({ selection: extrudeFaces(mesh, [...selection].map(Number), 0) }));
+  compact(edited.mesh);
+  const held = holdVertices(edited);
+  held.move(([x, y, z]) => [x, y + 10, z], true);
+  held.settle();
+  // The inner face is half as wide as the outer one.
+  expect(volume(edited.mesh)).toBeCloseTo(40 ** 3 + 20 * 20 * 10);
 });
 
 test("the way back is bounded, and so is the mesh", () => {

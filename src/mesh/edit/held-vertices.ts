@@ -18,7 +18,7 @@ export function holdVertices(edited: EditedMesh): HeldVertices {
   const { mesh } = edited;
   const verts = edited.selectedVerts();
   // Once they have moved, the partners no longer lie opposite each other.
-  const partners = mirrorPartners(mesh);
+  const partners = mirrorPartners(mesh, verts);
   const touched = new Set([
     ...verts,
     ...[...verts].map((vertex) => partners[vertex]!).filter((partner) => partner >= 0),
