@@ -111,7 +111,6 @@ followCommandButtons();
 setupNumberFields();
 rememberCameraField();
 followNativeTransfers();
-button("boot-retry").onclick = () => location.reload();
 start().catch(showFailure);
 
 async function start() {

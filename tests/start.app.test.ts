@@ -21,6 +21,22 @@ test("a browser that is too old says so, also when it can't read the app's code"
   await expect(message).toHaveText(/^Tento prohlížeč je na Zelvorn příliš starý\./);
 });
 
+test("when a file of the app doesn't arrive, the page says so and offers to load it again", async ({ page }) => {
+  const files = await page.evaluate(() =>
+    performance.getEntriesByType("resource").flatMap(({ name }) => (name.endsWith(".js") ? name : [])),
+  );
+  const main = files.find((name) => /\/index-/.test(name));
+  const imported = files.find((name) => /\/assets\//.test(name) && name !== main);
+  for (const file of [main, imported]) {
+    await page.route(file!, (route) => route.abort());
+    await page.reload();
+    await expect(page.locator("#boot-message")).toHaveText(/^Část aplikace se nenačetla\./);
+    await page.unroute(file!);
+    await page.getByRole("button", { name: "Načíst znovu" }).click();
+    await expect(page.locator("#projects-screen")).toBeVisible();
+  }
+});
+
 test("a screen that is long on its way keeps nobody from the others", async ({ page }) => {
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => {
