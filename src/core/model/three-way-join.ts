@@ -59,10 +59,10 @@ const whereBoth =
     return isSame(later, common) ? earlier : join(sides, joining);
   };
 
-/** The same for what has parts. Of prices it depends on more than on who has changed them which one stands. */
+/** The same for what has parts: about prices, and what is in common by a guess only, the parts know better. */
 const whereParts = (join: Join): Join => {
   const plain = whereBoth(join);
-  return (sides, joining) => (joining.prices ? join : plain)(sides, joining);
+  return (sides, joining) => (joining.prices || joining.isGuess ? join : plain)(sides, joining);
 };
 
 /** The joining of one part, whose disputes are named by the way to it. */

@@ -3,6 +3,7 @@
  * none has its next edit refused.
  */
 import { raise } from "../platform/page-events.ts";
+import { SHARED_SETTINGS } from "../store/shared-settings.ts";
 import type { Session } from "./session.ts";
 import { isInHand, refreshLists } from "./sync-hooks.ts";
 
@@ -30,6 +31,11 @@ export function otherWindows() {
         if (keys.includes(`p:${session.getProject()?.id}`)) catchUp();
         await refreshLists(session, keys);
       };
+      // The small settings reach this window in their own time, maybe after the message that names them.
+      window.addEventListener("storage", ({ key: entry }) => {
+        const keys = [...SHARED_SETTINGS].flatMap(([key, stored]) => (stored === entry ? [key] : []));
+        if (keys.length) raise("trelmo-sync-applied", { keys });
+      });
       // A window with an earlier version of the app tells nobody, and a frozen page hears nothing.
       window.addEventListener("focus", catchUp);
       document.addEventListener("visibilitychange", () => document.hidden || catchUp());
