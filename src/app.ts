@@ -243,6 +243,7 @@ async function start() {
     readSlicerFile,
     madeGcodeFile,
     trackEvent,
+    meetDevices: async () => sync?.meet(),
   });
   setupInbox({
     session,

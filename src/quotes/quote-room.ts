@@ -13,14 +13,14 @@ import { type QuoteWizardHost, setupQuoteWizard } from "./wizard/wizard.ts";
 
 export interface QuoteRoomHost
   extends Omit<QuoteWizardHost & OrderCardHost, "documents" | "look">,
-    Pick<QuoteStudioHost, "trackEvent"> {
+    Pick<QuoteStudioHost, "trackEvent" | "meetDevices"> {
   session: Session;
 }
 
 export function setupQuoteRoom(host: QuoteRoomHost) {
-  const { session, stock, trackEvent } = host;
+  const { session, stock, trackEvent, meetDevices } = host;
   const { look, ...made } = setupQuoteDocuments(host);
-  const documents = { ...made.documents, ...initQuoteStudio({ stock, look, trackEvent }) };
+  const documents = { ...made.documents, ...initQuoteStudio({ stock, look, trackEvent, meetDevices }) };
   const calculator = setupCalculator({ stock, documents });
   session.onShow("stock", () => void calculator.showProjects());
   stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));

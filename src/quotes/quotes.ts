@@ -3,6 +3,7 @@ import { attempt } from "../core/platform/attempt.ts";
 import { define } from "../core/platform/commands.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import type { QuotePrefill } from "./calculator/calculator.ts";
+import { followDoubledNumbers } from "./doubled-numbers.ts";
 import type { QuoteRoomHost } from "./quote-room.ts";
 
 declare module "../core/platform/page-events.ts" {
@@ -29,6 +30,7 @@ export function setupQuotes(host: QuotesHost) {
       const opened = await room();
       await session.join(() => act(opened));
     });
+  followDoubledNumbers();
   on("trelmo:quote", () => void enter(({ priceModel }) => priceModel()));
 
   return {

@@ -2,6 +2,7 @@
 import { type Fields, isRecord } from "./checks.ts";
 import { highestNumbers, soundCounters } from "./document-number.ts";
 import type { Currency } from "./money.ts";
+import { allPapers, latestPapers, PAPERS, soundPapers } from "./papers.ts";
 import type { RecordKey } from "./shared-records.ts";
 import { withoutPieces, withUse } from "./stock-rules.ts";
 import {
@@ -136,6 +137,7 @@ const SETTINGS: Readonly<Record<RecordKey, Join>> = {
   [EXTRAS]: entries(named("id"), EXTRA),
   [CUSTOMERS]: entries(named("name")),
   [DOCUMENT_NUMBERS]: ({ later, earlier }) => highestNumbers(soundCounters(later), soundCounters(earlier)),
+  [PAPERS]: ({ later, earlier }) => latestPapers(allPapers(soundPapers(later), soundPapers(earlier))),
 };
 
 /** The side of two workshop cards whose currency stands: the one that has changed it. Undefined when they reckon alike. */

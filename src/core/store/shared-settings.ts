@@ -1,7 +1,8 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
 
 import { isRecord } from "../model/checks.ts";
-import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
+import { PAPERS } from "../model/papers.ts";
+import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, joinedRecord, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
@@ -13,6 +14,9 @@ export const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
 /** The highest numbers of documents that the account's devices have given out. */
 export const DOCUMENT_NUMBERS_ENTRY = "trelmo-document-numbers";
 
+/** Which documents have them. */
+export const PAPERS_ENTRY = "trelmo-papers";
+
 export const EXTRAS_ENTRY = "trelmo-extras";
 export const CUSTOMERS_ENTRY = "trelmo-customers";
 
@@ -21,6 +25,7 @@ export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
   [PROFILE, PROFILE_ENTRY],
   [QUOTE_DESIGN, QUOTE_DESIGN_ENTRY],
   [DOCUMENT_NUMBERS, DOCUMENT_NUMBERS_ENTRY],
+  [PAPERS, PAPERS_ENTRY],
   [EXTRAS, EXTRAS_ENTRY],
   [CUSTOMERS, CUSTOMERS_ENTRY],
 ]);
@@ -66,11 +71,18 @@ export function writeSettingRecords(changes: readonly RecordChange[], seen?: Set
     const entry = SHARED_SETTINGS.get(key);
     if (!entry || (seen && readSetting(entry) !== seen.get(key))) continue;
     if (value === undefined) removeSetting(entry);
-    else store(entry, JSON.stringify(value));
+    else store(entry, JSON.stringify(withGiven(key, value)));
     noteSettingTime(key, time);
     written.push(key);
   }
   return written;
+}
+
+/** Numbers that were given out stay so, also when an older state comes back from a backup. */
+function withGiven(key: RecordKey, value: unknown): unknown {
+  if (key !== DOCUMENT_NUMBERS && key !== PAPERS) return value;
+  const [[, earlier] = []] = settingRecords(new Map([[key, readSetting(SHARED_SETTINGS.get(key) ?? "")]]));
+  return joinedRecord(key, { common: undefined, later: value, earlier }).value;
 }
 
 /** A setting that is lost here would look like an edit of this device, and undo the other one's everywhere. */

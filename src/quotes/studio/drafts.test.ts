@@ -131,6 +131,61 @@ test("a new document proposes the next free number, which others may take until 
   expect(drafts.document.docNumber).toBe("FA-2026-012");
 });
 
+test("two windows that show the same new invoice print it under two numbers", () => {
+  const [one, other] = [open(), open()];
+  for (const drafts of [one, other]) drafts.open("invoice");
+  other.edit({ customerName: "Bedřich" });
+  other.issue();
+  one.issue();
+  one.refresh();
+  other.issue();
+  expect([other, one].map(({ document }) => document.docNumber)).toEqual(["FA-2026-001", "FA-2026-002"]);
+});
+
+test("a draft makes way for the document of another device that had its number first, but not once it has left the house", () => {
+  const drafts = open();
+  drafts.fill("invoice", quote);
+  const arrives = (id: string, number: string, at: string) => {
+    const papers = { ...JSON.parse(stored.get("trelmo-papers") ?? "{}"), [id]: { number, at } };
+    stored.set("trelmo-papers", JSON.stringify(papers));
+    drafts.refresh();
+    return drafts.document;
+  };
+  expect(arrives("later", "FA-2026-001", "2026-12-31T10:00:00Z").docNumber).toBe("FA-2026-001");
+  expect(arrives("earlier", "FA-2026-001", "2026-12-29T10:00:00Z")).toMatchObject({
+    docNumber: "FA-2026-002",
+    vs: "2026002",
+  });
+  drafts.issue();
+  expect(arrives("too late", "FA-2026-002", "2026-12-29T10:00:00Z").docNumber).toBe("FA-2026-002");
+  expect(drafts.issuedBefore()).toBeUndefined();
+});
+
+test("whoever writes over an issued document, or types its number, is told whose it is, and gets the next one", () => {
+  const drafts = open();
+  drafts.fill("invoice", { ...quote, status: "paid", job: { job: "Držák", client: "Anna", qty: 1, hours: 1 } });
+  expect(drafts.issuedBefore()).toBeUndefined();
+  drafts.issue();
+  drafts.edit({ note: "Díky!" });
+  expect(drafts.issuedBefore(), "the same invoice once more").toBeUndefined();
+  drafts.edit({ customerName: "Bedřich" });
+  expect(drafts.issuedBefore()).toMatchObject({ number: "FA-2026-001", issued: { to: "Anna" } });
+  vi.setSystemTime(new Date("2027-01-02T12:00:00"));
+  drafts.renumber();
+  expect(drafts.issuedBefore()).toBeUndefined();
+  expect(drafts.document).toMatchObject({
+    docNumber: "FA-2027-001",
+    vs: "2027001",
+    issueDate: "2. 1. 2027",
+    customerName: "Bedřich",
+    isPaid: false,
+    quoteId: undefined,
+  });
+  drafts.edit({ docNumber: "FA-2026-001" });
+  expect(drafts.issuedBefore()).toMatchObject({ issued: { to: "Anna" } });
+  expect(open().document.docNumber).toBe("FA-2026-001");
+});
+
 test("an invoice asks for payment as long as its order isn't paid, also when it was written before", () => {
   const drafts = open();
   const said = (status: QuoteStatus) => {

@@ -1,9 +1,11 @@
 /** The document on the desk and the drafts in the drawer. Every change is stored at once. */
 
 import { type DocumentCounters, nextDocNumber, withNumber } from "../../core/model/document-number.ts";
+import { holderOf, type Paper } from "../../core/model/papers.ts";
+import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { buildDefaultDoc, type DocumentSources } from "./pages/default-documents.ts";
-import { documentFromQuote, withOrder } from "./pages/from-quote.ts";
+import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
+import { documentFromQuote, withOrder, withoutOrder } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -40,6 +42,7 @@ export function createDrafts(sources: () => DraftSources) {
     const { shopName, shopAddress, shopId, shopContact, iban } = store.supplier;
     return {
       ...fresh,
+      paperId: crypto.randomUUID(),
       shopName: shopName || fresh.shopName,
       shopAddress: shopAddress || fresh.shopAddress,
       shopId: shopId || fresh.shopId,
@@ -52,7 +55,8 @@ export function createDrafts(sources: () => DraftSources) {
     const fresh = getFreshDoc(templateId);
     const draft = loadStudioStore().drafts[templateId];
     if (!draft) return fresh;
-    return withOrderState({ ...fresh, ...draft, templateId, items: draft.items?.length ? draft.items : fresh.items });
+    const items = draft.items?.length ? draft.items : fresh.items;
+    return withOrderState({ ...fresh, ...draft, templateId, paperId: idOf(draft), items });
   }
 
   /** An order may be paid, or taken back, after its document was written. */
@@ -61,11 +65,53 @@ export function createDrafts(sources: () => DraftSources) {
     return order ? withOrder(document, order) : document;
   }
 
-  /** Whoever writes on a new document takes its number; another window may have taken the proposed one. */
-  function withOwnNumber({ drafts }: StudioStore): StudioDocument {
-    if (drafts[active.templateId]) return active;
-    const { docNumber, vs } = getFreshDoc(active.templateId);
-    return { ...active, docNumber, vs };
+  /** Whether the document on the desk is more than a proposal. */
+  const isWritten = ({ drafts, papers }: StudioStore): boolean => {
+    const stored = drafts[active.templateId];
+    return Boolean(papers[idOf(active)] || (stored && idOf(stored) === idOf(active)));
+  };
+
+  /**
+   * The document under a number of its own. A new one takes its number when somebody writes on it; until it leaves the house
+   * it makes way for another one that had the number first, in another window or on another device.
+   */
+  function withOwnNumber(store: StudioStore): StudioDocument {
+    const own = store.papers[idOf(active)];
+    const isFixed = own?.issued || own?.isTyped;
+    const isTaken = own ? !isFixed && holderOf(store.papers, own.number, idOf(active)) : !isWritten(store);
+    return isTaken ? { ...active, ...nextNumber(active) } : active;
+  }
+
+  /** What has happened elsewhere to the order and to the number of what is written here. */
+  function followOthers() {
+    const own = withOwnNumber(loadStudioStore());
+    if (own.docNumber !== active.docNumber) {
+      active = own;
+      changeStudioStore(keep);
+    }
+    active = withOrderState(active);
+  }
+
+  /** The next number of the series that the document is in. */
+  function nextNumber({ templateId, docNumber }: StudioDocument) {
+    const prefix = /^(.+)-\d{4}-\d{1,6}$/.exec(docNumber)?.[1] ?? templateOf(templateId).numberPrefix;
+    const { number } = nextDocNumber(countersOf(loadStudioStore()), prefix);
+    return { docNumber: number, vs: symbolOf(number) };
+  }
+
+  /** Stores what is on the desk, with its number. */
+  function keep(store: StudioStore, changed: Partial<Paper> = {}): Partial<StudioStore> {
+    const { paperId = "", docNumber: number, quoteId } = active;
+    const known = store.papers[paperId];
+    const isKnown = known?.number === number && !Object.keys(changed).length;
+    // What somebody types may pass through any number before it is the right one.
+    const isPassing = !changed.issued && (changed.isTyped || known?.isTyped);
+    const paper = { at: new Date().toISOString(), ...known, number, quoteId, ...changed };
+    return {
+      ...withDraft(store, active),
+      papers: isKnown ? store.papers : { ...store.papers, [paperId]: paper },
+      counters: isKnown || isPassing ? store.counters : withNumber(countersOf(store), number),
+    };
   }
 
   return {
@@ -76,22 +122,43 @@ export function createDrafts(sources: () => DraftSources) {
     edit(changed: Partial<StudioDocument>) {
       changeStudioStore((store) => {
         const before = withOwnNumber(store);
-        active = { ...before, ...changed };
+        const isTyped = changed.docNumber !== undefined && changed.docNumber !== before.docNumber;
+        // What has left the house keeps its number: under another one it is another document.
+        const isNext = isTyped && store.papers[idOf(before)]?.issued;
+        active = { ...before, ...changed, ...(isNext && { paperId: crypto.randomUUID() }) };
         const said = SUPPLIER.filter((name) => active[name] !== before[name]);
-        const isNew = !store.drafts[active.templateId];
-        return {
-          ...withDraft(store, active),
-          ...withSupplier(store, active, said),
-          // Another device must not give it out while this one is writing.
-          ...(isNew && { counters: withNumber(countersOf(store), before.docNumber) }),
-        };
+        return { ...keep(store, isTyped ? { isTyped } : {}), ...withSupplier(store, active, said) };
       });
     },
     /** The document leaves the house: its number is given out, whatever becomes of the draft. */
     issue() {
       changeStudioStore((store) => {
         active = withOwnNumber(store);
-        return { ...withDraft(store, active), counters: withNumber(countersOf(store), active.docNumber) };
+        const { customerName: to, issueDate: on } = active;
+        return keep(store, { issued: { to, on, said: saidOn(active) } });
+      });
+    },
+    /** What has left the house under this document's number: another one, or this one before somebody wrote over it. */
+    issuedBefore(): Paper | undefined {
+      const { papers } = loadStudioStore();
+      const own = papers[idOf(active)];
+      if (own?.issued && own.issued.said !== saidOn(active)) return own;
+      const holder = holderOf(papers, active.docNumber, idOf(active));
+      return holder?.issued && holder;
+    },
+    /** Makes the next document of what is written here, with a number of its own. */
+    renumber() {
+      changeStudioStore((store) => {
+        const { templateId, issueDate, customerName } = active;
+        const { issued } = store.papers[idOf(active)] ?? {};
+        const { issueDate: today, dueDate } = getFreshDoc(templateId);
+        active = {
+          ...(issued && issued.to !== customerName ? withoutOrder(active) : active),
+          ...(issued?.on === issueDate && { issueDate: today, dueDate }),
+          ...nextNumber(active),
+          paperId: crypto.randomUUID(),
+        };
+        return keep(store);
       });
     },
     /** New documents begin with this supplier from now on. */
@@ -100,11 +167,12 @@ export function createDrafts(sources: () => DraftSources) {
     open(templateId: TemplateId) {
       active = getDoc(templateId);
       changeStudioStore(() => ({ activeTemplate: templateId }));
+      if (isWritten(loadStudioStore())) followOthers();
     },
     /** Brings a document on which nobody has written up to date with the workshop's card and look, any other with its order. */
     refresh() {
-      const { templateId } = active;
-      active = loadStudioStore().drafts[templateId] ? withOrderState(active) : getFreshDoc(templateId);
+      if (isWritten(loadStudioStore())) followOthers();
+      else active = getFreshDoc(active.templateId);
     },
     /** Begins the document anew. The supplier and the numbers given out stay. */
     reset() {
@@ -118,13 +186,20 @@ export function createDrafts(sources: () => DraftSources) {
     /** A new document from a saved quote, with a number that no other one gets. */
     fill(templateId: TemplateId, quote: QuoteRecord) {
       changeStudioStore((store) => {
-        const { number, counters } = nextDocNumber(countersOf(store), templateOf(templateId).numberPrefix);
+        const { number } = nextDocNumber(countersOf(store), templateOf(templateId).numberPrefix);
         active = documentFromQuote(getFreshDoc(templateId, quote.validDays), quote, number);
-        return { ...withDraft(store, active), counters };
+        return keep(store);
       });
     },
   };
 }
+
+/** Of one from an older version its number, which is the same in every window. */
+const idOf = ({ paperId, docNumber }: StudioDocument): string => paperId ?? docNumber;
+
+/** What makes it another document when it is changed: for whom it is, and what is on it. */
+const saidOn = ({ customerName, subject, items, vatRate, discountPct, depositPct }: StudioDocument): string =>
+  hashRecord([customerName, subject, items, vatRate, discountPct, depositPct]) ?? "";
 
 const withDraft = ({ drafts }: StudioStore, document: StudioDocument) => ({
   activeTemplate: document.templateId,

@@ -1,10 +1,12 @@
 /** The document studio: six business documents that are written on directly, printed, or saved as a page. */
 import "./studio.css";
+import { PAPERS, type Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
-import { raise } from "../../core/platform/page-events.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
@@ -27,11 +29,13 @@ export interface QuoteStudioHost {
   readonly stock: PrintStock;
   readonly look: QuoteLook;
   trackEvent(event: string, meta: Readonly<Record<string, unknown>>): void;
+  /** Learns what the other devices know by now, as far as that takes no more than a moment. */
+  meetDevices(): Promise<unknown>;
 }
 
 const WRITING = "Režim úprav — klikni do libovolného pole nebo ceny a piš.";
 
-export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
+export function initQuoteStudio({ stock, look, trackEvent, meetDevices }: QuoteStudioHost) {
   const { workshop, setNotice } = stock;
   const root = byId("quote-studio-root");
   const drafts = createDrafts(() => ({
@@ -44,7 +48,10 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   const currencyCode = () => drafts.document.currency ?? workshop.currencyCode;
   let isPreview = true;
 
-  const showSheet = setupSheet(drafts, currencyCode, () => preview.grow());
+  const showSheet = setupSheet(drafts, currencyCode, () => {
+    preview.grow();
+    showIssued();
+  });
   const preview = setupPreview(() => setMode(false));
   const template = choice("studio-look", (value) => changeLook({ template: value as QuoteTemplate }));
   const accent = choice("studio-accent", (value) => changeLook({ accent: value }));
@@ -85,7 +92,33 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     sheet.dataset.align = design.logoAlign;
     sheet.style.setProperty("--accent", accentOf(design));
     showSheet();
+    showIssued();
     preview.show(isPreview);
+  }
+
+  /** Says so when somebody writes over a document that has left the house. */
+  function showIssued() {
+    const issued = drafts.issuedBefore();
+    byId("studio-issued").hidden = !issued;
+    if (issued) (byId("studio-issued").firstElementChild as HTMLElement).textContent = issuedText(issued);
+  }
+
+  const issuedText = ({ number, issued }: Paper) =>
+    issued?.to ? `Číslo ${number} už má vydaný doklad pro „${issued.to}“.` : `Číslo ${number} už má vydaný doklad.`;
+
+  function renumber() {
+    drafts.renumber();
+    show();
+    void meetDevices();
+  }
+
+  /** Two documents must not leave the house under one number, whichever device or window they come from. */
+  async function settleNumber() {
+    await meetDevices();
+    const issued = drafts.issuedBefore();
+    if (!issued) return;
+    const question = `${issuedText(issued)} Je tohle nový doklad, nebo oprava toho prvního?`;
+    if (await trelmoAsk("Číslo už je vydané", question, "Nový doklad", "Oprava")) renumber();
   }
 
   function showQuotes() {
@@ -129,11 +162,21 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     say(isPreview ? "Zobrazen kompaktní náhled celého listu A4. Klepnutím na náhled ho kdykoli upravíš." : WRITING);
   }
 
+  /** A second press while the first one is asking would make a second document. */
+  async function once(act: () => Promise<void>) {
+    const buttons = ["studio-print", "studio-html"].map(button);
+    for (const each of buttons) each.disabled = true;
+    await act().finally(() => {
+      for (const each of buttons) each.disabled = false;
+    });
+  }
+
   /** The finished page with the name of its file. From now on its number is given out. */
   function page() {
     drafts.issue();
     raise("trelmo-local-change");
     rememberDocument();
+    void meetDevices();
     show();
     const { document } = drafts;
     const { filePrefix } = templateOf(document.templateId);
@@ -154,6 +197,7 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     drafts.fill(templateId, inItsCurrency(quote));
     show();
     rememberDocument();
+    void meetDevices();
     const { title } = templateOf(templateId);
     say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
   }
@@ -166,14 +210,16 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     void run(() => workshop.update("quotes", quote.id, (stored) => withDocument(stored, document)));
   }
 
-  function print() {
+  async function print() {
+    await settleNumber();
     const { html, name } = page();
     const isOpen = printQuotePdf(html, name);
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "pdf" });
     say(isOpen ? "Otevřen náhled pro tisk / uložení do PDF." : "");
   }
 
-  function saveHtml() {
+  async function saveHtml() {
+    await settleNumber();
     const { html, name } = page();
     download(html, `${name}.html`, "text/html");
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "html" });
@@ -209,9 +255,10 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
     if (quote) fill(drafts.document.templateId, quote);
   });
   button("studio-mode").onclick = () => setMode(!isPreview);
-  button("studio-print").onclick = print;
+  button("studio-renumber").onclick = renumber;
+  button("studio-print").onclick = () => once(print);
   button("studio-save").onclick = savePattern;
-  button("studio-html").onclick = saveHtml;
+  button("studio-html").onclick = () => once(saveHtml);
   button("studio-reset").onclick = () => {
     drafts.reset();
     show();
@@ -220,6 +267,14 @@ export function initQuoteStudio({ stock, look, trackEvent }: QuoteStudioHost) {
   look.onChange(() => {
     drafts.refresh();
     show();
+  });
+  on("trelmo-sync-applied", ({ keys }) => {
+    if (!keys.includes(PAPERS)) return;
+    const { docNumber: before } = drafts.document;
+    drafts.refresh();
+    show();
+    const { docNumber } = drafts.document;
+    if (docNumber !== before) say(`Číslo ${before} dostal doklad na jiném zařízení. Tenhle má teď ${docNumber}.`);
   });
   workshop.onRender(() => {
     drafts.refresh();

@@ -12,7 +12,8 @@ test("a workshop comes back from its backup as it was", () => {
   const settings = { ...lists, profile: { shopName: "Dílna" }, quoteDesign: { accent: "#123456" } };
   const customers = [{ name: "Jana Malá", email: "", phone: "777 123 456", address: "", ico: "" }];
   const extras = [{ id: "m", name: "Magnet", priceCents: 350, stock: null }];
-  for (const backup of [settings, { ...settings, customers, extras }]) {
+  const numbers = { counters: { "FA-2026": 7 }, papers: { a: { number: "FA-2026-007", at: time } } };
+  for (const backup of [settings, { ...settings, customers, extras, numbers }]) {
     expect(readWorkshopBackup(JSON.parse(backupText(backup)))).toEqual(backup);
   }
   const damaged = {
@@ -48,9 +49,10 @@ test("a full backup gives back what is sound, and counts what is damaged", () =>
     "s:rolls:5": spool,
     "x:profile": { shopName: "Dílna" },
     "x:quoteDesign": "modrá",
+    "x:customers": [{ name: "Jana" }],
     "y:new": 1,
   });
-  expect(records.map(({ key }) => key)).toEqual(["p:a", "l:a", "s:spools:5", "x:profile"]);
+  expect(records.map(({ key }) => key)).toEqual(["p:a", "l:a", "s:spools:5", "x:profile", "x:customers"]);
   expect(records[2]?.value).toEqual({ ...spool, calibration: { nozzle: 210 } });
   expect(damaged).toBe(5);
 });

@@ -1,9 +1,10 @@
 /** Saves the whole workshop into a file, and puts such a file in its place. */
 import { isRecord } from "../../core/model/checks.ts";
+import { withNumber } from "../../core/model/document-number.ts";
 import { dayOf } from "../../core/model/phrases.ts";
 import { QUOTE_DESIGN } from "../../core/model/record-joins.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
-import type { WorkshopRecords } from "../../core/model/workshop-records.ts";
+import type { QuoteRecord, WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { onPress } from "../../core/platform/elements.ts";
@@ -11,6 +12,7 @@ import { download } from "../../core/platform/files.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
+import { addNumbers, type GivenNumbers, givenNumbers } from "../../core/store/given-numbers.ts";
 import type { StoreView } from "../../core/store/workshop-changes.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
 import { loadWorkshopSetting, saveWorkshopSetting } from "../../core/store/workshop-settings.ts";
@@ -31,7 +33,7 @@ export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () =>
       await workshop.refresh();
       const { profile, spools, printers, quotes, prints } = workshop;
       const lists = { spools, printers, quotes, prints, customers: loadCustomers(), extras: loadExtras() };
-      const text = backupText({ profile, quoteDesign: storedDesign(), ...lists });
+      const text = backupText({ profile, quoteDesign: storedDesign(), ...lists, numbers: numbersOf(quotes) });
       download(text, `Zelvorn-dilna-zaloha-${dayOf(new Date())}.json`, "application/json");
       setNotice("Záloha celé dílny stažena.");
     } catch {
@@ -55,6 +57,8 @@ export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () =>
     const [spools, printers] = [backup.spools.length, backup.printers.length];
     const text = `Přepíše aktuální sklad, tiskárny, nabídky a deník daty ze zálohy (${spools} cívek, ${printers} tiskáren).`;
     const restore = async () => {
+      // Those of the orders that are replaced now are taken all the same.
+      for (const numbers of [numbersOf(workshop.quotes), backup.numbers]) if (numbers) addNumbers(numbers);
       await replaceRecords(backup);
       replaceSettings(backup);
       renderExtrasStock();
@@ -81,6 +85,13 @@ export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () =>
 async function refill<Name extends StockStore>(store: StoreView<Name>, rows: readonly WorkshopRecords[Name][]) {
   await store.clear();
   await Promise.all(rows.map((row) => store.put(row)));
+}
+
+/** All that is known of the numbers given out; the orders know those of their own documents. */
+function numbersOf(quotes: readonly QuoteRecord[]): GivenNumbers {
+  const { counters, papers } = givenNumbers();
+  const made = quotes.flatMap(({ documents = [] }) => documents.map(({ number }) => number));
+  return { counters: made.reduce(withNumber, counters), papers };
 }
 
 function replaceSettings({ profile, quoteDesign, customers, extras }: WorkshopBackup): void {

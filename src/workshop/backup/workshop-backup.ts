@@ -1,9 +1,12 @@
 /** The whole workshop as one file: what it holds, and what of a file may be restored. */
 import { type Fields, isRecord } from "../../core/model/checks.ts";
+import { soundCounters } from "../../core/model/document-number.ts";
+import { soundPapers } from "../../core/model/papers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { ExtraItem, WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
+import type { GivenNumbers } from "../../core/store/given-numbers.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
 import { soundProfile, type WorkshopProfile } from "../profile.ts";
 
@@ -19,12 +22,14 @@ export interface WorkshopBackup extends Lists {
   /** These two are absent in files of older versions. */
   readonly customers?: readonly SavedCustomer[] | undefined;
   readonly extras?: readonly ExtraItem[] | undefined;
+  /** The numbers of documents that were given out by then. */
+  readonly numbers?: GivenNumbers | undefined;
 }
 
 export function backupText(backup: WorkshopBackup): string {
-  const { profile, quoteDesign, spools, printers, quotes, prints, customers, extras } = backup;
+  const { profile, quoteDesign, spools, printers, quotes, prints, customers, extras, numbers } = backup;
   const exportedAt = new Date().toISOString();
-  const records = { spools, printers, quotes, prints, customers, extras };
+  const records = { spools, printers, quotes, prints, customers, extras, numbers };
   return JSON.stringify({ format: FORMAT, version: 1, exportedAt, profile, quoteDesign, ...records }, null, 2);
 }
 
@@ -45,6 +50,9 @@ export function readWorkshopBackup(file: unknown): WorkshopBackup {
     quoteDesign: isRecord(quoteDesign) ? quoteDesign : undefined,
     customers: named(file.customers)?.map(customer),
     extras: named(file.extras)?.map(extraItem),
+    numbers: isRecord(file.numbers)
+      ? { counters: soundCounters(file.numbers.counters), papers: soundPapers(file.numbers.papers) }
+      : undefined,
   };
 }
 

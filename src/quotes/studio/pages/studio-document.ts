@@ -35,6 +35,8 @@ export interface Supplier {
 /** Dates are texts too: they stand as they were typed. */
 export interface StudioDocument extends Supplier {
   readonly templateId: TemplateId;
+  /** Tells it from other documents, whatever is written on it; drafts of older versions lack it. */
+  readonly paperId?: string;
   readonly customerName: string;
   readonly customerAddress: string;
   readonly customerContact: string;

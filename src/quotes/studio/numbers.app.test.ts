@@ -1,0 +1,66 @@
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { expect, test } from "../../../tests/app.ts";
+import { linkedDevice } from "../../../tests/linked-device.ts";
+
+const number = (page: Page) => page.locator("#studio-sheet [data-field=docNumber]");
+const series = `FA-${new Date().getFullYear()}`;
+
+/** Writes an invoice for somebody, from an empty sheet. */
+async function writeInvoice(page: Page, customer: string): Promise<void> {
+  await page.evaluate(() => location.assign("#settings"));
+  await page.locator("[data-settings-tab=quotes]").click();
+  await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
+  await page.locator("#studio-frame").press("Enter");
+  await page.locator("#studio-sheet [data-field=customerName]").fill(customer);
+}
+
+async function print(page: Page): Promise<void> {
+  const opening = page.waitForEvent("popup");
+  await page.locator("#studio-print").click();
+  await (await opening).close();
+}
+
+test("two devices that write invoices at the same time give out two numbers", async ({ openDevice }) => {
+  const storageState = await linkedDevice(inject("app"));
+  const [phone, pc] = [await openDevice({ storageState }), await openDevice({ storageState })];
+  await writeInvoice(phone, "Anna");
+  await writeInvoice(pc, "Bedřich");
+  await print(phone);
+  await print(pc);
+  await expect(number(phone)).toHaveValue(`${series}-001`);
+  await expect(number(pc)).toHaveValue(`${series}-002`);
+});
+
+test("a number that two devices without a connection gave out is named on both, and the next customer typed over an invoice gets one of his own", async ({
+  openDevice,
+}) => {
+  const storageState = await linkedDevice(inject("app"));
+  const [phone, pc] = [await openDevice({ storageState }), await openDevice({ storageState })];
+  for (const [page, customer] of [
+    [phone, "Anna"],
+    [pc, "Bedřich"],
+  ] as const) {
+    await page.context().setOffline(true);
+    await writeInvoice(page, customer);
+    await print(page);
+    await expect(number(page)).toHaveValue(`${series}-001`);
+  }
+  const notes = (page: Page) => page.locator("#merge-notes-list").innerText();
+  await expect(async () => {
+    for (const page of [phone, pc]) {
+      await page.context().setOffline(true);
+      await page.context().setOffline(false);
+    }
+    for (const page of [phone, pc]) expect(await notes(page)).toContain(`Číslo ${series}-001 mají dva doklady`);
+  }).toPass({ timeout: 60_000 });
+
+  await phone.locator("#merge-notes-done").click();
+  await phone.locator("#studio-sheet [data-field=customerName]").fill("Cyril");
+  await expect(phone.locator("#studio-issued")).toContainText(`Číslo ${series}-001 už má vydaný doklad pro „Anna“.`);
+  await phone.locator("#studio-print").click();
+  const opening = phone.waitForEvent("popup");
+  await phone.getByRole("button", { name: "Nový doklad" }).click();
+  await expect((await opening).locator("body")).toContainText(`${series}-002`);
+  await expect(phone.locator("#studio-issued")).toBeHidden();
+});
