@@ -93,7 +93,7 @@ import { cutMeshHole } from "./mesh/hole/mesh-hole-client.ts";
 import { createMeshTools } from "./mesh/mesh-tools.ts";
 import { estimateInWorker } from "./printing/estimate/estimate-client.ts";
 import { profileForPrinter } from "./printing/estimate/profile.ts";
-import { madeGcodeFile } from "./printing/made-gcode.ts";
+import { slicedPrint } from "./printing/made-gcode.ts";
 import { setupPrint } from "./printing/print.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
@@ -241,7 +241,7 @@ async function start() {
     estimateInWorker,
     profileForPrinter,
     readSlicerFile,
-    madeGcodeFile,
+    slicedPrint,
     trackEvent,
     meetDevices: async () => sync?.meet(),
   });
@@ -273,7 +273,7 @@ async function start() {
     [PROFILE, DEFAULT_PROFILE],
     [QUOTE_DESIGN, cleanQuoteDesign({})],
   ]);
-  sync = setupSync({ ...syncHooks(session, windows.tell), untouched }, () => openSection(session, "settings", "sync"));
+  sync = setupSync({ ...syncHooks(session, windows.tell), untouched }, () => void openSection(session, "settings", "sync"));
   setupLoginGate(sync);
   const devicesPanel = mountDevicesPanel();
   on("zelvorn:account", ({ linked }) => {
@@ -287,7 +287,7 @@ async function start() {
   setupProjectsScreen({ session, repository, quietStore, pictures, names });
   setupLibraryScreen({ session, repository, pictures, editor: editor.available ? editor : undefined });
   setupCardMenus();
-  const openScreen: OpenSection = (screen, tab) => openSection(session, screen, tab);
+  const openScreen: OpenSection = (screen, tab) => void openSection(session, screen, tab);
   setupWiki(session, openScreen);
   const offerTour = setupQuickTour(openScreen);
 

@@ -61,8 +61,19 @@ const STEPS: Record<string, (page: WebKitPage) => Promise<unknown>> = {
       rmSync(folder, { recursive: true });
     }
   },
-  async "a phone's menu"(page) {
+  async "an invoice on a phone"(page) {
     await page.resize(400, 800);
+    await page.run(() => location.assign("#settings"));
+    await page.press("[data-settings-tab=quotes]");
+    await page.press("#studio-gallery [value=invoice]");
+    await page.text("#studio-status", /Faktura/);
+    const hidden = await page.run(() => {
+      const { scrollWidth = 0, clientWidth = 0 } = document.getElementById("studio-stage") ?? {};
+      return scrollWidth - clientWidth;
+    });
+    if (hidden > 0) throw new Error(`${hidden} px of the sheet are out of sight.`);
+  },
+  async "a phone's menu"(page) {
     await page.run(() => location.assign("#editor"));
     await page.press("#mobile-menu");
     await page.text("#workspace-project-actions", /Přejmenovat projekt/);

@@ -4,9 +4,9 @@
  */
 import type { Bodies } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
-import { filename } from "../core/platform/files.ts";
 import type { FullEditor, Scope } from "../editor/editor-interface.ts";
-import type { MadeGcodeFile, SliceOptions, SliceResult, SliceWatch } from "./printing-interface.ts";
+import type { SlicedPrintOf, SliceOptions, SliceResult, SliceWatch } from "./printing-interface.ts";
+import { sliceSettings } from "./slicer/slice-settings.ts";
 
 interface MadeGcode {
   readonly bodies: Bodies;
@@ -34,14 +34,19 @@ export async function makeGcode(
 export const madeGcode = (editor: FullEditor): MadeGcode | undefined =>
   last?.bodies === editor.bodiesSnapshot() && last.printer === loadActivePrinter()?.name ? last : undefined;
 
-export const madeGcodeFile: MadeGcodeFile = (editor) => {
+export const slicedPrint: SlicedPrintOf = (editor) => {
   const made = madeGcode(editor);
   if (!made) return undefined;
-  const { options, stats } = made;
-  const figures = [
-    `; filament_type = ${options.material}`,
-    `; filament used [g] = ${stats.grams}`,
-    `; estimated printing time (normal mode) = ${stats.timeText}`,
-  ];
-  return new File([figures.join("\n")], `${filename(options.modelName ?? "")}.gcode`);
+  const { material, layerHeight, infillPct, walls, timeFactor } = sliceSettings(made.options);
+  const { grams, minutes } = made.stats;
+  const hours = minutes / 60 / timeFactor;
+  return {
+    grams,
+    hours,
+    material: material.label,
+    layerHeight,
+    infill: infillPct,
+    walls,
+    printerName: made.printer ?? "",
+  };
 };

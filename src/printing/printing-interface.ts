@@ -212,8 +212,22 @@ export interface UsedFilament {
   readonly color: string;
 }
 
-/** Time and filament of the G-code that was made of the model as it stands now, as a slicer's file has them. */
-export type MadeGcodeFile = (editor: FullEditor) => File | undefined;
+/** What the whole model takes, as it was sliced. */
+export interface SlicedPrint {
+  readonly grams: number;
+  /** Before the printer's time factor. */
+  readonly hours: number;
+  readonly material: string;
+  readonly layerHeight: number;
+  /** Density of the infill in per cent. */
+  readonly infill: number;
+  readonly walls: number;
+  /** The printer for which it was sliced; empty when there was none. */
+  readonly printerName: string;
+}
+
+/** Undefined when the model was never sliced as it stands now. */
+export type SlicedPrintOf = (editor: FullEditor) => SlicedPrint | undefined;
 
 /** Reads G-code and sliced 3MF packages; a refusal is an error with the message to show. */
 export type ReadSlicerFile = (file: File) => Promise<SlicerFileInfo>;

@@ -20,7 +20,7 @@ export interface QuoteRoomHost
 export function setupQuoteRoom(host: QuoteRoomHost) {
   const { session, stock, trackEvent, meetDevices } = host;
   const { look, ...made } = setupQuoteDocuments(host);
-  const documents = { ...made.documents, ...initQuoteStudio({ stock, look, trackEvent, meetDevices }) };
+  const documents = { ...made.documents, ...initQuoteStudio({ session, stock, look, trackEvent, meetDevices }) };
   const calculator = setupCalculator({ stock, documents });
   session.onShow("stock", () => void calculator.showProjects());
   stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));

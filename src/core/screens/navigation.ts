@@ -31,22 +31,21 @@ export function setupNavigation(session: Session, names: NameDialog): void {
   });
   for (const name of ["projects", "wiki", "settings"] as const) define(name, { run: () => show(name) });
   define("photoPart", { run: () => show("photo") });
-  define("account", { run: () => openSection(session, "settings", "sync") });
+  define("account", { run: () => void openSection(session, "settings", "sync") });
   // An action of the project menu closes it.
   onPressAll("#workspace-project-actions button", ({ parentElement }) => parentElement?.hidePopover());
 
-  on("trelmo:show-settings", (tab) => openSection(session, "settings", tab || "quotes"));
+  on("trelmo:show-settings", (tab) => void openSection(session, "settings", tab || "quotes"));
 }
 
 /** Shows a screen and one of its tabs. A settings tab that doesn't exist gives way to the account's. */
-export function openSection(session: Session, screen: string, tab?: string): void {
-  void session.visit(screen).then(() => {
-    if (!tab || session.screen() !== screen) return;
-    const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
-    if (screen === "stock") press(`[data-print-tab="${tab}"]`);
-    if (screen !== "settings") return;
-    const tabs = [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")];
-    const named = (name: string) => tabs.find(({ dataset }) => dataset.settingsTab === name);
-    (named(tab) ?? named("sync"))?.click();
-  });
+export async function openSection(session: Session, screen: string, tab?: string): Promise<void> {
+  await session.visit(screen);
+  if (!tab || session.screen() !== screen) return;
+  const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
+  if (screen === "stock") press(`[data-print-tab="${tab}"]`);
+  if (screen !== "settings") return;
+  const tabs = [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")];
+  const named = (name: string) => tabs.find(({ dataset }) => dataset.settingsTab === name);
+  (named(tab) ?? named("sync"))?.click();
 }

@@ -1,6 +1,16 @@
 /** The whole sheet at a glance, scaled down to its stage. A press on it begins the writing. */
 import { byId } from "../../core/platform/elements.ts";
 
+const SHEET_PX = 760;
+const LEAST_PX = 240;
+/** Beside a wide window's other cards a larger preview would only push them away. */
+const BESIDE_CARDS_PX = 480;
+const WIDE_WINDOW = matchMedia("(min-width: 761px)");
+
+/** How much smaller than the sheet its preview is where there is so much room. */
+const zoomIn = (room: number): number =>
+  Math.min(Math.max(room, LEAST_PX), WIDE_WINDOW.matches ? BESIDE_CARDS_PX : SHEET_PX) / SHEET_PX;
+
 export function setupPreview(startWriting: () => void) {
   const stage = byId("studio-stage");
   const frame = byId("studio-frame");
@@ -10,10 +20,9 @@ export function setupPreview(startWriting: () => void) {
   const fields = () => [...sheet.querySelectorAll<HTMLElement>("input, textarea")];
   frame.addEventListener("click", ({ clientX: x, clientY: y }) => {
     if (!isPreview) return;
-    const pressed = fields().findIndex((field) => {
-      const { left, right, top, bottom } = field.getBoundingClientRect();
-      return left <= x && x <= right && top <= y && y <= bottom;
-    });
+    // Nothing is found where nothing can be pressed.
+    sheet.inert = false;
+    const pressed = fields().indexOf(document.elementFromPoint(x, y) as HTMLElement);
     startWriting();
     // Its text is at another place now, and some lines were drawn anew.
     fields()[pressed]?.focus();
@@ -23,7 +32,16 @@ export function setupPreview(startWriting: () => void) {
     event.preventDefault();
     startWriting();
   });
-  new ResizeObserver(() => requestAnimationFrame(growTexts)).observe(stage);
+  // The bar is as wide as the stage, and doesn't grow with the sheet.
+  new ResizeObserver(fitSheet).observe(byId("studio-bar"));
+
+  function fitSheet() {
+    const { paddingLeft, paddingRight } = getComputedStyle(stage);
+    const room = stage.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+    // There is none while another screen is shown.
+    if (room > 0) stage.style.setProperty("--zoom", String(zoomIn(room)));
+    growTexts();
+  }
 
   /** For browsers whose fields don't grow with their texts by themselves. */
   function growTexts() {
@@ -44,7 +62,7 @@ export function setupPreview(startWriting: () => void) {
       frame.role = isPreview ? "button" : null;
       frame.tabIndex = isPreview ? 0 : -1;
       frame.title = isPreview ? "Klepnutím přepneš do režimu úprav textů a cen" : "";
-      growTexts();
+      fitSheet();
     },
     /** After something was typed. */
     grow: growTexts,

@@ -116,7 +116,9 @@ test("the next order gets a paper of its own, and a paid deposit isn't asked for
   await expect(page.locator("#sheet-to-pay")).toContainText("4,99 Kč");
   await page.locator("[data-nav=stock]").first().click();
   await page.getByLabel("Stav nabídky Víko").last().selectOption("Tiskne se");
-  await page.evaluate(() => location.assign("#settings"));
-  await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
+  await page.setViewportSize({ width: 390, height: 800 });
+  await page.getByLabel("Vytvořit doklad k zakázce Víko").last().selectOption("🧾 Faktura");
   await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*4,99/);
+  // On a phone it lies far below the templates.
+  await expect(sheet).toBeInViewport();
 });

@@ -9,6 +9,8 @@ import { download, filename } from "../../core/platform/files.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { run } from "../../core/platform/work-queue.ts";
+import { openSection } from "../../core/screens/navigation.ts";
+import type { Session } from "../../core/session/session.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
 import { printQuotePdf } from "../documents/print-document.ts";
@@ -26,6 +28,7 @@ import { DOC_TEMPLATES, type DocumentTemplate, templateOf } from "./templates.ts
 
 /** What the studio needs of the workshop. */
 export interface QuoteStudioHost {
+  readonly session: Session;
   readonly stock: PrintStock;
   readonly look: QuoteLook;
   trackEvent(event: string, meta: Readonly<Record<string, unknown>>): void;
@@ -35,7 +38,7 @@ export interface QuoteStudioHost {
 
 const WRITING = "Režim úprav — klikni do libovolného pole nebo ceny a piš.";
 
-export function initQuoteStudio({ stock, look, trackEvent, meetDevices }: QuoteStudioHost) {
+export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices }: QuoteStudioHost) {
   const { workshop, setNotice } = stock;
   const root = byId("quote-studio-root");
   const drafts = createDrafts(() => ({
@@ -287,11 +290,10 @@ export function initQuoteStudio({ stock, look, trackEvent, meetDevices }: QuoteS
     /** Leads to the studio with a new document from a saved quote. */
     openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
       fill(templateId, quote);
-      raise("trelmo:show-settings", "quotes");
       // On a phone the document lies far below the templates.
       const place = hasMouse() ? root : byId("studio-hint");
-      // After the settings, which wait in the same queue.
-      void run(() => place.scrollIntoView({ behavior: "smooth", block: "start" }));
+      const show = openSection(session, "settings", "quotes");
+      void show.then(() => place.scrollIntoView({ behavior: "smooth", block: "start" }));
     },
   };
 }

@@ -1,17 +1,19 @@
 /** Gets grams and hours from the model: every part is estimated for the chosen printer, material and settings. */
 import { PLA } from "../../core/model/materials.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { hoursText } from "../../core/model/orders.ts";
 import type { Bodies } from "../../core/model/types.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
-import { fieldsOf } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import type { FullEditor } from "../../editor/editor-interface.ts";
-import type { EstimateInWorker, ProfileForPrinter } from "../../printing/printing-interface.ts";
-import { chosenMaterial, genericChoice, type MaterialChoice, spoolChoice } from "./material-choice.ts";
+import type { EstimateInWorker, ProfileForPrinter, SlicedPrint } from "../../printing/printing-interface.ts";
+import { chosenMaterial, genericChoice, type MaterialChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
 import type { Materials } from "./material-select.ts";
 import { estimateParts } from "./part-estimates.ts";
+import { createPartFigures } from "./part-figures.ts";
 import { type PartRow, partRow } from "./part-rows.ts";
-import { type ChosenPart, extraShares, modelLines, type PartEstimate, type QuoteLine } from "./quote-lines.ts";
+import { setupPrintSettings } from "./print-settings.ts";
+import { type ChosenPart, extraShares, modelLines, type QuoteLine } from "./quote-lines.ts";
 
 interface ModelSourceHost {
   readonly editor: FullEditor;
@@ -25,10 +27,10 @@ interface ModelSourceHost {
 
 export function createModelSource(host: ModelSourceHost) {
   const { editor, estimateInWorker, profileForPrinter, materials, printer, changed } = host;
-  const fields = fieldsOf("quote-wizard-form");
+  const settings = setupPrintSettings();
   const status = byId("wizard-status");
   const same = button("wizard-same-material");
-  const estimates = new Map<string, PartEstimate>();
+  const figures = createPartFigures();
   let parts: readonly ChosenPart[] = [];
   let rows: readonly PartRow[] = [];
   let running = new AbortController();
@@ -39,7 +41,7 @@ export function createModelSource(host: ModelSourceHost) {
   function choose(part: ChosenPart, choice: MaterialChoice) {
     const isSame = materialOf(part.choice) === materialOf(choice);
     part.choice = choice;
-    if (!isSame) estimates.delete(part.id);
+    if (!isSame) figures.forget(part.id);
     return !isSame;
   }
 
@@ -49,7 +51,7 @@ export function createModelSource(host: ModelSourceHost) {
         part,
         materials: materials(),
         estimate() {
-          const known = estimates.get(part.id);
+          const known = figures.known().get(part.id);
           return known && { ...known, hours: known.hours * (printer().timeFactor || 1) };
         },
         chosen(choice) {
@@ -66,12 +68,6 @@ export function createModelSource(host: ModelSourceHost) {
     for (const row of rows) row.showEstimate();
   }
 
-  const settings = () => ({
-    layerHeight: fields.number("layerHeight"),
-    infill: fields.number("infill"),
-    walls: fields.number("walls"),
-  });
-
   /** Estimates what isn't known yet. An earlier run gives way. */
   function start() {
     running.abort();
@@ -80,10 +76,10 @@ export function createModelSource(host: ModelSourceHost) {
   }
 
   async function estimate(signal: AbortSignal) {
-    const { layerHeight, infill, walls } = settings();
+    const { layerHeight, infill, walls } = settings.read();
     const chosen = printer();
     const waiting = parts
-      .filter(({ id }) => !estimates.has(id))
+      .filter(({ id }) => !figures.isEstimated(id))
       .map(({ id, choice }) => {
         const overrides = { layerHeight, infill: infill / 100, walls };
         return { id, profile: profileForPrinter(chosen, materialOf(choice), overrides) };
@@ -100,14 +96,14 @@ export function createModelSource(host: ModelSourceHost) {
             ? `Počítám přesný odhad (díl ${place + 1}/${waiting.length})… ${pct} %`
             : `Počítám přesný odhad… ${pct} %`;
       },
-      onPart(id, known) {
-        estimates.set(id, known);
+      onPart(id, estimate) {
+        figures.add(id, estimate);
         showEstimates();
       },
       signal,
     });
     if (signal.aborted) return;
-    status.textContent = profileText(chosen);
+    status.textContent = figures.sliced ? slicedText(figures.sliced, chosen) : profileText(chosen);
     changed();
   }
 
@@ -120,31 +116,45 @@ export function createModelSource(host: ModelSourceHost) {
   };
 
   return {
-    open(bodies: Bodies) {
-      const [spool] = materials().spools;
-      const choice = spool ? spoolChoice(spool) : genericChoice(PLA.label);
+    /** A model that was sliced for this printer begins with the settings and the material of that print. */
+    open(bodies: Bodies, print?: SlicedPrint) {
+      const isForPrinter = !print?.printerName || print.printerName === printer().name;
+      const sliced = isForPrinter ? print : undefined;
+      const { spools } = materials();
+      const usual = spools[0] ? spoolChoice(spools[0]) : genericChoice(PLA.label);
+      const choice = sliced ? matchingChoice({ grams: 0, type: sliced.material, color: "" }, spools) : usual;
       parts = bodies.map(({ id, name }) => ({ id, name: name || "Díl", isPriced: true, choice, extra: [] }));
-      estimates.clear();
+      figures.begin(
+        parts.map(({ id }) => id),
+        sliced,
+      );
+      if (sliced) settings.show(sliced);
       showParts();
     },
     start,
     /** The printer or its settings have changed: nothing is known any more. */
-    forget: () => estimates.clear(),
+    forget: figures.clear,
     stop: () => running.abort(),
     /** Undefined while a part that is to be priced isn't estimated. */
-    lines: (): readonly QuoteLine[] | undefined =>
-      parts.every(({ id, isPriced }) => !isPriced || estimates.has(id))
-        ? modelLines(parts, estimates, materials().spools)
-        : undefined,
-    estimated: () =>
-      parts.map((part) => ({
+    lines(): readonly QuoteLine[] | undefined {
+      const known = figures.known();
+      const isComplete = parts.every(({ id, isPriced }) => !isPriced || known.has(id));
+      return isComplete ? modelLines(parts, known, materials().spools) : undefined;
+    },
+    estimated() {
+      const known = figures.known();
+      return parts.map((part) => ({
         name: part.name,
-        estimate: estimates.get(part.id),
+        estimate: known.get(part.id),
         extraShares: part.isPriced ? extraShares(part) : 0,
-      })),
-    settings,
+      }));
+    },
+    settings: settings.read,
   };
 }
+
+const slicedText = ({ hours }: SlicedPrint, { timeFactor }: Partial<PrinterRecord>): string =>
+  `Podle naslicovaného modelu: ${hoursText(hours * (timeFactor || 1))} tisku.`;
 
 function profileText({ name = "", speed, timeFactor = 1 }: Partial<PrinterRecord>): string {
   const profile =

@@ -5,6 +5,7 @@ import { computeQuote, genericPricesIn, materialCents } from "../pricing.ts";
 import { genericChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
 import { modelQuote, type QuoteFacts } from "./model-quote.ts";
 import { estimateParts } from "./part-estimates.ts";
+import { createPartFigures } from "./part-figures.ts";
 import { priceRows, priceWarnings } from "./price-texts.ts";
 import { type ChosenPart, fileLines, modelLines } from "./quote-lines.ts";
 
@@ -112,6 +113,24 @@ test("a quote without a spool is known by its filaments", () => {
   expect(spool).toEqual({ id: null, label: "PLA (obecné), PETG (obecné)", material: "PLA" });
   expect(job).toMatchObject({ client: "Jana", qty: 2, amount: 3, hours: 3 });
   expect(cost).toMatchObject({ used: 6, hours: 6 });
+});
+
+test("the parts of a sliced model take together what the slicer says, until one is printed from something else", () => {
+  const print = { grams: 30, hours: 3, material: "PLA", layerHeight: 0.2, infill: 25, walls: 2, printerName: "" };
+  const figures = createPartFigures();
+  const taken = () => Array.from(figures.known(), ([id, { grams, hours }]) => [id, grams, hours]);
+  figures.begin(["a"], print);
+  expect(taken()).toEqual([["a", 30, 3]]);
+  figures.begin(["a", "b"], print);
+  figures.add("a", { grams: 5, hours: 1 });
+  expect(taken()).toEqual([]);
+  figures.add("b", { grams: 15, hours: 1 });
+  expect(taken()).toEqual([
+    ["a", 7.5, 1.5],
+    ["b", 22.5, 1.5],
+  ]);
+  figures.forget("b");
+  expect(taken()).toEqual([["a", 5, 1]]);
 });
 
 test("a part that cannot be estimated doesn't keep the others from it", async () => {

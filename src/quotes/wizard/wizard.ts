@@ -13,9 +13,9 @@ import { loadExtras } from "../../core/store/extras.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
 import type {
   EstimateInWorker,
-  MadeGcodeFile,
   ProfileForPrinter,
   ReadSlicerFile,
+  SlicedPrintOf,
 } from "../../printing/printing-interface.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
@@ -38,7 +38,7 @@ export interface QuoteWizardHost {
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;
   readSlicerFile: ReadSlicerFile;
-  madeGcodeFile: MadeGcodeFile;
+  slicedPrint: SlicedPrintOf;
   documents: QuoteDocuments;
   look: QuoteLook;
 }
@@ -62,7 +62,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   const extras = setupExtraRows(showPrice);
   const fileSource = createFileSource(host.readSlicerFile, materials);
   const modelSource = createModelSource({ ...host, editor, materials, printer, changed: showPrice });
-  const slicedModel = () => host.madeGcodeFile(editor);
+  const slicedPrint = () => host.slicedPrint(editor);
   let spools: readonly SpoolRecord[] = [];
   let price: QuoteBreakdown<QuoteLine> | undefined;
 
@@ -97,11 +97,9 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     customer.clear();
     fields.fill({ job: getProject()?.name, qty: 1 });
     extras.clear();
-    modelSource.open(bodies);
+    modelSource.open(bodies, slicedPrint());
     box.showModal();
-    const sliced = slicedModel();
-    if (sliced) await useFile(sliced);
-    else useModel();
+    useModel();
   }
 
   function showPrinters() {
