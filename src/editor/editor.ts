@@ -54,7 +54,7 @@ import { createModelReadings } from "./scene/model-readings.ts";
 import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
 import { createUnderlayPlane } from "./scene/underlay-plane.ts";
 import { createStateTeller } from "./services/editor-state.ts";
-import { exactHost, followKernelStatus, historyHost, patternHost } from "./services/exact-tools.ts";
+import { exactHost, historyHost, patternHost } from "./services/exact-tools.ts";
 import { createInserts, createPoses } from "./services/insert-bodies.ts";
 import { createModelExports } from "./services/model-exports.ts";
 import { setupProjectThumbnails } from "./services/project-thumbnails.ts";
@@ -180,10 +180,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   const viewMenu = setupViewMenu(ctx, { view, cameras, stage, lookFrom, fit: fitView, resize });
 
   // Modelling tools of the other rooms, as far as they are there
-  if (tools.setupCADTools) {
-    exact = tools.setupCADTools(exactHost(ctx, preview));
-    followKernelStatus();
-  }
+  if (tools.setupCADTools) exact = tools.setupCADTools(exactHost(ctx, preview));
   const editHistory = tools.setupHistory?.(historyHost(ctx));
   const cutPart = tools.setupPlaneCut?.(planeCutHost(ctx));
   if (cutPart) {

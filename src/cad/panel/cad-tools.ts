@@ -58,6 +58,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
 
   function showStatus(status: CadStatus, percent?: number) {
     byId("cad-status").dataset.state = status;
+    // The panel may be out of sight.
+    byId("viewport-status").hidden = status !== "loading" && status !== "working";
     for (const note of [beside, above]) note.say(kernelText(status, percent));
   }
   function showNotes() {

@@ -47,15 +47,3 @@ export const historyHost = (ctx: EditorContext): HistoryHost => ({
     ctx.exact().putRebuilt([part]);
   },
 });
-
-/** Shows over the model what the exact kernel is doing, as its panel may be out of sight. */
-export function followKernelStatus(): void {
-  const source = byId("cad-status");
-  const line = byId("viewport-status");
-  const show = () => {
-    line.textContent = source.textContent;
-    line.hidden = source.dataset.state !== "loading" && source.dataset.state !== "working";
-  };
-  new MutationObserver(show).observe(source, { attributes: true, childList: true, characterData: true, subtree: true });
-  show();
-}
