@@ -3,7 +3,7 @@
  * person works on. The part that is looked at comes first.
  */
 import { localRecipe, recipeKey } from "../../core/model/cad-schema.ts";
-import { needsExactSurface } from "../../core/model/exact-surface.ts";
+import { needsExactSolid } from "../../core/model/exact-surface.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, CadResult } from "../../core/model/types.ts";
 import type { ExactHost } from "../../editor/tools-interface.ts";
@@ -51,7 +51,7 @@ export function createSurfaceLoader(host: LoaderHost): SurfaceLoader {
   let isKernelMissing = false;
   let nextTry: ReturnType<typeof setTimeout> | undefined;
 
-  const isMissing = (body: Body) => needsExactSurface(body) && !knownSolids.of(body) && !refused.has(claim(body));
+  const isMissing = (body: Body) => needsExactSolid(body) && !knownSolids.of(body) && !refused.has(claim(body));
   const missing = () => host.getBodies().filter(isMissing);
 
   /** Without a connection the parts wait for their surfaces until the kernel can be loaded; the person is told once. */

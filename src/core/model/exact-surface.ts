@@ -6,9 +6,12 @@ import type { Body } from "./types.ts";
 export const isReshaped = (body: Body): boolean =>
   body.type !== "cad" && (Math.abs(body.taper ?? 0) >= 0.001 || hasLiveMods(body.mods));
 
+/** Whether single exact faces of the body are painted. */
+const hasPaintedFaces = (body: Body): boolean =>
+  Object.keys(body.faceColors ?? {}).some((key) => key.startsWith("c:")) && !isMeshLike(body);
+
+/** Whether the exact solid must be known: the body is drawn from it, or its faces say where the colours are. */
+export const needsExactSolid = (body: Body): boolean => body.type === "cad" || hasPaintedFaces(body);
+
 /** Whether the body can be drawn from its exact solid only, which the CAD worker has to compute first. */
-export function needsExactSurface(body: Body): boolean {
-  if (body.type === "cad") return true;
-  const faces = Object.keys(body.faceColors ?? {});
-  return faces.some((key) => key.startsWith("c:")) && !isMeshLike(body) && !isReshaped(body);
-}
+export const needsExactSurface = (body: Body): boolean => needsExactSolid(body) && !isReshaped(body);

@@ -1,4 +1,3 @@
-import { isReshaped } from "../../core/model/exact-surface.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, input } from "../../core/platform/elements.ts";
@@ -43,8 +42,7 @@ export function setupPaintCard(ctx: EditorContext, begins: () => void): { refres
       raise("trelmo:mobile-panel", { panel: "edit", open: false });
     }
     ctx.refresh();
-    // A twisted part is not drawn from its exact solid, so there are no faces of that to paint.
-    if (starts && !isReshaped(body)) await ctx.exact().ensureFaces();
+    if (starts) await ctx.exact().ensureFaces();
     if (isOn() || ctx.exact().mode() !== "face") return;
     // Whoever has stopped while the faces were computed wants whole parts again.
     ctx.exact().bodySelected();

@@ -1,6 +1,7 @@
 import type { Box3 } from "three";
 import { expect, test } from "vitest";
 import { fromTriangles, volume } from "../../core/geometry/mesh-ops.ts";
+import type { Body, CadFace } from "../../core/model/types.ts";
 import { preciseBox } from "./bounds.ts";
 import { centimetre as box, createSampleScene, exactCube } from "./sample-scene.ts";
 import { worldCorners } from "./world-triangles.ts";
@@ -51,6 +52,28 @@ test("an exact result never hides a taper, and comes back when that is gone", ()
   change("a", { taper: 0 });
   expect(meshes.of("a")?.userData.result).toBeDefined();
   expect(numbers(preciseBox(meshes.all()[0]!))).toEqual([-5, 0, -5, 5, 10, 5]);
+});
+
+test.each<[string, Partial<Body>]>([
+  ["a taper", { taper: 0.5 }],
+  ["a twist", { mods: { twist: 90 } }],
+  ["smoothing", { mods: { subdiv: 1 } }],
+  ["all at once, in a row", { taper: 0.2, mods: { subdiv: 2, bend: 40, array: { count: 3, dx: 15, dy: 0, dz: 0 } } }],
+])("a painted face keeps its colour under %s", (_, change) => {
+  const { meshes, exact, show } = createSampleScene();
+  const faces = [0, 1, 2, 3, 4, 5].map((index) => ({ index, id: 200 + index }) as CadFace);
+  exact.set("exact", { ...exactCube(), faces });
+  // The third side of a cube is its top.
+  show(
+    box("exact", { ...change, faceColors: { "c:2": "#ff0000" } }),
+    box("plain", { ...change, faceColors: { "m:4": "#ff0000" } }),
+  );
+  for (const { geometry, userData } of meshes.all()) {
+    const { color } = geometry.attributes;
+    const isRed = (triangle: number) => color!.getX(3 * triangle) === 1 && color!.getY(3 * triangle) === 0;
+    const painted = Array.from({ length: color!.count / 3 }, (_, triangle) => triangle).filter(isRed);
+    expect((6 * painted.length) / (color!.count / 3), userData.id).toBeCloseTo(1, 5);
+  }
 });
 
 test("parts wait for their exact surface only when they can have one", () => {

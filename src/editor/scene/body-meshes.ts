@@ -1,5 +1,4 @@
 import type { Group } from "three";
-import { isReshaped } from "../../core/model/exact-surface.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import type { ExactGeometry } from "../tools-interface.ts";
@@ -48,7 +47,7 @@ export function createBodyMeshes(source: MeshSource): BodyMeshes {
     return bodies.map((body) => {
       const part = parts.get(body.id) ?? createDisplayedPart(body);
       parts.set(body.id, part);
-      part.shape(body, isReshaped(body) ? undefined : source.exact().dataFor(body));
+      part.shape(body, source.exact().dataFor(body));
       return part;
     });
   }

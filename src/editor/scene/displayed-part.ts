@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, type Material, MathUtils, Mesh, type Object3D } from "three";
+import { type BufferGeometry, type Material, MathUtils, Mesh, type Object3D } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geometry/print-analysis.ts";
 import { mapped } from "../../core/model/axes.ts";
@@ -7,7 +7,8 @@ import { holesOf } from "../../core/model/through-holes.ts";
 import { type Body, type BodyField, type CadResult, SHAPE_FIELDS } from "../../core/model/types.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { fieldOf } from "../state/body-edits.ts";
-import { colorGeometry, type FaceKeys, faceKeys } from "./face-regions.ts";
+import { exactSurface } from "./exact-surface.ts";
+import { colorGeometry, type FaceKeys } from "./face-regions.ts";
 import {
   clearHighlights,
   edgeOutline,
@@ -19,6 +20,7 @@ import {
 import { kept } from "./kept.ts";
 import { makeMirroredGeometry } from "./mirrored-geometry.ts";
 import { lowestPoint } from "./overhang-view.ts";
+import { paintKeys } from "./paint-keys.ts";
 import type { PartMaterials } from "./part-materials.ts";
 
 /** What the rest of the editor reads of a displayed mesh. */
@@ -50,8 +52,8 @@ export type Selected = "primary" | "also" | undefined;
 
 /** Everything that is drawn for one body. Each piece is built again only when what it is built from has changed. */
 export interface DisplayedPart {
-  /** Takes over the record: builds the surface and puts it in its place. */
-  shape(body: Body, result: CadResult | undefined): void;
+  /** Takes over the record: builds the surface and puts it in its place. `solid` is the exact result, where it is known. */
+  shape(body: Body, solid: CadResult | undefined): void;
   /** The lowest point of a part that the overhang view judges. */
   lowest(): number | undefined;
   /** Colours, material and shadow; returns the figures of the overhang view. */
@@ -86,6 +88,7 @@ function releaseSurface(surface: BufferGeometry): void {
 export function createDisplayedPart(first: Body): DisplayedPart {
   const surfaces = kept<BufferGeometry>(releaseSurface);
   const paintings = kept<BufferGeometry>(dispose);
+  const faces = kept<FaceKeys>();
   const twinSurfaces = kept<BufferGeometry>(dispose);
   const analyses = kept<PrintAnalysis>(({ geometry }) => geometry.dispose());
   const lowestPoints = kept<number>();
@@ -94,23 +97,27 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   const twin = new Mesh() as unknown as BodyMesh;
 
   let body = first;
+  let solid: CadResult | undefined;
+  /** The same as long as the part is drawn from it. */
   let result: CadResult | undefined;
   let surface: BufferGeometry;
   let pending = false;
 
   const hasTwin = () => !!body.mirrorX && !pending;
   const isAnalysed = () => !pending && !body.reference;
+  const keys = () => faces([surface, solid], () => paintKeys(surface, body, solid));
   const placement = () => [surface, ...body.pos, ...body.rot, ...body.size];
 
   return {
-    shape(next, nextResult) {
+    shape(next, nextSolid) {
       body = next;
-      result = nextResult;
+      solid = nextSolid;
+      result = isReshaped(body) ? undefined : solid;
       pending = !result && needsExactSurface(body);
       const inputs = result ? [result] : SURFACE.map((field) => fieldOf(body, field));
       if (!result && isBuiltToSize(body)) inputs.push(...body.size);
       surface = surfaces(inputs, () => (result ? exactSurface(result) : surfaceOf(body)));
-      const tags = { id: body.id, body, pending, result, surface, faceKeys: () => faceKeys(surface, result) };
+      const tags = { id: body.id, body, pending, result, surface, faceKeys: keys };
       own.userData = { ...tags, mirroredTwin: false };
       place(own, body, !!result);
       if (!hasTwin()) return;
@@ -132,7 +139,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
           : undefined;
       const coloring =
         painted && !analysis
-          ? paintings([surface, body.faceColors, color], () => colorGeometry(surface, body, faceKeys(surface, result)))
+          ? paintings([surface, solid, body.faceColors, color], () => colorGeometry(surface, body, keys()))
           : undefined;
       own.geometry = analysis?.geometry ?? coloring ?? surface;
       own.material = analysis ? materials.analysed(wireframe) : materials.material(view, look);
@@ -174,13 +181,6 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       for (const cell of [surfaces, paintings, twinSurfaces, analyses]) cell.release();
     },
   };
-}
-
-export function exactSurface({ mesh }: CadResult): BufferGeometry {
-  const surface = new BufferGeometry();
-  surface.setAttribute("position", new BufferAttribute(mesh.vertices, 3));
-  surface.setAttribute("normal", new BufferAttribute(mesh.normals, 3));
-  return surface.setIndex(new BufferAttribute(mesh.triangles, 1));
 }
 
 export type Placement = Pick<Body, "pos" | "rot" | "size">;

@@ -14,7 +14,8 @@ import {
 import type { Body, CadResult } from "../../core/model/types.ts";
 import type { ExactGeometry } from "../tools-interface.ts";
 import type { Cameras, SavedView } from "./cameras.ts";
-import { type BodyMesh, exactSurface } from "./displayed-part.ts";
+import type { BodyMesh } from "./displayed-part.ts";
+import { exactSurface } from "./exact-surface.ts";
 
 export interface EditPreview {
   isShown(): boolean;

@@ -16,11 +16,13 @@ import {
 import type { CreateCadClient } from "../../cad/cad-interface.ts";
 import { passingGeometry } from "../../core/geometry/display-geometry.ts";
 import { localRecipe } from "../../core/model/cad-schema.ts";
-import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
+import { isReshaped, needsExactSolid } from "../../core/model/exact-surface.ts";
 import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
 import { around, preciseBox } from "../scene/bounds.ts";
-import { exactSurface, place } from "../scene/displayed-part.ts";
-import { colorGeometry, faceKeys } from "../scene/face-regions.ts";
+import { place } from "../scene/displayed-part.ts";
+import { exactSurface } from "../scene/exact-surface.ts";
+import { colorGeometry } from "../scene/face-regions.ts";
+import { paintKeys } from "../scene/paint-keys.ts";
 import { createSnapshots } from "../scene/snapshots.ts";
 
 /** Rises when the pictures look different from now on. */
@@ -64,14 +66,14 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
   const kernel = host.createCADClient();
   let last: Promise<unknown> = Promise.resolve();
 
-  async function exactResult(body: Body): Promise<CadResult | undefined> {
-    const known = isReshaped(body) ? undefined : host.getExact(body);
-    if (known || !needsExactSurface(body)) return known;
-    return kernel.analyze(localRecipe(body));
+  async function exactSolid(body: Body): Promise<CadResult | undefined> {
+    const known = host.getExact(body);
+    return known || !needsExactSolid(body) ? known : kernel.analyze(localRecipe(body));
   }
 
   async function addPart(body: Body): Promise<void> {
-    const result = await exactResult(body);
+    const solid = await exactSolid(body);
+    const result = isReshaped(body) ? undefined : solid;
     const surface = result ? exactSurface(result) : passingGeometry(body);
     const painted = Object.keys(body.faceColors ?? {}).length > 0;
     const material = new MeshStandardMaterial({
@@ -82,7 +84,10 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
       transparent: !!body.reference,
       opacity: body.reference ? 0.3 : 1,
     });
-    const part: Part = new Mesh(painted ? colorGeometry(surface, body, faceKeys(surface, result)) : surface, material);
+    const part: Part = new Mesh(
+      painted ? colorGeometry(surface, body, paintKeys(surface, body, solid)) : surface,
+      material,
+    );
     parts.add(part);
     place(part, body, !!result);
   }
