@@ -13,8 +13,8 @@ import { type BackupRecord, checkedBackup } from "../backup/full-backup.ts";
 import type { PrintStock } from "../print-stock.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
 import type { Incoming } from "./incoming.ts";
-import { readItem, showInvoiceItems, spoolItem } from "./read-items.ts";
-import type { InvoiceItem } from "./recognition/invoice-parser.ts";
+import { readItem, showInvoice, spoolItem } from "./read-items.ts";
+import type { Invoice, InvoiceItem } from "./recognition/invoice-parser.ts";
 import type { PrintSummary } from "./recognition/print-summary.ts";
 
 export interface InboxHost {
@@ -57,7 +57,7 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
       case "gcode":
         return gcodeResult(incoming);
       case "invoice":
-        return invoiceResult(incoming.text.invoiceItems);
+        return invoiceResult(incoming.text.invoice);
       case "spool-label":
         return labelResult(incoming.text.spoolLabel);
       case "print-result":
@@ -144,9 +144,10 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     };
   }
 
-  function invoiceResult(items: readonly InvoiceItem[]): InboxResult {
+  function invoiceResult(invoice: Invoice): InboxResult {
+    const { items } = invoice;
     const list = make("div", "read-list");
-    const ticked = showInvoiceItems(list, items, workshop);
+    const ticked = showInvoice(list, invoice, workshop);
     const hint =
       "V textu nebyly nalezeny řádky faktury s filamenty. Zkus přepnout na Štítek cívky nebo Výsledek tisku.";
     return {

@@ -3,11 +3,12 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import type { PrintStock } from "../print-stock.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
-import { showInvoiceItems } from "./read-items.ts";
+import { showInvoice } from "./read-items.ts";
 import { LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
-import { type InvoiceItem, parseInvoiceText } from "./recognition/invoice-parser.ts";
+import { type Invoice, type InvoiceItem, readInvoice } from "./recognition/invoice-parser.ts";
 import { readStoppably } from "./stoppable-reading.ts";
 
+const NOTHING: Invoice = { items: [], unknown: [] };
 const READING_BUTTONS = ["invoice-pick", "invoice-shoot", "invoice-parse"];
 
 export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "workshop" | "setNotice">) {
@@ -23,7 +24,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
   function open() {
     text.value = "";
     say("");
-    show([]);
+    show(NOTHING);
     box.showModal();
   }
 
@@ -31,7 +32,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
     // A photo may come from before the app was closed, and its dialog with it.
     if (!box.open) open();
     setReading(true);
-    show([]);
+    show(NOTHING);
     say("Načítám fakturu…");
     try {
       text.value = (await readStoppably(file, say)).slice(0, LONGEST_SHOWN_TEXT);
@@ -47,8 +48,9 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
   }
 
   function parse() {
-    const items = parseInvoiceText(text.value, workshop.currencyCode);
-    show(items);
+    const invoice = readInvoice(text.value, workshop.currencyCode);
+    const { items } = invoice;
+    show(invoice);
     say(
       items.length
         ? `Rozpoznáno ${items.length} položek filamentu. Zkontroluj výběr a klikni na Naskladnit.`
@@ -74,9 +76,9 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
     }
   }
 
-  function show(items: readonly InvoiceItem[]) {
-    ticked = showInvoiceItems(byId("invoice-preview"), items, workshop);
-    foot.hidden = items.length === 0;
+  function show(invoice: Invoice) {
+    ticked = showInvoice(byId("invoice-preview"), invoice, workshop);
+    foot.hidden = invoice.items.length === 0;
   }
 
   function say(status: string) {

@@ -1,10 +1,10 @@
 /** What was read from a document, as rows. */
-import { cents } from "../../core/model/money.ts";
+import { cents, currency as money } from "../../core/model/money.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { finishLabels } from "../../core/model/workshop-labels.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { Workshop } from "../workshop.ts";
-import type { InvoiceItem } from "./recognition/invoice-parser.ts";
+import type { Invoice, InvoiceItem } from "./recognition/invoice-parser.ts";
 
 /** One thing that was recognised, with what is known of it. */
 export function readItem(name: string, about: string, unnamed = ""): HTMLElement {
@@ -20,12 +20,8 @@ export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTML
 }
 
 /** Puts the spools of an invoice into a list, all of them ticked. Returns what gives those that are still ticked. */
-export function showInvoiceItems(
-  list: HTMLElement,
-  items: readonly InvoiceItem[],
-  { currency }: Workshop,
-): () => InvoiceItem[] {
-  const rows = items.map((item) => {
+export function showInvoice(list: HTMLElement, invoice: Invoice, { currency }: Workshop): () => InvoiceItem[] {
+  const rows = invoice.items.map((item) => {
     const row = make("label", "read-item");
     const tick = make("input");
     tick.type = "checkbox";
@@ -37,12 +33,20 @@ export function showInvoiceItems(
         `${item.qty} ks`,
         currency(cents(item.price)),
         item.isDoubtful ? "⚠ zkontroluj cenu" : "",
+        item.color ? "" : "⚠ chybí barva",
       ]),
     );
     return { item, row, tick };
   });
-  list.replaceChildren(...rows.map(({ row }) => row));
+  list.replaceChildren(...warnings(invoice).map((text) => make("p", "warning", text)), ...rows.map(({ row }) => row));
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);
+}
+
+function warnings({ difference, unknown }: Invoice): string[] {
+  const texts = unknown.map((goods) => `⚠ Nepoznávám materiál. Je-li to filament, přidej ho ručně: ${goods}`);
+  if (!difference) return texts;
+  const [sum, total] = [difference.sum, difference.total].map((amount) => money(cents(amount), difference.currency));
+  return [`⚠ Přečtené řádky dávají ${sum}, faktura zní na ${total}. Porovnej s ní počty a ceny.`, ...texts];
 }
 
 function spoolParts(spool: InvoiceItem, facts: readonly string[]): HTMLElement[] {

@@ -3,10 +3,12 @@ import { expect, test } from "vitest";
 import { readSlicerFile } from "../../../printing/slicer/slicer-file.ts";
 import { detectMagicType } from "./document-kind.ts";
 import { extractInvoiceFileText } from "./document-text.ts";
-import { enhanceForOcr, ocrSize } from "./ocr-picture.ts";
+import { enhanceForOcr, ocrSize, textPart } from "./ocr-picture.ts";
+import { tiltOf } from "./page-tilt.ts";
 import { groupPdfTextItemsIntoLines } from "./pdf-lines.ts";
 import { extractPdfFallbackText } from "./pdf-strings.ts";
 import { extractPrintLogFile } from "./print-log-file.ts";
+import { wipeRuledLines } from "./ruled-lines.ts";
 
 const bytes = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
 
@@ -67,6 +69,48 @@ test("photos are read at a size that the recognition likes, dark on light", () =
   const dark = grey(30, 30, 30, 30, 200);
   enhanceForOcr(dark);
   expect(dark).toEqual(Uint8ClampedArray.from([255, 255, 255, 255, 0].flatMap((level) => [level, level, level, 255])));
+});
+
+/** A white sheet with dark boxes on it: left, top, width, height. */
+function sheet(width: number, height: number, boxes: readonly (readonly number[])[], slope = 0) {
+  const data = new Uint8ClampedArray(width * height * 4).fill(255);
+  for (const [left = 0, top = 0, wide = 0, high = 0] of boxes) {
+    for (let x = left; x < left + wide; x++) {
+      const shift = Math.round((x - width / 2) * slope);
+      for (let y = top + shift; y < top + shift + high; y++) data.fill(0, (y * width + x) * 4, (y * width + x) * 4 + 3);
+    }
+  }
+  return { width, height, data };
+}
+const isDark = ({ data, width }: ReturnType<typeof sheet>, x: number, y: number) => data[(y * width + x) * 4] === 0;
+
+test("the lines of a table and the desk go from its picture, letters stay", () => {
+  const picture = sheet(1000, 600, [
+    [0, 0, 40, 600],
+    [100, 100, 800, 2],
+    [100, 100, 2, 200],
+    [300, 140, 9, 60],
+    [309, 140, 40, 9],
+  ]);
+  wipeRuledLines(picture);
+  expect([isDark(picture, 20, 300), isDark(picture, 500, 100), isDark(picture, 100, 250)]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect([isDark(picture, 304, 190), isDark(picture, 340, 144)]).toEqual([true, true]);
+  expect(textPart(picture)).toEqual({ left: 270, top: 110, width: 108, height: 119, zoom: 2 });
+});
+
+test("a page that was held askew is found to be", () => {
+  const lines = Array.from({ length: 12 }, (_, line) =>
+    Array.from({ length: 40 }, (_, letter) => [60 + letter * 12, 80 + line * 24, 7, 9]),
+  ).flat();
+  for (const degrees of [0, 2.5, -4]) {
+    const { width, height, data } = sheet(600, 500, lines, Math.tan((degrees * Math.PI) / 180));
+    const levels = Uint8Array.from({ length: width * height }, (_, i) => data[i * 4] ?? 0);
+    expect(tiltOf({ width, height, levels })).toBeCloseTo(degrees, 0);
+  }
 });
 
 test("without its reader a PDF still gives the texts that it holds as they are", async () => {

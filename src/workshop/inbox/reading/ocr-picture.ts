@@ -12,6 +12,44 @@ export function ocrSize(width: number, height: number): [width: number, height: 
   return [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))];
 }
 
+/** Where the text of a picture stands, and how much larger it can be read. */
+export interface Part {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  readonly zoom: number;
+}
+
+/** A letter's, on a cleaned picture. */
+const INK = 150;
+/** Fewer pixels in a row or column are dust. */
+const LEAST_INK = 2;
+const MARGIN = 30;
+const LARGEST_ZOOM = 2;
+
+export function textPart({ width, height, data }: Pick<ImageData, "width" | "height" | "data">): Part {
+  const columns = new Uint32Array(width);
+  const rows = new Uint32Array(height);
+  for (let i = 0; i < width * height; i++) {
+    if ((data[i * 4] ?? 0) >= INK) continue;
+    columns[i % width] = (columns[i % width] ?? 0) + 1;
+    const row = Math.floor(i / width);
+    rows[row] = (rows[row] ?? 0) + 1;
+  }
+  const [left, right] = inked(columns);
+  const [top, bottom] = inked(rows);
+  const size = { width: right - left, height: bottom - top };
+  return { left, top, ...size, zoom: Math.min(LARGEST_ZOOM, LARGE / Math.max(size.width, size.height)) };
+}
+
+function inked(counts: Uint32Array): [start: number, end: number] {
+  const start = counts.findIndex((count) => count >= LEAST_INK);
+  if (start < 0) return [0, counts.length];
+  const end = counts.findLastIndex((count) => count >= LEAST_INK);
+  return [Math.max(0, start - MARGIN), Math.min(counts.length, end + MARGIN)];
+}
+
 /** Mean luminance under which a picture counts as dark, and the least contrast that is worth stretching. */
 const DARK = 115;
 const FAINTEST = 24;
@@ -32,6 +70,9 @@ export function enhanceForOcr(pixels: Uint8ClampedArray): void {
     pixels[i + 3] = 255;
   }
 }
+
+export const greyLevels = (pixels: Uint8ClampedArray): Uint8Array =>
+  Uint8Array.from({ length: pixels.length / 4 }, (_, i) => luminance(pixels, i * 4));
 
 const luminance = (pixels: Uint8ClampedArray, i: number): number =>
   Math.round(0.299 * (pixels[i] ?? 0) + 0.587 * (pixels[i + 1] ?? 0) + 0.114 * (pixels[i + 2] ?? 0));

@@ -2,7 +2,7 @@
  * Finds texts in the bytes of a PDF without a real reader, which could not be loaded. It knows nothing of pages and fonts, but
  * many invoices hold their texts as they are. Every search goes on where the last one ended: most of a file is no text.
  */
-import { isGarbageLine } from "../recognition/invoice-parser.ts";
+import { isGarbageLine } from "../recognition/invoice-lines.ts";
 
 const STRING = String.raw`\(((?:[^()\\]|\\[\s\S]){0,9999})\)`;
 const STRINGS = new RegExp(STRING, "g");

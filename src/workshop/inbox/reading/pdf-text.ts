@@ -86,7 +86,7 @@ async function textItems(page: PDFPageProxy): Promise<PdfTextItem[]> {
 }
 
 async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {
-  const { clearCanvas, runOcrOnCanvas } = await pictureReader();
+  const { clearCanvas, textOfPicture } = await pictureReader();
   const pages: string[] = [];
   const count = Math.min(pdf.numPages, MOST_SCANNED_PAGES);
   for (let number = 1; number <= count; number++) {
@@ -98,7 +98,9 @@ async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promi
     const canvas = clearCanvas(viewport.width, viewport.height);
     await page.render({ canvas, viewport }).promise;
     pages.push(
-      await runOcrOnCanvas(canvas, (percent) => onProgress(`Čtu naskenované PDF (${number}/${count})… ${percent} %`)),
+      await textOfPicture(canvas, (percent = 0) =>
+        onProgress(`Čtu naskenované PDF (${number}/${count})… ${percent} %`),
+      ),
     );
   }
   return pages.filter(Boolean).join("\n").trim();

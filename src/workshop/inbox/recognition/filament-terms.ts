@@ -11,7 +11,7 @@ import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 const MATERIAL_TERMS: readonly [material: string, term: RegExp][] = [
   ["PETG", /\be?pet-?g(hf|cf|gf|matte|plus)?\b/i],
   ["PCTG", /\bpctg\b/i],
-  ["PLA", /\b(?:r|ht|e)?pla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
+  ["PLA", /\b(?:r|ht|e|eco)?pla(plus|matte|silk|cf|hf|basic|meta|aero|wood|galaxy|tough|pro|rapid|speed|hs)?\b/i],
   ["ASA", /\be?asa(cf|aero)?\b/i],
   ["ABS", /\be?abs(plus|cf|gf|pro)?\b/i],
   ["TPU", /\b(e?tpu(\s*\d\da)?|flexfill|flex\s*\d\da)\b/i],
@@ -72,30 +72,41 @@ const BRANDS: readonly (readonly [brand: string, ...aliases: string[]])[] = [
   ...brands.map((brand): [string, ...string[]] => [brand, ...names(brand).map(fold)]),
 ];
 
-/** Folded words for a colour; a hyphen joins two. The first colour counts. "Jet black" and its like end in a word that is here. */
+/**
+ * Folded words for a colour; a hyphen joins two. A star stands for the endings of Czech and Slovak adjectives. The first colour
+ * counts. "Jet black" and its like end in a word that is here.
+ */
 const COLOR_WORDS: readonly [color: string, words: string][] = [
-  ["Černá", "cerna cerny cerne cernou black charcoal onyx obsidian schwarz"],
-  ["Bílá", "bila bily bile bilou white ivory snow weiss snehova"],
-  ["Červená", "cervena cerveny cervene red crimson carmine ruby scarlet burgundy bordo rot"],
-  ["Oranžová", "oranzova oranzovy oranzove orange mandarin apricot"],
-  ["Modrá", "modra modry modre blue navy cobalt royal azure cyan blau kobalt"],
-  ["Zelená", "zelena zeleny zelene green emerald olive forest grun olivova"],
-  ["Šedá", "seda sedy sede grey gray anthracite antracit antracitova graphite grafit grafitova slate ash grau"],
-  ["Žlutá", "zluta zluty zlute yellow lemon sunflower citron gelb"],
-  ["Fialová", "fialova fialovy fialove purple violet lavender lilac plum lila"],
-  ["Růžová", "ruzova ruzovy ruzove pink magenta rose sakura fuchsie"],
-  ["Stříbrná", "stribrna stribrny stribrne silver metallic galaxysilver silber"],
-  ["Zlatá", "zlata zlaty zlate gold golden"],
-  ["Hnědá", "hneda hnedy hnede brown chocolate cokoladova wood drevo kava coffee braun"],
-  ["Béžová", "bezova bezovy bezove beige sand piskova cream kremova tan"],
-  ["Mentolová", "mentolova mentol tyrkys tyrkysova tyrkysovy mint turquoise teal aqua petrolejova"],
-  ["Průhledná", "pruhledna pruhledny cira ciry transparentni transparent clear crystal translucent"],
-  ["Bronzová", "bronzova bronzovy bronze"],
-  ["Měděná", "medena medeny copper"],
-  ["Limetková", "limetkova limetkovy lime"],
-  ["Přírodní", "prirodni natural natur"],
-  ["Vícebarevná", "vicebarevna multicolor rainbow duhova duha dual-color tri-color chameleon magic"],
+  ["Černá", "cern* ciern* black charcoal onyx obsidian schwarz"],
+  ["Bílá", "bil* biel* white ivory snow weiss snehov*"],
+  ["Červená", "cerven* red crimson carmine ruby scarlet burgundy bordo rot"],
+  ["Oranžová", "oranzov* orange mandarin apricot"],
+  ["Modrá", "modr* blue navy cobalt royal azure cyan blau kobalt"],
+  ["Zelená", "zelen* green emerald olive forest grun olivov*"],
+  ["Šedá", "sed* siv* grey gray anthracite antracit antracitov* graphite grafit grafitov* slate ash grau"],
+  ["Žlutá", "zlut* zlt* yellow lemon sunflower citron gelb"],
+  ["Fialová", "fialov* purple violet violett lavender lilac plum lila"],
+  ["Růžová", "ruzov* pink magenta rose rosa sakura fuchsie"],
+  ["Stříbrná", "stribrn* strieborn* silver metallic galaxysilver silber"],
+  ["Zlatá", "zlat* gold golden"],
+  ["Hnědá", "hned* brown chocolate cokoladov* wood drevo kava coffee braun"],
+  ["Béžová", "bezov* beige sand piskov* cream kremov* tan"],
+  ["Mentolová", "mentolov* mentol tyrkys tyrkysov* mint turquoise turkis teal aqua petrolejov*"],
+  ["Průhledná", "pruhledn* priehladn* cir* transparentni transparentn* transparent clear crystal translucent"],
+  ["Bronzová", "bronzov* bronze"],
+  ["Měděná", "meden* copper kupfer"],
+  ["Limetková", "limetkov* lime"],
+  ["Přírodní", "prirodni prirodn* natural natur"],
+  ["Vícebarevná", "vicebarevn* viacfarebn* multicolor rainbow duhov* duha dual-color tri-color chameleon magic"],
 ];
+const ENDINGS = ["a", "y", "e", "ou", "u"];
+const COLORS = COLOR_WORDS.map(([color, words]): [color: string, words: string] => [
+  color,
+  words
+    .split(" ")
+    .flatMap((word) => (word.endsWith("*") ? ENDINGS.map((ending) => word.slice(0, -1) + ending) : [word]))
+    .join(" "),
+]);
 /** A spool from an invoice has one colour, also where the catalogue shows a pattern. */
 const PLAIN_HEX = new Map([
   ["Průhledná", "#94a3b8"],
@@ -128,15 +139,19 @@ export function detectBrand(line: string): string {
   return BRANDS.find(([, ...aliases]) => aliases.some((alias) => hasWords(folded, alias)))?.[0] ?? "";
 }
 
+/** "ecoPLA", "hyperPETG": a brand's own name for what is written in capitals. */
+const PREFIX = /(?<![\p{L}\d])\p{Ll}{2,10}(?=(?:PETG|PCTG|PLA|ASA|ABS|TPU|PVA|HIPS)(?!\p{Lu}))/gu;
+
 export function detectMaterial(line: string, brand: string): string {
-  const named = MATERIAL_TERMS.find(([, term]) => term.test(line));
+  const words = line.replace(PREFIX, "$& ");
+  const named = MATERIAL_TERMS.find(([, term]) => term.test(words));
   if (named) return named[0];
   return BARE_PC.test(line) && (brand || FILAMENT_CONTEXT.test(line)) ? "PC" : "";
 }
 
 export function detectColor(line: string): { color: string; hex: string } {
   const folded = fold(line);
-  const [named] = COLOR_WORDS.find(([, words]) => hasAny(folded, words)) ?? [];
+  const [named] = COLORS.find(([, words]) => hasAny(folded, words)) ?? [];
   if (!named) return { color: colors.find((color) => hasWords(folded, fold(color))) ?? "", hex: DEFAULT_SWATCH };
   const hex = PLAIN_HEX.get(named) ?? colorHex.get(fold(named));
   return { color: named, hex: isHexColor(hex) ? hex : DEFAULT_SWATCH };
@@ -147,6 +162,8 @@ export function detectFinish(line: string): SpoolFinish {
   if (hasAny(folded, MAT)) return "mat";
   return hasAny(folded, SILK) ? "silk" : "lesk";
 }
+
+export const hasWeight = (line: string): boolean => /\d\s*k?g(?![\p{L}\d])/iu.test(line);
 
 /** Grams of filament on one spool. */
 export function detectWeight(line: string): number {

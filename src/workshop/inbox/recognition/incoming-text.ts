@@ -1,7 +1,7 @@
 /** Tells what a text that came into the workshop is: an invoice, the label of a spool, or the result of a print. */
 import type { Currency } from "../../../core/model/money.ts";
 import { anyWord } from "./any-word.ts";
-import { type InvoiceItem, parseInvoiceText } from "./invoice-parser.ts";
+import { type Invoice, type InvoiceItem, readInvoice } from "./invoice-parser.ts";
 import { type PrintSummary, parsePrintSummaryText } from "./print-summary.ts";
 import { parseSpoolLabelText } from "./spool-label.ts";
 
@@ -11,6 +11,7 @@ type IncomingKind = "invoice" | "spool-label" | "print-result" | "unknown";
 export interface IncomingClassification {
   readonly kind: IncomingKind;
   readonly invoiceItems: readonly InvoiceItem[];
+  readonly invoice: Invoice;
   readonly spoolLabel: InvoiceItem | undefined;
   readonly printSummary: PrintSummary;
   readonly rawText: string;
@@ -31,7 +32,8 @@ const LABEL_FIGURES = /\b(1[7-9]\d|2\d\d)\s*[-–—~]\s*(1[89]\d|2\d\d)\s*°?\s
 
 export function classifyIncomingText(text: string, fileName = "", currency?: Currency): IncomingClassification {
   const rawText = text || "";
-  const invoiceItems = parseInvoiceText(rawText, currency);
+  const invoice = readInvoice(rawText, currency);
+  const invoiceItems = invoice.items;
   const spoolLabel = parseSpoolLabelText(rawText, currency);
   const printSummary = parsePrintSummaryText(rawText, fileName);
   const { hours, grams, brand } = printSummary;
@@ -47,5 +49,5 @@ export function classifyIncomingText(text: string, fileName = "", currency?: Cur
     ["print-result", hours > 0 || grams > 0],
   ];
   const [kind] = kinds.find(([, applies]) => applies) ?? ["unknown" as const];
-  return { kind, invoiceItems, spoolLabel, printSummary, rawText };
+  return { kind, invoiceItems, invoice, spoolLabel, printSummary, rawText };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { classifyIncomingText } from "./incoming-text.ts";
-import { parseInvoiceText } from "./invoice-parser.ts";
+import { parseInvoiceText, readInvoice } from "./invoice-parser.ts";
 import { parsePrintSummaryText } from "./print-summary.ts";
 import { parseSpoolLabelText } from "./spool-label.ts";
 
@@ -82,6 +82,124 @@ test("what was paid is stored: with the tax of an invoice without it, in the wor
   ]);
   expect(sold(rows[0]!, "Celkem k úhradě 824,80 Kč")).toEqual(["2 × PETG · Prusament, 1000 g, 412.4 Kč"]);
   expect(parseInvoiceText("eSUN PLA+ 19,90 €", "EUR")).toMatchObject([{ price: 19.9 }]);
+});
+
+/** As shops write them: what each sells follows from its own arithmetic. */
+test.each([
+  [
+    "the tax stands in the summary only",
+    `Tisková struna Spectrum PETG 1 kg Deep
+     2 ks 412,40 21 % 824,80
+     Black
+     Sada trysek mosaz 0,4 mm (5 ks) 1 ks 247,11 21 % 247,11
+     Celkem bez DPH 1 071,91 Kč
+     DPH 21 % 225,10 Kč
+     Celkem k úhradě 1 297,01 Kč`,
+    ["2 × PETG · Černá · Spectrum, 1000 g, 499 Kč"],
+  ],
+  [
+    "the currency stands in the heading, and the rate of another country",
+    `Názov položky Množstvo MJ Cena (EUR) Spolu (EUR)
+     Prusament PLA Azure Blue 1 kg 6 ks 24,37 146,22
+     Filament PETG 1 kg čierna 1 ks 17,07 17,07
+     Spolu bez DPH 163,29
+     DPH 23 % 37,56
+     Suma na úhradu 200,85`,
+    ["6 × PLA · Modrá · Prusament, 1000 g, 749.5 Kč", "1 × PETG · Černá, 1000 g, 525 Kč"],
+  ],
+  [
+    "names take three lines, with the amounts beside the first",
+    `Tisková struna Gembird 6 ks 346,28 2 077,68
+     PLA 1,75 mm
+     1 kg žlutá
+     Tisková struna 1 ks 701,65 701,65
+     Fillamentum ASA Extrafill
+     0,75 kg Traffic White
+     Celkem 2 779,33 Kč`,
+    ["6 × PLA · Žlutá · Gembird, 1000 g, 346.28 Kč", "1 × ASA · Bílá · Fillamentum, 750 g, 701.65 Kč"],
+  ],
+  [
+    "names take two lines, with the amounts between them",
+    `Recreus Filaflex TPU 82A 500
+     2 ks 742,98 1 485,96
+     g modrá
+     Prof. Lab PLA tisková struna
+     1 ks 354,55 354,55
+     1 kg fialová
+     Celkem 1 840,51 Kč`,
+    ["2 × TPU · Modrá · Recreus, 500 g, 742.98 Kč", "1 × PLA · Fialová · Prof. Lab, 1000 g, 354.55 Kč"],
+  ],
+  [
+    "a set counts as the spools in it",
+    `Sada 5× PLA 1 kg Creality 1 1 745,00 1 745,00
+     Creality PLA 1 kg bílá 2 449,00 898,00
+     Celkem k úhradě 2 643,00 Kč`,
+    ["5 × PLA · Creality, 1000 g, 349 Kč", "2 × PLA · Bílá · Creality, 1000 g, 449 Kč"],
+  ],
+  [
+    "pieces are a column of numbers, and each row has one amount",
+    `Sunlu PLA Filament 1 kg Gelb 3 47,97 €
+     Spulenhalter für Filament 1 19,99 €
+     Rechnungsbetrag 67,96 €`,
+    ["3 × PLA · Žlutá · SUNLU, 1000 g, 399.75 Kč"],
+  ],
+  [
+    "the total shows that the one amount is the price of one",
+    `Prusament PETG černá 2 ks 649 Kč
+     Samolepky 1 ks 99 Kč
+     Celkem 1 397 Kč`,
+    ["2 × PETG · Černá · Prusament, 1000 g, 649 Kč"],
+  ],
+  [
+    "a photo lost the points of amounts and the pieces that stand alone",
+    `3DJake ecoPLA Schwarz 1000 g 1680 € 67,20 €
+     Bambu Lab PETG 1 kg modrá 2 18,48 € 3696 €
+     Zwischensumme 104,16 €
+     MwSt. 19 % 19,79 €
+     Rechnungsbetrag 123,95 €`,
+    ["4 × PLA · Černá · 3DJake, 1000 g, 499.75 Kč", "2 × PETG · Modrá · Bambu Lab, 1000 g, 549.75 Kč"],
+  ],
+  ["a colour is no metres", "PLA 1 kg 7 ks 444 3 108,00 měděná", ["7 × PLA · Měděná, 1000 g, 444 Kč"]],
+  [
+    "goods that went back",
+    "Opravný daňový doklad (dobropis) 269\nPrusament PLA 1 kg 1 ks 698,00 698,00\nCelkem 698,00 Kč",
+    [],
+  ],
+  [
+    "a single return",
+    "Prusament PLA 1 kg -1 ks 698,00 -698,00\nPrusament PETG 1 kg 1 ks 699,00 699,00",
+    ["1 × PETG · Prusament, 1000 g, 699 Kč"],
+  ],
+])("an invoice is read where %s", (_, text, items) => {
+  expect(sold(text)).toEqual(items);
+  expect(parseInvoiceText(text).filter(({ isDoubtful }) => isDoubtful)).toEqual([]);
+});
+
+test.each([
+  "Sada trysek pro PETG 0,4 mm 1 ks 299 Kč",
+  "Dry box na PLA filament 749 Kč",
+  "Vakuové sáčky na filament PLA 10 ks 249 Kč",
+  "Hotendový blok Creality na ABS 549 Kč",
+  "Anycubic resin ABS-like 1 kg 649 Kč",
+  "Spulenhalter für PLA Filament 19,99 €",
+  "Filament dryer for PLA 59 €",
+])("no spool: %s", (line) => {
+  expect(sold(line)).toEqual([]);
+});
+
+test("printer filament and a spool that comes with something are spools all the same", () => {
+  expect(sold("3D printer filament PLA 1 kg 399 Kč", "Struna pro 3D tiskárny PETG s držákem 499 Kč")).toHaveLength(2);
+});
+
+test("rows that don't come to the total say so, and goods that nobody knows are named", () => {
+  const rows = ["Prusament PLA bílá 1 kg 2 ks 699,00 1 398,00", "Extrudr PLANX2 Grün 1 kg 1 ks 499,00 499,00"];
+  expect(readInvoice([...rows, "Celkem 1 897,00 Kč"].join("\n"))).toMatchObject({ unknown: [rows[1]] });
+  expect(readInvoice([...rows, "Celkem 1 897,00 Kč"].join("\n")).difference).toBeUndefined();
+  expect(readInvoice([...rows, "Celkem 2 897,00 Kč"].join("\n")).difference).toEqual({
+    sum: 1897,
+    total: 2897,
+    currency: "CZK",
+  });
 });
 
 test("a row whose amounts don't fit together, or lie on other lines, is marked", () => {

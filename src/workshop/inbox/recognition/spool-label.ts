@@ -2,7 +2,8 @@
 import { type Currency, usualCost } from "../../../core/model/money.ts";
 import { USUAL_PRICE, USUAL_TEMP } from "../../spools/new-spool.ts";
 import { detectBrand, detectMaterial } from "./filament-terms.ts";
-import { type InvoiceItem, isGarbageLine, spoolIn } from "./invoice-parser.ts";
+import { isGarbageLine } from "./invoice-lines.ts";
+import { type InvoiceItem, spoolIn } from "./invoice-parser.ts";
 
 const TEMPERATURES = /\b(1[7-9]\d|2\d\d|30\d)\s*(?:[-–—~]|to|až)\s*(1[89]\d|2\d\d|3[012]\d)/i;
 const WIDEST_RANGE = 80;

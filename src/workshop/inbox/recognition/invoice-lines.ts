@@ -1,0 +1,64 @@
+/** What the lines of an invoice are, before anybody reads their amounts. */
+import type { Currency } from "../../../core/model/money.ts";
+import { anyWord } from "./any-word.ts";
+
+const SHORTEST_LINE = 3;
+
+/** Bytes of pictures and colour profiles that were taken for text. */
+const BINARY = /\ufffd|sRGBXYZ|[rgb]XYZ|wtpt|acsp|mluc|ICC_PROFILE|Exif\0|JFIF/i;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what tells such lines.
+const UNREADABLE = /[\0-\x1f\x7f-\x9f\ufffd]/g;
+const MOST_UNREADABLE = 0.12;
+
+export const isGarbageLine = (line: string): boolean =>
+  line.length < SHORTEST_LINE ||
+  BINARY.test(line) ||
+  (line.match(UNREADABLE)?.length ?? 0) > line.length * MOST_UNREADABLE;
+
+/** The number of the goods above it, which may name a material once more. */
+const CODE_LINE = /^(?:(?:sku|ean|kód|kod|part no\.?|item no\.?)(?: (?:zboží|zbozi|produktu))?\s*:?\s*\S+|\d{8,14})$/i;
+/** Some programs write pieces with the decimals of weights. */
+const WHOLE_PIECES = /(?<![\d.,])(\d{1,3})[.,]000(?=\s*ks\b)/gi;
+
+export const linesOf = (text: string): string[] =>
+  (text || "")
+    .split(/\r\n?|\n/)
+    .map((line) => line.replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
+    .filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line));
+
+const TOTAL = anyWord(
+  ...["celkem", "k úhradě", "součet", "mezisoučet", "mezišoučet", "rekapitulace", "základ*", "spolu", "na úhradu"],
+  ...["subtotal", "sub total", "grand total", "grandtotal", "total", "amount due", "net amount", "tax summary"],
+  ...["gesamt*", "zwischensumme", "summe", "rechnungsbetrag", "nettobetrag", "bruttobetrag", "endbetrag"],
+);
+const TAX = /^(?:(?:z toho|davon|incl\.?|zzgl\.?|\d{1,2} ?%) )*(?:dph|vat|mwst|ust|daň|dan|tax)(?![\p{L}\d])/iu;
+const SERVICE = anyWord(
+  ...["doprava", "poštovné", "dobírka", "balné", "shipping", "delivery", "versand*", "porto"],
+  ...["zásilkovna", "balíkovna", "česká pošta", "ppl", "dpd", "gls", "wedo", "sleva", "zľava", "rabatt"],
+);
+const ADDRESS = anyWord(
+  ...["variabilní", "iban", "swift", "splatnost", "datum vystav*", "daňový doklad", "odběratel", "dodavatel"],
+  ...["ičo", "ico:", "dič", "dic:", "č. účtu", "č.účtu", "č účtu", "bankovní", "platba kartou", "převodem"],
+);
+const CREDIT_NOTE = anyWord("dobropis", "opravný daňový doklad", "credit note", "credit memo", "gutschrift", "storno");
+
+/** The sum of rows, or the tax in them. */
+export const isTotalLine = (line: string): boolean => TOTAL.test(line) || TAX.test(line);
+/** Shipping and discounts, which cost or save something and are no goods. */
+export const isServiceLine = (line: string): boolean => SERVICE.test(line);
+/** Who sells, who buys, and how it is paid. */
+export const isAddressLine = (line: string): boolean => ADDRESS.test(line);
+/** Goods went back to the shop. */
+export const isCreditNote = (title: string): boolean => CREDIT_NOTE.test(title);
+
+const SIGNS: readonly (readonly [Currency, RegExp])[] = [
+  ["CZK", /kč|czk|(?<=\d\s?)kc\b|(?<=\d),-/gi],
+  ["EUR", /€|\beur\b/gi],
+];
+
+/** In which currency amounts are, which may stand beside them, or once for all in a heading or the total. */
+export function currencyIn(text: string, usual: Currency): Currency {
+  const [crowns = 0, euros = 0] = SIGNS.map(([, sign]) => text.match(sign)?.length ?? 0);
+  if (crowns === euros) return usual;
+  return crowns > euros ? "CZK" : "EUR";
+}

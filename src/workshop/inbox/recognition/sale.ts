@@ -1,0 +1,159 @@
+/** How many pieces a row of an invoice sells, and what they cost, in the currency of the invoice. */
+import { type Currency, roundedAmount, usualCost } from "../../../core/model/money.ts";
+import { dividedRow, multipliedRow, numberOf, percentagesIn, taxRatesIn, withLostPoints } from "./row-figures.ts";
+
+export interface Sale {
+  /** Undefined when the row doesn't say how many. */
+  readonly qty: number | undefined;
+  /** What all pieces cost; 0 when the row names no amount. */
+  readonly sum: number;
+  /** The tax stands beside the sum and is in it. */
+  readonly hasTax: boolean;
+  /** Of tax, in per cent; undefined when the row names none. */
+  readonly rate: number | undefined;
+  /** Pieces × price is the sum, so all three were read right. */
+  readonly isProven: boolean;
+  /** Several pieces, and one amount: it may be the price of one of them. */
+  readonly isLone: boolean;
+  /** Its amounts don't fit together: a cell of the table may have been torn. */
+  readonly isDoubtful: boolean;
+  /** Goods that went back: less than nothing was bought. */
+  readonly isReturn: boolean;
+}
+
+/** In crowns: no spool costs less, and what stands beside no sign is an amount from here on. */
+const CHEAPEST = 40;
+const DEAREST = 100_000;
+const VAT = 1.21;
+
+/** Each looks at the first number of its kind; one that makes no sense gives way to the next. */
+const QUANTITIES = [
+  /(?:množství|mnozstvi|počet(?: kusů| ks)?|pocet(?: kusu| ks)?|qty|quantity|menge|množstvo)\s*:\s*(\d{1,3})(?:[.,]0{1,3})?(?![\d.,])/i,
+  /(?:^|[\s(|])(\d{1,3})(?:[.,]0{1,3})?\s*(?:ks\b|pcs\b|pc\.|stk\b|stück|bal\b|c[ií]v(?:k\w*|ek)\b|rolls?\b|spools?\b)/i,
+  /(?:^|\s)(\d{1,2})\s*[x×](?=\s|$)/i,
+  /(?:^|\s)[x×]\s*(\d{1,2})(?=\s|$)/i,
+];
+
+/** The pieces that a line names, and where it does. */
+function writtenQty(line: string): { readonly qty: number; readonly text: string } | undefined {
+  for (const term of QUANTITIES) {
+    const [text = "", number] = term.exec(line) ?? [];
+    const qty = Number(number);
+    if (qty >= 1 && qty <= 200) return { qty, text };
+  }
+  return undefined;
+}
+
+const RETURNED = /(?:^|\s)[-−–]\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)\b)/i;
+
+const HAS_CENTS = /\d[.,]\d\d(?!\d)/;
+
+export function saleIn(line: string, currency: Currency): Sale {
+  const isReturn = RETURNED.test(line);
+  const rate = taxRatesIn(line).at(-1);
+  const cheapest = usualCost(CHEAPEST, currency);
+  const row = (HAS_CENTS.test(line) && multipliedRow(withLostPoints(line), cheapest)) || multipliedRow(line, cheapest);
+  if (row) {
+    const { qty, paid, hasTax } = row;
+    return { qty, sum: paid, hasTax, rate, isProven: true, isLone: false, isDoubtful: false, isReturn };
+  }
+  const written = writtenQty(line);
+  const divided = written ? undefined : dividedRow(withLostPoints(line), cheapest);
+  if (divided) {
+    const { qty, paid, hasTax } = divided;
+    return { qty, sum: paid, hasTax, rate, isProven: false, isLone: false, isDoubtful: true, isReturn };
+  }
+  const qty = written?.qty;
+  // The pieces are no thousands of the price behind them.
+  const others = written ? line.replace(written.text, " | ") : line;
+  const each = EACH.exec(others)?.[0];
+  const amounts = amountsIn(each ?? others, currency);
+  const rates = percentagesIn(others);
+  const isLone = !each && amounts.length === 1 && (qty ?? 1) > 1;
+  const isDoubtful = amounts.length > 1 && !areRelated(amounts, qty ?? 1, rates);
+  const price = each ? (amounts[0] ?? 0) : priceOfOne(amounts, qty ?? 1, rates, usualCost(1, currency));
+  return { qty, sum: price * (qty ?? 1), hasTax: false, rate, isProven: false, isLone, isDoubtful, isReturn };
+}
+
+/** An amount begins where a number begins: "449,50 899,00 Kč" holds no 50 899. */
+const AMOUNT = "(?<!\\d[.,]?)((?:\\d{1,3}(?:[\\s.,]\\d{3}){1,2}|\\d{1,6})(?:[.,]\\d{1,2})?)";
+const CROWN_SIGN = "(?:kč|kc|czk|,-)";
+const EURO_SIGN = "(?:€|eur(?![a-z]))";
+const BEFORE_SIGN = {
+  CZK: new RegExp(`${AMOUNT}\\s*${CROWN_SIGN}`, "gi"),
+  EUR: new RegExp(`${AMOUNT}\\s*${EURO_SIGN}`, "gi"),
+};
+/** A rate of tax may follow the sign, too. */
+const AFTER_SIGN = {
+  CZK: /(?!)/g,
+  EUR: new RegExp(`${EURO_SIGN}\\s*${AMOUNT}(?![\\d.,]*\\s*%)`, "gi"),
+};
+/** "à 399 Kč" and "399 Kč/ks" are the price of one; photos lose the accent behind the pieces. */
+const SIGNED = `${AMOUNT}\\s*(?:${CROWN_SIGN}|${EURO_SIGN})`;
+const EACH = new RegExp(
+  `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a|(?:cena za kus|cena/ks|jednotková cena|unit price)\\s*:?)\\s*)${SIGNED}|${SIGNED}(?=\\s*/\\s*(?:ks|pcs))`,
+  "i",
+);
+/** In the columns of a table amounts have no sign, but two decimals. */
+const IN_COLUMNS = /(?<!\S)((?:\d{1,3}(?:[\s.,]\d{3}){1,2}|\d{1,5})[.,]\d{2})(?!\S)/g;
+/** Numbers that are no amounts: sizes, weights, rates, pieces, and the numbers of orders and goods. */
+const MEASURES = /(?<!\w)\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|ks|pcs)(?![\p{L}\d])|%)|\b\d{6,}\b/giu;
+
+function amountsIn(line: string, currency: Currency): number[] {
+  const found = (term: RegExp, text = line) => [...text.matchAll(term)].map(([, amount = ""]) => numberOf(amount));
+  const isPrice = (value: number) => value >= usualCost(CHEAPEST, currency) && value < usualCost(DEAREST, currency);
+  const signed = [...found(BEFORE_SIGN[currency]), ...found(AFTER_SIGN[currency])].filter(isPrice);
+  return signed.length ? signed : found(IN_COLUMNS, line.replace(MEASURES, " ")).filter(isPrice);
+}
+
+/** Net price, tax and the two together, or the price of one and what pieces, tax and discount make of it. */
+function areRelated(values: readonly number[], qty: number, rates: readonly number[]): boolean {
+  const factors = [1, VAT, ...rates.flatMap((rate) => [1 + rate / 100, 1 - rate / 100])];
+  return values.some((value, i) => {
+    const others = values.filter((_, j) => j !== i);
+    const isSum = others.some((first, j) => others.slice(j + 1).some((second) => isNear(value, first + second, 1)));
+    return isSum || others.some((other) => factors.some((factor) => isNear(value, qty * other * factor, 1)));
+  });
+}
+
+/**
+ * Of the amounts in a line, which may be prices of one spool and of all, with and without tax or discount: what is paid for
+ * one. `rates` are the percentages in the line, tax and discount alike.
+ */
+function priceOfOne(values: readonly number[], qty: number, rates: readonly number[], crown: number): number {
+  const [first = 0] = values;
+  const last = values.at(-1) ?? 0;
+  const share = roundedAmount(last / qty);
+  if (values.length > 1) {
+    const listed = first * qty;
+    if (isNear(last, listed * VAT, Math.max(3 * crown, listed * 0.03))) return share;
+    const discounted = rates.map((rate) => listed * (1 - rate / 100));
+    if (discounted.some((paid) => isNear(last, paid, crown) || isNear(last, paid * VAT, crown))) return share;
+    const near = (value: number) => Math.max(2 * crown, value * 0.03);
+    const single = values.find((value) => values.some((sum) => isNear(sum, value * qty, near(value))));
+    if (qty > 1 && single) return roundedAmount(single);
+    if (qty > 1 && share >= 100 * crown) return share;
+    if (Math.min(...values) >= 100 * crown) return roundedAmount(first);
+  }
+  return qty > 1 && share >= 120 * crown ? share : roundedAmount(last);
+}
+
+const isNear = (value: number, wanted: number, tolerance: number): boolean => Math.abs(value - wanted) <= tolerance;
+
+/** All amounts that stand in a line, also small ones. */
+export function printedAmounts(line: string, currency: Currency): number[] {
+  const figures = line.replace(MEASURES, " ");
+  const terms = [IN_COLUMNS, BEFORE_SIGN[currency], AFTER_SIGN[currency]];
+  return terms.flatMap((term) => [...figures.matchAll(term)].map(([, amount = ""]) => numberOf(amount)));
+}
+
+const SET = /(?<![\p{L}\d])(?:sad[ay]|set|multipack|\w*pack|bal[ií][kč]ek|bundle|súprava|komplet)(?![\p{L}\d])/iu;
+const TIMES = /(?<![\p{L}\d.,])(\d{1,2})\s*[x×](?!\s*\d+(?:[.,]\d+)?\s*mm)/giu;
+const PIECES = /(?<![\p{L}\d.,])(\d{1,2})\s*(?:ks|pcs|stk|barev|colou?rs|farben)(?![\p{L}\d])/giu;
+
+/** How many spools one piece of these goods has; undefined for a set that doesn't say. `qty`: the pieces that were bought. */
+export function setSize(row: string, qty: number | undefined): number | undefined {
+  const isSet = SET.test(row);
+  const counts = [...row.matchAll(TIMES), ...(isSet ? row.matchAll(PIECES) : [])].map(([, count]) => Number(count));
+  return counts.find((count) => count > 1 && count !== qty) ?? (isSet && !(qty && qty > 1) ? undefined : 1);
+}

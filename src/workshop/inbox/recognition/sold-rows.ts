@@ -1,0 +1,59 @@
+/** Finds what an invoice sells: goods, shipping and discounts, each with its amounts. */
+import type { Currency } from "../../../core/model/money.ts";
+import { detectBrand, detectColor, detectMaterial, hasWeight } from "./filament-terms.ts";
+import { isSpool } from "./goods.ts";
+import { isAddressLine, isServiceLine, isTotalLine } from "./invoice-lines.ts";
+import { type LineFacts, rowsOf } from "./invoice-rows.ts";
+import { hasPieceColumn, withPieces } from "./row-figures.ts";
+import { type Sale, saleIn } from "./sale.ts";
+
+export interface SoldRow {
+  readonly text: string;
+  readonly sale: Sale;
+  readonly isSpool: boolean;
+  /** The number of its first line. */
+  readonly line: number;
+}
+
+/** Everything that costs something, and spools also without a price. */
+export function soldRows(lines: readonly string[], currency: Currency): SoldRow[] {
+  const facts = lines.map((line) => factsOf(line, currency));
+  const rows = rowsOf(lines, facts).map(([start, end]) => {
+    const parts = lines.slice(start, end);
+    const figures = parts.length > 1 ? parts.filter((_, i) => facts[start + i]?.hasFigures) : parts;
+    const names = parts.filter((part) => !figures.includes(part));
+    // Amounts in the middle would part what belongs together: "500" above them and "g" below.
+    const text = (figures.some((line) => NAME.test(line)) ? parts : [...names, ...figures]).join(" ");
+    return { line: start, text, figures: figures.join(" "), isSpool: isSpool(text) };
+  });
+  const goods = rows.filter(({ text }) => !isTotalLine(text) && !isAddressLine(text));
+  const priced = goods.map(({ figures }) => figures).filter((row) => saleIn(row, currency).sum > 0);
+  const namePieces = hasPieceColumn(priced) ? withPieces : (row: string) => row;
+  const sold = goods.map((row) => ({ ...row, sale: saleIn(namePieces(row.figures), currency) }));
+  const hasPrices = sold.some(({ isSpool, sale }) => isSpool && sale.sum > 0);
+  return sold.filter(({ text, sale, isSpool }) => {
+    return sale.sum > 0 || (isSpool && (!hasPrices || hasWeight(text) || detectColor(text).color !== ""));
+  });
+}
+
+const hasFigures = ({ qty, sum }: Sale): boolean => qty !== undefined || sum > 0;
+
+function factsOf(line: string, currency: Currency): LineFacts {
+  const sale = saleIn(line, currency);
+  const text = line.replace(LABEL, "");
+  const brand = detectBrand(text);
+  const details = { brand, colour: detectColor(text).color, weight: hasWeight(text) };
+  return {
+    hasName: NAME.test(text),
+    hasFigures: hasFigures(sale),
+    isComplete: sale.isProven || (sale.qty === 1 && sale.sum > 0),
+    isOther: isTotalLine(line) || isServiceLine(line) || isAddressLine(line),
+    material: text === line ? detectMaterial(text, brand) : "",
+    details: Object.entries(details).flatMap(([name, detail]) => (detail ? [name] : [])),
+  };
+}
+
+/** "Cena za kus:" names no goods, and "Materiál:" no second one. */
+const LABEL = /^[^:\d]{2,30}:/;
+/** A word that is no unit. */
+const NAME = /(?!(?:pcs|stk|czk|eur|dph|vat|cívek|cívky)(?!\p{L}))(?<!\p{L})\p{L}{3,}/iu;
