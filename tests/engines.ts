@@ -2,4 +2,4 @@
 export { createCADClient } from "../src/cad/cad-client.ts";
 export { startMeshCsgWorker } from "../src/cad/mesh-csg-client.ts";
 export { loadFont, textLoops } from "../src/cad/text-outline.ts";
-export { outlineFromSVG } from "../src/exchange/import/svg-outline.ts";
+export { outlineFromSVG } from "../src/exchange/outline/svg-outline.ts";

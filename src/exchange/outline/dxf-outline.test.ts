@@ -107,6 +107,14 @@ test.each<[string, Row[], string]>([
   expect([sizeOf(outline.points), outline.doubt]).toEqual([[6, 6], doubt]);
 });
 
+test("a frame around the drawing can't be told from a plate, but looks like paper", () => {
+  const doubtOf = (...rows: Row[]) => outlineFromDXF(dxf(...header(4), ...rows)).doubt;
+  expect([doubtOf(...frame, ...hole), doubtOf(...frame)]).toEqual([
+    "má tvar listu papíru, možná je to rámeček výkresu",
+    undefined,
+  ]);
+});
+
 test("an outline with gaps, or one that was never closed, is read with a doubt", () => {
   const gaps = [...line(0, 0, 40, 0), ...line(40, 0.1, 40, 20), ...line(40, 20, 0, 20), ...line(0, 20, 0, 0.1)];
   const cases = [gaps, polyline(0, [0, 0], [40, 0], [40, 20], [0, 20])].map((rows) =>

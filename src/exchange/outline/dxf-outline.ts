@@ -81,11 +81,12 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"]): Draw
   function add(entity: Entity, outer: Place): void {
     const place: Place = isMirrored(entity) ? ([x, y]) => outer([0 - x, y]) : outer;
     const stroke = strokeOf(entity);
-    size += 1 + (stroke?.points.length ?? 0);
+    const points = stroke?.points.map(place) ?? [];
+    size += 1 + points.length;
     if (size > MOST_POINTS || around.size > DEEPEST) {
       throw new Refusal("Výkres je příliš složitý. Ulož do DXF jen obrys dílu.");
     }
-    if (stroke) strokes.push({ ...stroke, points: stroke.points.map(place) });
+    if (stroke && areSound(points)) strokes.push({ ...stroke, points });
     else if (entity.type === "INSERT") insert(entity, place);
     else if (!EXPLANATIONS.has(entity.type)) leftOut.push(unread(entity, place));
   }
@@ -113,14 +114,16 @@ function insertion(entity: Entity, [baseX, baseY]: Vec2): Place {
   const [scaleX, scaleY] = [numberOf(entity, "41") || 1, numberOf(entity, "42") || 1];
   const angle = ((numberOf(entity, "50") || 0) * Math.PI) / 180;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  const [toX, toY] = pointOf(entity, "10", "20");
+  const [toX, toY] = pointOf(entity, "10", "20").map((value) => value || 0) as [number, number];
   return (point) => {
     const [x, y] = [(point[0] - baseX) * scaleX, (point[1] - baseY) * scaleY];
     return [toX + cos * x - sin * y, toY + sin * x + cos * y];
   };
 }
 
+const areSound = (points: readonly Vec2[]): boolean => points.every((point) => point.every(Number.isFinite));
+
 function unread(entity: Entity, place: Place): LeftOut {
   const points = pointsOf(entity, "10", "20").map(place);
-  return { ...(points.length > 1 && { points }), what: `chybí v něm objekt typu ${entity.type}` };
+  return { ...(points.length > 1 && areSound(points) && { points }), what: `chybí v něm objekt typu ${entity.type}` };
 }

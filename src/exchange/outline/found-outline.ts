@@ -1,8 +1,9 @@
 /** Which of the lines of a drawing are the outline of the part, and what speaks against it. */
 import Delaunator from "delaunator";
+import { bounds } from "../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { joinedLines } from "./joined-lines.ts";
-import { area } from "./outline.ts";
+import { area, simplify } from "./outline.ts";
 
 /** A line as it was drawn, straight from point to point. */
 export interface Stroke {
@@ -35,7 +36,7 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
   const closed = strokes.filter(({ isClosed }) => isClosed === true);
   const open = strokes.filter(({ isClosed }) => isClosed !== true);
   const { loops, loose, apart } = joinedLines(open.map(({ points }) => points));
-  const best = largest([
+  const shapes: FoundOutline[] = [
     ...closed.map(({ points }) => ({ points })),
     ...loops.map(({ points, gap }) => ({
       points,
@@ -48,12 +49,21 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
         points,
         doubt: isClosed ? undefined : "nebyl uzavřený, konce spojila rovná čára",
       })),
-  ]);
+  ];
+  const best = largest(shapes);
   if (!best) return undefined;
   const covered = MARGIN * coveredArea(best.points);
   const lines = { points: loose, what: "chybí v něm větší čáry, které na sebe nenavazují" };
   const missing = [...leftOut, lines].find(({ points }) => !points || coveredArea(points) > covered);
-  return { points: best.points, doubt: missing?.what ?? best.doubt };
+  const frame =
+    shapes.length > 1 && isSheet(best.points) ? "má tvar listu papíru, možná je to rámeček výkresu" : undefined;
+  return { points: best.points, doubt: missing?.what ?? best.doubt ?? frame };
+}
+
+/** Whether it is an upright rectangle with the proportions of the usual paper, which a frame around a drawing has. */
+function isSheet(points: readonly Vec2[]): boolean {
+  const { w, h } = bounds(simplify(points));
+  return area(points) > 0.999 * w * h && Math.abs(Math.max(w, h) / Math.min(w, h) - Math.SQRT2) < 0.005;
 }
 
 /** A shape without an area, or with broken numbers, is none. */

@@ -11,11 +11,8 @@ const TURN_POINTS = 256;
 /** The points between two knots of a spline. */
 const SPLINE_POINTS = 16;
 
-/** Nothing for an object that draws no line, or whose numbers make none. */
-export function strokeOf(entity: Entity): Stroke | undefined {
-  const stroke = CURVES.get(entity.type)?.(entity);
-  return stroke?.points.every((point) => point.every(Number.isFinite)) ? stroke : undefined;
-}
+/** Nothing for an object that draws no line. Damaged numbers give points that aren't any. */
+export const strokeOf = (entity: Entity): Stroke | undefined => CURVES.get(entity.type)?.(entity);
 
 const CURVES = new Map<string, (entity: Entity) => Stroke | undefined>([
   ["LINE", (entity) => ({ points: [pointOf(entity, "10", "20"), pointOf(entity, "11", "21")], isClosed: false })],

@@ -51,7 +51,10 @@ function copyOf(file: Element): SVGSVGElement {
     }
     for (const property of PAINT) copy.style.setProperty(property, harmless(propertyOf(source, styles, property)));
     for (const property of PLACEMENT) copy.style.setProperty(property, lastOf(styles, property));
-    if (GROUPS.has(name)) copy.append(...[...source.children].flatMap((child) => seen(child) ?? []));
+    for (const child of GROUPS.has(name) ? source.children : []) {
+      const part = seen(child);
+      if (part) copy.append(part);
+    }
     return copy;
   }
 
