@@ -273,7 +273,10 @@ async function start() {
     [PROFILE, DEFAULT_PROFILE],
     [QUOTE_DESIGN, cleanQuoteDesign({})],
   ]);
-  sync = setupSync({ ...syncHooks(session, windows.tell), untouched }, () => void openSection(session, "settings", "sync"));
+  sync = setupSync(
+    { ...syncHooks(session, windows.tell), untouched },
+    () => void openSection(session, "settings", "sync"),
+  );
   setupLoginGate(sync);
   const devicesPanel = mountDevicesPanel();
   on("zelvorn:account", ({ linked }) => {
