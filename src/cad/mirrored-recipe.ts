@@ -14,7 +14,7 @@ import type {
   Vec3,
 } from "../core/model/types.ts";
 import { historySteps } from "./history/history-steps.ts";
-import { faceBasis } from "./recipe-frames.ts";
+import { faceBasis, forgetful } from "./recipe-frames.ts";
 
 export type Rounding = Extract<RecipeNode, { kind: "fillet" | "chamfer" }>;
 
@@ -42,7 +42,7 @@ export function mirroredRecipe(
     case "transform":
       return { ...node, source: mirrored(node.source), pos: opposite(node.pos), rot: oppositeTurn(node.rot) };
     case "boolean":
-      return { ...node, left: mirrored(node.left), right: mirrored(node.right) };
+      return { ...forgetful(node), left: mirrored(node.left), right: mirrored(node.right) };
     case "fillet":
     case "chamfer": {
       const source = mirrored(node.source);
@@ -55,8 +55,14 @@ export function mirroredRecipe(
       const moved = { source: mirrored(node.source), face: oppositeFace(node.face) };
       const [s, t] = offsetSigns(node.face.normal);
       const [u, v] = [0 + s * node.u, 0 + t * node.v];
-      if (node.profile !== "text") return { ...node, ...moved, u, v };
-      return { ...node, ...moved, u, v, loops: node.loops.map((loop) => loop.map(([x, y]): Vec2 => [s * x, t * y])) };
+      if (node.profile !== "text") return { ...forgetful(node), ...moved, u, v };
+      return {
+        ...forgetful(node),
+        ...moved,
+        u,
+        v,
+        loops: node.loops.map((loop) => loop.map(([x, y]): Vec2 => [s * x, t * y])),
+      };
     }
     case "primitive":
       return node.holes ? { ...node, holes: node.holes.map((hole) => ({ ...hole, x: 0 - hole.x })) } : node;

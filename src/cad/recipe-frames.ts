@@ -22,6 +22,11 @@ export function middleOffset({ center, normal, middle = center }: FaceReference)
   return { u: dot(from, u), v: dot(from, v) };
 }
 
+/** The step without what it remembers of the place of its tool: that may be another one now. */
+export function forgetful<Step extends { readonly opens?: unknown }>({ opens: _, ...step }: Step): Step {
+  return step as unknown as Step;
+}
+
 /** −1 on faces whose own second direction points down: what is drawn upright must be turned round there. */
 export const uprightSign = (normal: Vec3): 1 | -1 => (faceBasis(normal).v[1] < -0.5 ? -1 : 1);
 

@@ -23,6 +23,7 @@ export class FaceNames implements FaceWatcher {
   readonly #names: ShapeMap<string>;
   /** Names are made of names: written out, those of many roundings in a row would be endless. */
   readonly #short = new Map<string, string>();
+  readonly #makers = new Map<string, string>();
   #step = "";
   #count = 0;
 
@@ -47,7 +48,13 @@ export class FaceNames implements FaceWatcher {
     if (known !== undefined) return known;
     const name = this.#called(`${this.#step}#${this.#count++}`);
     this.#names.add(face, name);
+    this.#makers.set(name, this.#step);
     return name;
+  }
+
+  /** The step whose tool or base shape a face comes from; unknown of what a step has made out of other faces. */
+  makerOf(name: string): string | undefined {
+    return this.#makers.get(name);
   }
 
   edgesOf(shape: TopoDS_Shape): NamedEdge[] {

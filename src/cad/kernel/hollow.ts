@@ -3,7 +3,7 @@ import type { GeomAbs_JoinType, TopoDS_Face, TopoDS_Shape, TopoDS_Wire } from "r
 import { add, dot, length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { ifPossible, type KernelScope } from "./kernel.ts";
-import { gapBetween, isSound, volumeOf } from "./measures.ts";
+import { gapBetween, gapTo, isSound, volumeOf } from "./measures.ts";
 import { cut, cutByAll, listOf } from "./operations.ts";
 import { prism } from "./solids.ts";
 import {
@@ -17,7 +17,7 @@ import {
   surfaceType,
   wiresOf,
 } from "./topology.ts";
-import { face, offsetOutlines, point } from "./wires.ts";
+import { face, offsetOutlines } from "./wires.ts";
 
 /** Comparing every face with every other takes too long where there are more, as on a text. */
 const MANY_FACES = 150;
@@ -108,11 +108,6 @@ function nameWalls(scope: KernelScope, shape: TopoDS_Shape, tool: TopoDS_Shape, 
       .sort((a, b) => a.gap - b.gap);
     if (side) scope.watcher.derive(made, side.side);
   }
-}
-
-function gapTo(scope: KernelScope, place: Vec3, side: TopoDS_Face): number {
-  const { oc, keep } = scope;
-  return gapBetween(scope, keep(keep(new oc.BRepBuilderAPI_MakeVertex(point(scope, place))).Vertex()), side);
 }
 
 function isInPlane(scope: KernelScope, side: TopoDS_Face, place: Vec3, normal: Vec3): boolean {

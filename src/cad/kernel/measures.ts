@@ -6,7 +6,7 @@ import type { CadResult, Vec3 } from "../../core/model/types.ts";
 import { faceBasis } from "../recipe-frames.ts";
 import type { KernelScope } from "./kernel.ts";
 import { compound, facesOf, surfaceType } from "./topology.ts";
-import { direction, ORIGIN, point } from "./wires.ts";
+import { direction, ORIGIN, point, vertex } from "./wires.ts";
 
 /** Each step of a recipe compares with the volume of the one before, which was measured there already. */
 const measured = new WeakMap<TopoDS_Shape, number>();
@@ -37,6 +37,9 @@ export function gapBetween({ oc, keep }: KernelScope, a: TopoDS_Shape, b: TopoDS
   search.Perform();
   return search.IsDone() ? search.Value() : NaN;
 }
+
+export const gapTo = (scope: KernelScope, place: Vec3, shape: TopoDS_Shape): number =>
+  gapBetween(scope, vertex(scope, place), shape);
 
 /** The kernel's full check. An impossible rounding often gives a shape that only this check refuses. */
 export function isSound(scope: KernelScope, shape: TopoDS_Shape): boolean {

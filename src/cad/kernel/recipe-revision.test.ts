@@ -1,36 +1,30 @@
 import { expect, test } from "vitest";
 import { dot } from "../../core/geometry/vectors.ts";
-import type { CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, valueAt, withoutStep, withValues } from "../history/history-steps.ts";
+import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
+import { historySteps, valueAt, withoutStep } from "../history/history-steps.ts";
 import { box, cut, faceTowards, placed, rod, union } from "../recipe-samples.ts";
 import { KeptSolids } from "./kept-solids.ts";
 import { analyzeRecipe } from "./recipe-analyze.ts";
 import { loadKernel } from "./sample-kernel.ts";
+import {
+  changedPart,
+  hollow,
+  isSame,
+  joined,
+  madePart,
+  references,
+  roundUpright,
+  type Step,
+  sketched,
+  without,
+} from "./sample-parts.ts";
 
 const oc = await loadKernel();
 
-type Step = (source: RecipeNode, known: CadResult) => RecipeNode;
+const made = (base: RecipeNode, ...steps: Step[]) => madePart(oc, base, ...steps);
+const changed = (part: CadResult, step: number, values: Record<string, number>, bound?: string[]) =>
+  changedPart(oc, part, step, values, bound);
 
-/** The part as the exact tools make it: every step refers to the solid of the one before, and moves that to the origin. */
-const made = (base: RecipeNode, ...steps: Step[]): CadResult =>
-  steps.reduce(
-    (known, step) => analyzeRecipe(oc, step(known.root, known), { normalizeResult: true }),
-    analyzeRecipe(oc, base),
-  );
-
-const references = (edges: readonly CadEdge[]): EdgeReference[] =>
-  edges.map(({ type, start, end, mid, length }) => ({ type, start, end, mid, length }));
-const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-6;
-
-const roundUpright =
-  (radius: number): Step =>
-  (source, { edges }) => {
-    const upright = edges.filter(({ start, end }) => isSame(start[0], end[0]) && isSame(start[2], end[2]));
-    return { kind: "fillet", source, radius, edges: references(upright) };
-  };
-const hollow =
-  (thickness: number): Step =>
-  (source, known) => ({ kind: "shell", source, thickness, face: faceTowards(known, [0, 1, 0]) });
 const pocket =
   (width: number, at: Vec3 = [0, 0, 1]): Step =>
   (source, known) => {
@@ -63,11 +57,6 @@ const measured = ({ size, volume, faces, edges, solidCount }: CadResult) => ({
   volume,
   counts: [faces.length, edges.length, solidCount],
 });
-
-function changed({ root }: CadResult, step: number, values: Record<string, number>, bound: string[] = []): CadResult {
-  const next = withValues(root, historySteps(root)[step]!.path, values);
-  return analyzeRecipe(oc, next, { normalizeResult: true, revises: { before: root, bound } });
-}
 
 test.each<[string, step: number, values: Record<string, number>, anew: Parameters<typeof enclosure>[0]]>([
   ["larger", 0, { "size.0": 110, "size.1": 45, "size.2": 70 }, { size: [110, 45, 70] }],
@@ -168,6 +157,97 @@ test("a hole stays on its face, whatever lies beside it", () => {
     };
   };
   expect(placeOf(changed(made(box(60, 10, 40), block, drill([10, 6, 0], 8.01)), 1, { u: 16 }), 2)).toBe(16);
+});
+
+/** Parts that are drawn anew with another number must equal the changed ones. */
+test.each<[string, step: number, path: string, values: readonly [number, number], drawn: (value: number) => CadResult]>(
+  [
+    [
+      "a window stays in its wall",
+      ...([1, "thickness", [2, 5]] as const),
+      (wall) => made(box(80, 30, 50), hollow(wall), without(box(12, 6, 2 * Math.max(3, wall)), [0, 0, 25])),
+    ],
+    [
+      "a hole stays where it is when another edge becomes rounder",
+      ...([1, "radius", [2, 8]] as const),
+      (radius) => {
+        const [x, z] = [30, 20];
+        const corner: Step = (source, { edges }) => {
+          const found = edges.filter(({ mid }) => isSame(mid[0], x) && isSame(mid[2], z));
+          return { kind: "fillet", source, radius, edges: references(found) };
+        };
+        return made(box(60, 10, 40), corner, sketched("cut", [0, 1, 0], [-20, 5, 5], { width: 6, height: 30 }));
+      },
+    ],
+    [
+      "a hole stays where it is when an ear becomes longer",
+      ...([1, "height", [10, 20]] as const),
+      (height) =>
+        made(
+          box(60, 10, 40),
+          sketched("add", [1, 0, 0], [30, 0, 0], { width: 10, height }),
+          without(rod(6, 12), [-15 - height / 2, 0, 5]),
+        ),
+    ],
+    [
+      "a half-round groove stays open",
+      ...([0, "size.1", [20, 30]] as const),
+      (height) => made(box(80, height, 40), without(rod(10, 60), [0, height / 2 - 3, 0], [90, 0, 0])),
+    ],
+    [
+      "a groove of 45° keeps its depth",
+      ...([0, "size.1", [20, 30]] as const),
+      (height) => made(box(80, height, 40), without(box(9, 9, 60), [0, height / 2, 0], [0, 0, 45])),
+    ],
+    [
+      "the middle of a slot reaches from end to end",
+      ...([2, "right.pos.0", [10, 16]] as const),
+      (end) => {
+        const [first, last] = [-10, end].map((x) => without(rod(8, 12), [x, 0, 0]));
+        return made(box(80, 10, 40), first!, last!, without(box(end + 10, 12, 8), [(end - 10) / 2, 0, 0]));
+      },
+    ],
+    [
+      "a ring becomes as high as its ear",
+      ...([0, "size.1", [6, 10]] as const),
+      (height) => made(rod(40, height), without(rod(30, height + 2), [0, 0, 0]), joined(box(14, 10, 10), [25, 0, 0])),
+    ],
+    [
+      "an eye that is level with its plate takes its hole along",
+      ...([0, "size.0", [60, 80]] as const),
+      (width) =>
+        made(
+          box(width, 10, 40),
+          joined(rod(20, 10), [width / 2 + 2, 0, 0]),
+          without(rod(8, 12), [width / 2 - 4, 0, 0]),
+        ),
+    ],
+    [
+      "a blind hole in a tilted plate keeps its depth",
+      ...([0, "size.1", [20, 30]] as const),
+      (height) => {
+        const [x, y] = [-Math.sin(Math.PI / 6), Math.cos(Math.PI / 6)].map((part) => (part * height) / 2);
+        return made(placed(box(60, height, 40), [0, 0, 0], [0, 0, 30]), without(rod(5, 10), [x!, y!, 0], [0, 0, 30]));
+      },
+    ],
+  ],
+)("%s", (_, step, path, [before, after], drawn) => {
+  const [old, anew] = [drawn(before), drawn(after)];
+  const next = changed(old, step, { [path]: after });
+  expect(measured(next)).toEqual(shapeOf(anew));
+  expect(measured(changed(next, step, { [path]: before }))).toEqual(shapeOf(old));
+});
+
+test("a part that was too thin or too narrow for a hole for a while gets it back as it was", () => {
+  const blind = made(box(60, 20, 40), drill([5, 5.005, 3], 10.01));
+  expect(changed(blind, 0, { "size.1": 8 }).volume).toBeCloseTo(8 * (2400 - Math.PI * 9), 6);
+  expect(measured(changed(changed(blind, 0, { "size.1": 8 }), 0, { "size.1": 20 }))).toEqual(shapeOf(blind));
+  const plate = made(box(40, 10, 40), drill([15, 0, 0], 12));
+  expect(measured(changed(changed(plate, 0, { "size.0": 28 }), 0, { "size.0": 40 }))).toEqual(shapeOf(plate));
+
+  // A hole that the person has made deeper since then is meant to go through.
+  const deeper = changed(changed(blind, 0, { "size.1": 8 }), 1, { "right.source.size.1": 30 });
+  expect(changed(deeper, 0, { "size.1": 20 }).volume).toBeCloseTo(20 * (2400 - Math.PI * 9), 6);
 });
 
 test("a wall becomes thicker than its corners are round, and thin again, under a post on the pierced floor", () => {

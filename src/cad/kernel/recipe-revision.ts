@@ -7,12 +7,16 @@ import type { TopoDS_Shape } from "replicad-opencascadejs";
 import type { RecipeNode } from "../../core/model/types.ts";
 import type { Revision } from "../cad-interface.ts";
 import { inputOf, withInput } from "../history/history-steps.ts";
+import { forgetful } from "../recipe-frames.ts";
+import { FacePlaces } from "./crossings.ts";
 import { FaceNames } from "./face-names.ts";
 import { ifPossible, type KernelScope } from "./kernel.ts";
+import { Pieces } from "./pieces.ts";
+import { placed } from "./placement.ts";
 import { buildShape } from "./recipe-build.ts";
-import { movedStep, predecessor, type StepChange } from "./step-transfer.ts";
-import { checkedOpening } from "./tool-transfer.ts";
-import { faceCentre, facesOf } from "./topology.ts";
+import { isCut, isReplaced, isToolStep, type ToolStep, toolPlace } from "./step-tool.ts";
+import { movedStep, type StepChange } from "./step-transfer.ts";
+import { predecessor } from "./succession.ts";
 
 interface BuiltStep {
   readonly node: RecipeNode;
@@ -44,48 +48,76 @@ export function revised(
   const old = new Map<number, BuiltStep>();
   // A part that can't be built as it was may be repaired just now: its steps are followed as far as they lead.
   const earlier = ifPossible(() =>
-    grown(before, (node, source, step) => {
-      const { shape } = built(node, step);
-      old.set(step, { node, source, shape });
-      return { node, shape };
+    grown(scope, before, {
+      build(node, source, step) {
+        const { shape } = built(node, step);
+        old.set(step, { node, source, shape });
+        return { node, shape };
+      },
     }),
   );
-  const later = grown(root, (node, source, index) => {
-    // A deleted step leaves its number free.
-    const step = index < removed ? index : index + 1;
-    const was = old.get(step);
-    if (!source || !was?.source || was.source === source) return built(node, step);
-    const isBound = (path: string) => bound.includes(`${index}|${path}`);
-    const change: StepChange = {
-      scope,
-      names,
-      before: { ...was, source: was.source },
-      wanted: node,
-      source,
-      isBound,
-    };
-    return checkedOpening(built(movedStep(node, change), step), change, (next) => built(next, step));
+  const places = new FacePlaces(scope, names);
+  const isWall = (name: string) => {
+    const maker = old.get(Number(names.makerOf(name)))?.node;
+    return !!maker && isToolStep(maker) && isCut(maker);
+  };
+  const pieces = new Pieces();
+  const later = grown(scope, root, {
+    build(node, source, index) {
+      // A deleted step leaves its number free.
+      const step = index < removed ? index : index + 1;
+      const was = old.get(step);
+      if (!source || !was?.source) return built(node, step);
+      const isBound = (path: string) => bound.includes(`${index}|${path}`);
+      const change: StepChange = {
+        scope,
+        names,
+        places,
+        before: { ...was, source: was.source },
+        source,
+        isWall,
+        isBound,
+      };
+      if (!isToolStep(was.node) || !isToolStep(node)) {
+        return built(was.source === source ? node : movedStep(node, change), step);
+      }
+      const wanted = isReplaced(was.node, node) ? forgetful(node) : node;
+      const next =
+        was.source === source ? built(wanted, step) : placed(wanted, change, pieces, (tried) => built(tried, step));
+      if (!isCut(wanted)) pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep));
+      return next;
+    },
+    move: (by) => pieces.move(by),
   });
   return {
     root: later.node,
     earlierFaces(shape) {
-      const placesOf = (solid: TopoDS_Shape) =>
-        facesOf(scope, solid).map((face, index) => ({ index, name: names.of(face), at: faceCentre(scope, face) }));
-      const [were, are] = [earlier ? placesOf(earlier.shape) : [], placesOf(shape)];
-      return are.map((face) => predecessor(face, are, were)?.index);
+      const [were, are] = [earlier ? places.of(earlier.shape) : [], places.of(shape)];
+      return are.map((face) => {
+        const was = predecessor(face, are, were);
+        return was && were.indexOf(was);
+      });
     },
   };
+}
 
-  /** Follows a recipe from its base up, with `build` for each step. */
-  function grown(
-    node: RecipeNode,
-    build: (node: RecipeNode, source: TopoDS_Shape | undefined, step: number) => Pick<BuiltStep, "node" | "shape">,
-  ): Pick<BuiltStep, "node" | "shape"> & { readonly steps: number } {
-    const input = inputOf(node);
-    if (!input) return { ...build(node, undefined, 0), steps: 1 };
-    const inner = grown(input.node, build);
-    const whole = inner.node === input.node ? node : withInput(node, inner.node);
-    if (whole.kind === "transform") return { node: whole, shape: buildShape(scope, whole), steps: inner.steps };
-    return { ...build(whole, inner.shape, inner.steps), steps: inner.steps + 1 };
+type Step = Pick<BuiltStep, "node" | "shape">;
+
+interface Builder {
+  build(node: RecipeNode, source: TopoDS_Shape | undefined, step: number): Step;
+  /** Is told that the part as it is so far is moved. */
+  move?(by: Extract<RecipeNode, { kind: "transform" }>): void;
+}
+
+/** Follows a recipe from its base up. */
+function grown(scope: KernelScope, node: RecipeNode, builder: Builder): Step & { readonly steps: number } {
+  const input = inputOf(node);
+  if (!input) return { ...builder.build(node, undefined, 0), steps: 1 };
+  const inner = grown(scope, input.node, builder);
+  const whole = inner.node === input.node ? node : withInput(node, inner.node);
+  if (whole.kind === "transform") {
+    builder.move?.(whole);
+    return { node: whole, shape: buildShape(scope, whole), steps: inner.steps };
   }
+  return { ...builder.build(whole, inner.shape, inner.steps), steps: inner.steps + 1 };
 }

@@ -112,7 +112,7 @@ export function turned(scope: KernelScope, shape: TopoDS_Shape, axis: Vec3, degr
   return transformed(scope, shape, turn);
 }
 
-function transformed({ oc, keep, watcher }: KernelScope, shape: TopoDS_Shape, how: gp_Trsf): TopoDS_Shape {
+export function transformed({ oc, keep, watcher }: KernelScope, shape: TopoDS_Shape, how: gp_Trsf): TopoDS_Shape {
   const there = keep(keep(new oc.BRepBuilderAPI_Transform(shape, how, false, false)).Shape());
   watcher?.carry(shape, there);
   return there;

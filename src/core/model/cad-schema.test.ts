@@ -34,6 +34,8 @@ test.each<[string, object, boolean]>([
   ["a sketched primitive without outline", { ...block, type: "extrusion" }, false],
   ["a box with an outline", { ...block, profile: "circle" }, true],
   ["a turn beyond a full one", { kind: "transform", source: block, pos: [0, 0, 0], rot: [0, 361, 0] }, false],
+  ["a hole that remembers its side", { kind: "boolean", op: "cut", left: block, right: block, opens: ["+y"] }, true],
+  ["a hole that remembers nonsense", { kind: "boolean", op: "cut", left: block, right: block, opens: ["up"] }, false],
   ["a union without its right side", { kind: "boolean", op: "union", left: block }, false],
   ["a fillet", { kind: "fillet", source: block, radius: 1, edges: [edge] }, true],
   ["a fillet without edges", { kind: "fillet", source: block, radius: 1, edges: [] }, false],

@@ -169,7 +169,16 @@ export interface LoftSection {
 
 export type PrimitiveType = "box" | "cylinder" | "sphere" | "cone" | "extrusion";
 
-interface FeatureBase {
+/** A side of a part, along the directions of its base shape or of the sketch. */
+export type ToolSide = `${"+" | "-"}${"x" | "y" | "z"}`;
+
+/** What a recipe remembers of a tool since it was placed: geometry can't tell it once the part has become too thin for it. */
+interface ToolMemory {
+  /** The sides on which it comes out of the part: a hole that isn't meant to go through has one. */
+  readonly opens?: readonly ToolSide[];
+}
+
+interface FeatureBase extends ToolMemory {
   readonly kind: "feature";
   readonly source: RecipeNode;
   readonly mode: "add" | "cut";
@@ -203,7 +212,12 @@ export type RecipeNode =
       readonly holes?: readonly Hole[];
     }
   | { readonly kind: "transform"; readonly source: RecipeNode; readonly pos: Vec3; readonly rot: Vec3 }
-  | { readonly kind: "boolean"; readonly op: "union" | "cut"; readonly left: RecipeNode; readonly right: RecipeNode }
+  | ({
+      readonly kind: "boolean";
+      readonly op: "union" | "cut";
+      readonly left: RecipeNode;
+      readonly right: RecipeNode;
+    } & ToolMemory)
   | {
       readonly kind: "fillet" | "chamfer";
       readonly source: RecipeNode;

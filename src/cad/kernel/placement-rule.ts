@@ -1,0 +1,107 @@
+/**
+ * Where the tool of a step goes when its part changes: it keeps its place among the faces that it goes through. Only numbers
+ * along three directions, so the rule can be read and tried without a kernel.
+ */
+import { AXES, type Axis } from "../../core/model/axes.ts";
+import type { ToolSide, Vec3 } from "../../core/model/types.ts";
+
+export interface Extent {
+  readonly min: Vec3;
+  readonly max: Vec3;
+}
+
+/** A face that a tool goes through. */
+export interface Crossing {
+  readonly axis: Axis;
+  readonly at: number;
+  /** How far it has moved there. */
+  readonly by: number;
+  /** On which side of it the air is. */
+  readonly air: 1 | -1;
+  /** Whether the tool was drawn on this face. */
+  readonly isOwn?: boolean;
+}
+
+/** What a tool stands on, or is let into, as it was and as it is. */
+export interface Ground {
+  readonly was: Extent;
+  readonly is: Extent;
+}
+
+/** How far the two ends of a tool move along a direction. */
+export type Ends = readonly [low: number, high: number];
+
+export interface Surroundings {
+  readonly tool: Extent;
+  readonly isCut: boolean;
+  readonly crossings: readonly Crossing[];
+  /** The sides on which the part shows where the tool ends, such as the bottom of a hole. */
+  readonly seen: readonly ToolSide[];
+  readonly grounds: readonly Ground[];
+}
+
+/** Within this, in mm, a tool still reaches a face. */
+export const NEAR = 1e-3;
+
+/**
+ * What becomes of an end that lies out of sight, such as that of a drill above the part: it stays as long as it is out of
+ * sight, or keeps its distance from its face, or ends as soon as it may because it would run into something behind.
+ */
+export type Hidden = "stays" | "follows" | "ends soon";
+
+/** The least that an end out of sight reaches beyond its face. */
+const BEYOND = 0.25;
+
+/** What lies between two numbers and is nearest to none. */
+const least = (a: number, b: number): number => Math.min(Math.max(0, Math.min(a, b)), Math.max(a, b));
+
+export const placement = (place: Surroundings, hidden: Hidden): readonly Ends[] =>
+  AXES.map((axis) => alongCrossings(place, hidden, axis) ?? alongGround(place, axis));
+
+function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends | undefined {
+  const { tool, isCut, crossings } = place;
+  const met = crossings.filter((crossing) => crossing.axis === axis).toSorted((a, b) => a.at - b.at);
+  if (!met.length) return undefined;
+  const [low, high] = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
+  const own = met.find(({ isOwn }) => isOwn);
+  const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
+  const by = own?.by ?? seen?.face.by ?? least(low.face.by, high.face.by);
+  // What was added keeps its length, even when the part grows over it.
+  if (low.isSeen && high.isSeen && !isCut) return [by, by];
+  const moved = ({ face, isSeen }: End, side: 1 | -1) => {
+    /** How far the end then reaches beyond its face. */
+    const reach = side * (tool[side > 0 ? "max" : "min"][axis] + by - face.at - face.by);
+    const isShort = reach < (isSeen ? NEAR : -NEAR);
+    if (isShort || (hidden === "follows" && !isSeen)) return face.by;
+    return hidden === "ends soon" && !isSeen ? by - side * Math.max(0, reach - BEYOND) : by;
+  };
+  return [moved(low, -1), moved(high, 1)];
+}
+
+interface End {
+  readonly face: Crossing;
+  /** The bottom of a hole and the top of a post can be seen: they keep their distance from the face where they begin. */
+  readonly isSeen: boolean;
+}
+
+/** An end of a tool, from which the faces are `met` in this order. */
+function endOf({ isCut, seen }: Surroundings, met: readonly Crossing[], axis: Axis, side: 1 | -1): End {
+  const begins = met.find(({ air }) => air === (isCut ? -side : side));
+  const isSeen = begins === met[0] || seen.includes(sideOf({ axis, air: side }));
+  return { face: (isSeen && begins) || met[0]!, isSeen: isSeen && !!begins };
+}
+
+export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide =>
+  `${air > 0 ? "+" : "-"}${(["x", "y", "z"] as const)[axis]}`;
+
+/** Sideways a tool goes with the narrowest thing that holds it, and no farther than that makes it. */
+function alongGround({ tool, grounds }: Surroundings, axis: Axis): Ends {
+  const width = ({ was }: Ground) => was.max[axis] - was.min[axis];
+  const [narrowest] = grounds
+    .filter(({ was }) => was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR)
+    .sort((a, b) => width(a) - width(b));
+  if (!narrowest) return [0, 0];
+  const { was, is } = narrowest;
+  const by = least(is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]);
+  return [by, by];
+}

@@ -1,0 +1,186 @@
+/**
+ * Puts the tool of a cut, of a join or of a sketch on a face where it belongs on a part that has changed under it, and checks
+ * that it does there what it did before.
+ */
+import type { TopoDS_Shape } from "replicad-opencascadejs";
+import { dot } from "../../core/geometry/vectors.ts";
+import { AXES } from "../../core/model/axes.ts";
+import { Refusal } from "../../core/model/refusal.ts";
+import type { RecipeNode, ToolSide } from "../../core/model/types.ts";
+import { valueAt } from "../history/history-steps.ts";
+import { isNear } from "../recipe-frames.ts";
+import { type Effect, effectOf, type Gate, gatesOf, mainAxis, type Opened, type Place } from "./crossings.ts";
+import { within } from "./frames.ts";
+import type { KernelScope } from "./kernel.ts";
+import type { Pieces } from "./pieces.ts";
+import { type Ground, type Hidden, NEAR, placement, type Surroundings, sideOf } from "./placement-rule.ts";
+import { withTypedPlace } from "./sketch-place.ts";
+import { isCut, isReplaced, movedTool, type ToolPlace, type ToolStep, toolPlace } from "./step-tool.ts";
+import { movedFace, type StepChange } from "./step-transfer.ts";
+import { faceNormal, surfaceType } from "./topology.ts";
+
+interface Built {
+  readonly node: RecipeNode;
+  readonly shape: TopoDS_Shape;
+}
+
+/** The ways to treat an end out of sight, the gentlest first. */
+const WAYS: readonly Hidden[] = ["stays", "follows", "ends soon"];
+
+/** The step, built at its new place. `pieces` are what earlier steps have added. */
+export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build: (node: RecipeNode) => Built): Built {
+  const { scope, places, before, source, isBound } = change;
+  const old = before.node as ToolStep;
+  const effect = effectOf(places.of(before.source), places.of(before.shape));
+  const tool = toolPlace(scope, old);
+  const all = gatesOf(scope, effect.opened, [places.of(before.source), places.of(source)], tool);
+  const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
+  const gates = meantGates(all, opens);
+  const around = surroundings(scope, old, tool, { gates, effect, pieces });
+  const isMeant = isReplaced(old, step);
+  const face = step.kind === "feature" ? movedFace(step.face, change)?.reference : undefined;
+  const isFree = (path: string) => !isBound(path) && valueAt(old, path) === valueAt(step, path);
+
+  const tries = [];
+  let refusal: Refusal | undefined;
+  for (const hidden of WAYS) {
+    const moved = movedTool(step, { ends: placement(around, hidden), frame: tool.frame, isFree, face });
+    const next =
+      moved.kind === "feature" && step.kind === "feature" && face
+        ? withTypedPlace(scope, source, moved, step, isBound)
+        : moved;
+    const built = unlessRefused(() => build(isMeant ? next : { ...next, opens }));
+    if (built instanceof Refusal) {
+      refusal ??= built;
+      continue;
+    }
+    const now = effectOf(places.of(source), places.of(built.shape));
+    const { isGone, isBuried, strayed } = judged(change, { gates, opens, tool, before: effect, now });
+    const isLost = isGone || (isBuried && !isMeant);
+    tries.push({ built, isLost, strayed });
+    // What the person has put elsewhere is meant as it is.
+    if (!isLost && (isMeant || !strayed)) break;
+  }
+  const [best] = tries.filter(({ isLost }) => !isLost).sort((a, b) => a.strayed - b.strayed);
+  if (best) return best.built;
+  throw refusal ?? new Refusal(isCut(old) ? BURIED_HOLE : BURIED_BODY);
+}
+
+function unlessRefused<Result>(work: () => Result): Result | Refusal {
+  try {
+    return work();
+  } catch (thrown) {
+    if (thrown instanceof Refusal) return thrown;
+    throw thrown;
+  }
+}
+
+/** A side that a tool broke through only because the part was too narrow for it tells nothing. */
+const meantGates = (gates: readonly Gate[], opens: readonly ToolSide[]): Gate[] =>
+  gates.flatMap((gate) => {
+    const crossings = gate.crossings.filter((crossing) => opens.includes(sideOf(crossing)));
+    return crossings.length || !gate.crossings.length ? { ...gate, crossings } : [];
+  });
+
+interface Before {
+  readonly gates: readonly Gate[];
+  readonly effect: Effect;
+  readonly pieces: Pieces;
+}
+
+function surroundings(
+  scope: KernelScope,
+  step: ToolStep,
+  tool: ToolPlace,
+  { gates, effect, pieces }: Before,
+): Surroundings {
+  const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
+  return {
+    tool: tool.reach,
+    isCut: isCut(step),
+    crossings: gates.flatMap((gate) => gate.crossings.map((crossing) => ({ ...crossing, isOwn: gate === own }))),
+    seen: effect.marks.flatMap((mark) => seenEnd(scope, mark, tool)),
+    grounds: grounds(step, tool, { own: own?.ground, all: gates.map(({ ground }) => ground), pieces }),
+  };
+}
+
+const isDrawnOn = (scope: KernelScope, step: ToolStep, { face, at }: Opened): boolean =>
+  step.kind === "feature" && isNear(at, step.face.center) && dot(faceNormal(scope, face), step.face.normal) > 0.99999;
+
+interface Around {
+  readonly own: Ground | undefined;
+  readonly all: readonly Ground[];
+  readonly pieces: Pieces;
+}
+
+/** A sketch lies on its own face, and on what that is the top of. */
+function grounds(step: ToolStep, tool: ToolPlace, { own, all, pieces }: Around): readonly Ground[] {
+  const around = pieces.around(tool);
+  if (step.kind === "boolean") return [...all, ...around];
+  const [, , level] = within(tool.frame, step.face.center);
+  return [...(own ? [own] : []), ...around.filter(({ was }) => Math.abs(was.max[2] - level) < NEAR)];
+}
+
+/** The side on which a tool has left its own end in the part. */
+function seenEnd(scope: KernelScope, { face, at }: Place, { frame, reach }: ToolPlace): ToolSide[] {
+  if (surfaceType(scope, face) !== "PLANE") return [];
+  const normal = within(frame, faceNormal(scope, face));
+  const middle = within(frame, at);
+  const axis = AXES.find((each) => Math.abs(normal[each]) > 0.999);
+  if (axis === undefined) return [];
+  const isAt = (side: "min" | "max") => Math.abs(middle[axis] - reach[side][axis]) < NEAR;
+  return [...(isAt("min") ? [sideOf({ axis, air: -1 })] : []), ...(isAt("max") ? [sideOf({ axis, air: 1 })] : [])];
+}
+
+interface Outcome {
+  readonly gates: readonly Gate[];
+  readonly opens: readonly ToolSide[];
+  readonly tool: ToolPlace;
+  readonly before: Effect;
+  readonly now: Effect;
+}
+
+/** Compares what a tool does now with what it did before. */
+function judged({ scope, places, source, before: { node }, isWall }: StepChange, outcome: Outcome) {
+  const { now } = outcome;
+  const closed = closedGates(places.of(source), outcome);
+  const shown = isCut(node as ToolStep) ? shownEnds(scope, outcome) : [];
+  // Another hole that this one came out into may well have gone.
+  const buried = closed.filter(({ opened }) => !isWall(opened.name)).flatMap((gate) => gate.crossings.map(sideOf));
+  return {
+    /** A cut has become a hollow that nobody sees, or an addition has gone under. */
+    isGone: isCut(node as ToolStep) ? !now.opened.length : !now.marks.length,
+    /** A hole ends inside the part on a side where it came out. */
+    isBuried: shown.some((side) => buried.includes(side)),
+    /** What else is different. A narrow part may leave no other way. */
+    strayed: closed.length + newlyOpened(outcome) + shown.length,
+  };
+}
+
+/** The sides on which the part now shows an end of the tool that lay out of sight. */
+function shownEnds(scope: KernelScope, { tool, opens, before, now }: Outcome): ToolSide[] {
+  const known = new Set(before.marks.map(({ name }) => name));
+  return now.marks.flatMap(({ name, face }) => {
+    if (known.has(name) || surfaceType(scope, face) !== "PLANE") return [];
+    const normal = within(tool.frame, faceNormal(scope, face));
+    const axis = mainAxis(normal);
+    const side = sideOf({ axis, air: normal[axis] > 0 ? -1 : 1 });
+    return opens.includes(side) ? side : [];
+  });
+}
+
+/** The faces that a tool went through, that are still there, and that it no longer reaches. */
+function closedGates(source: readonly Place[], { gates, now }: Outcome): Gate[] {
+  const there = new Set(source.map(({ name }) => name));
+  const open = new Set(now.opened.map(({ name }) => name));
+  return gates.filter(({ crossings, opened: { name } }) => crossings.length && there.has(name) && !open.has(name));
+}
+
+/** How many faces are open that weren't. */
+function newlyOpened({ before, now }: Outcome): number {
+  const known = new Set(before.opened.map(({ name }) => name));
+  return new Set(now.opened.map(({ name }) => name).filter((name) => !known.has(name))).size;
+}
+
+const BURIED_HOLE = "Odečtené těleso by po změně nedosáhlo na povrch dílu. Uprav jeho polohu nebo délku v jeho kroku.";
+const BURIED_BODY = "Přidané těleso by po změně zmizelo uvnitř dílu. Uprav jeho polohu nebo velikost v jeho kroku.";
