@@ -320,11 +320,22 @@ function shell(scope: KernelScope, node: NodeOf<"shell">) {
   if (!open) throw new Refusal("Otevřenou plochu nelze obnovit. Vyber ji znovu.");
   const hollow = hollowed(scope, shape, open, node.thickness);
   if (hollow) return hollow;
-  throw new Refusal(
-    hasDetails(node.source)
+  const isTooThick = node.thickness > THIN && hollowed(scope, shape, open, THIN) !== undefined;
+  throw new Refusal(shellAdvice(isTooThick, hasDetails(node.source)));
+}
+
+/** A part that has no room for such a wall either won't be hollow with any other. */
+const THIN = 0.2;
+
+function shellAdvice(isTooThick: boolean, isDetailed: boolean): string {
+  if (isTooThick) {
+    return isDetailed
       ? "Skořepina se nepovedla. Zkus menší tloušťku stěny. Nebo díl nejdřív vydlab a teprve pak zaobli a popiš."
-      : "Skořepina se nepovedla. Zkus menší tloušťku stěny.",
-  );
+      : "Skořepina se nepovedla. Zkus menší tloušťku stěny.";
+  }
+  return isDetailed
+    ? "Skořepina se nepovedla. Díl nejdřív vydlab a teprve pak zaobli a popiš."
+    : "Tenhle tvar přesně vydlabat nejde. Zkus „Dutý plášť“ v Modifikátorech, ten z dílu udělá síť.";
 }
 
 /** Whether a part was rounded, drawn on or engraved, which can as well be done when it is hollow. */

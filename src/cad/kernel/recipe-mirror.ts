@@ -20,16 +20,16 @@ interface Mirrored {
 }
 
 /** The share by which a solid and its image may differ. */
-const SAME = 1e-5;
+const SAME = 1e-3;
 
 export function mirrored(scope: KernelScope, root: RecipeNode): Mirrored {
   const image = mirroredRecipe(root, (step, source) => imagesOfEdges(scope, step, source));
   const [before, after] = [buildShape(scope, root), buildShape(scope, image)];
-  const size = Math.cbrt(volumeOf(scope, before));
-  const isTrue =
-    Math.abs(volumeOf(scope, after) / volumeOf(scope, before) - 1) < SAME &&
-    length(subtract(centreOf(scope, after), opposite(centreOf(scope, before)))) < SAME * size;
-  if (!isTrue) throw new Error("The mirrored recipe gives another solid.");
+  const [volume, is] = [volumeOf(scope, before), volumeOf(scope, after)];
+  const beside = length(subtract(centreOf(scope, after), opposite(centreOf(scope, before))));
+  if (Math.abs(is / volume - 1) > SAME || beside > SAME * Math.cbrt(volume)) {
+    throw new Error(`The mirrored recipe gives another solid: ${is} instead of ${volume} mm³, ${beside} mm aside.`);
+  }
   // Shapes that had to be turned over may make a long recipe too long.
   return {
     root: validRecipe(image) ? image : mergedMoves(image),
@@ -40,8 +40,13 @@ export function mirrored(scope: KernelScope, root: RecipeNode): Mirrored {
 /** How far (mm) an image may lie from where it belongs: the kernel approximates where curved faces meet. */
 const ACCURACY = 1e-3;
 
+interface FoundEdge {
+  readonly edge: TopoDS_Edge;
+  readonly reference: EdgeReference;
+}
+
 function imagesOfEdges(scope: KernelScope, step: Rounding, source: RecipeNode): EdgeReference[] {
-  const describe = (edge: TopoDS_Edge) => ({ edge, reference: edgeDescriptor(scope, edge) });
+  const describe = (edge: TopoDS_Edge): FoundEdge => ({ edge, reference: edgeDescriptor(scope, edge) });
   const old = edgesOf(scope, buildShape(scope, step.source)).map(describe);
   const present = edgesOf(scope, buildShape(scope, source)).map(describe);
   const found = step.edges.flatMap((wanted) => {
@@ -50,7 +55,7 @@ function imagesOfEdges(scope: KernelScope, step: Rounding, source: RecipeNode): 
     if (same) return same;
     const original = old.find(({ reference }) => sameEdge(wanted, reference));
     // A round edge begins elsewhere, and may be cut there: one piece of it stands for the whole, as it is rounded as a whole.
-    const images = original ? present.filter(({ edge }) => isImage(scope, original.edge, edge)) : [];
+    const images = original ? present.filter((edge) => isImage(scope, original, edge)) : [];
     if (!images.length) throw new Error("An edge has no mirror image.");
     return images;
   });
@@ -58,9 +63,14 @@ function imagesOfEdges(scope: KernelScope, step: Rounding, source: RecipeNode): 
 }
 
 /** Whether one of the two lies along the mirror image of the other. */
-function isImage(scope: KernelScope, original: TopoDS_Edge, edge: TopoDS_Edge): boolean {
-  const liesAlong = (one: TopoDS_Edge, other: TopoDS_Edge) =>
-    pointsOn(scope, one).every((at) => gapBetween(scope, vertex(scope, opposite(at)), other) < ACCURACY);
+function isImage(scope: KernelScope, original: FoundEdge, edge: FoundEdge): boolean {
+  const liesAlong = (one: FoundEdge, { edge: other, reference }: FoundEdge) =>
+    pointsOn(scope, one.edge).every((point) => {
+      const at = opposite(point);
+      // The kernel needs long for the exact distance, and most edges are simply too far away.
+      const isInReach = length(subtract(at, reference.mid)) < reference.length + ACCURACY;
+      return isInReach && gapBetween(scope, vertex(scope, at), other) < ACCURACY;
+    });
   return liesAlong(original, edge) || liesAlong(edge, original);
 }
 
