@@ -1,6 +1,6 @@
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
-import { needsExactSurface } from "../../core/model/exact-surface.ts";
+import { needsExactSolid } from "../../core/model/exact-surface.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
@@ -42,7 +42,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
 
   /** Undefined when nobody waits for it any more. */
   async function imageOf(body: Body, make: (body: Body) => Body): Promise<Body | undefined> {
-    if (!needsExactSurface(body)) return withMirroredPaint(body, make(body));
+    if (!needsExactSolid(body)) return withMirroredPaint(body, make(body));
     try {
       return await ctx.exact().mirrored(body, make(body));
     } catch (error) {

@@ -3,6 +3,7 @@ import { mostAlike, type Patch } from "../../core/geometry/patches.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { add, cross, length, scaled, subtract, turned } from "../../core/geometry/vectors.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
+import { changed } from "../state/body-edits.ts";
 import { meshRegions } from "./face-regions.ts";
 
 /**
@@ -24,9 +25,9 @@ export function withMirroredPaint(body: Body, copy: Body): Body {
   return { ...copy, faceColors: Object.fromEntries(colors) };
 }
 
-/** The flat regions of a body by their face-paint keys, turned as the body is. */
+/** The flat regions of a body, as they are before it is bent, by their face-paint keys; turned as the body is. */
 function regionsOf(body: Body): Map<string, Patch> {
-  const surface = geometry(body);
+  const surface = geometry(changed(body, { taper: undefined, mods: undefined }));
   const corners = cornersOf(surface, body.size);
   const keys = meshRegions(surface);
   surface.dispose();
