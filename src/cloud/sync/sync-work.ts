@@ -253,7 +253,8 @@ async function joinedRecords(merge: Merge, { device, base, local, settings, remo
   const isNewCard = remote.changes.has(PROFILE) || local.get(PROFILE)?.hash !== base.hashes.get(PROFILE);
   const changed = [...merge.push, ...merge.localChanges.map(({ key }) => key)];
   const priced = isNewCard ? changed.filter(isPriced) : [];
-  const wanted = [...merge.both, ...merge.revived, ...priced, PROFILE];
+  const met = [...merge.both, ...merge.revived, ...priced];
+  const wanted = met.length ? [...met, PROFILE] : [];
   const agreed = await findAgreed(wanted);
   const mine = new Map([...(await findRecords(wanted)), ...settings]);
   const theirs = new Map(remote.changes);

@@ -6,7 +6,7 @@ import { hashRecord, hashString } from "../model/record-hash.ts";
 import type { RecordKey, Records } from "../model/shared-records.ts";
 import { abridged } from "../model/three-way-join.ts";
 import { withDatabase } from "./local-db.ts";
-import { openProjectsDb, rangeUnder } from "./projects-db.ts";
+import { openProjectsDb, rangeUnder, type Writing } from "./projects-db.ts";
 import { upkeep } from "./upkeep.ts";
 
 export interface AgreedState {
@@ -24,27 +24,34 @@ const placeOf = (key: RecordKey, hash = ""): string[] => ["agreed", key, hash];
 
 let lastAt = 0;
 
+/** So many are written at a time: nobody who saves a project waits for thousands. */
+const TOGETHER = 100;
+
 /** Notes what is in common now, deleted records as undefined. A device without room for it goes without. */
 export async function keepAgreed(records: Records): Promise<void> {
-  if (!records.size) return;
-  await withDatabase(openProjectsDb(), (db) =>
-    upkeep(db, async (tx) => {
-      const settings = tx.objectStore("settings");
-      for (const [key, record] of records) {
-        lastAt = Math.max(lastAt + 1, Date.now());
-        const known = (await settings.getAll(rangeUnder("agreed", key))) as AgreedState[];
-        const hash = hashRecord(record);
-        if (hash === null) {
-          for (const state of known)
-            if (state.record) await settings.put({ ...state, record: undefined }, placeOf(key, state.hash));
-          continue;
-        }
-        await settings.put({ hash, record: abridged(record), at: lastAt } satisfies AgreedState, placeOf(key, hash));
-        const others = known.filter((state) => state.hash !== hash).sort((a, b) => b.at - a.at);
-        for (const state of others.slice(MOST_STATES - 1)) await settings.delete(placeOf(key, state.hash));
-      }
-    }),
-  ).catch(() => {});
+  const all = [...records];
+  if (!all.length) return;
+  await withDatabase(openProjectsDb(), async (db) => {
+    for (let start = 0; start < all.length; start += TOGETHER) {
+      await upkeep(db, async (tx) => {
+        for (const [key, record] of all.slice(start, start + TOGETHER)) await noteState(tx, key, record);
+      });
+    }
+  }).catch(() => {});
+}
+
+async function noteState(tx: Writing, key: RecordKey, record: unknown): Promise<void> {
+  const settings = tx.objectStore("settings");
+  const known = (await settings.getAll(rangeUnder("agreed", key))) as AgreedState[];
+  const hash = hashRecord(record);
+  if (hash === null) {
+    for (const { record: _, ...state } of known) await settings.put(state, placeOf(key, state.hash));
+    return;
+  }
+  lastAt = Math.max(lastAt + 1, Date.now());
+  await settings.put({ hash, record: abridged(record), at: lastAt } satisfies AgreedState, placeOf(key, hash));
+  const others = known.filter((state) => state.hash !== hash).sort((a, b) => b.at - a.at);
+  for (const state of others.slice(MOST_STATES - 1)) await settings.delete(placeOf(key, state.hash));
 }
 
 /** For what was noted when it was sent, and then didn't reach the server. */
