@@ -1,5 +1,6 @@
 /** The account of this device: who is logged in, and when its data meet those of the other devices. */
 import { disputeText, recordText } from "../../core/model/merge-texts.ts";
+import { isBookkeeping } from "../../core/model/record-joins.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -201,10 +202,11 @@ function summary({ changed, pushed, joined }: PassResult): string {
 
 /** What was joined is a short message; of what only one could stay is there until somebody has read it. */
 function tellMerge({ joined, disputes }: Pick<Merged, "joined" | "disputes">) {
-  const [first] = joined;
-  if (first && joined.length === 1) {
+  const written = joined.filter(({ key }) => !isBookkeeping(key));
+  const [first] = written;
+  if (first && written.length === 1) {
     toast(`Synchronizace spojila úpravy z obou zařízení: ${recordText(first.key, first.title)}.`);
-  } else if (first) toast(`Synchronizace spojila úpravy z obou zařízení u ${joined.length} záznamů.`);
+  } else if (first) toast(`Synchronizace spojila úpravy z obou zařízení u ${written.length} záznamů.`);
   const notes = disputes.map(({ key, title, ...dispute }) => ({ key, text: disputeText(key, title, dispute) }));
   if (notes.length) raise("zelvorn:merge-notes", notes);
 }

@@ -1,7 +1,7 @@
 /** What met, and of what only one could stay, in the person's words. */
 import { isRecord } from "./checks.ts";
 import { czechNumber } from "./numbers.ts";
-import { CUSTOMERS, EXTRAS } from "./record-joins.ts";
+import { CUSTOMERS, EXTRAS, QUOTE_DESIGN } from "./record-joins.ts";
 import type { RecordKey } from "./shared-records.ts";
 import type { Dispute } from "./three-way-join.ts";
 import { quoteStatusLabels } from "./workshop-labels.ts";
@@ -16,7 +16,7 @@ export function recordText(key: RecordKey, title: string): string {
   if (key.startsWith("s:quotes:")) return `Nabídka „${title}“`;
   if (key === EXTRAS) return title ? `Další materiál „${title}“` : "Další materiál";
   if (key === CUSTOMERS) return title ? `Zákazník „${title}“` : "Zákazníci";
-  return key === "x:quoteDesign" ? "Vzhled nabídek" : "Karta dílny";
+  return key === QUOTE_DESIGN ? "Vzhled nabídek" : "Karta dílny";
 }
 
 export function disputeText(key: RecordKey, title: string, { why, path, stands, lost }: Dispute): string {

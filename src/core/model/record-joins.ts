@@ -45,6 +45,9 @@ export function joinedRecord(
   return { value, disputes };
 }
 
+/** What the app notes for itself: nobody has written it, or would miss it. */
+export const isBookkeeping = (key: RecordKey): boolean => key === DOCUMENT_NUMBERS || key === PAPERS;
+
 /** Whether a record of this kind has prices in the workshop's currency; orders have a currency of their own. */
 export const isPriced = (key: RecordKey): boolean =>
   key === PROFILE || key === EXTRAS || /^s:(spools|printers):/.test(key);

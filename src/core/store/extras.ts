@@ -13,8 +13,9 @@ export const loadExtras = (): ExtraItem[] => readNamedList(EXTRAS);
 export const saveExtras = (items: readonly ExtraItem[]): boolean =>
   saveWorkshopSetting(EXTRAS, items.slice(0, MOST_ITEMS));
 
-/** Stores an item of which only some fields were edited since it was `shown`. Returns it as it is stored now. */
+/** Stores an item of which only some fields were edited since it was `shown`. Returns it as it is stored now; one that was deleted stays so. */
 export function saveExtra(edited: ExtraItem, shown: ExtraItem): { item: ExtraItem; isKept: boolean } {
+  if (!loadExtras().some(({ id }) => id === edited.id)) return { item: edited, isKept: true };
   const isKept = saveWorkshopSetting(EXTRAS, [edited], [shown]);
   return { item: loadExtras().find(({ id }) => id === edited.id) ?? edited, isKept };
 }

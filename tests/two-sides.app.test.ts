@@ -1,0 +1,95 @@
+/** Two devices of one account, and two windows of one device: what either side enters, both keep. */
+import type { Page } from "@playwright/test";
+import { inject } from "vitest";
+import { add, chooseInMenu, expect, makeProject, test } from "./app.ts";
+import { linkedDevice } from "./linked-device.ts";
+
+const goTo = (page: Page, screen: string) =>
+  page.getByRole("navigation", { name: "Obrazovky" }).getByRole("button", { name: screen }).click();
+
+async function openStock(page: Page) {
+  await goTo(page, "Tisk");
+  await expect(page.locator("#stock-screen:not([aria-busy])")).toBeVisible();
+}
+
+/** Syncs until the page shows what only the other device can have told it. */
+async function syncUntil(page: Page, arrived: () => Promise<void>) {
+  await expect(async () => {
+    await goTo(page, "Nastavení");
+    await page.locator("[data-settings-tab=sync]").click();
+    await page.locator("#sync-now").click();
+    await expect(page.locator("#sync-status")).not.toHaveText("Synchronizuji…");
+    await arrived();
+  }).toPass({ timeout: 60_000 });
+}
+
+async function editSpool(page: Page, values: Record<string, string>) {
+  await openStock(page);
+  await page.locator("#dash-spools .spool-card").getByRole("button", { name: "Detail" }).click();
+  const form = page.locator("#spool-detail-form");
+  for (const [name, value] of Object.entries(values)) await form.locator(`[name=${name}]`).fill(value);
+  await form.getByRole("button", { name: "Uložit změny" }).click();
+  await expect(form).toBeHidden();
+}
+
+test("bought and calibrated on one device, noted on the other: both have all of it, and a note that gave way is named", async ({
+  openDevice,
+}) => {
+  const storageState = await linkedDevice(inject("app"));
+  const [pc, phone] = [await openDevice({ storageState }), await openDevice({ storageState })];
+  await openStock(pc);
+  await pc.getByRole("button", { name: "＋ Přidat cívku" }).click();
+  await pc.locator("#add-spool-form").getByRole("button", { name: "Uložit do skladu" }).click();
+  const card = (page: Page) => page.locator("#dash-spools .spool-card");
+  await expect(card(pc)).toContainText("1 ks");
+  const showsPieces = (page: Page, pieces: string) => async () => {
+    await openStock(page);
+    await expect(card(page)).toContainText(pieces, { timeout: 2000 });
+  };
+  await syncUntil(pc, async () => {});
+  await syncUntil(phone, showsPieces(phone, "1 ks"));
+
+  await phone.context().setOffline(true);
+  await editSpool(phone, { note: "z telefonu", nozzle: "215" });
+  await editSpool(pc, { note: "z počítače", qty: "12" });
+  await syncUntil(pc, async () => {});
+  await phone.context().setOffline(false);
+  await syncUntil(phone, showsPieces(phone, "12 ks"));
+  await expect(phone.locator("#merge-notes-list")).toHaveText(
+    /poznámka: platí „z počítače“, na druhém místě bylo „z telefonu“/,
+  );
+  await phone.locator("#merge-notes-done").click();
+  await expect(phone.locator("#merge-notes")).toBeHidden();
+  await card(phone).getByRole("button", { name: "Detail" }).click();
+  await expect(phone.locator("#spool-detail-form [name=nozzle]")).toHaveValue("215");
+});
+
+test("two windows keep each other's rates, notes and parts, also those that come from a dialog", async ({ page }) => {
+  const other = await page.context().newPage();
+  await other.goto("/");
+  const card = (one: Page) => one.locator("#profile-form");
+  for (const one of [page, other]) {
+    await goTo(one, "Nastavení");
+    await one.locator("[data-settings-tab=printers]").click();
+  }
+  await card(other).locator("[name=note]").fill("Platí 14 dní");
+  await card(page).locator("[name=labor]").fill("300");
+  await card(page).getByRole("button", { name: "Uložit moji kartu" }).click();
+  await expect(card(other).locator("[name=labor]")).toHaveValue("300");
+  await card(other).getByRole("button", { name: "Uložit moji kartu" }).click();
+  await expect(card(page).locator("[name=note]")).toHaveValue("Platí 14 dní");
+
+  await makeProject(page, "Krabička");
+  await add(page);
+  await expect(page.locator("[data-save-status]").first()).toHaveText("Uloženo v zařízení");
+  await other.goto("/#editor");
+  await other.reload();
+  const parts = (one: Page) => one.locator("#pc-outliner");
+  await expect(parts(other)).toContainText("Kvádr");
+  await chooseInMenu(page, "Vložit", "Další tvary a parametry…");
+  await add(other, "Válec");
+  await expect(parts(other)).toContainText("Válec");
+  await expect(other.locator("[data-save-status]").first()).toHaveText("Uloženo v zařízení");
+  await page.getByRole("button", { name: "Vložit tvar" }).click();
+  for (const one of [page, other]) await expect(parts(one)).toHaveText(/Kvádr.*(Válec.*Srdce|Srdce.*Válec)/);
+});
