@@ -17,6 +17,7 @@ import { setupNotificationSettings } from "./notifications/notification-settings
 import { checkPeriodicReminders } from "./notifications/reminders.ts";
 import { setupLogDialog } from "./print-log/log-dialog.ts";
 import { setupPrinters } from "./printers/printers.ts";
+import { adoptSupplier } from "./profile.ts";
 import { setupProfileForm } from "./profile-form.ts";
 import { setupQuoteLists } from "./quote-lists.ts";
 import { changesOf } from "./record-lists.ts";
@@ -41,6 +42,7 @@ export interface PrintStockHost extends PrinterModels {
 export type PrintStock = ReturnType<typeof setupPrintStock>;
 
 export function setupPrintStock({ printerCatalog, printerBrands, listProjects, readSlicerFile }: PrintStockHost) {
+  adoptSupplier();
   const workshop = createWorkshop();
   const openLogDialog = setupLogDialog(workshop, listProjects, readSlicerFile);
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });

@@ -8,10 +8,12 @@ export function setupProfileForm(workshop: Workshop) {
   const fields = fieldsOf("profile-form");
 
   function values() {
-    const { shopName, contact, kwh, labor, markup, discount, emptyQty, minQty, note } = workshop.profile;
+    const { shopName, contact, shopAddress = "", shopId = "", note } = workshop.profile;
+    const { kwh, labor, markup, discount, emptyQty, minQty } = workshop.profile;
     const rates = { kwh: kwh || 0, labor: labor || 0, markup: markup || 0, discount: discount || 0 };
     const limits = { emptyQty: emptyQty || 0, minQty: minQty ?? 1 };
-    return { shopName, contact, currency: activeCurrency(workshop.profile), note, ...rates, ...limits };
+    const supplier = { shopName, contact, shopAddress, shopId };
+    return { ...supplier, currency: activeCurrency(workshop.profile), note, ...rates, ...limits };
   }
   const hydrateProfileForm = () => fields.fill(values());
 
@@ -21,6 +23,8 @@ export function setupProfileForm(workshop: Workshop) {
     const isKept = workshop.saveProfile({
       shopName: text("shopName"),
       contact: text("contact"),
+      shopAddress: text("shopAddress"),
+      shopId: text("shopId"),
       currency: text("currency") === "EUR" ? "EUR" : "CZK",
       kwh: number("kwh"),
       labor: number("labor"),

@@ -3,13 +3,16 @@ import { type Fields, isRecord } from "../core/model/checks.ts";
 import type { Currency } from "../core/model/money.ts";
 import { PROFILE } from "../core/model/record-joins.ts";
 import { readSetting } from "../core/platform/key-value.ts";
-import { PROFILE_ENTRY } from "../core/store/shared-settings.ts";
+import { PROFILE_ENTRY, STUDIO_ENTRY } from "../core/store/shared-settings.ts";
 import { loadWorkshopSetting, saveWorkshopSetting } from "../core/store/workshop-settings.ts";
 
 /** Money is in whole units of the currency here. */
 export interface WorkshopProfile {
   readonly shopName: string;
   readonly contact: string;
+  /** The supplier's address and its numbers, as invoices need them; absent on cards that have never had them. */
+  readonly shopAddress?: string;
+  readonly shopId?: string;
   /** A picture as a data address. */
   readonly logo: string;
   readonly currency: Currency;
@@ -49,6 +52,7 @@ export const DEFAULT_PROFILE: WorkshopProfile = {
   note: "",
 };
 
+const SUPPLIER = ["shopAddress", "shopId"] as const;
 const RATES = ["laborHour", "shipping", "minPrice", "vatRate", "validDays"] as const;
 
 /** What of a stored or restored profile has the right form; the rest stays as it was. */
@@ -56,6 +60,7 @@ export function soundProfile(fields: Fields): Partial<WorkshopProfile> {
   const isSound = ([key, value]: [string, unknown]) => {
     if (key === "currency" || key === "firstCurrency") return value === "CZK" || value === "EUR";
     if (key === "genericPrices") return isRecord(value) && Object.values(value).every(Number.isFinite);
+    if (SUPPLIER.some((name) => name === key)) return typeof value === "string";
     const usual = RATES.some((rate) => rate === key) ? 0 : DEFAULT_PROFILE[key as keyof WorkshopProfile];
     return typeof value === typeof usual && (typeof value !== "number" || Number.isFinite(value));
   };
@@ -65,13 +70,25 @@ export function soundProfile(fields: Fields): Partial<WorkshopProfile> {
 export function loadProfile(): WorkshopProfile {
   const stored = loadWorkshopSetting(PROFILE);
   if (isRecord(stored)) return { ...DEFAULT_PROFILE, ...soundProfile(stored) };
-  const { kwh, labor, markup } = readSetting(PROFILE_ENTRY) === null ? firstRates() : {};
+  const { kwh, labor, markup } = readSetting(PROFILE_ENTRY) === null ? parsed(FIRST_RATES_KEY) : {};
   return { ...DEFAULT_PROFILE, kwh: finite(kwh), labor: finite(labor), markup: finite(markup) };
 }
 
 /** Stores what was changed since the profile was `shown`. False when the device refuses to keep it. */
 export const saveProfileStorage = (profile: WorkshopProfile, shown?: WorkshopProfile): boolean =>
   saveWorkshopSetting(PROFILE, profile, shown);
+
+/** Earlier versions kept the supplier with the drafts of this device, where no other one finds it: what the card lacks goes there. */
+export function adoptSupplier(): void {
+  const profile = loadProfile();
+  const { supplier } = parsed(STUDIO_ENTRY);
+  const known = isRecord(supplier) ? supplier : {};
+  const missing = SUPPLIER.filter(
+    (name) => profile[name] === undefined && typeof known[name] === "string" && known[name],
+  );
+  if (!missing.length) return;
+  saveProfileStorage({ ...profile, ...Object.fromEntries(missing.map((name) => [name, known[name]])) }, profile);
+}
 
 /** Anything that isn't on offer counts as crowns. */
 export const activeCurrency = ({ currency }: WorkshopProfile): Currency => (currency === "EUR" ? "EUR" : "CZK");
@@ -83,10 +100,10 @@ export function withPatch(profile: WorkshopProfile, patch: Partial<WorkshopProfi
   return before === after ? changed : { ...changed, firstCurrency: profile.firstCurrency ?? before };
 }
 
-function firstRates(): Fields {
+function parsed(entry: string): Fields {
   try {
-    const rates: unknown = JSON.parse(readSetting(FIRST_RATES_KEY) ?? "null");
-    return isRecord(rates) ? rates : {};
+    const stored: unknown = JSON.parse(readSetting(entry) ?? "null");
+    return isRecord(stored) ? stored : {};
   } catch {
     return {};
   }

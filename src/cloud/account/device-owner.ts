@@ -4,7 +4,7 @@
  */
 import { isRecord } from "../../core/model/checks.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
-import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { isInUse, setAside, takeBack } from "../../core/store/set-aside.ts";
 import { normalizeUser } from "./account-key.ts";
@@ -51,9 +51,9 @@ export async function handOver(next: Owner): Promise<RecordKey[]> {
   return [...(isApart ? await setAside(before.account) : []), ...(await takeBack(next.account))];
 }
 
-function isJoined({ user }: Owner): Promise<boolean> {
+async function isJoined({ user }: Owner): Promise<boolean> {
   const text = user
     ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí.`
     : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem ten účet zase přihlásí.";
-  return trelmoAsk("Spojit data s tvým účtem?", text, "Spojit", "Odložit");
+  return (await trelmoChoose("Spojit data s tvým účtem?", text, "Spojit", "Odložit")) === "Spojit";
 }

@@ -8,8 +8,9 @@ interface Question {
   title: string;
   text: string;
   label: string;
-  /** What the other button says. */
-  refusal?: string;
+  /** What the other button says, and does before the dialog closes. */
+  otherLabel?: string;
+  refuse?(): void;
   look: "primary" | "danger";
   confirm(): void;
   dismiss?(): void;
@@ -37,19 +38,29 @@ export function confirmDialog(title: string, text: string, act: () => unknown, l
 }
 
 /** Asks a question that is answered with yes or no. */
-export function trelmoAsk(title: string, text = "", label = "Pokračovat", refusal = "Zrušit"): Promise<boolean> {
+export const trelmoAsk = async (title: string, text = "", label = "Pokračovat"): Promise<boolean> =>
+  (await trelmoChoose(title, text, label, "Zrušit")) === label;
+
+/** Asks which of two things to do. Whoever closes the dialog wants neither. */
+export function trelmoChoose<Label extends string>(
+  title: string,
+  text: string,
+  label: Label,
+  otherLabel: Label,
+): Promise<Label | undefined> {
   return new Promise((answer) => {
     ask({
       title,
       text,
       label,
-      refusal,
+      otherLabel,
       look: "primary",
       confirm() {
-        answer(true);
+        answer(label);
         dialog("confirm-dialog").close();
       },
-      dismiss: () => answer(false),
+      refuse: () => answer(otherLabel),
+      dismiss: () => answer(undefined),
     });
   });
 }
@@ -59,7 +70,9 @@ function ask(question: Question) {
   asked = question;
   byId("confirm-title").textContent = question.title;
   byId("confirm-description").textContent = question.text;
-  byId("confirm-refuse").textContent = question.refusal ?? "Zrušit";
+  const other = button("confirm-refuse");
+  other.textContent = question.otherLabel ?? "Zrušit";
+  other.onclick = () => question.refuse?.();
   const submit = button("confirm-submit");
   submit.textContent = question.label;
   submit.className = question.look;

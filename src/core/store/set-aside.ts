@@ -4,7 +4,7 @@ import type { RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { ON_DISK, openLocalDb, withDatabase } from "./local-db.ts";
 import { BOTH, openProjectsDb } from "./projects-db.ts";
-import { SHARED_SETTINGS } from "./shared-settings.ts";
+import { SHARED_SETTINGS, STUDIO_ENTRY } from "./shared-settings.ts";
 import { openStock, STOCK_STORES } from "./workshop-db.ts";
 
 interface Part {
@@ -21,7 +21,7 @@ const PARTS: readonly Part[] = [
 const keysIn = (store: string) => IDBKeyRange.lowerBound(store === "settings" ? [] : Number.NEGATIVE_INFINITY);
 
 /** With the drafts of documents, which hold customers, and what has been said about the records. */
-const SETTINGS = [...SHARED_SETTINGS.values(), "trelmo-quote-studio-v1", "trelmo-setting-times", "trelmo-merge-notes"];
+const SETTINGS = [...SHARED_SETTINGS.values(), STUDIO_ENTRY, "trelmo-setting-times", "trelmo-merge-notes"];
 
 interface AsideSchema extends DBSchema {
   rows: { key: IDBValidKey[]; value: unknown };

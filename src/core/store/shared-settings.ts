@@ -20,6 +20,9 @@ export const PAPERS_ENTRY = "trelmo-papers";
 export const EXTRAS_ENTRY = "trelmo-extras";
 export const CUSTOMERS_ENTRY = "trelmo-customers";
 
+/** The drafts of documents, which stay on their device. */
+export const STUDIO_ENTRY = "trelmo-quote-studio-v1";
+
 /** Record key → entry of the key-value store. */
 export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
   [PROFILE, PROFILE_ENTRY],

@@ -44,8 +44,9 @@ export function createDrafts(sources: () => DraftSources) {
       ...fresh,
       paperId: crypto.randomUUID(),
       shopName: shopName || fresh.shopName,
-      shopAddress: shopAddress || fresh.shopAddress,
-      shopId: shopId || fresh.shopId,
+      // These have their home on the workshop's card.
+      shopAddress: around.profile?.shopAddress ?? shopAddress ?? "",
+      shopId: around.profile?.shopId ?? shopId ?? "",
       shopContact: shopContact || fresh.shopContact,
       iban: fresh.iban || iban || "",
     };

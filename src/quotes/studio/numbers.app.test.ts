@@ -21,15 +21,20 @@ async function print(page: Page): Promise<void> {
   await (await opening).close();
 }
 
-test("two devices that write invoices at the same time give out two numbers", async ({ openDevice }) => {
+test("two devices that write invoices at the same time give out two numbers, and know one supplier", async ({
+  openDevice,
+}) => {
   const storageState = await linkedDevice(inject("app"));
   const [phone, pc] = [await openDevice({ storageState }), await openDevice({ storageState })];
   await writeInvoice(phone, "Anna");
   await writeInvoice(pc, "Bedřich");
+  await phone.locator("#studio-sheet [data-field=shopAddress]").fill("Dlouhá 1, Brno");
   await print(phone);
   await print(pc);
   await expect(number(phone)).toHaveValue(`${series}-001`);
   await expect(number(pc)).toHaveValue(`${series}-002`);
+  await pc.locator("#studio-reset").click();
+  await expect(pc.locator("#studio-sheet [data-field=shopAddress]")).toHaveValue("Dlouhá 1, Brno");
 });
 
 test("a number that two devices without a connection gave out is named on both, and the next customer typed over an invoice gets one of his own", async ({
@@ -58,7 +63,12 @@ test("a number that two devices without a connection gave out is named on both, 
   await phone.locator("#merge-notes-done").click();
   await phone.locator("#studio-sheet [data-field=customerName]").fill("Cyril");
   await expect(phone.locator("#studio-issued")).toContainText(`Číslo ${series}-001 už má vydaný doklad pro „Anna“.`);
-  await phone.locator("#studio-print").click();
+  const printing = phone.locator("#studio-print");
+  await printing.click();
+  await expect(phone.getByRole("button", { name: "Oprava" })).toBeVisible();
+  await phone.keyboard.press("Escape");
+  await expect(phone.locator("#studio-issued")).toBeVisible();
+  await printing.click();
   const opening = phone.waitForEvent("popup");
   await phone.getByRole("button", { name: "Nový doklad" }).click();
   await expect((await opening).locator("body")).toContainText(`${series}-002`);

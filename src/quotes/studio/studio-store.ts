@@ -7,6 +7,7 @@ import { highestNumbers, soundCounters } from "../../core/model/document-number.
 import { allPapers, soundPapers } from "../../core/model/papers.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { type GivenNumbers, givenNumbers, keepNumbers } from "../../core/store/given-numbers.ts";
+import { STUDIO_ENTRY } from "../../core/store/shared-settings.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 
 /** With the numbers that any device of the account has given out. */
@@ -16,7 +17,6 @@ export interface StudioStore extends GivenNumbers {
   readonly supplier: Partial<Supplier>;
 }
 
-const STUDIO_KEY = "trelmo-quote-studio-v1";
 const EMPTY: StudioStore = { activeTemplate: "quote", drafts: {}, supplier: {}, counters: {}, papers: {} };
 
 /** What the device refused to keep: it lasts as long as the page. */
@@ -34,7 +34,7 @@ export function loadStudioStore(): StudioStore {
 
 function storedStudio(): StudioStore {
   try {
-    const stored: unknown = JSON.parse(readSetting(STUDIO_KEY) ?? "null");
+    const stored: unknown = JSON.parse(readSetting(STUDIO_ENTRY) ?? "null");
     return isRecord(stored) ? { ...EMPTY, ...stored } : EMPTY;
   } catch {
     return EMPTY;
@@ -46,6 +46,6 @@ export function changeStudioStore(change: (store: StudioStore) => Partial<Studio
   const store = loadStudioStore();
   const changed = { ...store, ...change(store) };
   const { papers: _, ...own } = changed;
-  const isKept = [keepNumbers(changed), writeSetting(STUDIO_KEY, JSON.stringify(own))].every(Boolean);
+  const isKept = [keepNumbers(changed), writeSetting(STUDIO_ENTRY, JSON.stringify(own))].every(Boolean);
   unkept = isKept ? undefined : changed;
 }

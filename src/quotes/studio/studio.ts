@@ -3,7 +3,7 @@ import "./studio.css";
 import { PAPERS, type Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
-import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
@@ -19,7 +19,7 @@ import type { QuoteLook } from "../documents/quote-look.ts";
 import { createDrafts } from "./drafts.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
 import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
-import { patternOf } from "./pages/pattern.ts";
+import { learnedCard, patternOf } from "./pages/pattern.ts";
 import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 import { setupPreview } from "./preview.ts";
@@ -116,12 +116,14 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   }
 
   /** Two documents must not leave the house under one number, whichever device or window they come from. */
-  async function settleNumber() {
+  async function hasOwnNumber(): Promise<boolean> {
     await meetDevices();
     const issued = drafts.issuedBefore();
-    if (!issued) return;
+    if (!issued) return true;
     const question = `${issuedText(issued)} Je tohle nový doklad, nebo oprava toho prvního?`;
-    if (await trelmoAsk("Číslo už je vydané", question, "Nový doklad", "Oprava")) renumber();
+    const answer = await trelmoChoose("Číslo už je vydané", question, "Nový doklad", "Oprava");
+    if (answer === "Nový doklad") renumber();
+    return answer !== undefined;
   }
 
   function showQuotes() {
@@ -214,7 +216,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   }
 
   async function print() {
-    await settleNumber();
+    if (!(await hasOwnNumber())) return;
     const { html, name } = page();
     const isOpen = printQuotePdf(html, name);
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "pdf" });
@@ -222,7 +224,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   }
 
   async function saveHtml() {
-    await settleNumber();
+    if (!(await hasOwnNumber())) return;
     const { html, name } = page();
     download(html, `${name}.html`, "text/html");
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "html" });
@@ -243,6 +245,14 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     );
   }
 
+  // Other devices write invoices of the same workshop.
+  byId("studio-sheet").addEventListener("change", ({ target }) => {
+    const { field = "" } = (target as HTMLElement).dataset;
+    const learned = learnedCard(drafts.document, field, workshop.profile);
+    if (Object.keys(learned).length) workshop.saveProfile(learned);
+    const { iban } = drafts.document;
+    if (field === "iban" && iban && !look.design.iban) changeLook({ iban });
+  });
   ownAccent.addEventListener("input", () => changeLook({ accent: ownAccent.value }));
   vat.addEventListener("change", () => {
     drafts.edit(withTaxRate(drafts.document, Number(vat.value), workshop.profile.vatRate));

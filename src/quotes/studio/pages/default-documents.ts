@@ -7,8 +7,7 @@ import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { type ChecklistLine, NEW_ITEM, type StudioDocument, type TemplateId } from "./studio-document.ts";
 
 export interface DocumentSources {
-  /** Profiles from elsewhere may also know the workshop's address and its numbers. */
-  readonly profile?: Partial<WorkshopProfile> & { readonly shopAddress?: string; readonly shopId?: string };
+  readonly profile?: Partial<WorkshopProfile>;
   readonly design?: Partial<QuoteDesign>;
   readonly printerName?: string;
   /** The numbers that documents have already. */

@@ -1,4 +1,5 @@
 /** A document as the pattern of later ones. */
+import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { buildDefaultDoc, type DocumentSources, withPayment } from "./default-documents.ts";
 import type { StudioDocument } from "./studio-document.ts";
@@ -17,6 +18,19 @@ export function patternOf(document: StudioDocument, design: QuoteDesign, sources
     showQrPayment: showPrices && showQr !== usual.showQr ? showQr : design.showQrPayment,
     footerNote: hasNote ? note : design.footerNote,
   };
+}
+
+/** A supplier's field of the document as the workshop's card takes it over: the name and the contact only where it has none. */
+export function learnedCard(
+  document: StudioDocument,
+  field: string,
+  profile: WorkshopProfile,
+): Partial<WorkshopProfile> {
+  const { shopName, shopContact, shopAddress, shopId } = document;
+  if (field === "shopAddress") return { shopAddress: shopAddress.trim().slice(0, 200) };
+  if (field === "shopId") return { shopId: shopId.trim().slice(0, 120) };
+  if (field === "shopName" && !profile.shopName) return { shopName: shopName.trim().slice(0, 80) };
+  return field === "shopContact" && !profile.contact ? { contact: shopContact.trim().slice(0, 120) } : {};
 }
 
 /** The days in a template's own note follow the quote. */
