@@ -158,7 +158,7 @@ test("one project edited on two devices without a connection: the later edit sta
   await phone.context().setOffline(false);
   await sent;
   await pc.context().setOffline(false);
-  await expect(pc.locator("#toast")).toContainText("Synchronizace: 1 záznam byl upraven na obou zařízeních");
+  await expect(pc.locator("#toast")).toContainText("Synchronizace spojila úpravy z obou zařízení");
   await reconnect(phone);
   await expect(phone.locator("#toast")).toHaveText("Projekt aktualizován z druhého zařízení.");
   for (const page of [phone, pc]) await hasBodies(page, 2);

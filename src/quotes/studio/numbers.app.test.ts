@@ -6,14 +6,14 @@ import { linkedDevice } from "../../../tests/linked-device.ts";
 const number = (page: Page) => page.locator("#studio-sheet [data-field=docNumber]");
 const series = `FA-${new Date().getFullYear()}`;
 
-/** Writes an invoice for somebody, from an empty sheet. */
-async function writeInvoice(page: Page, customer: string): Promise<void> {
+async function openInvoice(page: Page): Promise<void> {
   await page.evaluate(() => location.assign("#settings"));
   await page.locator("[data-settings-tab=quotes]").click();
   await page.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
   await page.locator("#studio-frame").press("Enter");
-  await page.locator("#studio-sheet [data-field=customerName]").fill(customer);
 }
+
+const customer = (page: Page) => page.locator("#studio-sheet [data-field=customerName]");
 
 async function print(page: Page): Promise<void> {
   const opening = page.waitForEvent("popup");
@@ -26,8 +26,9 @@ test("two devices that write invoices at the same time give out two numbers, and
 }) => {
   const storageState = await linkedDevice(inject("app"));
   const [phone, pc] = [await openDevice({ storageState }), await openDevice({ storageState })];
-  await writeInvoice(phone, "Anna");
-  await writeInvoice(pc, "Bedřich");
+  for (const page of [phone, pc]) await openInvoice(page);
+  await customer(phone).fill("Anna");
+  await customer(pc).fill("Bedřich");
   await phone.locator("#studio-sheet [data-field=shopAddress]").fill("Dlouhá 1, Brno");
   await print(phone);
   await print(pc);
@@ -42,12 +43,13 @@ test("a number that two devices without a connection gave out is named on both, 
 }) => {
   const storageState = await linkedDevice(inject("app"));
   const [phone, pc] = [await openDevice({ storageState }), await openDevice({ storageState })];
-  for (const [page, customer] of [
+  for (const [page, name] of [
     [phone, "Anna"],
     [pc, "Bedřich"],
   ] as const) {
+    await openInvoice(page);
     await page.context().setOffline(true);
-    await writeInvoice(page, customer);
+    await customer(page).fill(name);
     await print(page);
     await expect(number(page)).toHaveValue(`${series}-001`);
   }
@@ -61,7 +63,7 @@ test("a number that two devices without a connection gave out is named on both, 
   }).toPass({ timeout: 60_000 });
 
   await phone.locator("#merge-notes-done").click();
-  await phone.locator("#studio-sheet [data-field=customerName]").fill("Cyril");
+  await customer(phone).fill("Cyril");
   await expect(phone.locator("#studio-issued")).toContainText(`Číslo ${series}-001 už má vydaný doklad pro „Anna“.`);
   const printing = phone.locator("#studio-print");
   await printing.click();
