@@ -4,7 +4,7 @@ import { addCapturedPrint, getAllCapturedPrints } from "./captured/captured-prin
 import { inQuietHours, loadNotifPrefs } from "./notifications/notifications.ts";
 import { dryingReminder } from "./notifications/reminders.ts";
 import { catalogSpeed } from "./printers/printer-entry.ts";
-import { DEFAULT_PROFILE, loadProfile, withPatch } from "./profile.ts";
+import { adoptSupplier, DEFAULT_PROFILE, loadProfile, withPatch } from "./profile.ts";
 
 const stored = new Map<string, string>();
 vi.stubGlobal("localStorage", {
@@ -23,6 +23,16 @@ test("the profile keeps fields that it doesn't know, and takes over the first ve
   expect(loadProfile()).toMatchObject({ vatRate: 21, shopName: "Dílna", kwh: 0, minQty: 1 });
   stored.set("trelmo-print-profile", "{");
   expect(loadProfile()).toMatchObject({ kwh: 0, shopName: "" });
+});
+
+test("the supplier that an earlier version kept on one device goes to the card, once", () => {
+  stored.set(
+    "trelmo-quote-studio-v1",
+    '{"supplier": {"shopAddress": "Dlouhá 1", "shopId": "IČO 1", "shopName": "U Anny"}}',
+  );
+  stored.set("trelmo-print-profile", '{"shopName": "Dílna", "shopId": ""}');
+  adoptSupplier();
+  expect(loadProfile()).toMatchObject({ shopName: "Dílna", shopAddress: "Dlouhá 1", shopId: "" });
 });
 
 test.each([

@@ -24,7 +24,12 @@ export const ownerOf = async (key: string, user: string): Promise<Owner> => ({
   user,
 });
 
-export const rememberOwner = (owner: Owner): boolean => writeSetting(ENTRY, JSON.stringify(owner));
+/** A login by key doesn't say the name that is known already. */
+export function rememberOwner({ account, user }: Owner): void {
+  const before = lastOwner();
+  const known = before?.account === account ? before.user : "";
+  writeSetting(ENTRY, JSON.stringify({ account, user: user || known }));
+}
 
 export function lastOwner(): Owner | undefined {
   try {

@@ -48,12 +48,14 @@ export function setupMergeNotes(session: Session): void {
     removeSetting(ENTRY);
     show();
   };
-  // What was read in one window need not be read in another.
-  window.addEventListener("storage", ({ key }) => {
-    if (key !== ENTRY) return;
+  function showStored() {
     notes = storedNotes();
     show();
-  });
+  }
+  // What was read in one window need not be read in another.
+  window.addEventListener("storage", ({ key }) => key === ENTRY && showStored());
+  // The notes of the last person have gone with the rest.
+  on("zelvorn:account", showStored);
   show();
 }
 

@@ -20,8 +20,14 @@ const PARTS: readonly Part[] = [
 /** All keys but the plain names in `settings`, under which lie the settings of the device. */
 const keysIn = (store: string) => IDBKeyRange.lowerBound(store === "settings" ? [] : Number.NEGATIVE_INFINITY);
 
-/** With the drafts of documents, which hold customers, and what has been said about the records. */
-const SETTINGS = [...SHARED_SETTINGS.values(), STUDIO_ENTRY, "trelmo-setting-times", "trelmo-merge-notes"];
+/** With the drafts of documents, which hold customers, the prints that wait to be logged, and what was said about records. */
+const SETTINGS = [
+  ...SHARED_SETTINGS.values(),
+  STUDIO_ENTRY,
+  "trelmo-captured-local-v1",
+  "trelmo-setting-times",
+  "trelmo-merge-notes",
+];
 
 interface AsideSchema extends DBSchema {
   rows: { key: IDBValidKey[]; value: unknown };
