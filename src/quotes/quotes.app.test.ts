@@ -70,6 +70,7 @@ test("an order whose print was logged by hand doesn't take its filament again, u
   await openCalculator(page);
   await page.locator("#print-form [name=job]").fill("Víko");
   await page.locator("#print-form [name=amount]").fill("100");
+  await expect(page.locator("#print-totals")).toContainText("Chybí čas tisku");
   await page.getByRole("button", { name: "Uložit", exact: true }).click();
   const quote = page.locator("#quotes-list .quote-card");
   await quote.getByRole("button", { name: "Zapsat tisk" }).click();

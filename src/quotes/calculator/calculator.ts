@@ -13,7 +13,7 @@ import { wantedIn } from "../../core/platform/number-field.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
-import { calculatePrint, type PrintCost } from "./calculate-print.ts";
+import { calculatePrint } from "./calculate-print.ts";
 import { readFilamentUse } from "./filament-use.ts";
 import { followRates } from "./standing-rates.ts";
 
@@ -83,13 +83,14 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     const hiddenFault = fields.form.querySelector("details:not([open]) [type=number]:invalid");
     if (hiddenFault) openFold(hiddenFault);
     const wrong = fields.form.querySelector<HTMLInputElement>("[type=number]:invalid");
-    if (!wrong) byId("print-totals").textContent = summary(spool, calculatePrint(spool, readJob()));
+    if (!wrong) byId("print-totals").textContent = summary(spool, readJob());
     else if (wrong.value) byId("print-totals").textContent = wantedIn(wrong);
     else byId("print-totals").textContent = "Zadej spotřebu na kus a platné číselné hodnoty.";
   }
 
-  function summary(spool: SpoolRecord, cost: PrintCost): string {
+  function summary(spool: SpoolRecord, job: QuoteJob): string {
     const { currency } = workshop;
+    const cost = calculatePrint(spool, job);
     const share = spool.net > 0 ? Math.round((cost.used / spool.net) * 100) : 0;
     const rest = spoolPct(spool) - share;
     const price = joined(
@@ -99,7 +100,9 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       cost.discount > 0 && `sleva −${currency(cost.discount)}`,
       `celkem ${currency(cost.total)}`,
     );
-    return `${price}. ${rest >= 0 ? `Po tisku zbude cca ${rest} %.` : "Cívka nebude stačit — potřeba doplnit."}`;
+    const left = rest >= 0 ? `Po tisku zbude cca ${rest} %.` : "Cívka nebude stačit — potřeba doplnit.";
+    const told = `${price}. ${left}`;
+    return job.hours > 0 ? told : `${told} ⚠ Chybí čas tisku, cena je bez elektřiny a opotřebení.`;
   }
 
   function readJob(): QuoteJob {

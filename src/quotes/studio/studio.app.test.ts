@@ -9,6 +9,8 @@ test("an invoice is written on its paper, and printed as it stands there", async
   const sheet = page.locator("#studio-sheet");
   await sheet.getByLabel("Název tvé dílny / jméno").fill("Dílna U Vrtačky");
   await expect(sheet.getByLabel("Název dílny / firmy")).toHaveValue("Dílna U Vrtačky");
+  await sheet.getByPlaceholder("Číslo dokladu").fill("FA-2026-015");
+  await expect(sheet.getByLabel("Variabilní symbol")).toHaveValue("2026015");
   await sheet.getByLabel("Popis položky nebo výtisku").fill("Držák");
   await sheet.getByLabel("Cena / j.").fill("100000");
   await sheet.getByLabel("Sleva v procentech").click();

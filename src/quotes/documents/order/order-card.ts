@@ -8,7 +8,6 @@ import { fold } from "../../../core/model/text-search.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
 import { labelOf, quoteStatusLabels } from "../../../core/model/workshop-labels.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
-import { option } from "../../../core/platform/controls.ts";
 import { button, byId, dialog, input, make, onPress, select } from "../../../core/platform/elements.ts";
 import { download, filename, share } from "../../../core/platform/files.ts";
 import { toast } from "../../../core/platform/toast.ts";
@@ -64,7 +63,7 @@ export function setupOrderCard({
     const projects = await loadFinishedProjects();
     const { job, meta } = order;
     const none = new Option("— Bez přiřazeného 3D projektu —", "");
-    projectPicker.replaceChildren(none, ...projects.map((each) => option(projectText(each), each.id)));
+    projectPicker.replaceChildren(none, ...projects.map((each) => new Option(projectText(each), each.id)));
     const sameName = projects.find(({ name }) => job?.job && fold(name) === fold(job.job));
     const chosen = meta?.projectId || sameName?.id;
     projectPicker.value = projects.some(({ id }) => id === chosen) ? (chosen ?? "") : "";

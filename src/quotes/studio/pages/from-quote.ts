@@ -1,5 +1,5 @@
 /** The one place where an order becomes a document. */
-import { cents, withoutTax } from "../../../core/model/money.ts";
+import { cents, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
 import { hoursText, newestFirst, paidDeposit, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
@@ -90,10 +90,13 @@ export function withDocument(order: QuoteRecord, document: StudioDocument): Quot
  */
 export function withTaxRate(written: StudioDocument, vatRate: number, ownRate = 0): StudioDocument {
   const document = { ...withTaxTitle(written, vatRate > 0 || ownRate > 0), vatRate };
-  const { subtotal, afterDiscount, grandTotal } = computeDocTotals(written);
+  const { discountPct, afterDiscount, grandTotal } = computeDocTotals(written);
   if (document.quoteId === undefined || !afterDiscount) return document;
-  const items = linesFor(document.items, (withoutTax(grandTotal, vatRate) / afterDiscount) * subtotal);
-  const { afterDiscount: net } = computeDocTotals({ ...document, items });
+  const net = withoutTax(grandTotal, vatRate);
+  const sum = Math.round(net / (1 - discountPct / 100));
+  // The discount is rounded, too.
+  const exact = [sum, sum + 1, sum - 1].find((each) => each - percentOf(each, discountPct) === net);
+  const items = linesFor(document.items, exact ?? sum);
   return { ...document, items, agreedTax: { net, vat: grandTotal - net, vatRate } };
 }
 
