@@ -163,12 +163,13 @@ test("a draft makes way for the document of another device that had its number f
 
 test("whoever writes over an issued document, or types its number, is told whose it is, and gets the next one", () => {
   const drafts = open();
-  drafts.fill("invoice", { ...quote, status: "paid", job: { job: "Držák", client: "Anna", qty: 1, hours: 1 } });
+  const customer = { name: "Anna", address: "Dlouhá 1", ico: "", email: "anna@example.cz", phone: "" };
+  drafts.fill("invoice", { ...quote, status: "paid", customer });
   expect(drafts.issuedBefore()).toBeUndefined();
   drafts.issue();
   drafts.edit({ note: "Díky!" });
   expect(drafts.issuedBefore(), "the same invoice once more").toBeUndefined();
-  drafts.edit({ customerName: "Bedřich" });
+  drafts.edit({ customerName: "Bedřich", customerContact: "777" });
   expect(drafts.issuedBefore()).toMatchObject({ number: "FA-2026-001", issued: { to: "Anna" } });
   vi.setSystemTime(new Date("2027-01-02T12:00:00"));
   drafts.renumber();
@@ -178,6 +179,8 @@ test("whoever writes over an issued document, or types its number, is told whose
     vs: "2027001",
     issueDate: "2. 1. 2027",
     customerName: "Bedřich",
+    customerAddress: "",
+    customerContact: "777",
     isPaid: false,
     quoteId: undefined,
   });

@@ -5,7 +5,7 @@ import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
-import { documentFromQuote, withOrder, withoutOrder } from "./pages/from-quote.ts";
+import { documentFromQuote, forNextCustomer, withOrder } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -134,8 +134,9 @@ export function createDrafts(sources: () => DraftSources) {
     /** The document leaves the house: its number is given out, whatever becomes of the draft. */
     issue() {
       changeStudioStore((store) => {
-        active = withOwnNumber(store);
-        const { customerName: to, issueDate: on } = active;
+        const own = withOwnNumber(store);
+        const { customerName: to, issueDate: on, customerAddress, customerContact } = own;
+        active = { ...own, issuedTo: { customerAddress, customerContact } };
         return keep(store, { issued: { to, on, said: saidOn(active) } });
       });
     },
@@ -154,7 +155,7 @@ export function createDrafts(sources: () => DraftSources) {
         const { issued } = store.papers[idOf(active)] ?? {};
         const { issueDate: today, dueDate } = getFreshDoc(templateId);
         active = {
-          ...(issued && issued.to !== customerName ? withoutOrder(active) : active),
+          ...(issued && issued.to !== customerName ? forNextCustomer(active) : active),
           ...(issued?.on === issueDate && { issueDate: today, dueDate }),
           ...nextNumber(active),
           paperId: crypto.randomUUID(),

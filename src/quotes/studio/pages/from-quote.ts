@@ -64,14 +64,19 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   return { ...withPayment(known, order.status === "paid" || (paidAmt > 0 && depositAmt === 0)), orderDeposit };
 }
 
-/** The document of somebody else than the order that it was made from. */
-export const withoutOrder = (document: StudioDocument): StudioDocument => ({
-  ...withPayment(document, false),
-  quoteId: undefined,
-  agreedTax: undefined,
-  orderDeposit: 0,
-  paidDeposit: 0,
-});
+/** The document for somebody else than it was made for. What nobody has written over is still the last customer's. */
+export function forNextCustomer(document: StudioDocument): StudioDocument {
+  const { issuedTo, customerAddress, customerContact } = document;
+  return {
+    ...withPayment(document, false),
+    customerAddress: customerAddress === issuedTo?.customerAddress ? "" : customerAddress,
+    customerContact: customerContact === issuedTo?.customerContact ? "" : customerContact,
+    quoteId: undefined,
+    agreedTax: undefined,
+    orderDeposit: 0,
+    paidDeposit: 0,
+  };
+}
 
 /** The order with a document that was made from it; the order itself when it knows that one as it is. */
 export function withDocument(order: QuoteRecord, document: StudioDocument): QuoteRecord {

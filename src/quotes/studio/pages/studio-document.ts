@@ -40,6 +40,8 @@ export interface StudioDocument extends Supplier {
   readonly customerName: string;
   readonly customerAddress: string;
   readonly customerContact: string;
+  /** Where the customer lives for whom it has left the house, and how to reach them. */
+  readonly issuedTo?: Pick<StudioDocument, "customerAddress" | "customerContact">;
   readonly issueDate: string;
   readonly dueDate: string;
   readonly dueLabel: string;
