@@ -17,7 +17,7 @@ import {
   type StudioDocument,
   type StudioItem,
 } from "./pages/studio-document.ts";
-import { computeDocTotals, lineTotal, paymentOf } from "./pages/totals.ts";
+import { computeDocTotals, isCovered, lineTotal, paymentOf } from "./pages/totals.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -144,7 +144,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     const total = isPaid ? "Celkem uhrazeno" : "Celkem k úhradě";
     byId("sheet-grand-label").textContent = final === "sheet-grand" ? total : "Celková cena zakázky";
 
-    const hasQr = asksForPayment(document);
+    const hasQr = asksForPayment(document) && !isCovered(totals);
     byId("sheet-payment").hidden = !hasQr;
     const toPay = `Částka: ${money(totals.depositAmt)}`;
     byId("sheet-to-pay").textContent = document.vs ? `${toPay} · VS: ${document.vs}` : toPay;

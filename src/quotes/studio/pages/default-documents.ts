@@ -163,9 +163,16 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
   };
 }
 
-/** The document once its order is paid, or no longer is. What somebody wrote about the payment stays. */
-export function withPayment<Document extends StudioDocument>(document: Document, isPaid: boolean): Document {
-  const [before, after] = isPaid ? [ASKING, PAID] : [PAID, ASKING];
+/**
+ * The document once its order is paid, or no longer is. What somebody wrote about the payment stays. A deposit may have left
+ * nothing to ask for before that.
+ */
+export function withPayment<Document extends StudioDocument>(
+  document: Document,
+  isPaid: boolean,
+  isSettled = isPaid,
+): Document {
+  const [before, after] = isSettled ? [ASKING, PAID] : [PAID, ASKING];
   return { ...document, isPaid, note: document.note === before ? after : document.note };
 }
 

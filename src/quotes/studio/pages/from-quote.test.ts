@@ -124,7 +124,9 @@ test("an invoice asks for what a paid deposit has left, unless somebody says oth
   expect(toPay(said("paid", said("printing")))).toEqual([139_150, false]);
 
   const whole = withDocument(quote, { ...request, depositPct: 100 });
-  expect(asksForPayment(withOrder(invoice, { ...whole, status: "printing" }))).toBe(false);
+  const settled = withOrder(invoice, { ...whole, status: "printing" });
+  expect([toPay(settled)[0], settled.note]).toEqual([0, expect.stringContaining("je už uhrazena")]);
+  expect(withOrder({ ...settled, paidDeposit: 0 }, { ...whole, status: "printing" }).note).toBe(invoice.note);
 });
 
 test("a paid order is not asked for again, and a quote keeps its currency", () => {

@@ -7,7 +7,7 @@ import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { boughtPieces, materialOf, orderPrice } from "../../documents/pages/order-price.ts";
 import { symbolOf, withPayment, withTaxTitle } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
-import { computeDocTotals, lineTotal } from "./totals.ts";
+import { computeDocTotals, isCovered, lineTotal } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
 
@@ -60,8 +60,8 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   const { paidDeposit: typed = 0, orderDeposit: before = 0 } = document;
   const orderDeposit = paidDeposit(order);
   const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
-  const { paidAmt, depositAmt } = computeDocTotals({ ...known, isPaid: false });
-  return { ...withPayment(known, order.status === "paid" || (paidAmt > 0 && depositAmt === 0)), orderDeposit };
+  const isPaid = order.status === "paid";
+  return { ...withPayment(known, isPaid, isPaid || isCovered(computeDocTotals({ ...known, isPaid }))), orderDeposit };
 }
 
 /** The document for somebody else than it was made for. What nobody has written over is still the last customer's. */

@@ -33,6 +33,9 @@ export function computeDocTotals(document: StudioDocument) {
   };
 }
 
+/** The deposit has paid for everything. */
+export const isCovered = ({ paidAmt, depositAmt }: StudioTotals): boolean => paidAmt > 0 && depositAmt <= 0;
+
 /** The tax that is inside a price agreed before may be a hundredth off the one that is added to the net price. */
 function taxOf({ agreedTax, vatRate }: StudioDocument, net: number) {
   if (agreedTax?.net === net && agreedTax.vatRate === vatRate) return agreedTax;
