@@ -1,15 +1,13 @@
 /** Recognises Czech and English text in pictures. The engine is large: it is loaded for the first picture and then kept. */
-import type { Line, Worker } from "tesseract.js";
+import type { Worker } from "tesseract.js";
 import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { OnProgress } from "./document-text.ts";
-import { enhanceForOcr, greyLevels, ocrSize, type Part, textPart } from "./ocr-picture.ts";
-import { tiltOf } from "./page-tilt.ts";
 import { groupPdfTextItemsIntoLines, type PdfTextItem } from "./pdf-lines.ts";
-import { wipeRuledLines } from "./ruled-lines.ts";
+import { clearCanvas, drawing, type Picture, pixelsOf, readablePage } from "./readable-page.ts";
+import { type Box, unreadParts } from "./unread-parts.ts";
 import { unreadable } from "./unreadable.ts";
 
 type OnPercent = (percent: number) => void;
-type Picture = ImageBitmap | HTMLCanvasElement;
 
 export async function extractTextFromImage(file: Blob, onProgress: OnProgress): Promise<string> {
   onProgress("Připravuji fotku pro offline čtení…");
@@ -29,60 +27,6 @@ export async function extractTextFromImage(file: Blob, onProgress: OnProgress): 
   }
 }
 
-/** A white sheet: what is transparent in a picture becomes paper. */
-export function clearCanvas(width: number, height: number): HTMLCanvasElement {
-  const canvas = document.createElement("canvas");
-  canvas.width = Math.max(1, Math.round(width));
-  canvas.height = Math.max(1, Math.round(height));
-  const context = drawing(canvas);
-  context.fillStyle = "white";
-  context.fillRect(0, 0, canvas.width, canvas.height);
-  return canvas;
-}
-
-function drawing(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
-  const context = canvas.getContext("2d", { willReadFrequently: true });
-  if (!context) throw unreadable();
-  return context;
-}
-
-/** The page as it lies before somebody who reads it: upright, and no larger than its text. */
-function readablePage(picture: Picture): HTMLCanvasElement {
-  const [width] = ocrSize(picture.width, picture.height);
-  const scale = width / picture.width;
-  const small = drawn(picture, scale / 2);
-  const angle = -tiltOf({ width: small.width, height: small.height, levels: greyLevels(pixelsOf(small).data) });
-  const whole = cleaned(drawn(picture, scale, angle));
-  const part = textPart(pixelsOf(whole));
-  return part.zoom > 1 ? cleaned(drawn(picture, scale, angle, part)) : whole;
-}
-
-/** `angle`: degrees by which the picture is turned about its middle. */
-function drawn(picture: Picture, scale: number, angle = 0, part?: Part): HTMLCanvasElement {
-  const width = picture.width * scale;
-  const height = picture.height * scale;
-  const { left, top, zoom, ...size } = part ?? { left: 0, top: 0, width, height, zoom: 1 };
-  const canvas = clearCanvas(size.width * zoom, size.height * zoom);
-  const context = drawing(canvas);
-  context.imageSmoothingQuality = "high";
-  context.scale(zoom, zoom);
-  context.translate(width / 2 - left, height / 2 - top);
-  context.rotate((angle * Math.PI) / 180);
-  context.drawImage(picture, -width / 2, -height / 2, width, height);
-  return canvas;
-}
-
-const pixelsOf = (canvas: HTMLCanvasElement): ImageData =>
-  drawing(canvas).getImageData(0, 0, canvas.width, canvas.height);
-
-function cleaned(canvas: HTMLCanvasElement): HTMLCanvasElement {
-  const pixels = pixelsOf(canvas);
-  enhanceForOcr(pixels.data);
-  wipeRuledLines(pixels);
-  drawing(canvas).putImageData(pixels, 0, 0);
-  return canvas;
-}
-
 /** Hears of the recognition that is running. */
 let report: OnPercent | undefined;
 
@@ -93,24 +37,101 @@ export async function textOfPicture(picture: Picture, onPercent: (percent?: numb
   const worker = await getOcrWorker();
   report = onPercent;
   try {
-    const { data } = await worker.recognize(page, {}, { text: false, blocks: true });
-    const lines = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines));
-    return groupPdfTextItemsIntoLines(itemsOf(lines));
+    const lines = await piecesOn(page, worker);
+    const height = middle(lines.map(({ box }) => box.y1 - box.y0)) ?? USUAL_HEIGHT;
+    const numbers = await loneNumbers(page, worker, lines, height);
+    const pieces = levelled([...lines, ...numbers], height);
+    return groupPdfTextItemsIntoLines(pieces.map((piece) => itemOf(piece, USUAL_HEIGHT / height)));
   } finally {
     report = undefined;
   }
 }
+
 /** Letters of the usual height are as high as on the page of a PDF. */
 const USUAL_HEIGHT = 10;
 
-function itemsOf(lines: readonly Line[]): PdfTextItem[] {
-  const heights = lines.map(({ bbox }) => bbox.y1 - bbox.y0).sort((a, b) => a - b);
-  const scale = USUAL_HEIGHT / (heights[heights.length >> 1] ?? USUAL_HEIGHT);
+interface Piece {
+  readonly text: string;
+  readonly box: Box;
+  /** Where its letters stand. */
+  readonly base: number;
+}
+
+const middle = (values: readonly number[]): number | undefined => values.toSorted((a, b) => a - b)[values.length >> 1];
+
+const itemOf = ({ text, box, base }: Piece, scale: number): PdfTextItem => ({
+  str: text,
+  transform: [1, 0, 0, USUAL_HEIGHT, box.x0 * scale, -base * scale],
+  width: (box.x1 - box.x0) * scale,
+});
+
+/** Of the height of the text: from one piece to the next a line may rise or fall so much. */
+const STEP = 0.4;
+
+/** A page that the camera saw from the side has lines that don't run side by side. Each is followed from piece to piece. */
+function levelled(pieces: readonly Piece[], height: number): Piece[] {
+  const lines: { readonly base: number; last: number }[] = [];
+  return pieces
+    .toSorted((a, b) => a.box.x0 - b.box.x0)
+    .map((piece) => {
+      const distance = ({ last }: { last: number }) => Math.abs(last - piece.base);
+      const [nearest] = lines.toSorted((a, b) => distance(a) - distance(b));
+      const line = nearest && distance(nearest) <= STEP * height ? nearest : { base: piece.base, last: piece.base };
+      if (line !== nearest) lines.push(line);
+      line.last = piece.base;
+      return { ...piece, base: line.base };
+    });
+}
+
+async function piecesOn(page: HTMLCanvasElement, worker: Worker): Promise<Piece[]> {
+  const { data } = await worker.recognize(page, {}, { text: false, blocks: true });
+  const lines = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines));
   return lines.map(({ text, bbox, baseline }) => ({
-    str: text.trim(),
-    transform: [1, 0, 0, USUAL_HEIGHT, bbox.x0 * scale, (-(baseline.y0 + baseline.y1) / 2) * scale],
-    width: (bbox.x1 - bbox.x0) * scale,
+    text: text.trim(),
+    box: bbox,
+    base: (baseline.y0 + baseline.y1) / 2,
   }));
+}
+
+/** Side by side in a picture of their own they are seen. */
+async function loneNumbers(
+  page: HTMLCanvasElement,
+  worker: Worker,
+  lines: readonly Piece[],
+  height: number,
+): Promise<Piece[]> {
+  const parts = unreadParts(
+    pixelsOf(page),
+    lines.map(({ box }) => box),
+    height,
+  );
+  if (!parts.length) return [];
+  const gap = Math.round(height);
+  const places: number[] = [];
+  let width = gap;
+  for (const { x0, x1 } of parts) {
+    places.push(width);
+    width += x1 - x0 + gap;
+  }
+  const strip = clearCanvas(width, height * 3);
+  for (const [i, { x0, y0, x1, y1 }] of parts.entries()) {
+    const [wide, high] = [x1 - x0, y1 - y0];
+    drawing(strip).drawImage(page, x0, y0, wide, high, places[i] ?? 0, height * 2 - high, wide, high);
+  }
+  const { PSM } = await import("tesseract.js");
+  await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_LINE });
+  const { data } = await worker.recognize(strip, {}, { text: false, blocks: true });
+  await worker.setParameters({ tessedit_pageseg_mode: PSM.SPARSE_TEXT });
+  const signs = (data.blocks ?? []).flatMap(({ paragraphs }) =>
+    paragraphs.flatMap(({ lines }) => lines.flatMap(({ words }) => words.flatMap(({ symbols }) => symbols))),
+  );
+  return parts.flatMap((box, i) => {
+    const start = (places[i] ?? 0) - gap / 2;
+    const end = start + box.x1 - box.x0 + gap;
+    const own = signs.filter(({ bbox }) => bbox.x0 + bbox.x1 > 2 * start && bbox.x0 + bbox.x1 <= 2 * end);
+    const text = own.map((sign) => sign.text).join("");
+    return /^\d+$/.test(text) ? [{ text, box, base: box.y1 }] : [];
+  });
 }
 
 /** With the data of two languages. */

@@ -86,7 +86,7 @@ async function textItems(page: PDFPageProxy): Promise<PdfTextItem[]> {
 }
 
 async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {
-  const { clearCanvas, textOfPicture } = await pictureReader();
+  const [{ textOfPicture }, { clearCanvas }] = await Promise.all([pictureReader(), import("./readable-page.ts")]);
   const pages: string[] = [];
   const count = Math.min(pdf.numPages, MOST_SCANNED_PAGES);
   for (let number = 1; number <= count; number++) {

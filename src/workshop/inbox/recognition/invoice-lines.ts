@@ -62,3 +62,10 @@ export function currencyIn(text: string, usual: Currency): Currency {
   if (crowns === euros) return usual;
   return crowns > euros ? "CZK" : "EUR";
 }
+
+const WITH_CENTS = /\d[.,]\d\d(?![\d.,]*\d)/g;
+const WHOLE = /(?<![\d.,])\d{3,}\s*(?:kč|czk|€|eur\b)/gi;
+
+/** Most amounts have two decimals, but for some that a photo may have blurred. */
+export const writesCents = (text: string): boolean =>
+  (text.match(WITH_CENTS)?.length ?? 0) > (text.match(WHOLE)?.length ?? 0);

@@ -6,10 +6,10 @@ import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 import { USUAL_PRICE } from "../../spools/new-spool.ts";
 import { detectBrand, detectColor, detectFinish, detectMaterial, detectWeight, usualTemp } from "./filament-terms.ts";
 import { couldBeSpool } from "./goods.ts";
-import { currencyIn, isCreditNote, isTotalLine, linesOf } from "./invoice-lines.ts";
+import { currencyIn, isCreditNote, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
 import { type PrintedAmount, settlement } from "./invoice-total.ts";
 import { taxRatesIn } from "./row-figures.ts";
-import { printedAmounts, type Sale, setSize } from "./sale.ts";
+import { type Notation, printedAmounts, type Sale, setSize } from "./sale.ts";
 import { soldRows } from "./sold-rows.ts";
 
 /** One kind of filament that was bought. */
@@ -46,13 +46,14 @@ export const parseInvoiceText = (text: string, currency?: Currency): readonly In
 export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
   const lines = linesOf(text);
   const paidIn = currencyIn(lines.join("\n"), currency);
-  const rows = soldRows(lines, paidIn);
+  const notation = { currency: paidIn, hasCents: writesCents(lines.join("\n")) };
+  const rows = soldRows(lines, notation);
   const spools = rows.filter(({ isSpool, sale }) => isSpool && !sale.isReturn);
   if (lines.slice(0, rows[0]?.line).some(isCreditNote)) return { items: [], unknown: [] };
 
   const rates = [...new Set(lines.flatMap(taxRatesIn))];
   const priced = rows.filter(({ sale }) => sale.sum > 0);
-  const { paid, sum, total, isSettled } = settlement(priced, amountsOn(lines, paidIn), rates, COINS[paidIn]);
+  const { paid, sum, total, isSettled } = settlement(priced, amountsOn(lines, notation), rates, COINS[paidIn]);
   const namesPieces = rows.some(({ sale }) => sale.qty !== undefined);
   const isCertain = ({ qty, isProven, hasTax, isDoubtful }: Sale) => {
     if (qty === undefined && namesPieces) return false;
@@ -77,9 +78,9 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
 /** Totals are rounded to what can be paid in cash. */
 const COINS = { CZK: 1, EUR: 0.05 };
 
-const amountsOn = (lines: readonly string[], currency: Currency): PrintedAmount[] =>
+const amountsOn = (lines: readonly string[], notation: Notation): PrintedAmount[] =>
   lines.flatMap((line, i) =>
-    printedAmounts(line, currency).map((amount) => ({ amount, line: i, isTotal: isTotalLine(line) })),
+    printedAmounts(line, notation).map((amount) => ({ amount, line: i, isTotal: isTotalLine(line) })),
   );
 
 const converted = (amount: number, from: Currency, to: Currency): number =>

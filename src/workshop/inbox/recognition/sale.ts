@@ -21,6 +21,13 @@ export interface Sale {
   readonly isReturn: boolean;
 }
 
+/** How an invoice writes its amounts. */
+export interface Notation {
+  readonly currency: Currency;
+  /** Always with two decimals: where they are missing, a photo has lost the point. */
+  readonly hasCents: boolean;
+}
+
 /** In crowns: no spool costs less, and what stands beside no sign is an amount from here on. */
 const CHEAPEST = 40;
 const DEAREST = 100_000;
@@ -46,26 +53,27 @@ function writtenQty(line: string): { readonly qty: number; readonly text: string
 
 const RETURNED = /(?:^|\s)[-−–]\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)\b)/i;
 
-const HAS_CENTS = /\d[.,]\d\d(?!\d)/;
-
-export function saleIn(line: string, currency: Currency): Sale {
+export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const isReturn = RETURNED.test(line);
   const rate = taxRatesIn(line).at(-1);
   const cheapest = usualCost(CHEAPEST, currency);
-  const row = (HAS_CENTS.test(line) && multipliedRow(withLostPoints(line), cheapest)) || multipliedRow(line, cheapest);
+  const pointed = hasCents ? withLostPoints(line) : line;
+  const row = multipliedRow(pointed, cheapest) ?? multipliedRow(line, cheapest);
   if (row) {
     const { qty, paid, hasTax } = row;
     return { qty, sum: paid, hasTax, rate, isProven: true, isLone: false, isDoubtful: false, isReturn };
   }
   const written = writtenQty(line);
-  const divided = written ? undefined : dividedRow(withLostPoints(line), cheapest);
+  const divided = dividedRow(pointed, cheapest);
   if (divided) {
     const { qty, paid, hasTax } = divided;
     return { qty, sum: paid, hasTax, rate, isProven: false, isLone: false, isDoubtful: true, isReturn };
   }
   const qty = written?.qty;
+  const repaired = hasCents ? line.replace(BLURRED, withLostPoints) : line;
+  const figures = amountsIn(repaired, currency).length ? repaired : line;
   // The pieces are no thousands of the price behind them.
-  const others = written ? line.replace(written.text, " | ") : line;
+  const others = written ? figures.replace(written.text, " | ") : figures;
   const each = EACH.exec(others)?.[0];
   const amounts = amountsIn(each ?? others, currency);
   const rates = percentagesIn(others);
@@ -74,6 +82,9 @@ export function saleIn(line: string, currency: Currency): Sale {
   const price = each ? (amounts[0] ?? 0) : priceOfOne(amounts, qty ?? 1, rates, usualCost(1, currency));
   return { qty, sum: price * (qty ?? 1), hasTax: false, rate, isProven: false, isLone, isDoubtful, isReturn };
 }
+
+/** An amount without its point. */
+const BLURRED = /(?<![\d.,])\d{3,6}(?=\s*(?:kč|czk|€|eur(?![a-z])))/gi;
 
 /** An amount begins where a number begins: "449,50 899,00 Kč" holds no 50 899. */
 const AMOUNT = "(?<!\\d[.,]?)((?:\\d{1,3}(?:[\\s.,]\\d{3}){1,2}|\\d{1,6})(?:[.,]\\d{1,2})?)";
@@ -141,8 +152,8 @@ function priceOfOne(values: readonly number[], qty: number, rates: readonly numb
 const isNear = (value: number, wanted: number, tolerance: number): boolean => Math.abs(value - wanted) <= tolerance;
 
 /** All amounts that stand in a line, also small ones. */
-export function printedAmounts(line: string, currency: Currency): number[] {
-  const figures = line.replace(MEASURES, " ");
+export function printedAmounts(line: string, { currency, hasCents }: Notation): number[] {
+  const figures = (hasCents ? withLostPoints(line) : line).replace(MEASURES, " ");
   const terms = [IN_COLUMNS, BEFORE_SIGN[currency], AFTER_SIGN[currency]];
   return terms.flatMap((term) => [...figures.matchAll(term)].map(([, amount = ""]) => numberOf(amount)));
 }

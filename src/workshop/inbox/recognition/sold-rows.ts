@@ -1,11 +1,10 @@
 /** Finds what an invoice sells: goods, shipping and discounts, each with its amounts. */
-import type { Currency } from "../../../core/model/money.ts";
 import { detectBrand, detectColor, detectMaterial, hasWeight } from "./filament-terms.ts";
 import { isSpool } from "./goods.ts";
 import { isAddressLine, isServiceLine, isTotalLine } from "./invoice-lines.ts";
 import { type LineFacts, rowsOf } from "./invoice-rows.ts";
 import { hasPieceColumn, withPieces } from "./row-figures.ts";
-import { type Sale, saleIn } from "./sale.ts";
+import { type Notation, type Sale, saleIn } from "./sale.ts";
 
 export interface SoldRow {
   readonly text: string;
@@ -16,8 +15,8 @@ export interface SoldRow {
 }
 
 /** Everything that costs something, and spools also without a price. */
-export function soldRows(lines: readonly string[], currency: Currency): SoldRow[] {
-  const facts = lines.map((line) => factsOf(line, currency));
+export function soldRows(lines: readonly string[], notation: Notation): SoldRow[] {
+  const facts = lines.map((line) => factsOf(line, notation));
   const rows = rowsOf(lines, facts).map(([start, end]) => {
     const parts = lines.slice(start, end);
     const figures = parts.length > 1 ? parts.filter((_, i) => facts[start + i]?.hasFigures) : parts;
@@ -27,9 +26,9 @@ export function soldRows(lines: readonly string[], currency: Currency): SoldRow[
     return { line: start, text, figures: figures.join(" "), isSpool: isSpool(text) };
   });
   const goods = rows.filter(({ text }) => !isTotalLine(text) && !isAddressLine(text));
-  const priced = goods.map(({ figures }) => figures).filter((row) => saleIn(row, currency).sum > 0);
+  const priced = goods.map(({ figures }) => figures).filter((row) => saleIn(row, notation).sum > 0);
   const namePieces = hasPieceColumn(priced) ? withPieces : (row: string) => row;
-  const sold = goods.map((row) => ({ ...row, sale: saleIn(namePieces(row.figures), currency) }));
+  const sold = goods.map((row) => ({ ...row, sale: saleIn(namePieces(row.figures), notation) }));
   const hasPrices = sold.some(({ isSpool, sale }) => isSpool && sale.sum > 0);
   return sold.filter(({ text, sale, isSpool }) => {
     return sale.sum > 0 || (isSpool && (!hasPrices || hasWeight(text) || detectColor(text).color !== ""));
@@ -38,8 +37,8 @@ export function soldRows(lines: readonly string[], currency: Currency): SoldRow[
 
 const hasFigures = ({ qty, sum }: Sale): boolean => qty !== undefined || sum > 0;
 
-function factsOf(line: string, currency: Currency): LineFacts {
-  const sale = saleIn(line, currency);
+function factsOf(line: string, notation: Notation): LineFacts {
+  const sale = saleIn(line, notation);
   const text = line.replace(LABEL, "");
   const brand = detectBrand(text);
   const details = { brand, colour: detectColor(text).color, weight: hasWeight(text) };
