@@ -66,6 +66,7 @@ test("an outline from an SVG opens in the sketcher, and nothing else of the file
   // So many points that the browser alone would need seconds.
   const triangle = `<path d="M0 0${"l.01 0".repeat(3000)}${"l0 .01".repeat(3000)}z"/>`;
   await choose(page, "#poly-file", "výřez.svg", svg.replace(shapes, triangle));
+  await page.getByRole("button", { name: "Nahradit", exact: true }).click();
   await expect(page.locator("#toast")).toHaveText("Obrys načten (3 bodů, skutečná velikost).");
   await choose(page, "#poly-file", "plán.svg", svg.slice(0, -20));
   await expect(page.locator("#toast")).toHaveText("Soubor není platné SVG.");
