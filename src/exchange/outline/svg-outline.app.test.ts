@@ -41,6 +41,8 @@ const CASES: [shapes: string, size: [width: number, height: number], doubt?: str
      <polyline points="0,20 0,0"/><circle cx="9" cy="9" r="2"/></g>`,
     [20, 10],
   ],
+  ['<rect width="40" height="20"/><text x="9" y="9" style="font-size:4px">Díl</text>', [20, 10]],
+  ['<rect width="40" height="20"/><text y="70" font-size="60">Jana</text>', [20, 10], "chybí v něm text"],
   ['<path d="M0 0h90 oops"/><rect width="40" height="20"/>', [20, 10], "chybí v něm poškozený tvar"],
 ];
 
@@ -52,7 +54,7 @@ test("the outline of an SVG is what a person sees of it, in its true size", asyn
         const { points, mm, doubt } = outlineFromSVG(file);
         const size = [0, 1].map((axis) => {
           const values = points.map((point) => point[axis] ?? 0);
-          return Math.round(100 * (Math.max(...values) - Math.min(...values))) / 100;
+          return Math.round(10_000 * (Math.max(...values) - Math.min(...values))) / 10_000;
         });
         return [size, mm, doubt];
       });

@@ -4,7 +4,7 @@ import type { Vec2 } from "../../core/model/types.ts";
 import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
 import { area, type ImportedOutline } from "./outline.ts";
 import { pathOf, strokesOf } from "./svg-path.ts";
-import { withPicture } from "./svg-picture.ts";
+import { LETTERS, withPicture } from "./svg-picture.ts";
 
 export function outlineFromSVG(text: string): ImportedOutline {
   const file = new DOMParser().parseFromString(text, "image/svg+xml");
@@ -23,38 +23,61 @@ export function hasLength(width: string | null, viewBox: string | null): boolean
   return drawn > 0 && Number.parseFloat(width ?? "") > 0 && /(mm|cm|in)\s*$/.test(width ?? "");
 }
 
-const MILLIMETRES_A_PIXEL = 25.4 / 96;
-
 /** In millimetres, or in the drawing's own unit. */
 function outlineIn(picture: SVGSVGElement, mm: boolean): FoundOutline | undefined {
-  const onScreen = picture.getScreenCTM();
-  if (!onScreen) return undefined;
-  const unit = mm ? new DOMMatrix().scale(MILLIMETRES_A_PIXEL) : onScreen.inverse();
-  const page = pageArea(picture, unit.multiply(onScreen));
+  const unit = mm ? millimetres(picture) : new DOMMatrix();
+  const page = pageArea(picture, unit);
   const strokes: Stroke[] = [];
   const leftOut: LeftOut[] = [];
   const sheets: Stroke[] = [];
-  for (const shape of picture.querySelectorAll<SVGGraphicsElement>(SHAPES)) {
-    const paint = getComputedStyle(shape);
-    const place = shape.getScreenCTM();
-    // Programs draw invisible frames around what they export.
-    if (!place || paint.visibility !== "visible" || (paint.fill === "none" && paint.stroke === "none")) continue;
-    const drawn = strokesOf(dataOf(shape));
-    if (!drawn) leftOut.push({ what: "chybí v něm poškozený tvar" });
-    const matrix = unit.multiply(place);
-    for (const { points, isClosed } of drawn ?? []) {
-      const stroke = {
-        points: points.map((point) => placed(point, matrix)),
-        // Colour fills a shape as if it were closed.
-        isClosed: isClosed || (paint.fill !== "none" && points.length > 2),
-      };
-      if (shape.localName === "image") leftOut.push({ ...stroke, what: "chybí v něm vložený obrázek" });
-      else if (isPaper(shape, paint) && area(stroke.points) > WHOLE_PAGE * page) sheets.push(stroke);
-      else strokes.push(stroke);
-    }
+  for (const { shape, paint, stroke } of shapesIn(picture, unit)) {
+    if (!stroke) leftOut.push({ what: "chybí v něm poškozený tvar" });
+    else if (shape.classList.contains(LETTERS)) leftOut.push({ ...stroke, what: "chybí v něm text" });
+    else if (shape.localName === "image") leftOut.push({ ...stroke, what: "chybí v něm vložený obrázek" });
+    else if (isPaper(shape, paint) && area(stroke.points) > WHOLE_PAGE * page) sheets.push(stroke);
+    else strokes.push(stroke);
   }
   const paper = sheets.map(({ points }) => ({ points, what: "chybí v něm pozadí přes celou stránku" }));
   return foundOutline(strokes, [...leftOut, ...paper]) ?? foundOutline(sheets);
+}
+
+interface SeenShape {
+  readonly shape: Element;
+  readonly paint: CSSStyleDeclaration;
+  /** Nothing when its data are damaged. */
+  readonly stroke?: Stroke;
+}
+
+function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape> {
+  const toUnit = unit.multiply(picture.getScreenCTM()?.inverse());
+  for (const shape of picture.querySelectorAll<SVGGraphicsElement>(SHAPES)) {
+    const paint = getComputedStyle(shape);
+    const place = shape.getScreenCTM();
+    const isFilled = paint.fill !== "none" || shape.localName === "image";
+    // Programs draw invisible frames around what they export.
+    if (!place || paint.visibility !== "visible" || !(isFilled || paint.stroke !== "none")) continue;
+    const matrix = toUnit.multiply(place);
+    const drawn = strokesOf(dataOf(shape));
+    if (!drawn) yield { shape, paint };
+    for (const { points, isClosed } of drawn ?? []) {
+      // Colour fills a shape as if it were closed.
+      const stroke = { points: points.map(placedBy(matrix)), isClosed: isClosed || (isFilled && points.length > 2) };
+      yield { shape, paint, stroke };
+    }
+  }
+}
+
+const MILLIMETRES_A_PIXEL = 25.4 / 96;
+
+/** From the drawing's unit, as its page is fitted into the size that the file gives. */
+function millimetres({ width, height, viewBox, preserveAspectRatio }: SVGSVGElement): DOMMatrix {
+  const across = (width.baseVal.value * MILLIMETRES_A_PIXEL) / viewBox.baseVal.width;
+  const isLength = height.baseVal.unitType !== SVGLength.SVG_LENGTHTYPE_PERCENTAGE;
+  const down = isLength ? (height.baseVal.value * MILLIMETRES_A_PIXEL) / viewBox.baseVal.height : across;
+  const { align, meetOrSlice } = preserveAspectRatio.baseVal;
+  if (align === SVGPreserveAspectRatio.SVG_PRESERVEASPECTRATIO_NONE) return new DOMMatrix().scale(across, down);
+  const isCut = meetOrSlice === SVGPreserveAspectRatio.SVG_MEETORSLICE_SLICE;
+  return new DOMMatrix().scale(isCut ? Math.max(across, down) : Math.min(across, down));
 }
 
 const SHAPES = "path, polygon, polyline, line, rect, circle, ellipse, image";
@@ -83,4 +106,6 @@ function dataOf(shape: SVGGraphicsElement): string {
   return pathOf(localName, (name) => (shape as unknown as Record<string, SVGAnimatedLength>)[name]?.baseVal.value ?? 0);
 }
 
-const placed = ([x, y]: Vec2, { a, b, c, d, e, f }: DOMMatrix): Vec2 => [a * x + c * y + e, b * x + d * y + f];
+const placedBy =
+  ({ a, b, c, d, e, f }: DOMMatrix) =>
+  ([x, y]: Vec2): Vec2 => [a * x + c * y + e, b * x + d * y + f];

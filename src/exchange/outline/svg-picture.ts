@@ -14,8 +14,11 @@ const GEOMETRY = [
   ...["transform", "viewBox", "preserveAspectRatio", "x", "y", "width", "height", "d", "points"],
   ...["x1", "y1", "x2", "y2", "cx", "cy", "r", "rx", "ry"],
 ];
-const PAINT = ["fill", "stroke", "visibility"];
+const PAINT = ["fill", "stroke", "visibility", "font-size"];
 const PLACEMENT = ["transform", "transform-origin", "transform-box"];
+
+/** The class of a box that stands for a text. */
+export const LETTERS = "letters";
 
 /** Of all shapes together, also those that are reused again and again. */
 const MOST_SHAPES = 50_000;
@@ -60,7 +63,17 @@ function copyOf(file: Element): SVGSVGElement {
 
   function seen(source: Element): SVGElement | undefined {
     if (source.localName === "use") return reused(source);
+    if (source.localName === "text") return letters(source);
     return GROUPS.has(source.localName) || SHAPES.has(source.localName) ? copied(source) : undefined;
+  }
+
+  /** Letters have no outline here, but their place shows how much is missing without them. */
+  function letters(text: Element): SVGElement | undefined {
+    const box = copied(text, "rect");
+    box?.setAttribute("width", `${0.5 * (text.textContent ?? "").trim().length}em`);
+    box?.setAttribute("height", "1em");
+    box?.classList.add(LETTERS);
+    return box;
   }
 
   /** A group that is moved to the place of use, and in it what is used. */
