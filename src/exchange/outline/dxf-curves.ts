@@ -6,24 +6,22 @@ import { type Entity, numberOf, numbersOf, pointOf, pointsOf } from "./dxf-file.
 import type { Stroke } from "./found-outline.ts";
 
 const CIRCLE_POINTS = 64;
-/** The points of a whole turn of other arcs, which may be as flat as the side of a large part. */
-const TURN_POINTS = 256;
+/** The fewest and the most points of a whole turn of other arcs. */
+const [COARSE, FINE] = [32, 1024];
 /** The points between two knots of a spline. */
 const SPLINE_POINTS = 16;
 
 /** Nothing for an object that draws no line. Damaged numbers give points that aren't any. */
-export const strokeOf = (entity: Entity): Stroke | undefined => CURVES.get(entity.type)?.(entity);
+export const strokeOf = (entity: Entity, step: number): Stroke | undefined => CURVES.get(entity.type)?.(entity, step);
 
-const CURVES = new Map<string, (entity: Entity) => Stroke | undefined>([
+/** The step is how far from the tangent at a point of an arc the next one may lie. */
+const CURVES = new Map<string, (entity: Entity, step: number) => Stroke | undefined>([
   ["LINE", (entity) => ({ points: [pointOf(entity, "10", "20"), pointOf(entity, "11", "21")], isClosed: false })],
   ["CIRCLE", (entity) => curved(circleOf(entity), 0, 2 * Math.PI, CIRCLE_POINTS)],
-  ["ARC", (entity) => curved(circleOf(entity), radians(numberOf(entity, "50")), radians(numberOf(entity, "51")))],
-  [
-    "ELLIPSE",
-    (entity) => curved(ellipseOf(entity), numberOf(entity, "41") || 0, numberOf(entity, "42") || 2 * Math.PI),
-  ],
-  ["LWPOLYLINE", (entity) => polyline(lightVertices(entity), numberOf(entity, "70"))],
-  ["POLYLINE", (entity) => polyline(heavyVertices(entity), numberOf(entity, "70"))],
+  ["ARC", arc],
+  ["ELLIPSE", ellipse],
+  ["LWPOLYLINE", (entity, step) => polyline(lightVertices(entity), numberOf(entity, "70"), step)],
+  ["POLYLINE", (entity, step) => polyline(heavyVertices(entity), numberOf(entity, "70"), step)],
   ["SPLINE", spline],
   // Their last two corners change places: the shape is a bow tie otherwise.
   ["SOLID", (entity) => ({ points: [0, 1, 3, 2].map((i) => cornerOf(entity, i)), isClosed: true })],
@@ -49,16 +47,29 @@ function circleOf(entity: Entity): Ellipse {
   return { centre: pointOf(entity, "10", "20"), axes };
 }
 
-function ellipseOf(entity: Entity): Ellipse {
+function arc(entity: Entity, step: number): Stroke {
+  const [from, to] = [radians(numberOf(entity, "50")), radians(numberOf(entity, "51"))];
+  return curved(circleOf(entity), from, to, turnPoints(numberOf(entity, "40"), step));
+}
+
+function ellipse(entity: Entity, step: number): Stroke {
   const [x, y] = pointOf(entity, "11", "21");
   const ratio = numberOf(entity, "40") * (numberOf(entity, "230") < 0 ? -1 : 1);
-  return {
-    centre: pointOf(entity, "10", "20"),
-    axes: [
-      [x, y],
-      [-y * ratio, x * ratio],
-    ],
-  };
+  const axes = [
+    [x, y],
+    [-y * ratio, x * ratio],
+  ] as const;
+  const [from, to] = [numberOf(entity, "41") || 0, numberOf(entity, "42") || 2 * Math.PI];
+  return curved({ centre: pointOf(entity, "10", "20"), axes }, from, to, turnPoints(Math.hypot(x, y), step));
+}
+
+/**
+ * How many points a whole turn needs, so that each lies a step beside the tangent of the one before. In eighths, so that
+ * a half or a quarter circle is as wide as it should be.
+ */
+function turnPoints(radius: number, step: number): number {
+  const needed = 8 * Math.ceil(Math.PI / 4 / Math.acos(Math.max(-1, 1 - step / radius)));
+  return Math.min(FINE, Math.max(COARSE, needed || COARSE));
 }
 
 /** From one angle to the other. A whole turn has no repeated end. */
@@ -66,17 +77,17 @@ function curved(
   { centre: [x, y], axes: [[ax, ay], [bx, by]] }: Ellipse,
   from: number,
   to: number,
-  round = TURN_POINTS,
+  points: number,
 ): Stroke {
   const turn = to - from > 0 ? to - from : to - from + 2 * Math.PI;
   const isClosed = turn > 2 * Math.PI - 1e-6;
-  const count = Math.max(2, Math.ceil((turn / (2 * Math.PI)) * round - 1e-6));
-  const points = Array.from({ length: isClosed ? count : count + 1 }, (_, i): Vec2 => {
+  const count = Math.max(2, Math.ceil((turn / (2 * Math.PI)) * points - 1e-6));
+  const at = (_: unknown, i: number): Vec2 => {
     const angle = from + (turn * i) / count;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
     return [x + cos * ax + sin * bx, y + cos * ay + sin * by];
-  });
-  return { points, isClosed };
+  };
+  return { points: Array.from({ length: isClosed ? count : count + 1 }, at), isClosed };
 }
 
 interface Vertex {
@@ -116,7 +127,7 @@ function heavyVertices(entity: Entity): Vertex[] {
 }
 
 /** With the points of the arcs between its vertices. */
-function polyline(vertices: readonly Vertex[], flags: number): Stroke | undefined {
+function polyline(vertices: readonly Vertex[], flags: number, step: number): Stroke | undefined {
   // An arc after the last vertex leads back to the first.
   const isClosed = Number.isNaN(flags) ? Boolean(vertices.at(-1)?.bulge) || "unsaid" : Boolean(flags & CLOSED);
   const points = vertices.flatMap(({ at, bulge }, i) => {
@@ -127,8 +138,9 @@ function polyline(vertices: readonly Vertex[], flags: number): Stroke | undefine
     const beside = (1 - bulge ** 2) / (4 * bulge);
     const [dx, dy] = [to[0] - at[0], to[1] - at[1]];
     const centre: Vec2 = [(at[0] + to[0]) / 2 - dy * beside, (at[1] + to[1]) / 2 + dx * beside];
-    const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * TURN_POINTS));
-    return Array.from({ length: count }, (_, step) => turnedAround(centre, at, (angle * step) / count));
+    const round = turnPoints(Math.hypot(at[0] - centre[0], at[1] - centre[1]), step);
+    const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * round));
+    return Array.from({ length: count }, (_, k) => turnedAround(centre, at, (angle * k) / count));
   });
   return points.length ? { points, isClosed } : undefined;
 }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { outlineFromDXF } from "./dxf-outline.ts";
-import { area } from "./outline.ts";
+import { area, simplify } from "./outline.ts";
 
 type Row = string | number;
 
@@ -139,6 +139,27 @@ test("a file whose blocks would never end is refused at once", () => {
   const many = Array.from({ length: 12 }, (_, i) => block(`${i}`, ...(i ? tenfold(`${i - 1}`) : hole))).flat();
   expect(() => outlineFromDXF(dxf(...many, ...insert("11")))).toThrow("příliš složitý");
 });
+
+test.each([2, 6, 30])(
+  "a straight side ends where the round corner begins, also when simplified: radius %d mm",
+  (radius) => {
+    const [from, to] = [radius, 100 - radius];
+    const bulge = [42, Math.tan(Math.PI / 8)];
+    const sides = [
+      [10, from, 20, 0, 10, to, 20, 0, ...bulge],
+      [10, 100, 20, from, 10, 100, 20, to, ...bulge],
+      [10, to, 20, 100, 10, from, 20, 100, ...bulge],
+      [10, 0, 20, to, 10, 0, 20, from, ...bulge],
+    ];
+    const points = simplify(outlineFromDXF(dxf(...header(4), 0, "LWPOLYLINE", 70, 1, ...sides.flat())).points);
+    const lengths = points.map(([x, y], i) => {
+      const [nextX, nextY] = points[(i + 1) % points.length]!;
+      return Math.hypot(nextX - x, nextY - y);
+    });
+    const longest = lengths.sort((a, b) => b - a).slice(0, 4);
+    expect(longest.map((length) => length.toFixed(3))).toEqual(Array(4).fill((to - from).toFixed(3)));
+  },
+);
 
 /** A plate with rounded corners and a hole, as lines and arcs in any order and direction, turned, and rounded like any file. */
 function drawnPlate(random: () => number) {

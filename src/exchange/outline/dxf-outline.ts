@@ -13,7 +13,7 @@ import {
   readDXF,
 } from "./dxf-file.ts";
 import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
-import type { ImportedOutline } from "./outline.ts";
+import { CURVE_STEP, type ImportedOutline } from "./outline.ts";
 
 /** Of all lines together, also those of blocks that are inserted again and again. */
 const MOST_POINTS = 400_000;
@@ -42,10 +42,11 @@ const EXPLANATIONS = new Set([
 
 export function outlineFromDXF(text: string): ImportedOutline {
   const file = readDXF(text);
-  const drawing = drawn(file.shown, file.blocks);
-  const found = drawing.strokes.length ? foundOutline(drawing.strokes, drawing.leftOut) : hiddenOutline(file);
-  if (!found) throw new Refusal("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
   const factor = UNITS.get(file.unit);
+  const step = CURVE_STEP / (factor ?? 1);
+  const drawing = drawn(file.shown, file.blocks, step);
+  const found = drawing.strokes.length ? foundOutline(drawing.strokes, drawing.leftOut) : hiddenOutline(file, step);
+  if (!found) throw new Refusal("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
   return {
     points: factor && factor !== 1 ? found.points.map(([x, y]): Vec2 => [x * factor, y * factor]) : found.points,
     mm: true,
@@ -54,11 +55,11 @@ export function outlineFromDXF(text: string): ImportedOutline {
 }
 
 /** A file may hold nothing but blocks, or have everything on a sheet for the printer. */
-function hiddenOutline({ blocks, hidden }: DrawingFile): FoundOutline | undefined {
+function hiddenOutline({ blocks, hidden }: DrawingFile, step: number): FoundOutline | undefined {
   // A star marks what the program made for itself, such as the lines of a dimension.
   const named = [...blocks].filter(([name]) => !name.startsWith("*"));
   for (const entities of [named.flatMap(([, block]) => block.entities), hidden]) {
-    const found = foundOutline(drawn(entities, blocks).strokes);
+    const found = foundOutline(drawn(entities, blocks, step).strokes);
     if (found) return { ...found, doubt: found.doubt ?? "je z části výkresu, která není vidět" };
   }
   return undefined;
@@ -72,7 +73,7 @@ interface Drawing {
 }
 
 /** Everything where it is seen, with y downwards, as the sketch has it. */
-function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"]): Drawing {
+function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step: number): Drawing {
   const strokes: Stroke[] = [];
   const leftOut: LeftOut[] = [];
   const around = new Set<string>();
@@ -80,7 +81,7 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"]): Draw
 
   function add(entity: Entity, outer: Place): void {
     const place: Place = isMirrored(entity) ? ([x, y]) => outer([0 - x, y]) : outer;
-    const stroke = strokeOf(entity);
+    const stroke = strokeOf(entity, step);
     const points = stroke?.points.map(place) ?? [];
     size += 1 + points.length;
     if (size > MOST_POINTS || around.size > DEEPEST) {

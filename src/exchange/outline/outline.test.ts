@@ -67,7 +67,7 @@ test.each<[string, Record<string, number>, number[][]]>([
 test("a rectangle is round at all four corners", () => {
   const lengths: Record<string, number> = { width: 30, height: 10, rx: 3 };
   const [rect] = strokesOf(pathOf("rect", (name) => lengths[name] ?? 0)) ?? [];
-  expect(area(rect?.points ?? [])).toBeCloseTo(300 - (4 - Math.PI) * 9, 1);
+  expect(area(rect?.points ?? [])).toBeCloseTo(300 - (4 - Math.PI) * 9, 0);
 });
 
 test("each part of a path is a shape of its own, and a damaged one is no shape at all", () => {

@@ -21,6 +21,11 @@ export function area(points: readonly Vec2[]): number {
 }
 
 const FINEST = 0.01;
+/**
+ * How far beside a straight side the next point of a curve that leaves it has to lie (mm): with closer points the corner
+ * between the two would be simplified away, and the side would be a little longer than it was drawn.
+ */
+export const CURVE_STEP = 3 * FINEST;
 const COARSER = 1.6;
 const TRIES = 30;
 

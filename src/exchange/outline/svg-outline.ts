@@ -2,7 +2,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
-import { area, type ImportedOutline } from "./outline.ts";
+import { area, CURVE_STEP, type ImportedOutline } from "./outline.ts";
 import { pathOf, strokesOf } from "./svg-path.ts";
 import { LETTERS, withPicture } from "./svg-picture.ts";
 
@@ -57,7 +57,7 @@ function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape
     // Programs draw invisible frames around what they export.
     if (!place || paint.visibility !== "visible" || !(isFilled || paint.stroke !== "none")) continue;
     const matrix = toUnit.multiply(place);
-    const drawn = strokesOf(dataOf(shape));
+    const drawn = strokesOf(dataOf(shape), CURVE_STEP / Math.sqrt(Math.abs(determinant(matrix))));
     if (!drawn) yield { shape, paint };
     for (const { points, isClosed } of drawn ?? []) {
       // Colour fills a shape as if it were closed.
@@ -85,9 +85,11 @@ const SHAPES = "path, polygon, polyline, line, rect, circle, ellipse, image";
 const WHOLE_PAGE = 0.999;
 const LIGHT = 220;
 
-function pageArea({ viewBox, clientWidth, clientHeight }: SVGSVGElement, { a, b, c, d }: DOMMatrix): number {
+const determinant = ({ a, b, c, d }: DOMMatrix): number => a * d - b * c;
+
+function pageArea({ viewBox, clientWidth, clientHeight }: SVGSVGElement, unit: DOMMatrix): number {
   const { width, height } = viewBox.baseVal?.width ? viewBox.baseVal : { width: clientWidth, height: clientHeight };
-  return Math.abs(a * d - b * c) * width * height;
+  return Math.abs(determinant(unit)) * width * height;
 }
 
 /** What could be the paper of a drawing, when it covers the page: it is as large whatever the page is, or only light. */

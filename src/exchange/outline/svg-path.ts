@@ -2,6 +2,7 @@
 import { SVGPathData } from "svg-pathdata";
 import type { Vec2 } from "../../core/model/types.ts";
 import type { Stroke } from "./found-outline.ts";
+import { CURVE_STEP } from "./outline.ts";
 
 /** A line, rectangle, circle or ellipse as the data of a path; empty when its size makes no sense. */
 export function pathOf(shape: string, length: (name: string) => number): string {
@@ -22,11 +23,14 @@ export function pathOf(shape: string, length: (name: string) => number): string 
   return `M${x + rx} ${y}h${across}${corner(rx, ry)}v${down}${corner(-rx, ry)}h${-across}${corner(-rx, -ry)}v${-down}${corner(rx, -ry)}z`;
 }
 
-/** The points of a curve between two others. */
-const CURVE_POINTS = 24;
+/** The most pieces of a curve between two points. */
+const FINE = 64;
 
-/** Each subpath is a shape of its own: the hole of a plate is no part of its outline. Nothing for damaged data. */
-export function strokesOf(path: string): Stroke[] | undefined {
+/**
+ * Each subpath is a shape of its own: the hole of a plate is no part of its outline. Nothing for damaged data.
+ * The step is how far from the tangent at a point of a curve the next one may lie.
+ */
+export function strokesOf(path: string, step = CURVE_STEP): Stroke[] | undefined {
   const strokes: { points: Vec2[]; isClosed: boolean }[] = [];
   const commands = commandsOf(path);
   if (!commands) return undefined;
@@ -42,8 +46,13 @@ export function strokesOf(path: string): Stroke[] | undefined {
       strokes.push({ points: [stroke.points[0]!], isClosed: false });
     } else if (command.type === SVGPathData.CURVE_TO) {
       const { x1, y1, x2, y2, x, y } = command;
-      for (let i = 1; i <= CURVE_POINTS; i++) {
-        const t = i / CURVE_POINTS;
+      const bend = Math.max(
+        Math.hypot(from[0] - 2 * x1 + x2, from[1] - 2 * y1 + y2),
+        Math.hypot(x1 - 2 * x2 + x, y1 - 2 * y2 + y),
+      );
+      const count = Math.min(FINE, Math.max(4, Math.ceil(Math.sqrt((3 * bend) / step))));
+      for (let i = 1; i <= count; i++) {
+        const t = i / count;
         const [a, b, c, d] = [(1 - t) ** 3, 3 * (1 - t) ** 2 * t, 3 * (1 - t) * t ** 2, t ** 3];
         stroke.points.push([a * from[0] + b * x1 + c * x2 + d * x, a * from[1] + b * y1 + c * y2 + d * y]);
       }
