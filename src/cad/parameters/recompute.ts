@@ -23,8 +23,8 @@ export interface RebuildingEditor {
 }
 
 /**
- * All parts change in one step, as parts that fit together must not be undone one by one. Whoever stops the kernel means all parts: `signal` keeps it
- * from the next one.
+ * All parts change in one step, as parts that fit together must not be undone one by one. Whoever stops the kernel means
+ * all of them: `signal` keeps it from the next one.
  */
 export async function recompute(editor: RebuildingEditor, signal?: AbortSignal): Promise<Recomputed> {
   const made: Body[] = [];
