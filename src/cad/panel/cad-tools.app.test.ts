@@ -51,6 +51,10 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await expect(steps(page).nth(0)).toHaveText("Válec 50 × 40 × 40 mm");
   await add(page, "🔢 Parametry");
   await expect(page.locator(".param-value")).toHaveValue("25");
+  await page.locator(".param-value").fill("40");
+  await page.keyboard.press("Escape");
+  await add(page, "🔢 Parametry");
+  await expect(page.locator(".param-value")).toHaveValue("40");
 });
 
 test("a face and an edge are picked with a finger, and the edge is rounded after a look at the preview", async ({

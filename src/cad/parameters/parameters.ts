@@ -30,6 +30,9 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
   const rows = byId("params-list");
   const info = byId("params-info");
   let recomputing = new AbortController();
+  /** What the rows were made from, and whether they were left by Escape: one press too many must not cost them. */
+  let shown: { readonly project: string; readonly stored: readonly ProjectParameter[] | undefined } | undefined;
+  let isLeft = false;
 
   function addRow({ name, value }: ProjectParameter): HTMLInputElement {
     const made = byId("params-row", HTMLTemplateElement).content.cloneNode(true) as DocumentFragment;
@@ -49,9 +52,14 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
       return;
     }
     info.textContent = "";
-    rows.replaceChildren();
-    const { parameters } = project.document;
-    for (const parameter of parameters?.length ? parameters : [FIRST]) addRow(parameter);
+    const { parameters: stored } = project.document;
+    const isSame = shown?.project === project.id && shown.stored === stored;
+    if (!isLeft || !isSame) {
+      rows.replaceChildren();
+      for (const parameter of stored?.length ? stored : [FIRST]) addRow(parameter);
+    }
+    shown = { project: project.id, stored };
+    isLeft = false;
     box.showModal();
   }
 
@@ -87,6 +95,9 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
   byId("params-form", HTMLFormElement).onsubmit = (event) => {
     event.preventDefault();
     void save();
+  };
+  box.oncancel = () => {
+    isLeft = true;
   };
   // Before the button itself, which ends the part that is being computed.
   box.addEventListener("click", stopAll, { capture: true });

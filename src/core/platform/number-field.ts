@@ -136,7 +136,7 @@ function refuse(event: Event, field: HTMLInputElement): void {
 
 /** A button that is pressed straight from such a field was meant for the new value, and must not act on the old one. */
 function dropAfterRefusal(event: MouseEvent): void {
-  if (!hasRefused) return;
+  if (!hasRefused || !(event.target instanceof Element && event.target.closest("button"))) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
