@@ -55,13 +55,14 @@ export const DEFAULT_PROFILE: WorkshopProfile = {
 const SUPPLIER = ["shopAddress", "shopId"] as const;
 const RATES = ["laborHour", "shipping", "minPrice", "vatRate", "validDays"] as const;
 
-/** What of a stored or restored profile has the right form; the rest stays as it was. */
+/** What of a stored or restored profile has the right form. What a later version of the app has added comes along. */
 export function soundProfile(fields: Fields): Partial<WorkshopProfile> {
   const isSound = ([key, value]: [string, unknown]) => {
     if (key === "currency" || key === "firstCurrency") return value === "CZK" || value === "EUR";
     if (key === "genericPrices") return isRecord(value) && Object.values(value).every(Number.isFinite);
     if (SUPPLIER.some((name) => name === key)) return typeof value === "string";
     const usual = RATES.some((rate) => rate === key) ? 0 : DEFAULT_PROFILE[key as keyof WorkshopProfile];
+    if (usual === undefined) return true;
     return typeof value === typeof usual && (typeof value !== "number" || Number.isFinite(value));
   };
   return Object.fromEntries(Object.entries(fields).filter(isSound));

@@ -4,7 +4,7 @@ import { addCapturedPrint, getAllCapturedPrints } from "./captured/captured-prin
 import { inQuietHours, loadNotifPrefs } from "./notifications/notifications.ts";
 import { dryingReminder } from "./notifications/reminders.ts";
 import { catalogSpeed } from "./printers/printer-entry.ts";
-import { adoptSupplier, DEFAULT_PROFILE, loadProfile, withPatch } from "./profile.ts";
+import { adoptSupplier, DEFAULT_PROFILE, loadProfile, saveProfileStorage, soundProfile, withPatch } from "./profile.ts";
 
 const stored = new Map<string, string>();
 vi.stubGlobal("localStorage", {
@@ -21,6 +21,10 @@ test("the profile keeps fields that it doesn't know, and takes over the first ve
   expect(loadProfile()).toMatchObject({ kwh: 6.5, labor: 0, minQty: 1, currency: "CZK" });
   stored.set("trelmo-print-profile", '{"vatRate": 21, "shopName": "Dílna"}');
   expect(loadProfile()).toMatchObject({ vatRate: 21, shopName: "Dílna", kwh: 0, minQty: 1 });
+  stored.set("trelmo-print-profile", JSON.stringify({ ...DEFAULT_PROFILE, later: [1] }));
+  saveProfileStorage({ ...loadProfile(), note: "Děkujeme" }, loadProfile());
+  saveProfileStorage({ ...DEFAULT_PROFILE, ...soundProfile({ note: "Ze zálohy", later: [2] }) });
+  expect(JSON.parse(stored.get("trelmo-print-profile") ?? "")).toMatchObject({ later: [2], note: "Ze zálohy" });
   stored.set("trelmo-print-profile", "{");
   expect(loadProfile()).toMatchObject({ kwh: 0, shopName: "" });
 });
