@@ -52,6 +52,7 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await add(page, "🔢 Parametry");
   await expect(page.locator(".param-value")).toHaveValue("25");
   await page.locator(".param-value").fill("40");
+  await page.keyboard.press("Tab");
   await page.keyboard.press("Escape");
   await add(page, "🔢 Parametry");
   await expect(page.locator(".param-value")).toHaveValue("40");

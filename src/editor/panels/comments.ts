@@ -151,13 +151,17 @@ export function setupComments({ editor, getProject, saveComments, getUser, toast
 function askForText(): Promise<string> {
   const box = dialog("comment-dialog");
   const field = byId("comment-text", HTMLTextAreaElement);
-  field.value = "";
   // A dialog that is left with Escape keeps the answer of the time before.
   box.returnValue = "";
   box.showModal();
-  field.focus();
+  // What was left with Escape is still there, and typing writes over it.
+  field.select();
   return new Promise((answer) => {
-    box.onclose = () => answer(box.returnValue === "ok" ? field.value.trim() : "");
+    box.onclose = () => {
+      const isGiven = box.returnValue === "ok";
+      answer(isGiven ? field.value.trim() : "");
+      if (isGiven) field.value = "";
+    };
   });
 }
 
