@@ -3,23 +3,22 @@
  * through, nothing else may change the part, and nobody leaves it half done.
  */
 import { byId } from "../core/platform/elements.ts";
+import { followSight, isInSight } from "../core/platform/in-sight.ts";
 
 const WAYS_OUT = "[data-nav], #workspace-back, .brand, #project-title, #header-export";
 const TOOLS = ["workshop-left-tools", "mobile-toolbar", "pc-left", "pc-right", "pc-pickbar"];
-
-export const isEdgeTaskOpen = (): boolean => document.body.classList.contains("edge-task-open");
 
 export function guardEdgeTask(): void {
   document.addEventListener(
     "click",
     (event) => {
-      if (!isEdgeTaskOpen() || !(event.target as Element).closest(WAYS_OUT)) return;
+      if (!isInSight("edgeTask") || !(event.target as Element).closest(WAYS_OUT)) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },
     { capture: true },
   );
-  new MutationObserver(() => {
-    for (const id of TOOLS) byId(id).inert = isEdgeTaskOpen();
-  }).observe(document.body, { attributeFilter: ["class"] });
+  followSight(() => {
+    for (const id of TOOLS) byId(id).inert = isInSight("edgeTask");
+  });
 }

@@ -1,6 +1,7 @@
 /** Keys of the editor that nobody can change; a PC's workspace has more, which come first. */
 import type { CommandName } from "../core/platform/command-table.ts";
 import { isPossible, runCommand } from "../core/platform/commands.ts";
+import { isInSight } from "../core/platform/in-sight.ts";
 import { isTyping, keysOf } from "../core/platform/keys.ts";
 
 /** `mod` is Ctrl or Command. */
@@ -20,7 +21,7 @@ const KEYS = new Map<string, CommandName>([
 export function setupEditorKeys(): void {
   document.addEventListener("keydown", (event) => {
     const command = KEYS.get(keysOf(event));
-    const isHere = document.body.classList.contains("workspace-editor") && !document.querySelector("dialog[open]");
+    const isHere = isInSight("design") && !document.querySelector("dialog[open]");
     if (!command || !isHere || isTyping(event)) return;
     // Without a step to take back, the browser would take back letters of a field.
     event.preventDefault();

@@ -4,6 +4,7 @@
  */
 import "./mobile-editor.css";
 import { button, byId } from "../core/platform/elements.ts";
+import { setInSight } from "../core/platform/in-sight.ts";
 import { on } from "../core/platform/page-events.ts";
 import type { Editor } from "../editor/editor-interface.ts";
 import { guardEdgeTask } from "./edge-task.ts";
@@ -44,7 +45,8 @@ export function setupMobileEditor(editor: Editor): void {
   function follow(): void {
     const { classList } = document.body;
     const isVisible = !byId("editor-screen").hidden && !byId("editor-content").hidden;
-    for (const name of ["workspace-editor", "selection-workspace"]) classList.toggle(name, isVisible);
+    setInSight("design", isVisible);
+    classList.toggle("selection-workspace", isVisible);
     classList.toggle("mobile-editor", isVisible && compact.matches);
     if (isVisible && !isActive) {
       railHasOpened = false;

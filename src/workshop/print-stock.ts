@@ -3,7 +3,7 @@ import "./workshop.css";
 import { EXTRAS } from "../core/model/record-joins.ts";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
-import { markTabs } from "../core/platform/tabs.ts";
+import { defineTabs, markTabs } from "../core/platform/tabs.ts";
 import type { PrinterCatalogEntry, ReadSlicerFile } from "../printing/printing-interface.ts";
 import { setupWorkshopBackup } from "./backup/backup.ts";
 import { setupCapturedPrints } from "./captured/captured-list.ts";
@@ -61,6 +61,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   const addQuoteActions = setupQuoteLists(workshop);
   workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
 
+  defineTabs("stock", openTab);
   onPressAll("[data-print-tab]", ({ dataset }) => openTab(dataset.printTab ?? ""));
   onPressAll("[data-jump-tab]", ({ dataset }) => openTab(dataset.jumpTab ?? ""));
   onPressAll("[data-add-spool]", addSpool.open);

@@ -4,6 +4,7 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, CadResult, RecipeNode } from "../../core/model/types.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { setInSight } from "../../core/platform/in-sight.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { edgeLimit, edgeReference } from "./exact-steps.ts";
@@ -76,7 +77,7 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     byId("cad-selected-edges").textContent = `Vybráno hran: ${part.edges.length} · Rozsah: ${range}`;
     panel.showError("");
     isOpen = true;
-    document.body.classList.add("edge-task-open");
+    setInSight("edgeTask", true);
     box.show();
     // On a phone the keyboard would hide the model.
     if (hasMouse()) size.select();
@@ -88,7 +89,7 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     if (!isOpen) return;
     isOpen = false;
     box.close();
-    document.body.classList.remove("edge-task-open");
+    setInSight("edgeTask", false);
     dropPreview({ restore: true });
   }
 

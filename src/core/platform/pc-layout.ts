@@ -1,3 +1,4 @@
+import { isInSight } from "./in-sight.ts";
 import { nativeHost } from "./native-host.ts";
 
 /** Keeps the class `pc` on the page while it has the room and the pointer of a PC, outside the Android app. */
@@ -17,4 +18,4 @@ export const hasMouse = (): boolean => document.documentElement.classList.contai
 export const isPcShell = (): boolean => document.body.classList.contains("pc-shell");
 
 /** Whether an open project is being edited in the PC workspace. */
-export const isPcEditor = (): boolean => isPcShell() && document.body.classList.contains("workspace-editor");
+export const isPcEditor = (): boolean => isPcShell() && isInSight("design");

@@ -4,11 +4,20 @@
 export function markTabs<Tab extends HTMLElement>(tabs: Iterable<Tab>, isChosen: (tab: Tab) => boolean): void {
   for (const tab of tabs) {
     const chosen = isChosen(tab);
-    tab.ariaSelected = tab.ariaPressed = String(chosen);
+    tab.ariaSelected = String(chosen);
     tab.tabIndex = chosen ? 0 : -1;
     tab.classList.toggle("active", chosen);
   }
 }
+
+/** How a screen shows one of its tabs; the name may be one that it doesn't have. */
+const screens = new Map<string, (tab: string) => void>();
+
+export function defineTabs(screen: string, show: (tab: string) => void): void {
+  screens.set(screen, show);
+}
+
+export const showTab = (screen: string, tab: string): void => screens.get(screen)?.(tab);
 
 const STEPS = new Map([
   ["ArrowRight", 1],

@@ -1,6 +1,7 @@
 /** The controls that lead from screen to screen. */
 import { define } from "../platform/commands.ts";
 import { on } from "../platform/page-events.ts";
+import { showTab } from "../platform/tabs.ts";
 import type { Session } from "../session/session.ts";
 import type { NameDialog } from "./name-dialog.ts";
 
@@ -38,14 +39,8 @@ export function setupNavigation(session: Session, names: NameDialog): void {
   on("trelmo:show-settings", (tab) => void openSection(session, "settings", tab || "quotes"));
 }
 
-/** Shows a screen and one of its tabs. A settings tab that doesn't exist gives way to the account's. */
+/** Shows a screen and one of its tabs. */
 export async function openSection(session: Session, screen: string, tab?: string): Promise<void> {
   await session.visit(screen);
-  if (!tab || session.screen() !== screen) return;
-  const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
-  if (screen === "stock") press(`[data-print-tab="${tab}"]`);
-  if (screen !== "settings") return;
-  const tabs = [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")];
-  const named = (name: string) => tabs.find(({ dataset }) => dataset.settingsTab === name);
-  (named(tab) ?? named("sync"))?.click();
+  if (tab && session.screen() === screen) showTab(screen, tab);
 }

@@ -4,7 +4,7 @@ import { byId, dialog, input } from "../platform/elements.ts";
 import { readSetting, writeSetting } from "../platform/key-value.ts";
 import { on, raise } from "../platform/page-events.ts";
 import { APP_VERSION } from "../platform/release.ts";
-import { markTabs } from "../platform/tabs.ts";
+import { defineTabs, markTabs } from "../platform/tabs.ts";
 import type { Session } from "../session/session.ts";
 
 const REDUCED_MOTION = "trelmo-reduced-motion";
@@ -33,6 +33,10 @@ export function setupSettingsScreen({ session, applySettings }: SettingsScreenHo
 
   for (const tab of tabs()) tab.onclick = () => showSettingsTab(tab.dataset.settingsTab);
   showSettingsTab("printers");
+  // An account is what an unknown name most often meant.
+  defineTabs("settings", (wanted) =>
+    showSettingsTab([...tabs()].some(({ dataset }) => dataset.settingsTab === wanted) ? wanted : "sync"),
+  );
   byId("open-privacy-dialog").onclick = () => dialog("privacy-dialog").showModal();
   byId("open-terms-dialog").onclick = () => dialog("terms-dialog").showModal();
   byId("app-version").textContent = APP_VERSION;

@@ -3,6 +3,7 @@ import "./lessons.css";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
+import { isInSight } from "../../core/platform/in-sight.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
@@ -117,7 +118,7 @@ function readState({ editor, historySteps }: LessonsHost): LessonState {
   const bodies = editor.available ? editor.bodiesSnapshot() : [];
   const selected = bodies.find(({ id }) => editor.available && id === editor.selectedId());
   return {
-    editor: document.body.classList.contains("workspace-editor"),
+    editor: isInSight("design"),
     bodies: bodies.length,
     maxHeight: Math.max(0, ...bodies.map(({ size }) => size[1])),
     history: selected?.type === "cad" ? historySteps(selected.cad.root).map(({ node }) => node) : [],

@@ -25,7 +25,7 @@ test("the guide is found by its words, speaks to mouse or finger, and leads to w
   await search.fill("SEMAFOR skladu");
   await expect(cards(page)).toHaveCount(1);
   await page.getByRole("button", { name: "Otevřít Sklad a Tisk" }).click();
-  await expect(page.locator("[data-print-tab=spools]")).toHaveAttribute("aria-pressed", "true");
+  await expect(page.locator("[data-print-tab=spools]")).toHaveAttribute("aria-selected", "true");
 });
 
 test("a demonstration can be stopped, and another one begins to play", async ({ page }) => {

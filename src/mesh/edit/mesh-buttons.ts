@@ -1,4 +1,4 @@
-/** The buttons and keys of the mesh editor: what each needs and what it does. */
+/** What the mesh editor can do, each thing once: its button, its key, what it needs and what it does. */
 import { compact, extrudeFaces, faceNormal, type SelectionMode, transformVerts } from "../../core/geometry/mesh-ops.ts";
 import { add, length, mean, scaled, sum, unit } from "../../core/geometry/vectors.ts";
 import type { Vec3 } from "../../core/model/types.ts";
@@ -20,17 +20,44 @@ interface ButtonsHost extends TransformHost {
 }
 
 const TOGGLES = { multi: "mesh-edit-multi", move: "mesh-edit-move" };
+type Toggle = keyof typeof TOGGLES;
+
+/** `mod` is Ctrl or Command. */
+const KEYS = new Map([
+  ["vert", "1"],
+  ["edge", "2"],
+  ["face", "3"],
+  ["move", "g"],
+  ["rotate", "r"],
+  ["scale", "s"],
+  ["inset", "i"],
+  ["bevel", "b"],
+  ["delete", "delete"],
+]);
+
+interface Command {
+  readonly target: HTMLButtonElement;
+  isPossible(): boolean;
+  act(): void;
+}
 /** In degrees. */
 const TURN = 15;
 
 export function setupMeshButtons(host: ButtonsHost, signal: AbortSignal) {
   const { edited, modal, hand, change, showSelection, rebuild } = host;
-  const needs = new Map<HTMLButtonElement, Need>();
+  const commands: Command[] = [];
+  const byKey = new Map<string, Command>();
+  const on: Record<Toggle, boolean> = { multi: false, move: false };
 
-  function command(target: HTMLButtonElement, need: Need, act: () => void) {
-    needs.set(target, need);
+  function command(target: HTMLButtonElement, need: Need | (() => boolean), act: () => void, ...keys: string[]) {
+    const isPossible = typeof need === "function" ? need : () => isMet(need, edited);
+    const own = { target, isPossible, act };
+    commands.push(own);
+    for (const key of keys) byKey.set(key, own);
     target.addEventListener("click", act, { signal });
   }
+  /** The key of a command by its name, if it has one. */
+  const keyOf = (name: string) => [KEYS.get(name) ?? []].flat();
 
   /** Moves the selected vertices in one step. */
   function step(moveAround: (pivot: Vec3) => Move) {
@@ -69,20 +96,24 @@ export function setupMeshButtons(host: ButtonsHost, signal: AbortSignal) {
   }
 
   for (const choice of buttonsWith("mode")) {
-    command(choice, "nothing", () => select(() => edited.setMode(choice.dataset.meshMode as SelectionMode)));
+    const mode = choice.dataset.meshMode as SelectionMode;
+    command(choice, "nothing", () => select(() => edited.setMode(mode)), ...keyOf(mode));
   }
   for (const tool of buttonsWith("modal")) {
-    command(tool, "something", () => {
-      if (!hand.isDragging()) modal.start(tool.dataset.meshModal as TransformKind);
-    });
+    const kind = tool.dataset.meshModal as TransformKind;
+    const start = () => {
+      if (!hand.isDragging()) modal.start(kind);
+    };
+    command(tool, "something", start, ...keyOf(kind));
   }
-  command(button("mesh-edit-extrude-move"), "faces", extrudeAndMove);
+  command(button("mesh-edit-extrude-move"), "faces", extrudeAndMove, "e");
   for (const [name, { needs, done, act }] of Object.entries(OPERATIONS)) {
-    command(button(`mesh-edit-${name}`), needs, () => {
+    const operate = () => {
       const amount = input("mesh-edit-amount").valueAsNumber || 0;
       const bevelWidth = input("mesh-edit-bevel-width").valueAsNumber || 0;
       change((state) => act(state, { amount, bevelWidth }), done);
-    });
+    };
+    command(button(`mesh-edit-${name}`), needs, operate, ...keyOf(name));
   }
   for (const nudge of buttonsWith("nudge")) {
     const [axis, sign] = [...(nudge.dataset.meshNudge ?? "")] as [AxisName, string];
@@ -99,13 +130,16 @@ export function setupMeshButtons(host: ButtonsHost, signal: AbortSignal) {
     const axis = AXES[turn.dataset.meshRotate as AxisName];
     command(turn, "something", () => step((pivot) => turnedAbout(pivot, axis, TURN)));
   }
-  command(button("mesh-edit-all"), "nothing", () => select(() => edited.selectAll()));
-  command(button("mesh-edit-none"), "nothing", () => select(() => edited.select({ selection: [] })));
-  for (const id of Object.values(TOGGLES)) {
+  const selectAll = () => select(() => edited.selectAll());
+  const selectNone = () => select(() => edited.select({ selection: [] }));
+  command(button("mesh-edit-all"), "nothing", selectAll);
+  command(button("mesh-edit-none"), "nothing", selectNone);
+  for (const [name, id] of Object.entries(TOGGLES) as [Toggle, string][]) {
     const toggle = button(id);
     toggle.ariaPressed = "false";
     command(toggle, "nothing", () => {
-      toggle.ariaPressed = String(toggle.ariaPressed !== "true");
+      on[name] = !on[name];
+      toggle.ariaPressed = String(on[name]);
     });
   }
   const hasMouse = document.documentElement.classList.contains("pc");
@@ -113,16 +147,28 @@ export function setupMeshButtons(host: ButtonsHost, signal: AbortSignal) {
   button(TOGGLES.move).title = hasMouse
     ? "Zapni a pak chyť výběr levým tlačítkem a táhni (stejné jako klávesa G)"
     : "Tažením prstem posouváš výběr";
-  button("mesh-edit-undo").addEventListener("click", () => travel(() => edited.undo()), { signal });
-  button("mesh-edit-redo").addEventListener("click", () => travel(() => edited.redo()), { signal });
+  const undo = () => travel(() => edited.undo());
+  const redo = () => travel(() => edited.redo());
+  command(button("mesh-edit-undo"), () => edited.canUndo, undo, "mod+z");
+  command(button("mesh-edit-redo"), () => edited.canRedo, redo, "mod+shift+z", "mod+y");
 
   return {
-    isOn: (toggle: keyof typeof TOGGLES) => button(TOGGLES[toggle]).ariaPressed === "true",
+    isOn: (toggle: Toggle) => on[toggle],
+    /** Does what the key stands for; false of a key without a meaning. */
+    press(keys: string): boolean {
+      if (keys === "a") {
+        if (edited.selection.size) selectNone();
+        else selectAll();
+        return true;
+      }
+      const command = byKey.get(keys);
+      // A drag can be given up, and nothing else.
+      if (command?.isPossible() && (!hand.isDragging() || keys === "mod+z")) command.act();
+      return command !== undefined;
+    },
     refresh() {
-      for (const [target, need] of needs) target.disabled = !isMet(need, edited);
+      for (const { target, isPossible } of commands) target.disabled = !isPossible();
       for (const choice of buttonsWith("mode")) choice.ariaPressed = String(choice.dataset.meshMode === edited.mode);
-      button("mesh-edit-undo").disabled = !edited.canUndo;
-      button("mesh-edit-redo").disabled = !edited.canRedo;
     },
   };
 }

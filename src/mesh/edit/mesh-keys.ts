@@ -1,33 +1,18 @@
-/** The keys of the mesh editor. Outside a transform each presses a button, so that the button's own conditions apply. */
+/** The keys of the mesh editor: those of a transform while it runs, and those of its commands otherwise. */
 import { byId } from "../../core/platform/elements.ts";
 import { isTyping, keysOf, typedKey } from "../../core/platform/keys.ts";
-import type { EditedMesh } from "./edited-mesh.ts";
 import type { ModalTransform } from "./modal-transform.ts";
 import { AXES, type AxisName } from "./transform-rules.ts";
 import type { ViewHand } from "./view-hand.ts";
 
-const BUTTONS = new Map([
-  ["mod+z", "#mesh-edit-undo"],
-  ["mod+shift+z", "#mesh-edit-redo"],
-  ["1", '[data-mesh-mode="vert"]'],
-  ["2", '[data-mesh-mode="edge"]'],
-  ["3", '[data-mesh-mode="face"]'],
-  ["g", '[data-mesh-modal="move"]'],
-  ["r", '[data-mesh-modal="rotate"]'],
-  ["s", '[data-mesh-modal="scale"]'],
-  ["e", "#mesh-edit-extrude-move"],
-  ["i", "#mesh-edit-inset"],
-  ["b", "#mesh-edit-bevel"],
-  ["delete", "#mesh-edit-delete"],
-]);
-
 interface KeysHost {
-  readonly edited: EditedMesh;
   readonly modal: ModalTransform;
   readonly hand: ViewHand;
+  /** Does what a key stands for; false of a key without a meaning. */
+  run(keys: string): boolean;
 }
 
-export function setupMeshKeys({ edited, modal, hand }: KeysHost, signal: AbortSignal): void {
+export function setupMeshKeys({ modal, hand, run }: KeysHost, signal: AbortSignal): void {
   const box = byId("mesh-edit-dialog");
 
   function duringTransform(event: KeyboardEvent) {
@@ -47,12 +32,7 @@ export function setupMeshKeys({ edited, modal, hand }: KeysHost, signal: AbortSi
     if (isTyping(event)) return;
     const keys = keysOf(event);
     if (hand.isDragging() && keys in AXES) hand.lockAxis(keys as AxisName);
-    else {
-      const all = edited.selection.size ? "#mesh-edit-none" : "#mesh-edit-all";
-      const target = box.querySelector<HTMLButtonElement>((keys === "a" ? all : BUTTONS.get(keys)) ?? ":not(*)");
-      if (!target || (hand.isDragging() && keys !== "mod+z")) return;
-      target.click();
-    }
+    else if (!run(keys)) return;
     event.preventDefault();
   }
 

@@ -70,7 +70,7 @@ export function createWorkspace({ part, mesh, mode, toast }: Opening): MeshWorks
   );
   const buttons = setupMeshButtons({ ...transforms, modal, hand, showSelection, change, cancelTransform }, signal);
 
-  setupMeshKeys({ edited, modal, hand }, signal);
+  setupMeshKeys({ modal, hand, run: buttons.press }, signal);
 
   /** After any change of the faces. */
   function rebuild() {

@@ -12,7 +12,10 @@ import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
 import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
 import { radiusRange } from "./stroke-rules.ts";
 
-const BRUSH_HELP = "1 prst = štětec · 2 prsty kdykoli = otáčení a zoom.";
+const brushHelp = () =>
+  hasMouse()
+    ? "Levé tlačítko = štětec · pravé = otáčení · kolečko = zoom."
+    : "1 prst = štětec · 2 prsty kdykoli = otáčení a zoom.";
 const HELP: Partial<Record<HandTool, string>> = {
   grab: "Chytni místo na modelu a táhni — vytáhne křídlo, příď nebo tvar v prostoru.",
   trim: "Táhni přímku přes model — část nad/vpravo od čáry se na rovno seřízne.",
@@ -94,7 +97,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
     if (!workspace || workspace.isSculpting()) return;
     workspace.setTool(tool);
     for (const each of tools) each.ariaPressed = String(each.dataset.sculptTool === tool);
-    byId("sculpt-help").textContent = HELP[tool] ?? BRUSH_HELP;
+    byId("sculpt-help").textContent = HELP[tool] ?? brushHelp();
   }
 
   function setRadius(extent: number) {
@@ -126,8 +129,10 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
   };
   look.onchange = () => workspace?.setLook(look.value);
   button("sculpt-tool-toggle").onclick = () => showSettings(Boolean(settings.hidden));
-  button("sculpt-undo").onclick = () => tryTo(({ undo }) => undo());
-  button("sculpt-redo").onclick = () => tryTo(({ redo }) => redo());
+  const undo = () => tryTo((opened) => opened.undo());
+  const redo = () => tryTo((opened) => opened.redo());
+  button("sculpt-undo").onclick = undo;
+  button("sculpt-redo").onclick = redo;
   button("sculpt-subdivide").onclick = () =>
     tryTo(({ refine, triangles }) => {
       refine();
@@ -141,12 +146,13 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
   button("sculpt-cancel").onclick = close;
   box.onkeydown = (event) => {
     const step = new Map([
-      ["mod+z", "sculpt-undo"],
-      ["mod+shift+z", "sculpt-redo"],
+      ["mod+z", undo],
+      ["mod+shift+z", redo],
+      ["mod+y", redo],
     ]).get(keysOf(event));
     if (!step) return;
     event.preventDefault();
-    button(step).click();
+    step();
   };
   // However it was closed, nothing of it stays behind.
   box.onclose = () => {

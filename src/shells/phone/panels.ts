@@ -1,8 +1,8 @@
 /** What is open around the model: the sheet with one group of controls, the bars below, the rail at the left. */
 import { commandsChanged } from "../../core/platform/commands.ts";
 import { button, byId } from "../../core/platform/elements.ts";
+import { isInSight } from "../../core/platform/in-sight.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
-import { isEdgeTaskOpen } from "../edge-task.ts";
 
 type Panel = "create" | "select" | "objects" | "edit";
 
@@ -38,7 +38,7 @@ export function setupPanels(changed: () => void): Panels {
   const isOpen = { sheet: false, bars: false, rail: false };
 
   function set(layer: Layer, open: boolean): void {
-    if (open && layer === "sheet" && isEdgeTaskOpen()) return;
+    if (open && layer === "sheet" && isInSight("edgeTask")) return;
     isOpen[layer] = open;
     if (layer === "sheet" && open) isOpen.bars = true;
     if (layer === "bars" && !open) isOpen.sheet = false;
@@ -46,7 +46,7 @@ export function setupPanels(changed: () => void): Panels {
   }
 
   function show(next: Panel, open = true): void {
-    if (open && isEdgeTaskOpen()) return;
+    if (open && isInSight("edgeTask")) return;
     panel = next;
     set("sheet", open);
     // Scrolling lays the page out, which a selection with a closed sheet need not wait for.
@@ -87,7 +87,7 @@ export function setupPanels(changed: () => void): Panels {
     button(id).onclick = () => set(layer, !isOpen[layer]);
   }
   document.addEventListener("keydown", ({ key }) => {
-    const isHere = document.body.classList.contains("workspace-editor") && !isPcShell();
+    const isHere = isInSight("design") && !isPcShell();
     if (key !== "Escape" || !isHere || document.querySelector("dialog[open], :popover-open")) return;
     const layer = LAYERS.find((name) => isOpen[name]);
     if (!layer) return;

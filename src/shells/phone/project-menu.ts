@@ -1,12 +1,12 @@
 /** The project menu of the header. */
 import { byId } from "../../core/platform/elements.ts";
-import { isEdgeTaskOpen } from "../edge-task.ts";
+import { isInSight } from "../../core/platform/in-sight.ts";
 import type { Panels } from "./panels.ts";
 
 export function setupProjectMenu(panels: Panels): void {
   const menu = byId("workspace-project-actions");
   menu.addEventListener("beforetoggle", (event) => {
-    if (event.newState === "open" && isEdgeTaskOpen()) event.preventDefault();
+    if (event.newState === "open" && isInSight("edgeTask")) event.preventDefault();
   });
   menu.addEventListener("toggle", ({ newState }) => {
     const isOpen = newState === "open";
