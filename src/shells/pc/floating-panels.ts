@@ -1,5 +1,7 @@
 /** Menus and popovers over the PC workspace: one at a time, gone with the next press beside it. */
 
+/** Who works with the keyboard goes on in what a key has opened. */
+let isByKey = false;
 let open: { readonly panel: HTMLElement; readonly toggle: HTMLElement | undefined } | undefined;
 
 /** Shows the panel and closes whatever else floats; `toggle` is the control that it belongs to. */
@@ -8,7 +10,13 @@ export function openFloating(panel: HTMLElement, toggle?: HTMLElement): void {
   open = { panel, toggle };
   panel.hidden = false;
   if (toggle) toggle.ariaExpanded = "true";
+  if (isByKey) controlsOf(panel)[0]?.focus();
 }
+
+const controlsOf = (panel: HTMLElement) =>
+  [...panel.querySelectorAll<HTMLElement>("button:enabled, summary, input:enabled")].filter((control) =>
+    control.checkVisibility(),
+  );
 
 export function closeFloating(): void {
   if (!open) return;
@@ -27,8 +35,30 @@ export function toggleFloating(panel: HTMLElement, toggle: HTMLElement): void {
 
 export const isFloatingOpen = (): boolean => open !== undefined;
 
-/** Closes the open panel before anything else learns of a press beside it. */
+/** Whether the keys belong to the open panel, where the focus is. */
+export const isInFloating = (): boolean => open?.panel.contains(document.activeElement) ?? false;
+
+/** The tab key stays within the panel. */
+function keepFocusInside(event: KeyboardEvent): void {
+  if (event.key !== "Tab" || !open || !isInFloating()) return;
+  const controls = controlsOf(open.panel);
+  const at = controls.indexOf(document.activeElement as HTMLElement) + (event.shiftKey ? -1 : 1);
+  event.preventDefault();
+  controls.at(at % controls.length)?.focus();
+}
+
+/** Closes the open panel before anything else learns of a press beside it, and lets the keys lead through it. */
 export function followPressesBeside(): void {
+  for (const type of ["keydown", "pointerdown"]) {
+    window.addEventListener(
+      type,
+      () => {
+        isByKey = type === "keydown";
+      },
+      { capture: true },
+    );
+  }
+  document.addEventListener("keydown", keepFocusInside);
   document.addEventListener(
     "pointerdown",
     ({ target }) => {

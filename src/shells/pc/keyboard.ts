@@ -4,7 +4,7 @@ import { runCommand } from "../../core/platform/commands.ts";
 import { isTyping } from "../../core/platform/keys.ts";
 import { isPcEditor, isPcShell } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
-import { closeFloating, isFloatingOpen } from "./floating-panels.ts";
+import { closeFloating, isFloatingOpen, isInFloating } from "./floating-panels.ts";
 import { setupFreeKeys } from "./free-keys.ts";
 import { BINDINGS } from "./key-bindings.ts";
 import { loadKeyChoice } from "./key-choice.ts";
@@ -58,7 +58,7 @@ export function setupKeyboard(editor: Editor): void {
         closeFloating();
         return;
       }
-      if (!isPcEditor() || isTyping(event) || document.querySelector("dialog[open]")) return;
+      if (!isPcEditor() || isTyping(event) || isInFloating() || document.querySelector("dialog[open]")) return;
       const command = commandOf(event);
       if (!command) return;
       event.preventDefault();

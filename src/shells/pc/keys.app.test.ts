@@ -114,3 +114,19 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await keyboard.press("Enter");
   await expect(sizes).toContainText("50 × 40 × 40 mm");
 });
+
+test("a part is added by keys alone: what a key opens has the focus, and keeps it until it is closed", async ({
+  page,
+}) => {
+  await makeProject(page, "Krabička");
+  const { keyboard } = page;
+  const focused = page.locator("#pc-add :focus");
+  await keyboard.press("Shift+A");
+  await expect(focused).toHaveText("Kvádr");
+  await keyboard.press("Shift+Tab");
+  await expect(focused).toBeVisible();
+  await keyboard.press("Tab");
+  await keyboard.press("Enter");
+  await expect(page.locator("#objects .name")).toHaveText(["Kvádr 1"]);
+  await expect(page.locator("#pc-add")).toBeHidden();
+});
