@@ -1,4 +1,4 @@
-import { chains } from "../chains.ts";
+import { chains } from "./chains.ts";
 
 /** s1, t1, s2, t2: s grows to the right and t downwards, as on paper. */
 export type Line = readonly [s1: number, t1: number, s2: number, t2: number];

@@ -42,7 +42,7 @@ export function readDXF(text: string): DrawingFile {
   let block: Entity[] | undefined;
 
   const isHidden = (entity: Entity): boolean =>
-    numberOf(entity, "67") === 1 || numberOf(entity, "60") === 1 || hiddenLayers.has(textOf(entity, "8"));
+    numberOf(entity, "67") === 1 || numberOf(entity, "60") === 1 || hiddenLayers.has(textOf(entity, "8").toLowerCase());
   for (const entity of entitiesOf(text)) {
     if (entity.type === "SECTION") {
       section = entity.data[0]?.[1] ?? "";
@@ -52,12 +52,12 @@ export function readDXF(text: string): DrawingFile {
     else if (section === "TABLES") {
       // A negative colour switches a layer off, the first flag freezes it.
       const isOff = numberOf(entity, "62") < 0 || numberOf(entity, "70") & 1;
-      if (entity.type === "LAYER" && isOff) hiddenLayers.add(textOf(entity, "2"));
+      if (entity.type === "LAYER" && isOff) hiddenLayers.add(nameOf(entity));
     } else if (WITHOUT_SHAPES.has(section)) continue;
     else if (entity.type === "BLOCK") {
       block = [];
       const base = pointOf(entity, "10", "20").map((value) => value || 0) as [number, number];
-      if (!(numberOf(entity, "70") & IN_OTHER_FILE)) blocks.set(nameOfBlock(entity), { base, entities: block });
+      if (!(numberOf(entity, "70") & IN_OTHER_FILE)) blocks.set(nameOf(entity), { base, entities: block });
     } else if (entity.type === "ENDBLK") block = undefined;
     else if (block) {
       if (!isHidden(entity)) block.push(entity);
@@ -66,8 +66,8 @@ export function readDXF(text: string): DrawingFile {
   return { unit, shown, hidden, blocks };
 }
 
-/** Also of the block that an insertion names. Capitals don't matter. */
-export const nameOfBlock = (entity: Entity): string => textOf(entity, "2").toLowerCase();
+/** Of a layer or a block, also of the block that an insertion names. Capitals don't matter. */
+export const nameOf = (entity: Entity): string => textOf(entity, "2").toLowerCase();
 
 function* entitiesOf(text: string): Generator<Entity> {
   const rows = text.split("\n");

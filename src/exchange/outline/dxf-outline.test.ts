@@ -107,6 +107,28 @@ test.each<[string, Row[], string]>([
   expect([sizeOf(outline.points), outline.doubt]).toEqual([[6, 6], doubt]);
 });
 
+test("what is switched off in the drawing is no part of it", () => {
+  const layer = (flags: number, color: number) => [
+    0,
+    "SECTION",
+    2,
+    "TABLES",
+    0,
+    "LAYER",
+    2,
+    "Frame",
+    70,
+    flags,
+    62,
+    color,
+    0,
+    "ENDSEC",
+  ];
+  const onLayer = [0, "LWPOLYLINE", 8, "FRAME", ...frame.slice(2)];
+  const widthOf = (...rows: Row[]) => sizeOf(outlineFromDXF(dxf(...rows, ...onLayer, ...hole)).points)[0];
+  expect([widthOf(...layer(1, 7)), widthOf(...layer(0, -7)), widthOf(...layer(0, 7))]).toEqual([6, 6, 297]);
+});
+
 test("a frame around the drawing can't be told from a plate, but looks like paper", () => {
   const doubtOf = (...rows: Row[]) => outlineFromDXF(dxf(...header(4), ...rows)).doubt;
   expect([doubtOf(...frame, ...hole), doubtOf(...frame)]).toEqual([

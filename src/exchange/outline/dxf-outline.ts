@@ -2,16 +2,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { strokeOf } from "./dxf-curves.ts";
-import {
-  type DrawingFile,
-  type Entity,
-  isMirrored,
-  nameOfBlock,
-  numberOf,
-  pointOf,
-  pointsOf,
-  readDXF,
-} from "./dxf-file.ts";
+import { type DrawingFile, type Entity, isMirrored, nameOf, numberOf, pointOf, pointsOf, readDXF } from "./dxf-file.ts";
 import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
 import { CURVE_STEP, type ImportedOutline } from "./outline.ts";
 
@@ -93,7 +84,7 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
   }
 
   function insert(entity: Entity, place: Place): void {
-    const name = nameOfBlock(entity);
+    const name = nameOf(entity);
     const block = blocks.get(name);
     if (!block) {
       leftOut.push({ what: "chybí v něm blok z jiného souboru" });

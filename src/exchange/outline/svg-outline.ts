@@ -87,8 +87,9 @@ const LIGHT = 220;
 
 const determinant = ({ a, b, c, d }: DOMMatrix): number => a * d - b * c;
 
-function pageArea({ viewBox, clientWidth, clientHeight }: SVGSVGElement, unit: DOMMatrix): number {
-  const { width, height } = viewBox.baseVal?.width ? viewBox.baseVal : { width: clientWidth, height: clientHeight };
+function pageArea(picture: SVGSVGElement, unit: DOMMatrix): number {
+  const shown = picture.viewBox.baseVal;
+  const { width, height } = shown?.width ? shown : picture.getBoundingClientRect();
   return Math.abs(determinant(unit)) * width * height;
 }
 
