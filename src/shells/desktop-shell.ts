@@ -66,13 +66,10 @@ export function setupDesktopShell(editor: Editor): void {
     }
   }
 
-  for (const side of ["left", "right"] as const) {
-    const { classList } = document.body;
-    define(`${side}Pane`, {
-      isOn: () => !classList.contains(`pc-${side}-closed`),
-      run: () => classList.toggle(`pc-${side}-closed`),
-    });
-  }
+  const { classList } = document.body;
+  const pane = (closed: string) => ({ isOn: () => !classList.contains(closed), run: () => classList.toggle(closed) });
+  define("leftPane", pane("pc-left-closed"));
+  define("rightPane", pane("pc-right-closed"));
   editor.follow(draw);
   new MutationObserver(followLayout).observe(document.documentElement, { attributeFilter: ["class"] });
   followLayout();

@@ -4,7 +4,6 @@ import "./shape-tools.css";
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
-import type { CommandName } from "../../core/platform/command-table.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
@@ -32,24 +31,24 @@ interface ShapeToolsHost {
 export function setupShapeTools(host: ShapeToolsHost): void {
   const { editor } = host;
   setupLoft(host);
-  setupFaceTool(host, {
+  const openShell = setupFaceTool(host, {
     name: "shell",
-    command: "hollowFromFace",
     size: input("shell-thickness"),
     wrongSize: "Tloušťka musí být 0,1 až 100 mm.",
     noFace: "Nejdřív vyber rovnou plochu, která má zůstat otevřená (dvojklik na díl nebo „Plocha“).",
     done: "Díl vydlabán. Tloušťku změníš v Historii úprav.",
     act: editor.shellSelected,
   });
-  setupFaceTool(host, {
+  define("hollowFromFace", { run: openShell });
+  const openDraft = setupFaceTool(host, {
     name: "draft",
-    command: "draft",
     size: input("draft-angle"),
     wrongSize: "Úhel musí být 0,1 až 45°.",
     noFace: "Nejdřív vyber rovnou plochu, od které se úkos měří – třeba spodek dílu (dvojklik na díl nebo „Plocha“).",
     done: "Boky nakloněny. Úhel změníš v Historii úprav.",
     act: (angle) => editor.draftSelected(select("draft-direction").value === "in" ? -angle : angle),
   });
+  define("draft", { run: openDraft });
 }
 
 function setupLoft({ startInsert, toast }: ShapeToolsHost) {
@@ -119,7 +118,6 @@ function sectionFields(id: string, start: Required<LoftSection>): { begin(): voi
 
 interface FaceTool {
   readonly name: "shell" | "draft";
-  readonly command: CommandName;
   readonly size: HTMLInputElement;
   readonly wrongSize: string;
   readonly noFace: string;
@@ -128,8 +126,8 @@ interface FaceTool {
   act(size: number): Promise<boolean>;
 }
 
-/** A dialog that asks for one number and changes the part at its picked face. */
-function setupFaceTool({ editor, toast }: ShapeToolsHost, tool: FaceTool) {
+/** A dialog that asks for one number and changes the part at its picked face. Returns what opens it. */
+function setupFaceTool({ editor, toast }: ShapeToolsHost, tool: FaceTool): () => void {
   const box = dialog(`${tool.name}-dialog`);
   onSubmit(tool.name, () => {
     const { size } = tool;
@@ -145,7 +143,7 @@ function setupFaceTool({ editor, toast }: ShapeToolsHost, tool: FaceTool) {
   });
   const open = () => (editor.cadFaceIndex() === undefined ? toast(tool.noFace) : box.showModal());
   on(`trelmo:${tool.name}`, open);
-  define(tool.command, { run: open });
+  return open;
 }
 
 /** While the work lasts that a form has started, it cannot be started again. */

@@ -30,7 +30,9 @@ export function setupNavigation(session: Session, names: NameDialog): void {
       if (project) names.rename(project);
     },
   });
-  for (const name of ["projects", "wiki", "settings"] as const) define(name, { run: () => show(name) });
+  define("projects", { run: () => show("projects") });
+  define("wiki", { run: () => show("wiki") });
+  define("settings", { run: () => show("settings") });
   define("photoPart", { run: () => show("photo") });
   define("account", { run: () => void openSection(session, "settings", "sync") });
   // An action of the project menu closes it.

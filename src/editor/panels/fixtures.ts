@@ -1,6 +1,5 @@
 import type { Axis } from "../../core/model/axes.ts";
 import type { Body } from "../../core/model/types.ts";
-import type { CommandName } from "../../core/platform/command-table.ts";
 import { define } from "../../core/platform/commands.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { boundsOf } from "../scene/world-bounds.ts";
@@ -27,7 +26,7 @@ interface Fixture {
 const moved = (body: Body, axis: Axis, by: number) =>
   transformedBody(body, { mode: "pos", axis, value: body.pos[axis] + by });
 
-const FIXTURES: Partial<Record<CommandName, Fixture>> = {
+const FIXTURES = {
   toBed: {
     put: (body, box) => onBed(body, box()),
     done: "Díl posazen na podložku (Y = 0).",
@@ -51,7 +50,7 @@ const FIXTURES: Partial<Record<CommandName, Fixture>> = {
     done: "Otočení je vynulované.",
     already: "Otočení už je nulové.",
   },
-};
+} satisfies Record<string, Fixture>;
 
 /** Buttons that put the selected part in its place. `commit` tells whether anything has changed; `axis` is the chosen one. */
 export function defineFixtures(
@@ -60,10 +59,14 @@ export function defineFixtures(
   commit: (body: Body, next: Body) => boolean,
   axis: () => Axis,
 ): void {
-  for (const [name, { put, done, already }] of Object.entries(FIXTURES)) {
+  const fixture = ({ put, done, already }: Fixture) => {
     const place = (body: Body) => put(body, () => boundsOf(body, ctx.meshOf(body.id)));
-    define(name as CommandName, { run: () => act((body) => (commit(body, place(body)) ? done : already)) });
-  }
+    return { run: () => act((body) => (commit(body, place(body)) ? done : already)) };
+  };
+  define("toBed", fixture(FIXTURES.toBed));
+  define("toAxisX", fixture(FIXTURES.toAxisX));
+  define("toCentre", fixture(FIXTURES.toCentre));
+  define("resetTurn", fixture(FIXTURES.resetTurn));
   define("turn90", {
     run: () =>
       act((body) => {

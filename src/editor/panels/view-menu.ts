@@ -1,6 +1,5 @@
 import { SHADINGS, TEXTURES } from "../../core/look/view-choices.ts";
 import type { Vec3 } from "../../core/model/types.ts";
-import type { CommandName } from "../../core/platform/command-table.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
@@ -29,26 +28,11 @@ interface ViewMenu {
   state(): ViewState;
 }
 
-const DIRECTIONS: readonly (readonly [CommandName, from: Vec3])[] = [
-  ["iso", [1, 0.85, 1]],
-  ["top", [0, 1, 0.001]],
-  ["front", [0, 0, 1]],
-  ["side", [1, 0, 0]],
-];
-
 const SURFACES = new Map<Surface, string>([
   ["standard", "Standardní barvy a materiály"],
   ["clay", "Povrch MatCap: Hlína"],
   ["metal", "Povrch MatCap: Kov"],
 ]);
-
-const SHADES: readonly (readonly [CommandName, shading: string])[] = [
-  ["shadeWire", "wire"],
-  ["shadeSolid", "solid"],
-  ["shadeMaterial", "material"],
-  ["shadeClay", "clay"],
-  ["shadeMetal", "metal"],
-];
 
 interface Switch {
   isOn(): boolean;
@@ -123,17 +107,35 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
     announce();
   }
 
-  for (const [id, from] of DIRECTIONS) {
-    define(id, { run: () => host.lookFrom(from) });
-  }
+  const from = (direction: Vec3) => ({ run: () => host.lookFrom(direction) });
+  define("iso", from([1, 0.85, 1]));
+  define("top", from([0, 1, 0.001]));
+  define("front", from([0, 0, 1]));
+  define("side", from([1, 0, 0]));
   define("fit", { run: host.fit });
-  for (const [name, shading] of SHADES) {
-    define(name, { isOn: () => view.current().shading === shading, run: () => set({ shading }) });
-  }
+
+  const shade = (shading: string) => ({
+    isOn: () => view.current().shading === shading,
+    run: () => set({ shading }),
+  });
+  define("shadeWire", shade("wire"));
+  define("shadeSolid", shade("solid"));
+  define("shadeMaterial", shade("material"));
+  define("shadeClay", shade("clay"));
+  define("shadeMetal", shade("metal"));
   define("nextShading", { run: () => set({ shading: shadingAfter(view.current().shading) }) });
-  for (const name of ["xray", "edges", "shadows", "overhang", "grid", "symmetry", "ortho"] as const) {
-    define(name, { isOn: () => state()[name], run: () => set({ [name]: !state()[name] }) });
-  }
+
+  const option = (name: "xray" | "edges" | "shadows" | "overhang" | "grid" | "symmetry" | "ortho") => ({
+    isOn: () => state()[name],
+    run: () => set({ [name]: !state()[name] }),
+  });
+  define("xray", option("xray"));
+  define("edges", option("edges"));
+  define("shadows", option("shadows"));
+  define("overhang", option("overhang"));
+  define("grid", option("grid"));
+  define("symmetry", option("symmetry"));
+  define("ortho", option("ortho"));
   button("view-wireframe").onclick = () => {
     turn(wireframe, !wireframe.isOn());
     apply();

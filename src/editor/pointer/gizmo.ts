@@ -182,20 +182,22 @@ export function setupGizmo(ctx: EditorContext, { scene, canvas, isBlocked, dragg
   }
   const tool = (): GizmoTool => (isOn ? choices.tool() : "select");
   define("gizmo", { isOn: () => isOn, run: () => turnOn(!isOn) });
-  for (const name of ["select", "translate", "rotate", "scale"] as const) {
-    define(name, {
-      isOn: () => tool() === name && !ctx.surfaceMode.active(),
-      run() {
-        begins();
-        if (name !== "select") {
-          // The handles stay away from edges that somebody picks.
-          if (ctx.exact().mode() === "edge") runCommand("pickBody");
-          choices.choose(name);
-        }
-        turnOn(name !== "select");
-      },
-    });
-  }
+  const choosing = (name: GizmoTool) => ({
+    isOn: () => tool() === name && !ctx.surfaceMode.active(),
+    run() {
+      begins();
+      if (name !== "select") {
+        // The handles stay away from edges that somebody picks.
+        if (ctx.exact().mode() === "edge") runCommand("pickBody");
+        choices.choose(name);
+      }
+      turnOn(name !== "select");
+    },
+  });
+  define("select", choosing("select"));
+  define("translate", choosing("translate"));
+  define("rotate", choosing("rotate"));
+  define("scale", choosing("scale"));
   shapes.show(choices.what());
 
   return {
