@@ -1,7 +1,9 @@
 /** What the app learns of a recipe's solid: its size, volume, faces, edges and a mesh to show, or a STEP file. */
+
 import type { TopoDS_Shape } from "replicad-opencascadejs";
 import { mapped } from "../../core/model/axes.ts";
 import { validRecipe } from "../../core/model/cad-schema.ts";
+import { FARTHEST } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { CadEdge, CadFace, CadResult, RecipeNode } from "../../core/model/types.ts";
 import type { AnalyzeOptions } from "../cad-interface.ts";
@@ -97,7 +99,7 @@ function placedSolid(
   if (!normalizeResult) return inPlace;
 
   const centre = mapped(max, (end, axis) => (end + min[axis]) / 2);
-  if (size.some((length) => length < 0.001 || length > 1000.000001) || centre.some((at) => Math.abs(at) > 5000)) {
+  if (size.some((length) => length < 0.001 || length > 1000.000001) || centre.some((at) => Math.abs(at) > FARTHEST)) {
     throw new Refusal("Výsledek překračuje rozměry pracovního prostoru (1 000 mm na těleso).");
   }
   const origin = mapped(centre, (at) => Math.round(at * 1e9) / 1e9 + 0);

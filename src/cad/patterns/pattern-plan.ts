@@ -4,7 +4,7 @@ import { turnedAbout } from "../../core/geometry/euler.ts";
 import { length, subtract } from "../../core/geometry/vectors.ts";
 import { mapped, withAxis } from "../../core/model/axes.ts";
 import { isVector, isWholeWithin, isWithin } from "../../core/model/checks.ts";
-import { MAX_BODIES, MAX_PROJECT_BYTES, MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
+import { FARTHEST, MAX_BODIES, MAX_PROJECT_BYTES, MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { projectTriangleCount } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
@@ -68,7 +68,7 @@ export function patternCopies(
   const placeOf = PLACES.get(options.mode)!(source, options);
   return Array.from({ length: options.count - 1 }, (_, k) => {
     const place = placeOf(k + 1);
-    if (!isVector(place.pos, 3, -5000, 5000)) {
+    if (!isVector(place.pos, 3, -FARTHEST, FARTHEST)) {
       throw new Refusal("Některá kopie je mimo pracovní rozsah ±5 000 mm. Zmenši počet, rozteč nebo poloměr.");
     }
     const name = `${source.name.slice(0, 83)} · ${inLanguage("pole")} ${k + 2}`.slice(0, 100);
@@ -88,7 +88,7 @@ const inARow: Placement = ({ pos }, { axis, step }) => {
 };
 
 const onACircle: Placement = (source, { count, axis, center, angle, rotate }) => {
-  if (!isVector(center, 3, -5000, 5000)) throw new Refusal("Souřadnice středu musí být od −5 000 do 5 000 mm.");
+  if (!isVector(center, 3, -FARTHEST, FARTHEST)) throw new Refusal("Souřadnice středu musí být od −5 000 do 5 000 mm.");
   if (!isWithin(Math.abs(angle), 0.1, 360))
     throw new Refusal("Úhel musí být od 0,1 do 360°; záporný úhel obrátí směr.");
   if (radiusAbout(source.pos, center, axis) < 0.001)

@@ -2,6 +2,7 @@
  * One dialog for two quick tools: a rectangle or circle that is drawn on the bed and pulled up, and a round hole that is
  * placed on a part. It collects and checks the numbers; the editor acts.
  */
+import { FARTHEST } from "../../core/model/limits.ts";
 import "./sketch.css";
 import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
@@ -149,7 +150,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     const [x, y] = drawingPoint(canvas, event, WIDTH, HEIGHT);
     const scale = span / WIDTH;
     return [(x - WIDTH / 2) * scale, (y - HEIGHT / 2) * scale].map((value) =>
-      Math.min(5000, Math.max(-5000, rounded(toStep(value, getSettings().snap), 3))),
+      Math.min(FARTHEST, Math.max(-FARTHEST, rounded(toStep(value, getSettings().snap), 3))),
     ) as [number, number];
   }
 

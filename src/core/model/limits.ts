@@ -1,6 +1,8 @@
 /** What a project and its parts may hold: the same for the store, the editor and every tool that adds to them. */
 
 export const MAX_BODIES = 200;
+/** How far from the middle of the bed something may stand, in mm. */
+export const FARTHEST = 5000;
 export const MAX_MESH_TRIANGLES = 200_000;
 export const MAX_PROJECT_TRIANGLES = 300_000;
 export const MAX_PROJECT_BYTES = 32_000_000;

@@ -1,7 +1,7 @@
 /** What a part may be, and which list of parts is a project. Everything that comes from outside passes `valid`. */
 import { CAD_ENGINE, validRecipe } from "./cad-schema.ts";
 import { askingOnce, type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWithin } from "./checks.ts";
-import { MAX_BODIES, MAX_PROJECT_TRIANGLES } from "./limits.ts";
+import { FARTHEST, MAX_BODIES, MAX_PROJECT_TRIANGLES } from "./limits.ts";
 import { projectTriangleCount, validMesh } from "./mesh-data.ts";
 import { modsError } from "./mods-schema.ts";
 import { presetError } from "./preset-schema.ts";
@@ -44,7 +44,7 @@ const isBody = askingOnce(
     isColor(body.color) &&
     typeof body.type === "string" &&
     Object.hasOwn(names, body.type) &&
-    [body.size, body.pos, body.rot].every((vector) => isVector(vector, 3, -5000, 5000)) &&
+    [body.size, body.pos, body.rot].every((vector) => isVector(vector, 3, -FARTHEST, FARTHEST)) &&
     isVector(body.size, 3, body.type === "cad" || body.type === "mesh" ? 0.001 : 1, 1000) &&
     [body.reference, body.hidden, body.locked, body.mirrorX, body.smooth].every(isFlag) &&
     !modsError(body.mods) &&

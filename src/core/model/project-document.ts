@@ -1,7 +1,7 @@
 /** The model of a project as one record, and the backup file in which it leaves the device and comes back. */
 import { isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { cloneDocument } from "./clone-document.ts";
-import { MAX_PROJECT_BYTES } from "./limits.ts";
+import { FARTHEST, MAX_PROJECT_BYTES } from "./limits.ts";
 import { valid } from "./model.ts";
 import { Refusal } from "./refusal.ts";
 import type { ModelComment, PhotoDraft, ProjectDocument, ProjectParameter, Underlay } from "./types.ts";
@@ -81,8 +81,8 @@ export function validUnderlay(underlay: unknown): underlay is Underlay | null | 
     isRecord(underlay) &&
     isPhoto(underlay.image) &&
     typeof underlay.visible === "boolean" &&
-    isVector([underlay.width, underlay.depth], 2, 1, 5000) &&
-    isVector([underlay.x, underlay.z], 2, -5000, 5000) &&
+    isVector([underlay.width, underlay.depth], 2, 1, FARTHEST) &&
+    isVector([underlay.x, underlay.z], 2, -FARTHEST, FARTHEST) &&
     isWithin(underlay.angle, -360, 360) &&
     isWithin(underlay.opacity, 0, 100)
   );

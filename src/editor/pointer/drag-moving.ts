@@ -1,5 +1,6 @@
 import { MathUtils, Plane, Vector3 } from "three";
 import { mapped } from "../../core/model/axes.ts";
+import { FARTHEST } from "../../core/model/limits.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { runCommand } from "../../core/platform/commands.ts";
@@ -38,7 +39,6 @@ interface DragMoving {
 
 /** From this slope of the view on, a hand can follow the bed. */
 const SLOPE = 0.25;
-const FARTHEST = 5000;
 
 export function setupDragMoving(ctx: EditorContext, host: DragMovingHost): DragMoving {
   const { canvas } = host;

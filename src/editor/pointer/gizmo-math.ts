@@ -1,6 +1,8 @@
 /** The numbers behind the gizmo: where a hand has dragged a handle to, and what that makes of a part. */
+
 import { MathUtils, type Ray, Vector3 } from "three";
 import { type Axis, mapped, withAxis } from "../../core/model/axes.ts";
+import { FARTHEST } from "../../core/model/limits.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import { AXIS_NAMES, type Transform } from "../state/transform-rules.ts";
@@ -50,7 +52,6 @@ export function snapped(what: Transform, distance: number, step: number): number
   return what === "rot" ? rounded(by, 1) : by;
 }
 
-const FARTHEST = 5000;
 const LARGEST = 1000;
 
 /** The part's new position, rotation or size. */

@@ -1,7 +1,7 @@
 /** Copies of parts: beside the original, or mirrored to the other side of the plane X = 0. */
 import { anglesOf } from "../../core/geometry/euler.ts";
 import { turned } from "../../core/geometry/vectors.ts";
-import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
+import { FARTHEST, MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { mirroredMesh, projectTriangleCount } from "../../core/model/mesh-data.ts";
 import { presetDefaults } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -10,8 +10,6 @@ import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import { changed } from "./body-edits.ts";
 import { checkRoom } from "./new-bodies.ts";
-
-const FARTHEST = 5000;
 
 /** Refuses when the project has no room for copies of these bodies. */
 export function checkCopies(bodies: Bodies, copied: Bodies): void {

@@ -1,5 +1,5 @@
 import { mapped } from "../../core/model/axes.ts";
-import { MAX_BODIES } from "../../core/model/limits.ts";
+import { FARTHEST, MAX_BODIES } from "../../core/model/limits.ts";
 import { names } from "../../core/model/model.ts";
 import { PRESETS, presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -56,7 +56,7 @@ export function withEnvelopeBox(bodies: Bodies, body: Body, { min, max }: WorldB
   if (!(allowance >= 0 && allowance <= 100)) throw new Refusal("Přídavek musí být od 0 do 100 mm.");
   const size = mapped(max, (end, axis) => end - min[axis] + 2 * allowance);
   const x = max[0] + 5 + size[0] / 2;
-  if (size.some((length) => length < 1 || length > 1000) || x > 5000) {
+  if (size.some((length) => length < 1 || length > 1000) || x > FARTHEST) {
     throw new Refusal("Rozměry nového boxu musí být od 1 do 1 000 mm.");
   }
   const box: Body = {

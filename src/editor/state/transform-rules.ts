@@ -1,6 +1,7 @@
 /** Where a part stands, how it is turned and how large it is: every way to change one of the three passes here. */
 
 import { AXES, type Axis, mapped, perAxis, withAxis } from "../../core/model/axes.ts";
+import { FARTHEST } from "../../core/model/limits.ts";
 import { valid } from "../../core/model/model.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -41,7 +42,7 @@ export function withTransforms(bodies: Bodies, what: Transform, vectors: Readonl
 
 /** What each value may be; `Body` itself allows a little more. */
 export function limits(body: Body, what: Transform): readonly [min: number, max: number] {
-  if (what === "pos") return [-5000, 5000];
+  if (what === "pos") return [-FARTHEST, FARTHEST];
   if (what === "rot") return [-360, 360];
   return [body.type === "mesh" ? 0.001 : 1, 1000];
 }
