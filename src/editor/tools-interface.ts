@@ -131,7 +131,7 @@ export interface HoleSection {
 /** A part as it is shown, with its live modifiers: nine numbers a triangle, in its own millimetres. */
 export interface DrilledPart {
   readonly body: Body;
-  readonly positions: Float32Array;
+  readonly positions: Float32Array<ArrayBuffer>;
   /** How many times the part stands there in a row, one after the other in `positions`. */
   readonly copies: number;
 }

@@ -1,5 +1,6 @@
 /** What several rooms do alike with the library of closed triangle meshes. It runs in workers only. */
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
+import { Refusal } from "../model/refusal.ts";
 import { cornerReach } from "./enclosure.ts";
 import { facingOutwards } from "./outward.ts";
 
@@ -33,13 +34,26 @@ export function solidInside({ lib, keep }: SolidShop, corners: Float32Array<Arra
   return keep(new lib.Manifold(mesh));
 }
 
-/** The same for a part that stands several times in a row: copies that overlap are one solid. */
-export function solidOfCopies(shop: SolidShop, positions: Float32Array, copies: number): Manifold {
+/**
+ * The same for a part that stands several times in a row: copies that overlap are one solid. `ifOpen` is what the person reads
+ * about a surface with gaps.
+ */
+export function solidOfCopies(
+  shop: SolidShop,
+  { positions, copies }: { readonly positions: Float32Array<ArrayBuffer>; readonly copies: number },
+  ifOpen: string,
+): Manifold {
   const length = positions.length / copies;
-  const solids = Array.from({ length: copies }, (_, i) =>
-    solidInside(shop, positions.slice(i * length, (i + 1) * length)),
-  );
-  return copies === 1 ? solids[0]! : shop.keep(shop.lib.Manifold.union(solids));
+  try {
+    const solids = Array.from({ length: copies }, (_, i) =>
+      solidInside(shop, positions.slice(i * length, (i + 1) * length)),
+    );
+    return copies === 1 ? solids[0]! : shop.keep(shop.lib.Manifold.union(solids));
+  } catch (error) {
+    // Whatever else fails is a fault of ours, and no property of the part.
+    if (error instanceof Error && error.name === "ManifoldError") throw new Refusal(ifOpen, { cause: error });
+    throw error;
+  }
 }
 
 export function trianglesOf(solid: Manifold): { position: Float32Array<ArrayBuffer>; index: Uint32Array<ArrayBuffer> } {

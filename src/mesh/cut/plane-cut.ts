@@ -27,7 +27,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
   const form = byId("cut-form", HTMLFormElement);
   const submit = button("cut-submit");
   /** What is being cut, while the dialog is open. */
-  let open: { body: Body; positions: Float32Array; preview: CutPreview } | undefined;
+  let open: { body: Body; positions: Float32Array<ArrayBuffer>; preview: CutPreview } | undefined;
   let isCutting = false;
 
   const field = (name: string) => form.elements.namedItem(name) as HTMLInputElement | HTMLSelectElement;
@@ -143,8 +143,8 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
 };
 
 /** The displayed triangles as the part stands in the world, measured from its position. */
-function positionsOf({ body, source, scale }: SurfaceSource): Float32Array {
+function positionsOf({ body, source, scale }: SurfaceSource): Float32Array<ArrayBuffer> {
   const corners = new BufferAttribute(new Float32Array(cornersOf(source, scale)), 3);
   corners.applyMatrix4(new Matrix4().makeRotationFromEuler(new Euler(...mapped(body.rot, MathUtils.degToRad))));
-  return corners.array as Float32Array;
+  return corners.array as Float32Array<ArrayBuffer>;
 }

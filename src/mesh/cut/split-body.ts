@@ -11,7 +11,7 @@ import { pinPoints } from "./pin-points.ts";
 /** Millimetres as the world has them, measured from the part's position. */
 export interface PlaneCutRequest {
   /** Nine numbers a triangle; where the part stands there several times in a row, one copy after the other. */
-  readonly positions: Float32Array;
+  readonly positions: Float32Array<ArrayBuffer>;
   readonly copies: number;
   readonly base: Pick<Body, "id" | "name" | "color" | "reference" | "pos" | "mirrorX">;
   /** Points to part A. */
@@ -42,7 +42,7 @@ const [BESIDE_HALVES, BETWEEN] = [4, 3];
 export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): MeshBody[] {
   return withSolids(lib, (shop) => {
     const { normal, offset, keep, layFlat, pins } = request;
-    const whole = solidOf(shop, request);
+    const whole = solidOfCopies(shop, request, "Řez vyžaduje uzavřenou síť.");
     const pinned = pins?.count ? withPins(shop, whole, request, pins) : { solid: whole, parts: [] };
 
     const halves = pinned.solid.splitByPlane(normal, offset).map(shop.keep);
@@ -61,14 +61,6 @@ export function splitBody(lib: ManifoldToplevel, request: PlaneCutRequest): Mesh
     }
     return [...parts, ...inRow(pinned.parts, parts)];
   });
-}
-
-function solidOf(shop: SolidShop, { positions, copies }: PlaneCutRequest): Manifold {
-  try {
-    return solidOfCopies(shop, positions, copies);
-  } catch {
-    throw new Refusal("Řez vyžaduje uzavřenou síť.");
-  }
 }
 
 function halfPart(

@@ -22,7 +22,11 @@ const SLIGHT = 1e-5;
 export function cutMeshHole(lib: ManifoldToplevel, { part, hole }: MeshHoleRequest): MeshBody {
   const { body } = part;
   return withSolids(lib, (shop) => {
-    const solid = solidOf(shop, part);
+    const solid = solidOfCopies(
+      shop,
+      part,
+      "Díra vyžaduje uzavřenou síť. Otevřenou nebo poškozenou síť nejdřív oprav.",
+    );
     const volume = solid.volume();
     if (solid.isEmpty() || !(volume > 0)) throw new Refusal("Síť netvoří uzavřené těleso.");
     const rod = drill(shop, solid, hole);
@@ -39,14 +43,6 @@ export function cutMeshHole(lib: ManifoldToplevel, { part, hole }: MeshHoleReque
     const { sculpted, ...next } = sculptMeshBody(trianglesOf(drilled), body);
     return body.type === "mesh" && body.sculpted ? { ...next, sculpted: true } : next;
   });
-}
-
-function solidOf(shop: SolidShop, { positions, copies }: DrilledPart): Manifold {
-  try {
-    return solidOfCopies(shop, positions, copies);
-  } catch {
-    throw new Refusal("Díra vyžaduje uzavřenou síť. Otevřenou nebo poškozenou síť nejdřív oprav.");
-  }
 }
 
 /** Sticks out of the part by a millimetre, where it doesn't end inside. */
