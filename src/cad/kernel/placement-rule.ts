@@ -20,6 +20,8 @@ export interface Crossing {
   readonly air: 1 | -1;
   /** Whether the tool was drawn on this face. */
   readonly isOwn?: boolean;
+  /** Whether it belongs to another hole beside the tool: where that goes as a whole, the tool needn't follow. */
+  readonly isLoose?: boolean;
 }
 
 /** What a tool stands on, or is let into, as it was and as it is. */
@@ -52,6 +54,17 @@ export type Hidden = "stays" | "follows" | "ends soon";
 /** The least that an end out of sight reaches beyond its face. */
 const BEYOND = 0.25;
 
+/** Whether something has gone elsewhere as a whole. */
+export const isMoved = ({ was, is }: Ground): boolean =>
+  AXES.every((axis) => Math.abs(is.max[axis] - was.max[axis] - is.min[axis] + was.min[axis]) < NEAR);
+
+/** Whether a tool lies within the outline of a flat face. */
+export const holds = ({ was }: Ground, tool: Extent): boolean =>
+  AXES.every((axis) => {
+    const isFlat = was.max[axis] - was.min[axis] < NEAR;
+    return isFlat || (was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR);
+  });
+
 /** What lies between two numbers and is nearest to none. */
 const least = (a: number, b: number): number => Math.min(Math.max(0, Math.min(a, b)), Math.max(a, b));
 
@@ -65,6 +78,7 @@ function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends |
   const [low, high] = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
   const own = met.find(({ isOwn }) => isOwn);
   const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
+  if (seen?.face.isLoose) return undefined;
   const by = own?.by ?? seen?.face.by ?? least(low.face.by, high.face.by);
   // What was added keeps its length, even when the part grows over it.
   if (low.isSeen && high.isSeen && !isCut) return [by, by];
@@ -86,15 +100,17 @@ interface End {
 
 /** An end of a tool, from which the faces are `met` in this order. */
 function endOf({ isCut, seen }: Surroundings, met: readonly Crossing[], axis: Axis, side: 1 | -1): End {
-  const begins = met.find(({ air }) => air === (isCut ? -side : side));
-  const isSeen = begins === met[0] || seen.includes(sideOf({ axis, air: side }));
-  return { face: (isSeen && begins) || met[0]!, isSeen: isSeen && !!begins };
+  const [first] = met;
+  const beginnings = met.filter(({ air }) => air === (isCut ? -side : side));
+  const begins = beginnings.find(({ isLoose }) => !isLoose) ?? beginnings[0];
+  const isSeen = !!begins && (beginnings[0] === first || seen.includes(sideOf({ axis, air: side })));
+  return { face: isSeen ? begins : first!, isSeen };
 }
 
 export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide =>
   `${air > 0 ? "+" : "-"}${(["x", "y", "z"] as const)[axis]}`;
 
-/** Sideways a tool goes with the narrowest thing that holds it, and no farther than that makes it. */
+/** Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, else no farther than it must. */
 function alongGround({ tool, grounds }: Surroundings, axis: Axis): Ends {
   const width = ({ was }: Ground) => was.max[axis] - was.min[axis];
   const [narrowest] = grounds
@@ -102,6 +118,9 @@ function alongGround({ tool, grounds }: Surroundings, axis: Axis): Ends {
     .sort((a, b) => width(a) - width(b));
   if (!narrowest) return [0, 0];
   const { was, is } = narrowest;
-  const by = least(is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]);
+  const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
+  const isLowLevel = tool.min[axis] < was.min[axis] + NEAR;
+  const isHighLevel = tool.max[axis] > was.max[axis] - NEAR;
+  const by = isLowLevel === isHighLevel ? least(low, high) : isLowLevel ? low : high;
   return [by, by];
 }

@@ -13,7 +13,16 @@ import { type Effect, effectOf, type Gate, gatesOf, mainAxis, type Opened, type 
 import { within } from "./frames.ts";
 import type { KernelScope } from "./kernel.ts";
 import type { Pieces } from "./pieces.ts";
-import { type Ground, type Hidden, NEAR, placement, type Surroundings, sideOf } from "./placement-rule.ts";
+import {
+  type Ground,
+  type Hidden,
+  holds,
+  isMoved,
+  NEAR,
+  placement,
+  type Surroundings,
+  sideOf,
+} from "./placement-rule.ts";
 import { withTypedPlace } from "./sketch-place.ts";
 import { isCut, isReplaced, movedTool, type ToolPlace, type ToolStep, toolPlace } from "./step-tool.ts";
 import { movedFace, type StepChange } from "./step-transfer.ts";
@@ -36,7 +45,7 @@ export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build
   const all = gatesOf(scope, effect.opened, [places.of(before.source), places.of(source)], tool);
   const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
   const gates = meantGates(all, opens);
-  const around = surroundings(scope, old, tool, { gates, effect, pieces });
+  const around = surroundings(change, old, tool, { gates, effect, pieces });
   const isMeant = isReplaced(old, step);
   const face = step.kind === "feature" ? movedFace(step.face, change)?.reference : undefined;
   const isFree = (path: string) => !isBound(path) && valueAt(old, path) === valueAt(step, path);
@@ -89,18 +98,27 @@ interface Before {
 }
 
 function surroundings(
-  scope: KernelScope,
+  { scope, cutBehind }: StepChange,
   step: ToolStep,
   tool: ToolPlace,
   { gates, effect, pieces }: Before,
 ): Surroundings {
   const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
+  /** Another hole beside the tool that has gone elsewhere, and hasn't only become larger. */
+  const isLoose = ({ opened, ground }: Gate) => {
+    const cut = holds(ground, tool.reach) ? undefined : cutBehind(opened.name);
+    return !!cut && isMoved({ was: toolPlace(scope, cut.was).reach, is: toolPlace(scope, cut.is).reach });
+  };
+  const loose = gates.filter(isLoose);
+  const firm = gates.filter((gate) => !loose.includes(gate));
   return {
     tool: tool.reach,
     isCut: isCut(step),
-    crossings: gates.flatMap((gate) => gate.crossings.map((crossing) => ({ ...crossing, isOwn: gate === own }))),
+    crossings: gates.flatMap((gate) =>
+      gate.crossings.map((crossing) => ({ ...crossing, isOwn: gate === own, isLoose: loose.includes(gate) })),
+    ),
     seen: effect.marks.flatMap((mark) => seenEnd(scope, mark, tool)),
-    grounds: grounds(step, tool, { own: own?.ground, all: gates.map(({ ground }) => ground), pieces }),
+    grounds: grounds(step, tool, { own: own?.ground, all: firm.map(({ ground }) => ground), pieces }),
   };
 }
 
@@ -141,12 +159,12 @@ interface Outcome {
 }
 
 /** Compares what a tool does now with what it did before. */
-function judged({ scope, places, source, before: { node }, isWall }: StepChange, outcome: Outcome) {
+function judged({ scope, places, source, before: { node }, cutBehind }: StepChange, outcome: Outcome) {
   const { now } = outcome;
   const closed = closedGates(places.of(source), outcome);
   const shown = isCut(node as ToolStep) ? shownEnds(scope, outcome) : [];
   // Another hole that this one came out into may well have gone.
-  const buried = closed.filter(({ opened }) => !isWall(opened.name)).flatMap((gate) => gate.crossings.map(sideOf));
+  const buried = closed.filter(({ opened }) => !cutBehind(opened.name)).flatMap((gate) => gate.crossings.map(sideOf));
   return {
     /** A cut has become a hollow that nobody sees, or an addition has gone under. */
     isGone: isCut(node as ToolStep) ? !now.opened.length : !now.marks.length,

@@ -57,9 +57,11 @@ export function revised(
     }),
   );
   const places = new FacePlaces(scope, names);
-  const isWall = (name: string) => {
-    const maker = old.get(Number(names.makerOf(name)))?.node;
-    return !!maker && isToolStep(maker) && isCut(maker);
+  const remade = new Map<number, RecipeNode>();
+  const cutBehind: StepChange["cutBehind"] = (name) => {
+    const maker = Number(names.makerOf(name));
+    const [was, is] = [old.get(maker)?.node, remade.get(maker)];
+    return was && is && isToolStep(was) && isToolStep(is) && isCut(was) ? { was, is } : undefined;
   };
   const pieces = new Pieces();
   const later = grown(scope, root, {
@@ -75,7 +77,7 @@ export function revised(
         places,
         before: { ...was, source: was.source },
         source,
-        isWall,
+        cutBehind,
         isBound,
       };
       if (!isToolStep(was.node) || !isToolStep(node)) {
@@ -84,6 +86,7 @@ export function revised(
       const wanted = isReplaced(was.node, node) ? forgetful(node) : node;
       const next =
         was.source === source ? built(wanted, step) : placed(wanted, change, pieces, (tried) => built(tried, step));
+      remade.set(step, next.node);
       if (!isCut(wanted)) pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep));
       return next;
     },

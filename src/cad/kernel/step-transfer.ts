@@ -7,6 +7,7 @@ import type { FacePlaces } from "./crossings.ts";
 import type { FaceNames } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
 import { findFace } from "./recipe-build.ts";
+import type { ToolStep } from "./step-tool.ts";
 import { type Named, successors } from "./succession.ts";
 import { edgeDescriptor, faceNormal, surfaceType } from "./topology.ts";
 
@@ -18,8 +19,8 @@ export interface StepChange {
   readonly before: { readonly node: RecipeNode; readonly source: TopoDS_Shape; readonly shape: TopoDS_Shape };
   /** What the step works on now. */
   readonly source: TopoDS_Shape;
-  /** Whether a face of this name is the wall of another hole. */
-  isWall(name: string): boolean;
+  /** The cut that has left a face of this name, as it was and as it is; undefined of what isn't the wall of a hole. */
+  cutBehind(name: string): { readonly was: ToolStep; readonly is: ToolStep } | undefined;
   /** Whether a number of the step follows an expression, and so nothing else. */
   isBound(path: string): boolean;
 }
