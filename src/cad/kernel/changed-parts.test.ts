@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { type Dice, dice, pick } from "../../core/geometry/mesh-samples.ts";
 import { length, subtract } from "../../core/geometry/vectors.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { CadResult } from "../../core/model/types.ts";
 import { box, rod } from "../recipe-samples.ts";
 import type { Kernel } from "./kernel.ts";
@@ -101,6 +102,16 @@ const made = (oc: Kernel, block: Block, tools: readonly Tool[]) => {
   return madePart(oc, box(width, height, depth), ...steps);
 };
 
+/** Some rolled tools miss the part, or take all of it. */
+function ifDrawn(draw: () => CadResult): CadResult | undefined {
+  try {
+    return draw();
+  } catch (thrown) {
+    if (thrown instanceof Refusal) return undefined;
+    throw thrown;
+  }
+}
+
 const CHANGES = {
   width: [0, "size.0"],
   height: [0, "size.1"],
@@ -127,13 +138,14 @@ function rolledPart(roll: Dice) {
 const apart = (a: CadResult, b: CadResult) =>
   Math.max(...a.faces.map(({ center }) => Math.min(...b.faces.map((face) => length(subtract(center, face.center))))));
 
-test.each(Array.from({ length: Number(PARTS) }, (_, index) => Number(FIRST_PART) + index))(
+test.for(Array.from({ length: Number(PARTS) }, (_, index) => Number(FIRST_PART) + index))(
   "a part changed equals the part drawn anew: part %i",
-  async (seed) => {
+  async (seed, { skip }) => {
     const { block, tools, size, value } = rolledPart(dice(seed));
     const oc = await kernel(seed);
     const story = `${JSON.stringify(block)}, ${tools.map(([name]) => name).join(", ")}; ${size} ${value}`;
-    const [old, anew] = [made(oc, block, tools), made(oc, { ...block, [size]: value }, tools)];
+    const [old, anew] = [block, { ...block, [size]: value }].map((each) => ifDrawn(() => made(oc, each, tools)));
+    if (!old || !anew) return skip("No such part can be drawn.");
     const [step, path] = CHANGES[size];
     const changed = changedPart(oc, old, step, { [path]: value });
     expect({ story, volume: changed.volume, faces: changed.faces.length }).toEqual({
