@@ -1,9 +1,9 @@
 /** Mirrors the recipe of a solid, and makes sure that it gives the mirror image. */
 import type { TopoDS_Edge, TopoDS_Shape } from "replicad-opencascadejs";
 import { mostAlike } from "../../core/geometry/patches.ts";
-import { length, subtract } from "../../core/geometry/vectors.ts";
+import { between, dot, length, subtract } from "../../core/geometry/vectors.ts";
 import { validRecipe } from "../../core/model/cad-schema.ts";
-import type { EdgeReference, RecipeNode } from "../../core/model/types.ts";
+import type { EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { mirroredRecipe, opposite, oppositeEdge, type Rounding } from "../mirrored-recipe.ts";
 import { mergedMoves, sameEdge } from "../recipe-frames.ts";
 import type { KernelScope } from "./kernel.ts";
@@ -64,14 +64,26 @@ function imagesOfEdges(scope: KernelScope, step: Rounding, source: RecipeNode): 
 
 /** Whether one of the two lies along the mirror image of the other. */
 function isImage(scope: KernelScope, original: FoundEdge, edge: FoundEdge): boolean {
-  const liesAlong = (one: FoundEdge, { edge: other, reference }: FoundEdge) =>
-    pointsOn(scope, one.edge).every((point) => {
+  const liesAlong = (one: FoundEdge, { edge: other, reference }: FoundEdge) => {
+    const line = pointsOn(scope, other);
+    return pointsOn(scope, one.edge).every((point) => {
       const at = opposite(point);
-      // The kernel needs long for the exact distance, and most edges are simply too far away.
-      const isInReach = length(subtract(at, reference.mid)) < reference.length + ACCURACY;
-      return isInReach && gapBetween(scope, vertex(scope, at), other) < ACCURACY;
+      // The kernel needs long for the exact distance, and most edges run somewhere else.
+      const isNear = distanceToLine(at, line) < reference.length / 10 + ACCURACY;
+      return isNear && gapBetween(scope, vertex(scope, at), other) < ACCURACY;
     });
+  };
   return liesAlong(original, edge) || liesAlong(edge, original);
+}
+
+function distanceToLine(at: Vec3, line: readonly Vec3[]): number {
+  const distances = line.slice(1).map((to, index) => {
+    const from = line[index]!;
+    const along = subtract(to, from);
+    const share = dot(subtract(at, from), along) / (dot(along, along) || 1);
+    return length(subtract(at, between(from, to, Math.min(1, Math.max(0, share)))));
+  });
+  return Math.min(...distances);
 }
 
 function imagesOfFaces(scope: KernelScope, before: TopoDS_Shape, after: TopoDS_Shape): number[] {
