@@ -142,6 +142,7 @@ export function createDrafts(sources: () => DraftSources) {
     },
     /** What has left the house under this document's number: another one, or this one before somebody wrote over it. */
     issuedBefore(): Paper | undefined {
+      if (!active.docNumber) return undefined;
       const { papers } = loadStudioStore();
       const own = papers[idOf(active)];
       if (own?.issued && own.issued.said !== saidOn(active)) return own;
