@@ -112,6 +112,8 @@ test("the workshop's logo is scaled to fit a quote, stays after a reload, and a 
   page,
 }) => {
   await page.locator("#app-nav [data-nav=settings]").click();
+  // The reload opens the screen that the address names.
+  await expect(page).toHaveURL(/#settings$/);
   const logo = page.locator("#profile-form [data-logo]");
   const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="100"><circle r="50" /></svg>';
   const upload = (mimeType: string, text: string) =>
