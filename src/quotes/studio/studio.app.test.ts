@@ -116,11 +116,12 @@ test("the next order gets a paper of its own, and a paid deposit isn't asked for
   await page.getByRole("button", { name: "Zálohová výzva" }).click();
   await orders.selectOption("Víko (Bedřich)");
   await expect(page.locator("#sheet-to-pay")).toContainText("4,99 Kč");
+  await page.getByLabel("Procento zálohy").fill("25");
   await page.locator("[data-nav=stock]").first().click();
   await page.getByLabel("Stav nabídky Víko").last().selectOption("Tiskne se");
   await page.setViewportSize({ width: 390, height: 800 });
   await page.getByLabel("Vytvořit doklad k zakázce Víko").last().selectOption("🧾 Faktura");
-  await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*4,99/);
+  await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*7,48/);
   // On a phone it lies far below the templates.
   await expect(sheet).toBeInViewport();
 });

@@ -267,6 +267,10 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     quotes.value = "";
     if (quote) fill(drafts.document.templateId, quote);
   });
+  byId("studio-sheet").addEventListener("change", () => {
+    // Its order is asked later what was to be paid, whether the request was printed or only read out.
+    if (drafts.document.templateId === "deposit") rememberDocument();
+  });
   button("studio-mode").onclick = () => setMode(!isPreview);
   button("studio-renumber").onclick = renumber;
   button("studio-print").onclick = () => once(print);
