@@ -97,7 +97,8 @@ test("once there is G-code, the print dialog and the price take their time from 
   await print.click();
   await expect(estimate).toContainText(`Podle G-code: ${minutes}m · `);
   await page.getByRole("button", { name: "💰 Cenová nabídka z tohoto modelu" }).click();
-  await expect(page.locator("#wizard-file-facts")).toContainText(`📂 Stojan.gcode · ${minutes} min`);
+  await expect(page.locator("#wizard-status")).toHaveText(`Podle naslicovaného modelu: ${minutes} min tisku.`);
+  await expect(page.locator("#wizard-parts")).toContainText("Kvádr");
   await page.keyboard.press("Escape");
 
   // Another model is another print.
