@@ -30,7 +30,8 @@ export function appFiles(folder: string): Responder {
     const path = filePath(request.url ?? "/");
     const found = await openFile(join(folder, path), folder, request);
     if (!found) {
-      response.writeHead(404).end();
+      // The page asks whether models lie beside it; most installations have none, and that is no error.
+      response.writeHead(path.startsWith("/local-models/") ? 204 : 404).end();
       return;
     }
     // Sent with every file: workers obey the policy of their own answer, not that of the page.
