@@ -23,22 +23,28 @@ test("an edit is saved by itself and found again, and so is the state before it"
   await hasBodies(page, 1);
 });
 
-/** As a window with an earlier version of the app does, which tells nobody. */
-const saveSilently = (page: Page) =>
-  page.evaluate(async () => {
+/**
+ * Changes the only project as a window with an earlier version of the app does, which tells nobody. Returns how many parts it
+ * had.
+ */
+const changeSilently = (page: Page, change: "save" | "delete" | "look") =>
+  page.evaluate(async (change) => {
     const request = indexedDB.open("nubrix");
     await new Promise((resolve) => {
       request.onsuccess = resolve;
     });
     const projects = request.result.transaction("projects", "readwrite").objectStore("projects");
-    await new Promise((resolve) => {
+    const parts = await new Promise<number>((resolve) => {
       projects.getAll().onsuccess = ({ target }) => {
         const [project] = (target as IDBRequest).result;
-        projects.put({ ...project, revision: project.revision + 1 }).onsuccess = resolve;
+        if (change === "save") projects.put({ ...project, revision: project.revision + 1 });
+        if (change === "delete") projects.delete(project.id);
+        projects.count().onsuccess = () => resolve(project.document.bodies.length);
       };
     });
     request.result.close();
-  });
+    return parts;
+  }, change);
 
 test("a window takes over what another one has stored, and keeps its own edits until the person decides", async ({
   page,
@@ -59,7 +65,11 @@ test("a window takes over what another one has stored, and keeps its own edits u
   await hasBodies(page, 2);
   await saved(page);
 
-  await saveSilently(page);
+  await changeSilently(page, "save");
+  await add(page);
+  await expect.poll(() => changeSilently(page, "look")).toBe(3);
+
+  await changeSilently(page, "delete");
   await add(page);
   const panel = page.locator("#save-error");
   await expect(panel).toContainText("Projekt byl změněn v jiné kartě.");
@@ -77,11 +87,10 @@ test("a window takes over what another one has stored, and keeps its own edits u
   await page.click("#save-reload");
   await page.click("#confirm-submit");
   await expect(panel).toBeHidden();
-  await saved(page);
-  await hasBodies(page, 2);
+  await expect(page.locator("#project-title")).toHaveText("Zelvorn");
 
-  await page.click("#workspace-back");
+  await page.evaluate(() => location.assign("#projects"));
   await page.setInputFiles("#file", file);
-  await expect(page.locator("#project-title")).toHaveText("Držák(1)");
-  await hasBodies(page, 3);
+  await expect(page.locator("#project-title")).toHaveText("Držák");
+  await hasBodies(page, 4);
 });
