@@ -63,6 +63,10 @@ export function currencyIn(text: string, usual: Currency): Currency {
   return crowns > euros ? "CZK" : "EUR";
 }
 
+/** Nobody here knows what the amounts are worth. */
+export const isInOtherCurrency = (text: string): boolean =>
+  /[£$]|zł|\b(?:gbp|usd|pln|chf|huf)\b/i.test(text) && SIGNS.every(([, sign]) => !text.match(sign));
+
 const WITH_CENTS = /\d[.,]\d\d(?![\d.,]*\d)/g;
 const WHOLE = /(?<![\d.,])\d{3,}\s*(?:kč|czk|€|eur\b)/gi;
 

@@ -6,7 +6,7 @@ import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 import { USUAL_PRICE } from "../../spools/new-spool.ts";
 import { detectBrand, detectColor, detectFinish, detectMaterial, detectWeight, usualTemp } from "./filament-terms.ts";
 import { couldBeSpool } from "./goods.ts";
-import { currencyIn, isCreditNote, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
+import { currencyIn, isCreditNote, isInOtherCurrency, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
 import { type PrintedAmount, settlement } from "./invoice-total.ts";
 import { taxRatesIn } from "./row-figures.ts";
 import { type Notation, printedAmounts, type Sale, setSize } from "./sale.ts";
@@ -53,10 +53,16 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
 
   const rates = [...new Set(lines.flatMap(taxRatesIn))];
   const priced = rows.filter(({ sale }) => sale.sum > 0);
-  const { paid, sum, total, isSettled } = settlement(priced, amountsOn(lines, notation), rates, COINS[paidIn]);
+  const { paid, sum, total, isSettled } = settlement(
+    priced,
+    amountsOn(lines, notation).filter(({ line }) => !spools.some((row) => line >= row.line && line < row.end)),
+    rates,
+    COINS[paidIn],
+  );
   const namesPieces = rows.some(({ sale }) => sale.qty !== undefined);
+  const isForeign = isInOtherCurrency(lines.join("\n"));
   const isCertain = ({ qty, isProven, hasTax, isDoubtful }: Sale) => {
-    if (qty === undefined && namesPieces) return false;
+    if (isForeign || (qty === undefined && namesPieces)) return false;
     if (isSettled) return true;
     return total === undefined ? !isDoubtful : isProven && (hasTax || !rates.length);
   };

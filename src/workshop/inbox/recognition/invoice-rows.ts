@@ -15,6 +15,8 @@ export interface LineFacts {
   /** A total, an address, a payment: nothing that belongs to a row of goods. */
   readonly isOther: boolean;
   readonly material: string;
+  /** "Materiál: PLA" says something of the goods above it, which may have said so already. */
+  readonly isLabelled: boolean;
   /** Colour, brand, weight: each once in a row. */
   readonly details: readonly string[];
 }
@@ -22,7 +24,7 @@ export interface LineFacts {
 /** Where names stand to their amounts. */
 type Layout = "above" | "below" | "around";
 const LAYOUTS: readonly Layout[] = ["above", "below", "around"];
-const MOST_LINES = 5;
+const MOST_LINES = 6;
 
 /** A row as the numbers of its first line and of the one behind its last. */
 export type Span = readonly [start: number, end: number];
@@ -71,8 +73,9 @@ function worthOf(lines: readonly string[], facts: readonly LineFacts[], layout: 
     return -(first.material ? 2 : 0) - (first.details.length ? 1 : 0.25);
   }
   if (figures < 0 || facts.some(({ isOther }) => isOther)) return IMPOSSIBLE;
-  if (withFigures.length > 1 && withFigures.some((i) => facts[i]?.isComplete)) return IMPOSSIBLE;
-  if (facts.filter(({ material }) => material).length > 1) return IMPOSSIBLE;
+  const complete = withFigures.findIndex((i) => facts[i]?.isComplete);
+  if (complete >= 0 && withFigures.some((i, other) => other !== complete && isOwnRow(facts[i]))) return IMPOSSIBLE;
+  if (facts.filter(({ material, isLabelled }) => material && !isLabelled).length > 1) return IMPOSSIBLE;
   if (!facts.some(({ hasName }) => hasName)) return IMPOSSIBLE;
 
   const isFilament = facts.some(({ material }) => material);
@@ -89,4 +92,5 @@ function worthOf(lines: readonly string[], facts: readonly LineFacts[], layout: 
   return worth - (isUsual ? 0 : 1.5) - (beginsLate ? 1 : 0);
 }
 
+const isOwnRow = (line: LineFacts | undefined): boolean => Boolean(line?.hasName || line?.isComplete);
 const detailsOf = ({ material, details }: LineFacts): string[] => [...(material ? ["material"] : []), ...details];

@@ -45,20 +45,24 @@ export function settlement(
 ): Settlement {
   const totals = totalsAmong(rows, printed);
   const total = totals.length ? Math.max(...totals.map(({ amount }) => amount)) : undefined;
-  const ranges = rangesOf(rows);
+  const ranges = [...rangesOf(rows), ...rangesOf(withoutSubtotals(rows))];
+  let best: { sum: number; paid: Reading } | undefined;
   for (const price of [asPrinted, loneIsEach]) {
     for (const tax of [...rates.map((rate) => taxOf(price, rate)), () => 0]) {
       for (const range of ranges) {
         const net = sumOf(range, price);
         const added = sumOf(range, tax);
+        const sum = net + added;
+        // A part of the rows may come to one of the lesser totals by chance.
+        if (best && sum <= best.sum + coin) continue;
         const others = totals.filter(({ line }) => line < (range[0]?.line ?? 0) || line > (range.at(-1)?.line ?? 0));
         const has = (wanted: number) => others.some(({ amount }) => isMet(amount, wanted, range.length, coin));
         const isTaxed = added > 0 && has(net) && printed.some(({ amount }) => isMet(amount, added, range.length, 0));
-        if (!has(net + added) && !isTaxed) continue;
-        return { paid: (sale) => Math.abs(price(sale) + tax(sale)), sum: net + added, total, isSettled: true };
+        if (has(sum) || isTaxed) best = { sum, paid: (sale) => Math.abs(price(sale) + tax(sale)) };
       }
     }
   }
+  if (best) return { ...best, total, isSettled: true };
   const sum = sumOf(rows, asPrinted);
   // Some row is missing or was misread. What the rows come close to still tells whether the tax is in them.
   const isNet = (rate: number) =>
@@ -72,15 +76,29 @@ export function settlement(
 const sumOf = (rows: readonly Row[], value: Reading): number =>
   rows.reduce((total, { sale }) => total + value(sale), 0);
 
+/** Rows before the first spool, or behind the last one. */
+const MOST_BESIDE = 12;
+
 /** What could be the goods: all spools, and what stands before and behind them. The longest come first. */
 function rangesOf(rows: readonly Row[]): Row[][] {
   const first = rows.findIndex(({ isSpool }) => isSpool);
   const last = rows.findLastIndex(({ isSpool }) => isSpool);
   const ranges: Row[][] = [];
-  for (let start = 0; start <= first; start++) {
-    for (let end = rows.length; end > last; end--) ranges.push(rows.slice(start, end));
+  for (let start = Math.max(0, first - MOST_BESIDE); start <= first; start++) {
+    for (let end = Math.min(rows.length, last + 1 + MOST_BESIDE); end > last; end--)
+      ranges.push(rows.slice(start, end));
   }
   return ranges.sort((a, b) => b.length - a.length);
+}
+
+/** What a page brings forward to the next one is counted already. */
+function withoutSubtotals(rows: readonly Row[]): Row[] {
+  let sum = 0;
+  return rows.filter(({ sale, isSpool }) => {
+    if (!isSpool && sale.qty === undefined && isMet(sale.sum, sum, 0, 0)) return false;
+    sum += asPrinted(sale);
+    return true;
+  });
 }
 
 /** The largest amount of an invoice is its total, whatever it is called. */

@@ -159,6 +159,36 @@ test.each([
      Rechnungsbetrag 123,95 €`,
     ["4 × PLA · Černá · 3DJake, 1000 g, 499.75 Kč", "2 × PETG · Modrá · Bambu Lab, 1000 g, 549.75 Kč"],
   ],
+  [
+    "each amount has a line of its own",
+    `Prusament PLA Galaxy Black 1kg
+     2 ks × 749 Kč
+     1 498 Kč
+     Prusament PETG Signal White 1kg
+     1 ks × 799 Kč
+     799 Kč
+     Doprava: Zásilkovna 79 Kč
+     Celkem: 2 376 Kč`,
+    ["2 × PLA · Černá · Prusament, 1000 g, 749 Kč", "1 × PETG · Bílá · Prusament, 1000 g, 799 Kč"],
+  ],
+  [
+    "labels say what the goods are",
+    `Filament Spectrum Premium
+     Materiál: PETG
+     Barva: černá
+     Hmotnost: 750 g
+     2 ks 429,00 858,00
+     Celkem 858,00 Kč`,
+    ["2 × PETG · Černá · Spectrum, 750 g, 429 Kč"],
+  ],
+  [
+    "a page brings its sum forward",
+    `Prusament PLA zelená 1 kg 1 799,00 799,00
+     Převod ze strany 1: 799,00
+     Prusament ASA Jet Black 850 g 2 899,00 1 798,00
+     Celkem 2 597,00 Kč`,
+    ["1 × PLA · Zelená · Prusament, 1000 g, 799 Kč", "2 × ASA · Černá · Prusament, 850 g, 899 Kč"],
+  ],
   ["a colour is no metres", "PLA 1 kg 7 ks 444 3 108,00 měděná", ["7 × PLA · Měděná, 1000 g, 444 Kč"]],
   [
     "goods that went back",
@@ -173,6 +203,59 @@ test.each([
 ])("an invoice is read where %s", (_, text, items) => {
   expect(sold(text)).toEqual(items);
   expect(parseInvoiceText(text).filter(({ isDoubtful }) => isDoubtful)).toEqual([]);
+});
+
+test("whatever the columns of an invoice are, a spool is read right or marked", () => {
+  let seed = 5;
+  const below = (limit: number) => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed % limit;
+  };
+  const money = (cents: number) => {
+    const whole = String(Math.floor(cents / 100)).replace(/\B(?=(\d{3})+$)/g, " ");
+    return `${whole},${String(cents % 100).padStart(2, "0")}`;
+  };
+  let marked = 0;
+  let all = 0;
+  for (let round = 0; round < 400; round++) {
+    const rate = [0, 19, 21, 23][below(4)] ?? 0;
+    const columns = below(5);
+    const unit = [" ks", "×", ""][below(3)];
+    const rows = Array.from({ length: 1 + below(5) }, (_, i) => {
+      const qty = 1 + below(12);
+      const price = 18_000 + below(120_000);
+      const tax = Math.round((qty * price * rate) / 100);
+      return {
+        name: i && below(3) === 0 ? "Sada trysek 0,4 mm" : "PETG 1 kg měděná",
+        qty,
+        price,
+        sum: qty * price,
+        tax,
+      };
+    });
+    const isNet = columns < 3;
+    const text = rows.map(({ name, qty, price, sum, tax }) => {
+      const cells = [[price, sum], [price, sum, sum + tax], [price, sum, tax, sum + tax], [price, sum], [sum]][
+        columns
+      ]!.map(money);
+      return `${name} ${qty}${unit} ${cells.join(" ")}`;
+    });
+    const total = rows.reduce((all, { sum, tax }) => all + sum + (isNet ? tax : 0), 0);
+    const tax = rows.reduce((all, row) => all + row.tax, 0);
+    const summary = isNet ? [`Celkem bez DPH ${money(total - tax)}`, `DPH ${rate} % ${money(tax)}`] : [];
+    const invoice = readInvoice([...text, ...summary, `Celkem k úhradě ${money(total)} Kč`].join("\n"));
+    const spools = rows.filter(({ name }) => name.startsWith("PETG"));
+    for (const [i, { qty, sum, tax }] of spools.entries()) {
+      const item = invoice.items[i];
+      const paid = (sum + (isNet ? tax : 0)) / qty / 100;
+      const isRight = item?.qty === qty && Math.abs(item.price - paid) < 0.02;
+      const isMarked = item?.isDoubtful || invoice.difference !== undefined;
+      expect(isRight || isMarked, `${text.join("\n")}\n${JSON.stringify(item)}`).toBe(true);
+      all++;
+      if (!isRight) marked++;
+    }
+  }
+  expect(marked / all).toBeLessThan(0.05);
 });
 
 test.each([
@@ -200,6 +283,10 @@ test("rows that don't come to the total say so, and goods that nobody knows are 
     total: 2897,
     currency: "CZK",
   });
+});
+
+test("amounts in a currency that the app doesn't know are marked", () => {
+  expect(parseInvoiceText("Prusament PLA 1 kg 2 £24.99 £49.98\nTotal £49.98")).toMatchObject([{ isDoubtful: true }]);
 });
 
 test("a row whose amounts don't fit together, or lie on other lines, is marked", () => {

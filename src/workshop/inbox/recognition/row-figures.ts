@@ -24,20 +24,22 @@ const TAX_RATES: readonly number[] = [21, 12, 15, 20, 19, 23];
 const RATE = /(?<![\d.,])(\d{1,2}(?:[.,]\d{1,2})?)\s*%/g;
 const MOST_NUMBERS = 12;
 const MOST_PIECES = 200;
+const MOST_RATES = 4;
+const MOST_READINGS = 40;
 
 export const percentagesIn = (line: string): number[] =>
-  [...line.matchAll(RATE)].map(([, rate = ""]) => Number(rate.replace(",", ".")));
+  [...line.matchAll(RATE)].slice(0, MOST_RATES).map(([, rate = ""]) => Number(rate.replace(",", ".")));
 export const taxRatesIn = (line: string): number[] => percentagesIn(line).filter((rate) => TAX_RATES.includes(rate));
 
-/** `cheapest`: a whole number below it is no price. */
-export function multipliedRow(line: string, cheapest: number): MultipliedRow | undefined {
+/** `cheapest`: a whole number below it is no price. `written`: the pieces, when the line names them. */
+export function multipliedRow(line: string, cheapest: number, written?: number): MultipliedRow | undefined {
   const factors = factorsOf(percentagesIn(line));
-  const rows = readings(numbersOf(line.replace(OTHER_NUMBERS, " | "))).map((reading) =>
+  const rows = readings(numbersOf(line.replace(OTHER_NUMBERS, " | "))).flatMap((reading) =>
     salesIn(reading, cheapest, factors),
   );
-  const isBetter = (row: Solution, best: Solution) =>
-    row.explained > best.explained || (row.explained === best.explained && row.paid > best.paid);
-  return rows.find(({ length }) => length > 0)?.reduce((best, row) => (isBetter(row, best) ? row : best));
+  // The way to read the row that leaves the fewest numbers without a reason.
+  const worth = ({ qty, unexplained }: Solution) => Number(qty === written) * MOST_NUMBERS - unexplained;
+  return rows.toSorted((a, b) => worth(b) - worth(a) || b.paid - a.paid)[0];
 }
 
 /**
@@ -54,8 +56,8 @@ export function dividedRow(line: string, cheapest: number): MultipliedRow | unde
       for (const sum of sums) {
         const qty = Math.round(sum / (price * by));
         if (qty < 1 || qty > MOST_PIECES || Math.abs(sum - qty * price * by) > 0.01 + qty * 0.005) continue;
-        const paid = hasTax ? sum : withTax(sum, sums);
-        return { qty, paid: paid ?? sum, hasTax: paid !== undefined };
+        const taxed = hasTax ? undefined : withTax(sum, sums);
+        return { qty, paid: taxed?.total ?? sum, hasTax: hasTax || taxed !== undefined };
       }
     }
   }
@@ -93,10 +95,6 @@ function numbersOf(line: string): NumberToken[] {
 interface Figure {
   readonly value: number;
   readonly hasCents: boolean;
-  /**
-   * It could also be the thousands of the next one: besides a rate of tax only the pieces stand so close before a price.
-   */
-  readonly isLoose: boolean;
 }
 
 /** All ways to read the blanks between the numbers, those with the fewest numbers first. */
@@ -104,25 +102,23 @@ function readings([first, ...others]: readonly NumberToken[]): Figure[][] {
   if (!first) return [[]];
   const [next, ...rest] = others;
   const couldJoin = next?.isNext && /^\d{1,3}( \d{3})*$/.test(first.text) && /^\d{3}([.,]\d{1,2})?$/.test(next.text);
-  const isLoose = Boolean(couldJoin) && !TAX_RATES.includes(Number(first.text));
-  const apart = readings(others).map((figures) => [figureOf(first.text, isLoose), ...figures]);
+  const apart = readings(others).map((figures) => [figureOf(first.text), ...figures]);
   if (!couldJoin) return apart;
   const joined = readings([{ text: `${first.text} ${next.text}`, isNext: first.isNext }, ...rest]);
-  return [...joined, ...apart].sort((a, b) => a.length - b.length);
+  return [...joined, ...apart].sort((a, b) => a.length - b.length).slice(0, MOST_READINGS);
 }
 
-const figureOf = (text: string, isLoose: boolean): Figure => ({
+const figureOf = (text: string): Figure => ({
   value: numberOf(text),
   hasCents: /[.,]\d{1,2}$/.test(text),
-  isLoose,
 });
 
 /** Whatever stands before three digits groups them; before one or two it is the decimal point. */
 export const numberOf = (text: string): number => Number(text.replace(/[\s.,](?=\d{3})/g, "").replace(",", "."));
 
 interface Solution extends MultipliedRow {
-  /** Figures of the row that follow from the others. */
-  readonly explained: number;
+  /** Figures of the row that don't follow from the others. */
+  readonly unexplained: number;
 }
 
 function salesIn(figures: readonly Figure[], cheapest: number, factors: readonly Factor[]): Solution[] {
@@ -130,34 +126,38 @@ function salesIn(figures: readonly Figure[], cheapest: number, factors: readonly
   return figures.flatMap(({ value: qty, hasCents }, i) => {
     if (hasCents && qty % 1 !== 0) return [];
     if (!Number.isInteger(qty) || qty < 1 || qty > MOST_PIECES) return [];
-    const others = figures.filter(({ isLoose }, index) => isLoose && index !== i);
     const after = figures.slice(i + 1);
     // The price of one stands behind the pieces, or right before them.
     const prices = after.map((price, j) => ({ price, sums: after.slice(j + 1) }));
     const before = figures[i - 1];
     if (before) prices.push({ price: before, sums: after });
     return prices
-      .filter(({ price }) => isPrice(price) && others.every((figure) => figure === price))
+      .filter(({ price }) => isPrice(price))
       .flatMap(({ price, sums }): Solution[] => {
         const values = sums.map(({ value }) => value);
         for (const { by, hasTax } of factors) {
           const sum = values.find((value) => isNear(value, qty * price.value * by));
           if (sum === undefined) continue;
-          const paid = hasTax ? sum : withTax(sum, values);
-          const explained = Number(hasTax || by === 1) + Number(!hasTax && paid !== undefined);
-          return [{ qty, paid: paid ?? sum, hasTax: paid !== undefined, explained }];
+          const taxed = hasTax ? undefined : withTax(sum, values);
+          const again = values.filter((value) => value === sum).length - 1;
+          const explained = 3 + again + (taxed?.figures ?? 0);
+          const paid = taxed?.total ?? sum;
+          return [{ qty, paid, hasTax: hasTax || taxed !== undefined, unexplained: figures.length - explained }];
         }
         return [];
       });
   });
 }
 
-/** The row's sum with its tax, when that or the tax itself stands in the row. */
-function withTax(sum: number, others: readonly number[]): number | undefined {
-  const total = others.find((value) => TAX_RATES.some((rate) => isNear(value, sum * (1 + rate / 100))));
-  if (total !== undefined) return total;
-  const tax = others.find((value) => TAX_RATES.some((rate) => value !== rate && isNear(value, (sum * rate) / 100)));
-  return tax && sum + tax;
+/** The row's sum with its tax, when that or the tax itself stands in the row, and how many figures say so. */
+function withTax(sum: number, others: readonly number[]): { total: number; figures: number } | undefined {
+  for (const rate of TAX_RATES) {
+    const total = others.find((value) => isNear(value, sum * (1 + rate / 100)));
+    const tax = others.find((value) => value !== rate && isNear(value, (sum * rate) / 100));
+    if (total !== undefined) return { total, figures: tax === undefined ? 1 : 2 };
+    if (tax !== undefined) return { total: sum + tax, figures: 1 };
+  }
+  return undefined;
 }
 
 /** Sums are rounded, often to whole crowns. */
@@ -165,10 +165,10 @@ const isNear = (value: number, wanted: number): boolean => Math.abs(value - want
 
 /** A whole number right before the one amount of a row. */
 const BEFORE_AMOUNT = /(?<=\s)\d{1,3}(?=\s+(?:€\s*)?\d[\d\s.,]*(?:€|eur|kč|czk)?$)/i;
-const COULD_BE_THOUSANDS = /\s\d{1,3}\s+\d{3}(?:[.,]\d{2})?\s*\D*$/;
+const COULD_BE_THOUSANDS = /(?<!\d\s*)\d{1,3}\s+\d{3}(?:[.,]\d{2})?\s*\D*$/;
 
 /** The pieces of an invoice are a column that says nothing but numbers. `rows`: those with an amount. */
 export const hasPieceColumn = (rows: readonly string[]): boolean =>
-  rows.length > 1 && rows.every((row) => BEFORE_AMOUNT.test(row)) && !rows.every((row) => COULD_BE_THOUSANDS.test(row));
+  rows.every((row) => BEFORE_AMOUNT.test(row)) && !rows.every((row) => COULD_BE_THOUSANDS.test(row));
 
 export const withPieces = (row: string): string => row.replace(BEFORE_AMOUNT, "$& ks");

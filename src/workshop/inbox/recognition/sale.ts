@@ -28,8 +28,9 @@ export interface Notation {
   readonly hasCents: boolean;
 }
 
-/** In crowns: no spool costs less, and what stands beside no sign is an amount from here on. */
+/** In crowns: no spool costs less. */
 const CHEAPEST = 40;
+/** In either currency: pieces right before a price can pass for its thousands. */
 const DEAREST = 100_000;
 const VAT = 1.21;
 
@@ -58,12 +59,12 @@ export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const rate = taxRatesIn(line).at(-1);
   const cheapest = usualCost(CHEAPEST, currency);
   const pointed = hasCents ? withLostPoints(line) : line;
-  const row = multipliedRow(pointed, cheapest) ?? multipliedRow(line, cheapest);
+  const written = writtenQty(line);
+  const row = multipliedRow(pointed, cheapest, written?.qty) ?? multipliedRow(line, cheapest, written?.qty);
   if (row) {
     const { qty, paid, hasTax } = row;
     return { qty, sum: paid, hasTax, rate, isProven: true, isLone: false, isDoubtful: false, isReturn };
   }
-  const written = writtenQty(line);
   const divided = dividedRow(pointed, cheapest);
   if (divided) {
     const { qty, paid, hasTax } = divided;
@@ -112,7 +113,7 @@ const MEASURES = /(?<!\w)\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|ks|pcs)(?![\p{L}\d])|%)
 
 function amountsIn(line: string, currency: Currency): number[] {
   const found = (term: RegExp, text = line) => [...text.matchAll(term)].map(([, amount = ""]) => numberOf(amount));
-  const isPrice = (value: number) => value >= usualCost(CHEAPEST, currency) && value < usualCost(DEAREST, currency);
+  const isPrice = (value: number) => value >= usualCost(CHEAPEST, currency) && value < DEAREST;
   const signed = [...found(BEFORE_SIGN[currency]), ...found(AFTER_SIGN[currency])].filter(isPrice);
   return signed.length ? signed : found(IN_COLUMNS, line.replace(MEASURES, " ")).filter(isPrice);
 }

@@ -10,44 +10,50 @@ export interface SoldRow {
   readonly text: string;
   readonly sale: Sale;
   readonly isSpool: boolean;
-  /** The number of its first line. */
+  /** The numbers of its first line and of the one behind its last. */
   readonly line: number;
+  readonly end: number;
 }
 
 /** Everything that costs something, and spools also without a price. */
 export function soldRows(lines: readonly string[], notation: Notation): SoldRow[] {
-  const facts = lines.map((line) => factsOf(line, notation));
+  const sales = new Map<string, Sale>();
+  const saleOf = (row: string): Sale => {
+    const sale = sales.get(row) ?? saleIn(row, notation);
+    sales.set(row, sale);
+    return sale;
+  };
+  const facts = lines.map((line) => factsOf(line, saleOf(line)));
   const rows = rowsOf(lines, facts).map(([start, end]) => {
     const parts = lines.slice(start, end);
     const figures = parts.length > 1 ? parts.filter((_, i) => facts[start + i]?.hasFigures) : parts;
     const names = parts.filter((part) => !figures.includes(part));
     // Amounts in the middle would part what belongs together: "500" above them and "g" below.
     const text = (figures.some((line) => NAME.test(line)) ? parts : [...names, ...figures]).join(" ");
-    return { line: start, text, figures: figures.join(" "), isSpool: isSpool(text) };
+    return { line: start, end, text, figures: figures.join(" "), isSpool: isSpool(text) };
   });
   const goods = rows.filter(({ text }) => !isTotalLine(text) && !isAddressLine(text));
-  const priced = goods.map(({ figures }) => figures).filter((row) => saleIn(row, notation).sum > 0);
-  const namePieces = hasPieceColumn(priced) ? withPieces : (row: string) => row;
-  const sold = goods.map((row) => ({ ...row, sale: saleIn(namePieces(row.figures), notation) }));
+  const priced = goods.map(({ figures }) => figures).filter((row) => saleOf(row).sum > 0);
+  const saysNoPieces = priced.every((figures) => saleOf(figures).qty === undefined);
+  const namePieces = saysNoPieces && hasPieceColumn(priced) ? withPieces : (row: string) => row;
+  const sold = goods.map((row) => ({ ...row, sale: saleOf(namePieces(row.figures)) }));
   const hasPrices = sold.some(({ isSpool, sale }) => isSpool && sale.sum > 0);
   return sold.filter(({ text, sale, isSpool }) => {
     return sale.sum > 0 || (isSpool && (!hasPrices || hasWeight(text) || detectColor(text).color !== ""));
   });
 }
 
-const hasFigures = ({ qty, sum }: Sale): boolean => qty !== undefined || sum > 0;
-
-function factsOf(line: string, notation: Notation): LineFacts {
-  const sale = saleIn(line, notation);
+function factsOf(line: string, sale: Sale): LineFacts {
   const text = line.replace(LABEL, "");
   const brand = detectBrand(text);
   const details = { brand, colour: detectColor(text).color, weight: hasWeight(text) };
   return {
     hasName: NAME.test(text),
-    hasFigures: hasFigures(sale),
+    hasFigures: sale.qty !== undefined || sale.sum > 0,
     isComplete: sale.isProven || (sale.qty === 1 && sale.sum > 0),
     isOther: isTotalLine(line) || isServiceLine(line) || isAddressLine(line),
-    material: text === line ? detectMaterial(text, brand) : "",
+    material: detectMaterial(text, brand),
+    isLabelled: text !== line,
     details: Object.entries(details).flatMap(([name, detail]) => (detail ? [name] : [])),
   };
 }
