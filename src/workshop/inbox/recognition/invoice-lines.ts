@@ -21,10 +21,28 @@ const CODE_LINE = /^(?:(?:sku|ean|kód|kod|part no\.?|item no\.?)(?: (?:zboží|
 const WHOLE_PIECES = /(?<![\d.,])(\d{1,3})[.,]000(?=\s*ks\b)/gi;
 
 export const linesOf = (text: string): string[] =>
-  (text || "")
-    .split(/\r\n?|\n/)
-    .map((line) => line.replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
-    .filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line));
+  withWholeMeasures(
+    (text || "")
+      .split(/\r\n?|\n/)
+      .map((line) => line.replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
+      .filter((line) => line !== ""),
+  ).filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line));
+
+const UNIT_FIRST = /^(mm|kg|g)(?!\p{L}) ?/u;
+const NUMBER_LAST = /\p{L}{3}.* \d+(?:[.,]\d+)?$/u;
+
+/** A narrow column breaks "1,75 mm" in two, and amounts may lie between. What is left would pass for an amount. */
+function withWholeMeasures(lines: readonly string[]): string[] {
+  const whole = [...lines];
+  for (const [i, line] of lines.entries()) {
+    const unit = UNIT_FIRST.exec(line)?.[1];
+    const torn = [i - 1, i - 2].find((before) => NUMBER_LAST.test(whole[before] ?? ""));
+    if (!unit || torn === undefined) continue;
+    whole[torn] += ` ${unit}`;
+    whole[i] = line.replace(UNIT_FIRST, "");
+  }
+  return whole;
+}
 
 const TOTAL = anyWord(
   ...["celkem", "k úhradě", "součet", "mezisoučet", "mezišoučet", "rekapitulace", "základ*", "spolu", "na úhradu"],

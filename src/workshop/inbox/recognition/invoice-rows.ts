@@ -70,7 +70,7 @@ function worthOf(lines: readonly string[], facts: readonly LineFacts[], layout: 
     if (first.isOther) return 0;
     if (first.hasFigures) return first.hasName ? 2 : -1;
     // What says something of a spool belongs to some amounts.
-    return -(first.material ? 2 : 0) - (first.details.length ? 1 : 0.25);
+    return -(first.material ? 2 : 0) - (first.details.length ? 1.25 : 0.25);
   }
   if (figures < 0 || facts.some(({ isOther }) => isOther)) return IMPOSSIBLE;
   const complete = withFigures.findIndex((i) => facts[i]?.isComplete);

@@ -130,6 +130,17 @@ test.each([
     ["2 × TPU · Modrá · Recreus, 500 g, 742.98 Kč", "1 × PLA · Fialová · Prof. Lab, 1000 g, 354.55 Kč"],
   ],
   [
+    "a narrow column parts numbers from their units",
+    `Creality ABS bílá 1,75
+     2 30,20 €
+     mm 0,75 kg
+     Elegoo PLA biela 1,75 mm 1
+     3 59,70 €
+     kg
+     Celkem 89,90 €`,
+    ["2 × ABS · Bílá · Creality, 750 g, 377.5 Kč", "3 × PLA · Bílá · Elegoo, 1000 g, 497.5 Kč"],
+  ],
+  [
     "a set counts as the spools in it",
     `Sada 5× PLA 1 kg Creality 1 1 745,00 1 745,00
      Creality PLA 1 kg bílá 2 449,00 898,00
