@@ -33,8 +33,13 @@ export function soldRows(lines: readonly string[], notation: Notation): SoldRow[
     return { line: start, end, text, figures: figures.join(" "), isSpool: isSpool(text) };
   });
   const goods = rows.filter(({ text }) => !isTotalLine(text) && !isAddressLine(text));
-  const priced = goods.map(({ figures }) => figures).filter((row) => saleOf(row).sum > 0);
-  const saysNoPieces = priced.every((figures) => saleOf(figures).qty === undefined);
+  // What stands around the spools may be anything: a photo blurs the names of taxes and totals, too.
+  const spools = goods.slice(
+    goods.findIndex((row) => row.isSpool),
+    goods.findLastIndex((row) => row.isSpool) + 1,
+  );
+  const priced = spools.map(({ figures }) => figures).filter((row) => saleOf(row).sum > 0);
+  const saysNoPieces = priced.every((row) => saleOf(row).qty === undefined);
   const namePieces = saysNoPieces && hasPieceColumn(priced) ? withPieces : (row: string) => row;
   const sold = goods.map((row) => ({ ...row, sale: saleOf(namePieces(row.figures)) }));
   const hasPrices = sold.some(({ isSpool, sale }) => isSpool && sale.sum > 0);
