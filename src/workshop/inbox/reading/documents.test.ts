@@ -4,11 +4,13 @@ import { readSlicerFile } from "../../../printing/slicer/slicer-file.ts";
 import { detectMagicType } from "./document-kind.ts";
 import { extractInvoiceFileText } from "./document-text.ts";
 import { enhanceForOcr, ocrSize, textPart } from "./ocr-picture.ts";
+import { textOfPieces } from "./page-pieces.ts";
 import { tiltOf } from "./page-tilt.ts";
 import { groupPdfTextItemsIntoLines } from "./pdf-lines.ts";
 import { extractPdfFallbackText } from "./pdf-strings.ts";
 import { extractPrintLogFile } from "./print-log-file.ts";
 import { wipeRuledLines } from "./ruled-lines.ts";
+import { unreadParts } from "./unread-parts.ts";
 
 const bytes = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
 
@@ -100,6 +102,27 @@ test("the lines of a table and the desk go from its picture, letters stay", () =
   ]);
   expect([isDark(picture, 304, 190), isDark(picture, 340, 144)]).toEqual([true, true]);
   expect(textPart(picture)).toEqual({ left: 270, top: 110, width: 108, height: 119, zoom: 2 });
+});
+
+test("a digit that recognition has passed over is found, and lines that a camera saw from the side stay lines", () => {
+  const picture = sheet(400, 100, [
+    [20, 40, 60, 20],
+    [200, 40, 8, 20],
+    [300, 44, 60, 20],
+  ]);
+  const word = (text: string, x0: number, base: number) => ({
+    text,
+    base,
+    box: { x0, y0: base - 20, x1: x0 + 60, y1: base },
+  });
+  const read = [word("PLA", 20, 60), word("699,00", 300, 64)];
+  const boxes = read.map(({ box }) => box);
+  expect(unreadParts(picture, boxes, 20)).toEqual([{ x0: 200, y0: 40, x1: 208, y1: 60 }]);
+  const slanted = Array.from({ length: 6 }, (_, i) => [
+    word(`a${i}`, i * 70, 60 + i * 5),
+    word(`b${i}`, i * 70, 95 + i * 5),
+  ]);
+  expect(textOfPieces(slanted.flat())).toBe("a0 a1 a2 a3 a4 a5\nb0 b1 b2 b3 b4 b5");
 });
 
 test("a page that was held askew is found to be", () => {

@@ -2,9 +2,9 @@
 import type { Worker } from "tesseract.js";
 import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import type { OnProgress } from "./document-text.ts";
-import { groupPdfTextItemsIntoLines, type PdfTextItem } from "./pdf-lines.ts";
+import { letterHeight, type Piece, textOfPieces } from "./page-pieces.ts";
 import { clearCanvas, drawing, type Picture, pixelsOf, readablePage } from "./readable-page.ts";
-import { type Box, unreadParts } from "./unread-parts.ts";
+import { unreadParts } from "./unread-parts.ts";
 import { unreadable } from "./unreadable.ts";
 
 type OnPercent = (percent: number) => void;
@@ -37,50 +37,11 @@ export async function textOfPicture(picture: Picture, onPercent: (percent?: numb
   const worker = await getOcrWorker();
   report = onPercent;
   try {
-    const lines = await piecesOn(page, worker);
-    const height = middle(lines.map(({ box }) => box.y1 - box.y0)) ?? USUAL_HEIGHT;
-    const numbers = await loneNumbers(page, worker, lines, height);
-    const pieces = levelled([...lines, ...numbers], height);
-    return groupPdfTextItemsIntoLines(pieces.map((piece) => itemOf(piece, USUAL_HEIGHT / height)));
+    const pieces = await piecesOn(page, worker);
+    return textOfPieces([...pieces, ...(await loneNumbers(page, worker, pieces))]);
   } finally {
     report = undefined;
   }
-}
-
-/** Letters of the usual height are as high as on the page of a PDF. */
-const USUAL_HEIGHT = 10;
-
-interface Piece {
-  readonly text: string;
-  readonly box: Box;
-  /** Where its letters stand. */
-  readonly base: number;
-}
-
-const middle = (values: readonly number[]): number | undefined => values.toSorted((a, b) => a - b)[values.length >> 1];
-
-const itemOf = ({ text, box, base }: Piece, scale: number): PdfTextItem => ({
-  str: text,
-  transform: [1, 0, 0, USUAL_HEIGHT, box.x0 * scale, -base * scale],
-  width: (box.x1 - box.x0) * scale,
-});
-
-/** Of the height of the text: from one piece to the next a line may rise or fall so much. */
-const STEP = 0.4;
-
-/** A page that the camera saw from the side has lines that don't run side by side. Each is followed from piece to piece. */
-function levelled(pieces: readonly Piece[], height: number): Piece[] {
-  const lines: { readonly base: number; last: number }[] = [];
-  return pieces
-    .toSorted((a, b) => a.box.x0 - b.box.x0)
-    .map((piece) => {
-      const distance = ({ last }: { last: number }) => Math.abs(last - piece.base);
-      const [nearest] = lines.toSorted((a, b) => distance(a) - distance(b));
-      const line = nearest && distance(nearest) <= STEP * height ? nearest : { base: piece.base, last: piece.base };
-      if (line !== nearest) lines.push(line);
-      line.last = piece.base;
-      return { ...piece, base: line.base };
-    });
 }
 
 async function piecesOn(page: HTMLCanvasElement, worker: Worker): Promise<Piece[]> {
@@ -93,18 +54,11 @@ async function piecesOn(page: HTMLCanvasElement, worker: Worker): Promise<Piece[
   }));
 }
 
-/** Side by side in a picture of their own they are seen. */
-async function loneNumbers(
-  page: HTMLCanvasElement,
-  worker: Worker,
-  lines: readonly Piece[],
-  height: number,
-): Promise<Piece[]> {
-  const parts = unreadParts(
-    pixelsOf(page),
-    lines.map(({ box }) => box),
-    height,
-  );
+/** Digits that stand alone in their column are passed over. Side by side in a picture of their own they are seen. */
+async function loneNumbers(page: HTMLCanvasElement, worker: Worker, read: readonly Piece[]): Promise<Piece[]> {
+  const height = letterHeight(read);
+  const boxes = read.map(({ box }) => box);
+  const parts = unreadParts(pixelsOf(page), boxes, height);
   if (!parts.length) return [];
   const gap = Math.round(height);
   const places: number[] = [];
@@ -118,13 +72,7 @@ async function loneNumbers(
     const [wide, high] = [x1 - x0, y1 - y0];
     drawing(strip).drawImage(page, x0, y0, wide, high, places[i] ?? 0, height * 2 - high, wide, high);
   }
-  const { PSM } = await import("tesseract.js");
-  await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_LINE });
-  const { data } = await worker.recognize(strip, {}, { text: false, blocks: true });
-  await worker.setParameters({ tessedit_pageseg_mode: PSM.SPARSE_TEXT });
-  const signs = (data.blocks ?? []).flatMap(({ paragraphs }) =>
-    paragraphs.flatMap(({ lines }) => lines.flatMap(({ words }) => words.flatMap(({ symbols }) => symbols))),
-  );
+  const signs = await signsInLine(strip, worker);
   return parts.flatMap((box, i) => {
     const start = (places[i] ?? 0) - gap / 2;
     const end = start + box.x1 - box.x0 + gap;
@@ -132,6 +80,18 @@ async function loneNumbers(
     const text = own.map((sign) => sign.text).join("");
     return /^\d+$/.test(text) ? [{ text, box, base: box.y1 }] : [];
   });
+}
+
+async function signsInLine(strip: HTMLCanvasElement, worker: Worker) {
+  const { PSM } = await import("tesseract.js");
+  await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_LINE });
+  try {
+    const { data } = await worker.recognize(strip, {}, { text: false, blocks: true });
+    const lines = (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines));
+    return lines.flatMap(({ words }) => words.flatMap(({ symbols }) => symbols));
+  } finally {
+    await worker.setParameters({ tessedit_pageseg_mode: PSM.SPARSE_TEXT });
+  }
 }
 
 /** With the data of two languages. */
