@@ -9,7 +9,7 @@ export interface Entity {
   readonly vertices: readonly Entity[];
 }
 
-type Pair = readonly [code: string, value: string];
+export type Pair = readonly [code: string, value: string];
 
 interface Block {
   readonly base: Vec2;
@@ -34,7 +34,8 @@ const IN_OTHER_FILE = 4;
 
 export function readDXF(text: string): DrawingFile {
   const blocks = new Map<string, Block & { entities: Entity[] }>();
-  const hiddenLayers = new Set<string>();
+  // Whatever its settings say, this layer is never printed: programs keep the frames of their views there.
+  const hiddenLayers = new Set(["defpoints"]);
   const shown: Entity[] = [];
   const hidden: Entity[] = [];
   let unit = "";
@@ -50,8 +51,8 @@ export function readDXF(text: string): DrawingFile {
       if (named >= 0) unit = entity.data[named + 1]?.[1] ?? "";
     } else if (entity.type === "ENDSEC") section = "";
     else if (section === "TABLES") {
-      // A negative colour switches a layer off, the first flag freezes it.
-      const isOff = numberOf(entity, "62") < 0 || numberOf(entity, "70") & 1;
+      // A negative colour switches a layer off, the first flag freezes it, and what isn't printed only helps to draw.
+      const isOff = numberOf(entity, "62") < 0 || numberOf(entity, "70") & 1 || numberOf(entity, "290") === 0;
       if (entity.type === "LAYER" && isOff) hiddenLayers.add(nameOf(entity));
     } else if (WITHOUT_SHAPES.has(section)) continue;
     else if (entity.type === "BLOCK") {
@@ -98,7 +99,7 @@ export const pointOf = (entity: Entity, x: string, y: string): Vec2 => [numberOf
 
 /** Drawn on the back of the sheet, which turns its x round; only objects that are flat by nature are. */
 export const isMirrored = (entity: Entity): boolean => numberOf(entity, "230") < 0 && FLAT.has(entity.type);
-const FLAT = new Set(["CIRCLE", "ARC", "LWPOLYLINE", "POLYLINE", "SOLID", "INSERT"]);
+const FLAT = new Set(["CIRCLE", "ARC", "LWPOLYLINE", "POLYLINE", "SOLID", "INSERT", "HATCH"]);
 
 /** All points whose coordinates have these codes. */
 export function pointsOf(entity: Entity, x: string, y: string): Vec2[] {

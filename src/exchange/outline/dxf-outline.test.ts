@@ -63,7 +63,29 @@ const polyline = (closed: number, ...points: number[][]) => [
   ...[0, "LWPOLYLINE", 70, closed],
   ...points.flatMap(([x = 0, y = 0]) => [10, x, 20, y]),
 ];
+const corners = (width: number, height: number) => [
+  10,
+  0,
+  20,
+  0,
+  10,
+  width,
+  20,
+  0,
+  10,
+  width,
+  20,
+  height,
+  10,
+  0,
+  20,
+  height,
+];
 const frame = polyline(1, [0, 0], [297, 0], [297, 210], [0, 210]);
+const layer = (name: string, ...settings: Row[]) => [
+  ...[0, "SECTION", 2, "TABLES", 0, "LAYER", 2, name, ...settings],
+  ...[0, "ENDSEC"],
+];
 const threeSides = [...line(0, 0, 40, 0), ...line(40, 0, 40, 20), ...line(0, 20, 0, 0)];
 const knots = [0, 0, 0, 0, 1, 1, 1, 1].flatMap((knot) => [40, knot]);
 const controls = [40, 30, 10, 0].flatMap((x) => [10, x, 20, 20]);
@@ -84,6 +106,46 @@ test.each<[string, Row[]]>([
   [
     "a frame on the sheet for the printer",
     [...threeSides, ...line(0, 20, 40, 20), 0, "LWPOLYLINE", 67, 1, ...frame.slice(2)],
+  ],
+  [
+    "a frame that only helps to draw",
+    [
+      ...[...layer("Help", 290, 0), ...threeSides, ...line(0, 20, 40, 20)],
+      ...[0, "LWPOLYLINE", 8, "help", ...frame.slice(2), 0, "LWPOLYLINE", 8, "Defpoints", ...frame.slice(2)],
+    ],
+  ],
+  ["a line that was lost far away", [...threeSides, ...line(0, 20, 40, 20), ...line(1e6, 1e6, 1e6 + 1, 1e6)]],
+  [
+    "nothing but its filling",
+    [
+      0,
+      "HATCH",
+      10,
+      0,
+      20,
+      0,
+      91,
+      1,
+      92,
+      3,
+      72,
+      0,
+      73,
+      1,
+      93,
+      4,
+      ...corners(40, 20),
+      97,
+      0,
+      75,
+      0,
+      98,
+      1,
+      10,
+      99,
+      20,
+      99,
+    ],
   ],
 ])("a plate of 40 × 20 mm with a hole is read whole: %s", (_, rows) => {
   const { points, doubt } = outlineFromDXF(dxf(...header(4), ...hole, ...rows));
@@ -108,31 +170,42 @@ test.each<[string, Row[], string]>([
 });
 
 test("what is switched off in the drawing is no part of it", () => {
-  const layer = (flags: number, color: number) => [
-    0,
-    "SECTION",
-    2,
-    "TABLES",
-    0,
-    "LAYER",
-    2,
-    "Frame",
-    70,
-    flags,
-    62,
-    color,
-    0,
-    "ENDSEC",
-  ];
   const onLayer = [0, "LWPOLYLINE", 8, "FRAME", ...frame.slice(2)];
-  const widthOf = (...rows: Row[]) => sizeOf(outlineFromDXF(dxf(...rows, ...onLayer, ...hole)).points)[0];
-  expect([widthOf(...layer(1, 7)), widthOf(...layer(0, -7)), widthOf(...layer(0, 7))]).toEqual([6, 6, 297]);
+  const widthOf = (flags: number, colour: number) =>
+    sizeOf(outlineFromDXF(dxf(...layer("Frame", 70, flags, 62, colour), ...onLayer, ...hole)).points)[0];
+  expect([widthOf(1, 7), widthOf(0, -7), widthOf(0, 7)]).toEqual([6, 6, 297]);
 });
 
-test("a frame around the drawing can't be told from a plate, but looks like paper", () => {
+test("a filling may have round edges, also ones that run clockwise", () => {
+  // A plate of 40 × 20 with half a circle cut out of one end and one put on the other.
+  const side = (x1: number, y: number, x2: number) => [72, 1, 10, x1, 20, y, 11, x2, 21, y];
+  const half = (x: number, from: number, isCounted: number) => [
+    ...[72, 2, 10, x, 20, 10, 40, 10, 50, from, 51, from + 180, 73, isCounted],
+  ];
+  const edges = [...side(0, 0, 40), ...half(40, -90, 1), ...side(40, 20, 0), ...half(0, 270, 0)];
+  const { points } = outlineFromDXF(dxf(0, "HATCH", 91, 1, 92, 1, 93, 4, ...edges, 97, 0, 75, 0));
+  expect([sizeOf(points), area(points)]).toEqual([[50, 20], expect.closeTo(800)]);
+});
+
+test("an outline says whether the drawing shows anything else", () => {
+  const plate = polyline(1, [0, 0], [40, 0], [40, 20], [0, 20]);
+  const filling = [0, "HATCH", 91, 1, 92, 2, 73, 1, 93, 4, ...corners(40, 20)];
+  const text = [0, "TEXT", 10, 5, 20, 5, 1, "40"];
+  const isAlone = (...rows: Row[]) => outlineFromDXF(dxf(...plate, ...rows)).isAlone;
+  expect([isAlone(...filling, ...text), isAlone(...hole), isAlone(0, "REGION")]).toEqual([true, false, true]);
+});
+
+test("a frame around the drawing can't be told from a plate, but looks like one", () => {
   const doubtOf = (...rows: Row[]) => outlineFromDXF(dxf(...header(4), ...rows)).doubt;
   expect([doubtOf(...frame, ...hole), doubtOf(...frame)]).toEqual([
     "má tvar listu papíru, možná je to rámeček výkresu",
+    undefined,
+  ]);
+  // Inside the margins of the paper, with a box for the title.
+  const inner = polyline(1, [10, 10], [287, 10], [287, 200], [10, 200]);
+  const title = polyline(1, [187, 10], [287, 10], [287, 40], [187, 40]);
+  expect([doubtOf(...inner, ...title), doubtOf(...inner, ...hole)]).toEqual([
+    "má v rohu další pole, možná je to rámeček výkresu",
     undefined,
   ]);
 });
@@ -160,6 +233,8 @@ test("a file whose blocks would never end is refused at once", () => {
   expect(() => outlineFromDXF(dxf(...itself))).toThrow(Refusal);
   const many = Array.from({ length: 12 }, (_, i) => block(`${i}`, ...(i ? tenfold(`${i - 1}`) : hole))).flat();
   expect(() => outlineFromDXF(dxf(...many, ...insert("11")))).toThrow("příliš složitý");
+  const grid = [...block("a"), ...insert("a"), 70, 32767, 71, 32767];
+  expect(() => outlineFromDXF(dxf(...grid))).toThrow("příliš složitý");
 });
 
 test.each([2, 6, 30])(

@@ -2,7 +2,8 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { strokeOf } from "./dxf-curves.ts";
-import { type DrawingFile, type Entity, isMirrored, nameOf, numberOf, pointOf, pointsOf, readDXF } from "./dxf-file.ts";
+import { type DrawingFile, type Entity, isMirrored, nameOf, numberOf, pointsOf, readDXF } from "./dxf-file.ts";
+import { edgesOf } from "./dxf-hatch.ts";
 import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
 import { CURVE_STEP, type ImportedOutline } from "./outline.ts";
 
@@ -39,6 +40,7 @@ export function outlineFromDXF(text: string): ImportedOutline {
   const found = drawing.strokes.length ? foundOutline(drawing.strokes, drawing.leftOut) : hiddenOutline(file, step);
   if (!found) throw new Refusal("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
   return {
+    ...found,
     points: factor && factor !== 1 ? found.points.map(([x, y]): Vec2 => [x * factor, y * factor]) : found.points,
     mm: true,
     doubt: found.doubt ?? (factor ? undefined : "soubor neuvádí jednotky"),
@@ -47,8 +49,8 @@ export function outlineFromDXF(text: string): ImportedOutline {
 
 /** A file may hold nothing but blocks, or have everything on a sheet for the printer. */
 function hiddenOutline({ blocks, hidden }: DrawingFile, step: number): FoundOutline | undefined {
-  // A star marks what the program made for itself, such as the lines of a dimension.
-  const named = [...blocks].filter(([name]) => !name.startsWith("*"));
+  // These marks stand before what the program made for itself, such as the lines of a dimension and their arrows.
+  const named = [...blocks].filter(([name]) => !/^[*_]/.test(name));
   for (const entities of [named.flatMap(([, block]) => block.entities), hidden]) {
     const found = foundOutline(drawn(entities, blocks, step).strokes);
     if (found) return { ...found, doubt: found.doubt ?? "je z části výkresu, která není vidět" };
@@ -70,16 +72,21 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
   const around = new Set<string>();
   let size = 0;
 
+  function count(more: number): void {
+    size += more;
+    if (size > MOST_POINTS || around.size > DEEPEST) {
+      throw new Refusal("Výkres je příliš složitý. Ulož do DXF jen obrys dílu.");
+    }
+  }
+
   function add(entity: Entity, outer: Place): void {
     const place: Place = isMirrored(entity) ? ([x, y]) => outer([0 - x, y]) : outer;
     const stroke = strokeOf(entity, step);
     const points = stroke?.points.map(place) ?? [];
-    size += 1 + points.length;
-    if (size > MOST_POINTS || around.size > DEEPEST) {
-      throw new Refusal("Výkres je příliš složitý. Ulož do DXF jen obrys dílu.");
-    }
+    count(1 + points.length);
     if (stroke && areSound(points)) strokes.push({ ...stroke, points });
     else if (entity.type === "INSERT") insert(entity, place);
+    else if (entity.type === "HATCH") for (const edge of edgesOf(entity)) add(edge, place);
     else if (!EXPLANATIONS.has(entity.type)) leftOut.push(unread(entity, place));
   }
 
@@ -92,8 +99,10 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
     }
     if (around.has(name)) throw new Refusal("V DXF je blok, který obsahuje sám sebe. Ulož do něj jen obrys dílu.");
     around.add(name);
-    const inserted = insertion(entity, block.base);
-    for (const part of block.entities) add(part, (point) => place(inserted(point)));
+    for (const inserted of insertions(entity, block.base)) {
+      count(1);
+      for (const part of block.entities) add(part, (point) => place(inserted(point)));
+    }
     around.delete(name);
   }
 
@@ -101,17 +110,25 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
   return { strokes, leftOut };
 }
 
-/** Where a point of a block lies in the drawing: scaled, turned and moved. */
-function insertion(entity: Entity, [baseX, baseY]: Vec2): Place {
+/** Where a point of a block lies in the drawing: scaled, turned and moved, once for each place of a grid of them. */
+function* insertions(entity: Entity, [baseX, baseY]: Vec2): Generator<Place> {
   const [scaleX, scaleY] = [numberOf(entity, "41") || 1, numberOf(entity, "42") || 1];
   const angle = ((numberOf(entity, "50") || 0) * Math.PI) / 180;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  const [toX, toY] = pointOf(entity, "10", "20").map((value) => value || 0) as [number, number];
-  return (point) => {
-    const [x, y] = [(point[0] - baseX) * scaleX, (point[1] - baseY) * scaleY];
-    return [toX + cos * x - sin * y, toY + sin * x + cos * y];
-  };
+  const [toX, toY, across, down] = ["10", "20", "44", "45"].map((code) => numberOf(entity, code) || 0) as Four;
+  const [columns, rows] = [numberOf(entity, "70") || 1, numberOf(entity, "71") || 1];
+  for (let row = 0; row < rows; row++) {
+    for (let column = 0; column < columns; column++) {
+      yield (point) => {
+        const x = (point[0] - baseX) * scaleX + column * across;
+        const y = (point[1] - baseY) * scaleY + row * down;
+        return [toX + cos * x - sin * y, toY + sin * x + cos * y];
+      };
+    }
+  }
 }
+
+type Four = [number, number, number, number];
 
 const areSound = (points: readonly Vec2[]): boolean => points.every((point) => point.every(Number.isFinite));
 

@@ -1,9 +1,9 @@
 /** Which of the lines of a drawing are the outline of the part, and what speaks against it. */
 import Delaunator from "delaunator";
-import { bounds } from "../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { joinedLines } from "./joined-lines.ts";
-import { area, simplify } from "./outline.ts";
+import { area } from "./outline.ts";
+import { boxOf, diagonalOf } from "./outline-box.ts";
 
 /** A line as it was drawn, straight from point to point. */
 export interface Stroke {
@@ -24,19 +24,25 @@ export interface FoundOutline {
   readonly points: readonly Vec2[];
   /** Why the part may have another size: a clause for the person. */
   readonly doubt?: string | undefined;
+  /** Whether the drawing shows nothing else, such as holes, other parts or letters, or only what the doubt names. */
+  readonly isAlone: boolean;
 }
+
+type Shape = Omit<FoundOutline, "isAlone">;
 
 /** Gaps that nobody sees are nobody's concern. */
 const VISIBLE_GAP = 0.001;
 /** A little larger is no larger. */
 const MARGIN = 1.01;
+/** Lines without an area are larger when they are so many times as long. */
+const MUCH_LONGER = 2;
 
 /** The largest closed shape; of equal ones the first. */
 export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftOut[] = []): FoundOutline | undefined {
   const closed = strokes.filter(({ isClosed }) => isClosed === true);
   const open = strokes.filter(({ isClosed }) => isClosed !== true);
   const { loops, loose, apart } = joinedLines(open.map(({ points }) => points));
-  const shapes: FoundOutline[] = [
+  const shapes: Shape[] = [
     ...closed.map(({ points }) => ({ points })),
     ...loops.map(({ points, gap }) => ({
       points,
@@ -53,22 +59,44 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
   const best = largest(shapes);
   if (!best) return undefined;
   const covered = MARGIN * coveredArea(best.points);
-  const lines = { points: loose, what: "chybí v něm větší čáry, které na sebe nenavazují" };
-  const missing = [...leftOut, lines].find(({ points }) => !points || coveredArea(points) > covered);
-  const frame =
-    shapes.length > 1 && isSheet(best.points) ? "má tvar listu papíru, možná je to rámeček výkresu" : undefined;
-  return { points: best.points, doubt: missing?.what ?? best.doubt ?? frame };
+  const long = MUCH_LONGER * diagonalOf(boxOf([best.points]));
+  const isLarger = (points: readonly Vec2[]) => coveredArea(points) > covered || diagonalOf(boxOf([points])) > long;
+  const lines = loose.map((points) => ({ points, what: "chybí v něm větší čáry, které na sebe nenavazují" }));
+  const missing = [...leftOut, ...lines].find(({ points }) => !points || isLarger(points));
+  const frame = shapes.length > 1 ? signOfFrame(best.points, shapes) : undefined;
+  const isAlone = shapes.every((shape) => isSame(shape.points, best.points)) && leftOut.every((one) => one === missing);
+  return { points: best.points, doubt: missing?.what ?? best.doubt ?? frame, isAlone };
 }
 
-/** Whether it is an upright rectangle with the proportions of the usual paper, which a frame around a drawing has. */
-function isSheet(points: readonly Vec2[]): boolean {
-  const { w, h } = bounds(simplify(points));
-  return area(points) > 0.999 * w * h && Math.abs(Math.max(w, h) / Math.min(w, h) - Math.SQRT2) < 0.005;
+/** Programs draw a line again as the edge of its filling. */
+function isSame(one: readonly Vec2[], other: readonly Vec2[]): boolean {
+  const box = boxOf([other]);
+  const reach = 0.001 * diagonalOf(box);
+  return (
+    boxOf([one]).every((side, i) => Math.abs(side - box[i]!) <= reach) &&
+    Math.abs(area(one) - area(other)) <= 0.01 * area(other)
+  );
+}
+
+/** What makes an upright rectangle look like the frame around a drawing. */
+function signOfFrame(points: readonly Vec2[], shapes: readonly Shape[]): string | undefined {
+  const box = boxOf([points]);
+  const [width, height] = [box[2] - box[0], box[3] - box[1]];
+  if (area(points) < 0.999 * width * height) return undefined;
+  const isPaper = Math.abs(Math.max(width, height) / Math.min(width, height) - Math.SQRT2) < 0.005;
+  if (isPaper) return "má tvar listu papíru, možná je to rámeček výkresu";
+  const reach = 0.001 * diagonalOf(box);
+  /** What a bend cuts off reaches from side to side; the box with the title stands in one corner. */
+  const isInCorner = (shape: Shape) => {
+    const [left, top, right, bottom] = boxOf([shape.points]).map((side, i) => Math.abs(side - box[i]!) <= reach);
+    return left !== right && top !== bottom;
+  };
+  return shapes.some(isInCorner) ? "má v rohu další pole, možná je to rámeček výkresu" : undefined;
 }
 
 /** A shape without an area, or with broken numbers, is none. */
-function largest(shapes: readonly FoundOutline[]): FoundOutline | undefined {
-  let best: FoundOutline | undefined;
+function largest(shapes: readonly Shape[]): Shape | undefined {
+  let best: Shape | undefined;
   let most = 0;
   for (const shape of shapes) {
     const size = area(shape.points);

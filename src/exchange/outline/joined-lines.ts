@@ -4,8 +4,9 @@
  */
 import Flatbush from "flatbush";
 import type { Vec2 } from "../../core/model/types.ts";
+import { type Box, boxOf, diagonalOf } from "./outline-box.ts";
 
-/** What counts as the same place, as a share of the whole drawing: coordinates are written with a few decimals. */
+/** What counts as the same place, as a share of what is drawn in one spot: coordinates are written with a few decimals. */
 const SAME = 3e-5;
 /** So far apart may two ends lie that no other line reaches. */
 const WIDEST_GAP = 0.006;
@@ -13,8 +14,8 @@ const MOST_NEIGHBOURS = 8;
 
 export interface JoinedLines {
   readonly loops: readonly Loop[];
-  /** The corners of all lines that bound nothing. */
-  readonly loose: readonly Vec2[];
+  /** The corners of all lines that bound nothing, for each spot of the drawing. */
+  readonly loose: readonly (readonly Vec2[])[];
   /** The numbers of the lines that touch no loop. */
   readonly apart: readonly number[];
 }
@@ -30,7 +31,56 @@ interface Loop {
 type Way = readonly [from: number, to: number];
 
 export function joinedLines(drawn: readonly (readonly Vec2[])[]): JoinedLines {
-  const span = spanOf(drawn);
+  const spots = farApart(drawn.map((line, number) => ({ number, box: boxOf([line]) })));
+  const joined = spots.map((spot) => ({ spot, ...joinedInSpot(spot.map(({ number }) => drawn[number]!)) }));
+  return {
+    loops: joined.flatMap(({ loops }) => loops),
+    loose: joined.map(({ loose }) => loose),
+    apart: joined.flatMap(({ spot, apart }) => apart.map((i) => spot[i]!.number)),
+  };
+}
+
+interface Placed {
+  readonly number: number;
+  readonly box: Box;
+}
+
+/**
+ * A line that was lost far away says nothing about how exactly the part was drawn. So the drawing is divided wherever an
+ * empty strip across it is wider than what lies on one of its sides.
+ */
+function farApart(lines: readonly Placed[]): (readonly Placed[])[] {
+  for (const side of [0, 1] as const) {
+    const sorted = lines.toSorted((a, b) => a.box[side] - b.box[side]);
+    const after: number[] = [];
+    let rest: Box | undefined;
+    for (const [i, { box }] of [...sorted.entries()].reverse()) {
+      rest = around(rest, box);
+      after[i] = diagonalOf(rest);
+    }
+    const spots: Placed[][] = [];
+    let before: Box | undefined;
+    for (const [i, line] of sorted.entries()) {
+      const strip = before ? line.box[side] - before[side + 2]! : Infinity;
+      if (!before || strip > Math.min(diagonalOf(before), after[i]!)) {
+        spots.push([]);
+        before = undefined;
+      }
+      spots.at(-1)!.push(line);
+      before = around(before, line.box);
+    }
+    if (spots.length > 1) return spots.flatMap(farApart);
+  }
+  return lines.length ? [lines] : [];
+}
+
+const around = (one: Box | undefined, other: Box): Box =>
+  one
+    ? [Math.min(one[0], other[0]), Math.min(one[1], other[1]), Math.max(one[2], other[2]), Math.max(one[3], other[3])]
+    : other;
+
+function joinedInSpot(drawn: readonly (readonly Vec2[])[]) {
+  const span = diagonalOf(boxOf(drawn));
   const lines = drawn.map((line) => thinned(line, span * SAME));
   const points = lines.flat();
   const places = samePlaces(points, span * SAME);
@@ -70,17 +120,6 @@ export function joinedLines(drawn: readonly (readonly Vec2[])[]): JoinedLines {
   };
 }
 
-function spanOf(lines: readonly (readonly Vec2[])[]): number {
-  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const line of lines) {
-    for (const [x, y] of line) {
-      [left, right] = [Math.min(left, x), Math.max(right, x)];
-      [top, bottom] = [Math.min(top, y), Math.max(bottom, y)];
-    }
-  }
-  return right < left ? 0 : Math.hypot(right - left, bottom - top);
-}
-
 /** Without points in the place of the one before. */
 function thinned(line: readonly Vec2[], reach: number): readonly Vec2[] {
   let [lastX, lastY] = line[0] ?? [0, 0];
@@ -112,8 +151,6 @@ function samePlaces(points: readonly Vec2[], reach: number): Int32Array {
   }
   return places;
 }
-
-type Box = readonly [left: number, top: number, right: number, bottom: number];
 
 function indexOf(boxes: readonly Box[]): Flatbush {
   const index = new Flatbush(Math.max(1, boxes.length));

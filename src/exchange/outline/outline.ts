@@ -8,6 +8,8 @@ export interface ImportedOutline {
   readonly mm: boolean;
   /** Why the part may have another size: a clause for the person. */
   readonly doubt?: string | undefined;
+  /** Whether the drawing shows nothing else, or only what the doubt names. */
+  readonly isAlone: boolean;
 }
 
 export function area(points: readonly Vec2[]): number {

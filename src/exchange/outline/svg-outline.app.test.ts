@@ -13,6 +13,10 @@ const CASES: [shapes: string, size: [width: number, height: number], doubt?: str
   ],
   ['<path d="M0 0h200v100H0z" fill="none"/><rect width="40" height="20"/>', [20, 10]],
   [
+    '<g opacity="0"><rect width="99" height="99"/></g><path d="M0 0h90v90z" fill="transparent"/><rect width="40" height="20"/>',
+    [20, 10],
+  ],
+  [
     '<style>.off{display:none}</style><rect class="off" width="99" height="99"/><rect width="40" height="20"/>',
     [20, 10],
   ],
@@ -40,6 +44,12 @@ const CASES: [shapes: string, size: [width: number, height: number], doubt?: str
     `<g fill="none" stroke="red"><path d="M0 0h40v20"/><line x1="40" y1="20" x2="0" y2="20"/>
      <polyline points="0,20 0,0"/><circle cx="9" cy="9" r="2"/></g>`,
     [20, 10],
+  ],
+  // Nothing but lines so thick that they look like a part.
+  [
+    '<path d="M0 50h150" stroke="#000" stroke-width="20"/><circle cx="9" cy="50" r="2"/>',
+    [2, 2],
+    "chybí v něm větší čáry, které na sebe nenavazují",
   ],
   ['<rect width="40" height="20"/><text x="9" y="9" style="font-size:4px">Díl</text>', [20, 10]],
   ['<rect width="40" height="20"/><text y="70" font-size="60">Jana</text>', [20, 10], "chybí v něm text"],

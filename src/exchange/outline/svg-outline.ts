@@ -53,9 +53,10 @@ function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape
   for (const shape of picture.querySelectorAll<SVGGraphicsElement>(SHAPES)) {
     const paint = getComputedStyle(shape);
     const place = shape.getScreenCTM();
-    const isFilled = paint.fill !== "none" || shape.localName === "image";
+    const isFilled = isColour(paint.fill, paint.fillOpacity) || shape.localName === "image";
     // Programs draw invisible frames around what they export.
-    if (!place || paint.visibility !== "visible" || !(isFilled || paint.stroke !== "none")) continue;
+    if (!place || paint.visibility !== "visible" || !(isFilled || isColour(paint.stroke, paint.strokeOpacity)))
+      continue;
     const matrix = toUnit.multiply(place);
     const drawn = strokesOf(dataOf(shape), CURVE_STEP / Math.sqrt(Math.abs(determinant(matrix))));
     if (!drawn) yield { shape, paint };
@@ -66,6 +67,10 @@ function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape
     }
   }
 }
+
+/** Whether anything is seen of it. The browser writes a transparent colour with its parts. */
+const isColour = (paint: string, opacity: string): boolean =>
+  paint !== "none" && Number.parseFloat(opacity) !== 0 && !/^rgba\(.*, 0\)$/.test(paint);
 
 const MILLIMETRES_A_PIXEL = 25.4 / 96;
 

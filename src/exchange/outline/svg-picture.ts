@@ -14,7 +14,7 @@ const GEOMETRY = [
   ...["transform", "viewBox", "preserveAspectRatio", "x", "y", "width", "height", "d", "points"],
   ...["x1", "y1", "x2", "y2", "cx", "cy", "r", "rx", "ry"],
 ];
-const PAINT = ["fill", "stroke", "visibility", "font-size"];
+const PAINT = ["fill", "stroke", "fill-opacity", "stroke-opacity", "visibility", "font-size"];
 const PLACEMENT = ["transform", "transform-origin", "transform-box"];
 
 /** The class of a box that stands for a text. */
@@ -46,6 +46,7 @@ function copyOf(file: Element): SVGSVGElement {
   function copied(source: Element, name = source.localName): SVGElement | undefined {
     const styles = styleOf(source);
     if (propertyOf(source, styles, "display") === "none") return undefined;
+    if (Number.parseFloat(propertyOf(source, styles, "opacity")) === 0) return undefined;
     if (++count > MOST_SHAPES) throw new Refusal("Obrázek je příliš složitý. Ulož do SVG jen obrys dílu.");
     const copy = document.createElementNS(SVG, name) as SVGElement;
     for (const attribute of GEOMETRY) {
