@@ -77,9 +77,7 @@ import { export3MF } from "./exchange/color-3mf-client.ts";
 import { setupDrawing } from "./exchange/drawing/drawing-dialog.ts";
 import { exportMeshesToGLB } from "./exchange/glb.ts";
 import { setupSTLImport } from "./exchange/import/import-dialog.ts";
-import { outlineFromDXF } from "./exchange/outline/dxf-outline.ts";
-import { normalizeOutline, simplify } from "./exchange/outline/outline.ts";
-import { outlineFromSVG } from "./exchange/outline/svg-outline.ts";
+import { readOutline } from "./exchange/outline/sketch-outline.ts";
 import { createPhotoScreen } from "./exchange/photo/part/photo-screen.ts";
 import { setupProjectFiles } from "./exchange/project-files.ts";
 import { setupUnderlay } from "./exchange/underlay/underlay.ts";
@@ -191,8 +189,7 @@ async function start() {
   });
   const { startInsert, insert, onCreate } = createHandOffs(session, editor);
   if (editor.available) {
-    const outlines = { outlineFromSVG, outlineFromDXF, simplify, normalizeOutline };
-    setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, outlines });
+    setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, readOutline });
     setupFasteners({ insert: editor.insertParts, toast });
     setupShapeTools({ toast, editor, startInsert });
     const saveParams = (parameters: readonly ProjectParameter[]) => session.edit({ parameters });

@@ -14,11 +14,11 @@ import { on } from "../../core/platform/page-events.ts";
 import { failureText } from "../kernel-texts.ts";
 import { createShownKernel } from "../shown-kernel.ts";
 import { setupSideEditor } from "./side-editor.ts";
-import { closed, EMPTY, fromPoints, type Sketch, stepBack } from "./sketch-edits.ts";
+import { closed, EMPTY, fromPoints, oneDecimal, type Sketch, stepBack } from "./sketch-edits.ts";
 import { setupSketchHand } from "./sketch-hand.ts";
 import { paintSketch } from "./sketch-painter.ts";
-import { problem, recipe, type SketchUse } from "./sketch-profile.ts";
-import { type SketchView, WIDTH } from "./sketch-view.ts";
+import { besideAxis, problem, recipe, type SketchUse } from "./sketch-profile.ts";
+import { type SketchView, WIDTH, widthAround } from "./sketch-view.ts";
 
 interface PolySketchHost {
   toast(text: string): void;
@@ -26,24 +26,21 @@ interface PolySketchHost {
   getSnap(): number;
   /** Called when a part begins to be computed; the returned function puts it into the project that was open then, or refuses. */
   startInsert(): (parts: Bodies) => void;
-  /** Reads outlines from files; without it there is no import button. */
-  outlines?: OutlineFiles;
-}
-
-interface OutlineFiles {
-  outlineFromSVG(text: string): ImportedOutline;
-  outlineFromDXF(text: string): ImportedOutline;
-  simplify(points: readonly Vec2[], max?: number): readonly Vec2[];
-  /** Places the outline in the sketch, `width` mm wide or in its own size. */
-  normalizeOutline(points: readonly Vec2[], width?: number): readonly Vec2[];
+  /** Reads the outline in a file; without it there is no import button. */
+  readOutline?: (fileName: string, text: string) => ImportedOutline;
 }
 
 interface ImportedOutline {
+  /** In millimetres, around the middle of the sketch. */
   readonly points: readonly Vec2[];
-  /** Whether the numbers are millimetres. */
+  /** Whether that is the size in the file. */
   readonly mm: boolean;
   /** Why the part may have another size: a clause for the person. */
   readonly doubt?: string | undefined;
+  /** Whether the drawing shows nothing else, or only what the doubt names. */
+  readonly isAlone: boolean;
+  /** How far the outline in the file lies from these points (mm). */
+  readonly strayed: number;
 }
 
 interface PolySketchStart {
@@ -72,7 +69,7 @@ const DEFAULT_NAME = "Nakreslený díl";
 const COLOR = "#4d8ada";
 const SMALLEST_SPAN = 20;
 const LARGEST_SPAN = 1200;
-export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolySketchHost) {
+export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: PolySketchHost) {
   const box = dialog("poly-sketch-dialog");
   const canvas = byId("poly-canvas", HTMLCanvasElement);
   const mode = select("poly-mode");
@@ -80,6 +77,8 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   let sketch = EMPTY;
   /** What "Začít znovu" has cleared away; the way back brings it again. */
   let cleared = EMPTY;
+  /** Where the outline lay before it was put beside the axis. */
+  let moved: { from: Sketch; to: Sketch } | undefined;
   let span = 200;
   let busy = false;
   const kernel = createShownKernel("#poly-sketch-dialog");
@@ -145,12 +144,24 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     if (wanted) mode.value = wanted;
     if (outline && outline.length >= 3) {
       sketch = fromPoints(outline);
-      zoomTo(2.6 * Math.max(...sketch.points.flat().map(Math.abs)));
+      standForMode();
+      zoomTo(widthAround(sketch.points));
     }
     const name = input("poly-name");
     if (name.value === DEFAULT_NAME) name.value = inLanguage(DEFAULT_NAME);
     if (!box.open) box.showModal();
     draw();
+  }
+
+  /** An outline that can't turn where it lies, such as one from a file, stands beside the axis as long as it is to turn. */
+  function standForMode() {
+    if (mode.value !== "revolve") {
+      if (sketch === moved?.to) sketch = moved.from;
+    } else if (sketch.closed) {
+      const to = besideAxis(sketch);
+      if (to !== sketch) moved = { from: sketch, to };
+      sketch = to;
+    }
   }
 
   function zoomTo(width: number) {
@@ -184,16 +195,14 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     }
   }
 
-  async function importFile(file: File, { outlineFromDXF, outlineFromSVG, simplify, normalizeOutline }: OutlineFiles) {
+  async function importFile(file: File, read: NonNullable<typeof readOutline>) {
     try {
       if (file.size > MAX_OUTLINE_BYTES) throw new Refusal("Soubor s obrysem může mít nejvýše 10 MB.");
-      const text = await file.text();
-      const { points, mm, doubt } = /\.dxf$/i.test(file.name) ? outlineFromDXF(text) : outlineFromSVG(text);
-      const outline = normalizeOutline(simplify(points, 150), mm ? undefined : 50);
+      const outline = read(file.name, await file.text());
       const question = "Rozkreslený tvar nahradí obrys ze souboru.";
       if (sketch.points.length && !(await trelmoAsk("Nahradit rozkreslený tvar?", question, "Nahradit"))) return;
-      open({ outline });
-      toast(loadedText(outline.length, mm, doubt));
+      open({ outline: outline.points });
+      toast(loadedText(outline));
     } catch (error) {
       toast(sentenceOf(error));
     }
@@ -206,6 +215,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
     event.preventDefault();
     editor.close();
   });
+  mode.addEventListener("input", standForMode);
   for (const id of ["poly-mode", "poly-height", "poly-taper", "poly-angle"]) byId(id).addEventListener("input", draw);
   button("poly-undo").onclick = () => {
     editor.close();
@@ -230,10 +240,10 @@ export function setupPolySketch({ toast, getSnap, startInsert, outlines }: PolyS
   define("revolve", { run: () => open({ mode: "revolve" }) });
   on("trelmo:poly-sketch", (start) => open(start ?? {}));
 
-  if (outlines) {
+  if (readOutline) {
     button("poly-import").hidden = false;
-    filePicker("poly-import", "poly-file", (file) => void importFile(file, outlines));
-    on("trelmo:outline-file", ({ file }) => void importFile(file, outlines));
+    filePicker("poly-import", "poly-file", (file) => void importFile(file, readOutline));
+    on("trelmo:outline-file", ({ file }) => void importFile(file, readOutline));
   }
   return { open };
 }
@@ -243,10 +253,21 @@ function openStatus({ points }: Sketch): string {
   return `Bodů: ${points.length}. Uzavři tvar klikem na první (oranžový) bod.`;
 }
 
-function loadedText(count: number, mm: boolean, doubt?: string): string {
-  if (doubt && mm) return `Obrys načten (${count} bodů), ${doubt} – rozměry zkontroluj.`;
+/** What the printer can't show anyway needs no word (mm). */
+const FINE = 0.1;
+
+/** Says also what the file holds and the sketch doesn't. */
+function loadedText(outline: ImportedOutline): string {
+  let text = sizeText(outline);
+  if (!outline.isAlone) text = `${text} Díry a další tvary výkresu v něm nejsou.`;
+  if (outline.strayed > FINE) text = `${text} Jemné detaily jsou zjednodušené až o ${oneDecimal(outline.strayed)} mm.`;
+  return text;
+}
+
+function sizeText({ points: { length }, mm, doubt }: ImportedOutline): string {
+  if (doubt && mm) return `Obrys načten (${length} bodů), ${doubt} – rozměry zkontroluj.`;
   if (doubt) return `Obrys načten a zmenšen na šířku 50 mm, ${doubt} – rozměry zkontroluj.`;
   return mm
-    ? `Obrys načten (${count} bodů, skutečná velikost).`
+    ? `Obrys načten (${length} bodů, skutečná velikost).`
     : "Obrys načten a zmenšen na šířku 50 mm – délky stran uprav klikem na čísla.";
 }

@@ -1,6 +1,7 @@
 /** How a drawn outline becomes an exact part: its arcs, the profile that the kernel follows, and what speaks against it. */
 import { validRecipe } from "../../core/model/cad-schema.ts";
 import { isWithin } from "../../core/model/checks.ts";
+import { rounded } from "../../core/model/numbers.ts";
 import type { RecipeNode, SketchProfile, SketchSegment, Vec2 } from "../../core/model/types.ts";
 import { type Sketch, sideCount, sideEnds } from "./sketch-edits.ts";
 
@@ -101,9 +102,18 @@ export function problem(sketch: Sketch, use: SketchUse): string {
   return validRecipe(recipe(sketch, use)) ? "" : "Tvar je mimo povolený rozsah (max. 1 000 mm, 200 stran).";
 }
 
-function reachesOverAxis(sketch: Sketch): boolean {
+const reachesOverAxis = (sketch: Sketch): boolean => leftEnd(sketch) < -1e-6;
+
+function leftEnd(sketch: Sketch): number {
   const middles = sketch.bulges.flatMap((bulge, i) => (bulge ? [arcMid(...sideEnds(sketch, i), bulge)] : []));
-  return [...sketch.points, ...middles].some(([x]) => x < -1e-6);
+  return Math.min(...[...sketch.points, ...middles].map(([x]) => x));
+}
+
+/** The same sketch, or one that was moved to the right until it can turn about the axis. */
+export function besideAxis(sketch: Sketch): Sketch {
+  if (!reachesOverAxis(sketch)) return sketch;
+  const way = Math.ceil(-1000 * leftEnd(sketch)) / 1000;
+  return { ...sketch, points: sketch.points.map(([x, z]): Vec2 => [rounded(x + way, 3), z]) };
 }
 
 /** Whether sides pass through one another, or the outline has no area. Sides that only touch don't cross. */

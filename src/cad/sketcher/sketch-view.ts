@@ -18,6 +18,12 @@ export interface SketchView {
 
 const originX = ({ revolve }: SketchView): number => (revolve ? WIDTH / 4 : WIDTH / 2);
 
+/** The width in millimetres in which an outline around the middle is seen whole, with room for its lengths. */
+export function widthAround(points: readonly Vec2[]): number {
+  const farthest = (axis: 0 | 1) => Math.max(...points.map((point) => Math.abs(point[axis])));
+  return 2.6 * Math.max(farthest(0), farthest(1) * (WIDTH / HEIGHT));
+}
+
 export function toDrawing(view: SketchView, [x, z]: Vec2): Vec2 {
   const scale = WIDTH / view.span;
   return [originX(view) + x * scale, HEIGHT / 2 + z * scale];

@@ -14,7 +14,7 @@ import {
   withRounding,
   withSide,
 } from "./sketch-edits.ts";
-import { arcMid, arcPoints, crosses, outline, problem, recipe, type SketchUse } from "./sketch-profile.ts";
+import { arcMid, arcPoints, besideAxis, crosses, outline, problem, recipe, type SketchUse } from "./sketch-profile.ts";
 import { pressed, segLabels, toDrawing } from "./sketch-view.ts";
 
 const drawn = (...points: Vec2[]): Sketch => points.reduce(withPoint, EMPTY);
@@ -151,6 +151,19 @@ test("arcs and roundings reach the kernel as such; the closing side is written o
   expect(turned).toMatchObject({ kind: "revolve", profile: { start: [0, 0], segs: { length: 4 } } });
   expect(turned.kind === "revolve" && turned.profile.segs[3]).toEqual({ t: "A", p: [0, 0], m: [5, -20] });
   expect(validRecipe(turned)).toBe(true);
+});
+
+test("an outline around the middle is put beside the axis, so that it can turn", () => {
+  const around = fromPoints([
+    [-10, -5],
+    [10, -5],
+    [10, 5],
+    [-10, 5],
+  ]);
+  const bowed = { ...around, bulges: [0, 0, 0, -3.0004] };
+  expect([around, bowed].map((sketch) => problem(besideAxis(sketch), revolve))).toEqual(["", ""]);
+  expect(besideAxis(around).points[1]).toEqual([20, -5]);
+  expect(besideAxis(rectangle)).toBe(rectangle);
 });
 
 test.each<[string, Sketch, SketchUse, string]>([

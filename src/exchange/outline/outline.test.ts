@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Vec2 } from "../../core/model/types.ts";
 import { area, normalizeOutline, simplify } from "./outline.ts";
+import { readOutline } from "./sketch-outline.ts";
 import { hasLength } from "./svg-outline.ts";
 import { pathOf, strokesOf } from "./svg-path.ts";
 
@@ -29,6 +30,16 @@ test("an outline keeps the points that make its shape, as many as can be worked 
     [0, 4],
   ]);
   expect(simplify(sides.slice(0, 2))).toEqual(sides.slice(0, 2));
+});
+
+test("an outline with more details than can be worked with tells how far it strays from them", () => {
+  const strayed = (teeth: number) => {
+    const points = circle(4 * teeth, 30).map(([x, y], i) => (i % 4 < 2 ? [x, y] : [1.1 * x, 1.1 * y]));
+    const vertices = points.flatMap(([x, y]) => [10, x, 20, y]);
+    return readOutline("kolo.DXF", [0, "LWPOLYLINE", 70, 1, ...vertices, 0, "EOF"].join("\n")).strayed;
+  };
+  expect(strayed(30)).toBeLessThan(0.01);
+  expect(strayed(40)).toBeGreaterThan(0.5);
 });
 
 test("an outline lies around the middle, in its own size or as wide as asked", () => {
