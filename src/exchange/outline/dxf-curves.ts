@@ -23,10 +23,16 @@ const CURVES = new Map<string, (entity: Entity, step: number) => Stroke | undefi
   ["LWPOLYLINE", (entity, step) => polyline(lightVertices(entity), numberOf(entity, "70"), step)],
   ["POLYLINE", (entity, step) => polyline(heavyVertices(entity), numberOf(entity, "70"), step)],
   ["SPLINE", spline],
-  // Their last two corners change places: the shape is a bow tie otherwise.
-  ["SOLID", (entity) => ({ points: [0, 1, 3, 2].map((i) => cornerOf(entity, i)), isClosed: true })],
-  ["3DFACE", (entity) => ({ points: [0, 1, 2, 3].map((i) => cornerOf(entity, i)), isClosed: true })],
+  // Its last two corners change places: the shape is a bow tie otherwise.
+  ["SOLID", (entity) => face(entity, [0, 1, 3, 2])],
+  ["3DFACE", (entity) => face(entity, [0, 1, 2, 3])],
 ]);
+
+/** Its edges are lines of their own: a part may be made of many faces, and its outline is the way round all of them. */
+const face = (entity: Entity, corners: readonly number[]): Stroke => ({
+  points: [...corners, 0].map((i) => cornerOf(entity, i)),
+  isClosed: false,
+});
 
 const cornerOf = (entity: Entity, i: number): Vec2 => pointOf(entity, `1${i}`, `2${i}`);
 

@@ -81,6 +81,10 @@ const corners = (width: number, height: number) => [
   20,
   height,
 ];
+const triangle = (...points: number[][]) => [
+  ...[0, "3DFACE"],
+  ...[...points, points[2]!].flatMap(([x = 0, y = 0], i) => [10 + i, x, 20 + i, y]),
+];
 const frame = polyline(1, [0, 0], [297, 0], [297, 210], [0, 210]);
 const layer = (name: string, ...settings: Row[]) => [
   ...[0, "SECTION", 2, "TABLES", 0, "LAYER", 2, name, ...settings],
@@ -114,6 +118,7 @@ test.each<[string, Row[]]>([
       ...[0, "LWPOLYLINE", 8, "help", ...frame.slice(2), 0, "LWPOLYLINE", 8, "Defpoints", ...frame.slice(2)],
     ],
   ],
+  ["nothing but triangles", [...triangle([0, 0], [40, 0], [40, 20]), ...triangle([0, 0], [40, 20], [0, 20])]],
   ["a line that was lost far away", [...threeSides, ...line(0, 20, 40, 20), ...line(1e6, 1e6, 1e6 + 1, 1e6)]],
   [
     "nothing but its filling",
