@@ -259,8 +259,8 @@ const FINE = 0.1;
 /** Says also what the file holds and the sketch doesn't. */
 function loadedText(outline: ImportedOutline): string {
   let text = sizeText(outline);
-  if (!outline.isAlone) text = `${text} Díry a další tvary výkresu v něm nejsou.`;
-  if (outline.strayed > FINE) text = `${text} Jemné detaily jsou zjednodušené až o ${oneDecimal(outline.strayed)} mm.`;
+  if (!outline.isAlone) text = `${text} Díry a jiné tvary v něm nejsou.`;
+  if (outline.strayed > FINE) text = `${text} Detaily jsou zjednodušené až o ${oneDecimal(outline.strayed)} mm.`;
   return text;
 }
 

@@ -60,7 +60,7 @@ test("an outline from an SVG opens in the sketcher, and nothing else of the file
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="100mm" viewBox="0 0 200 100">${shapes}</svg>`;
   await choose(page, "#poly-file", "plán.svg", svg);
   await expect(page.locator("#toast")).toHaveText(
-    "Obrys načten (4 bodů, skutečná velikost). Díry a další tvary výkresu v něm nejsou.",
+    "Obrys načten (4 bodů, skutečná velikost). Díry a jiné tvary v něm nejsou.",
   );
   await expect(page.locator("#poly-info")).toContainText("Tvar je uzavřený.");
   expect(await page.title()).toBe("Zelvorn");

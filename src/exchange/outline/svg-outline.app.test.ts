@@ -51,6 +51,8 @@ const CASES: [shapes: string, size: [width: number, height: number], doubt?: str
     [2, 2],
     "chybí v něm větší čáry, které na sebe nenavazují",
   ],
+  // The same without a word about filling them.
+  ['<g stroke="red"><path d="M0 0h40v10"/><path d="M40 10a10 10 0 0 1-10 10"/><path d="M30 20H0V0"/></g>', [20, 10]],
   ['<rect width="40" height="20"/><text x="9" y="9" style="font-size:4px">Díl</text>', [20, 10]],
   ['<rect width="40" height="20"/><text y="70" font-size="60">Jana</text>', [20, 10], "chybí v něm text"],
   ['<path d="M0 0h90 oops"/><rect width="40" height="20"/>', [20, 10], "chybí v něm poškozený tvar"],

@@ -61,9 +61,9 @@ function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape
     const drawn = strokesOf(dataOf(shape), CURVE_STEP / Math.sqrt(Math.abs(determinant(matrix))));
     if (!drawn) yield { shape, paint };
     for (const { points, isClosed } of drawn ?? []) {
-      // Colour fills a shape as if it were closed.
-      const stroke = { points: points.map(placedBy(matrix)), isClosed: isClosed || (isFilled && points.length > 2) };
-      yield { shape, paint, stroke };
+      // Colour fills a shape as if it were closed, but black is also what a line has of which nothing was said.
+      const isWhole = isClosed || (isFilled && points.length > 2 && "unsaid");
+      yield { shape, paint, stroke: { points: points.map(placedBy(matrix)), isClosed: isWhole } };
     }
   }
 }
