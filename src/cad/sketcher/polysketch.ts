@@ -159,8 +159,10 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
       if (sketch === moved?.to) sketch = moved.from;
     } else if (sketch.closed) {
       const to = besideAxis(sketch);
-      if (to !== sketch) moved = { from: sketch, to };
+      if (to === sketch) return;
+      moved = { from: sketch, to };
       sketch = to;
+      zoomTo(Math.max(span, widthAround(to.points)));
     }
   }
 
@@ -254,7 +256,7 @@ function openStatus({ points }: Sketch): string {
 }
 
 /** What the printer can't show anyway needs no word (mm). */
-const FINE = 0.1;
+const FINE = 0.15;
 
 /** Says also what the file holds and the sketch doesn't. */
 function loadedText(outline: ImportedOutline): string {
