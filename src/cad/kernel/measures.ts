@@ -1,11 +1,11 @@
 /** Volume, soundness and extent of a shape. */
 import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
 import { add, cross, dot, length, scaled, subtract } from "../../core/geometry/vectors.ts";
-import { perAxis } from "../../core/model/axes.ts";
+import { perAxis, withAxis } from "../../core/model/axes.ts";
 import type { CadResult, Vec3 } from "../../core/model/types.ts";
 import { faceBasis } from "../recipe-frames.ts";
 import type { KernelScope } from "./kernel.ts";
-import { compound, facesOf, surfaceType } from "./topology.ts";
+import { compound, faceMiddle, facesOf, surfaceType, wiresOf } from "./topology.ts";
 import { direction, ORIGIN, point, vertex } from "./wires.ts";
 
 /** Each step of a recipe compares with the volume of the one before, which was measured there already. */
@@ -80,7 +80,7 @@ export function boundsOf(scope: KernelScope, shape: TopoDS_Shape): { min: Vec3; 
   const flat = faces.filter((face) => surfaceType(scope, face) === "PLANE");
   for (const face of new Set([...flat, ...faces])) {
     if (reachOf(scope, face, false).every((value, side) => value <= whole[side]! + SLACK)) continue;
-    const reach = reachOf(scope, face, true);
+    const reach = surfaceType(scope, face) === "SPHERE" ? ballReach(scope, face) : reachOf(scope, face, true);
     whole = whole.map((value, side) => Math.max(value, reach[side]!)) as Reach;
   }
   const [left, bottom, back, right, top, front] = whole.map(settled) as Reach;
@@ -107,6 +107,20 @@ function reachOf({ oc, keep }: KernelScope, face: TopoDS_Shape, exact: boolean):
   if (exact) oc.BRepBndLib.AddOptimal(face, box, false, false);
   else oc.BRepBndLib.Add(face, box, false);
   return [-box.GetXMin(), -box.GetYMin(), -box.GetZMin(), box.GetXMax(), box.GetYMax(), box.GetZMax()];
+}
+
+/** The kernel's box around a piece of a ball may hold what was cut off: either a pole lies on the piece, or its rim reaches farthest. */
+function ballReach(scope: KernelScope, face: TopoDS_Face): Reach {
+  const rim = reachOf(scope, compound(scope, wiresOf(scope, face)), true);
+  const [a, b] = [faceMiddle(scope, face, [0.3, 0.5]), faceMiddle(scope, face, [0.7, 0.5])];
+  const turn = subtract(a.normal, b.normal);
+  const radius = dot(subtract(a.at, b.at), turn) / dot(turn, turn);
+  const centre = subtract(a.at, scaled(a.normal, radius));
+  return reachOf(scope, face, true).map((reach, side) => {
+    if (reach < rim[side]! + SLACK) return reach;
+    const pole = withAxis(centre, side % 3, centre[side % 3]! + (side < 3 ? -1 : 1) * Math.abs(radius));
+    return gapTo(scope, pole, face) < SLACK ? reach : rim[side]!;
+  }) as Reach;
 }
 
 /** Curved faces push their side of the box out by a ten-millionth; left in, a centred part would look off its centre. */

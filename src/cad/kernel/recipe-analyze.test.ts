@@ -19,6 +19,16 @@ test("a normalised result is centred, and its recipe holds the move", () => {
   expect(analyzeRecipe(oc, aside)).toMatchObject({ origin: [0, 0, 0], root: aside });
 });
 
+test("a ball is as large as what is left of it, and a dent makes no part larger", () => {
+  const ball: RecipeNode = { kind: "primitive", type: "sphere", size: [40, 40, 40] };
+  const sizeOf = (recipe: RecipeNode) => analyzeRecipe(oc, recipe, { normalizeResult: true }).size;
+  expect(sizeOf(cut(ball, placed(box(50, 50, 50), [0, 35, 0])))).toEqual(
+    [40, 30, 40].map((side) => expect.closeTo(side)),
+  );
+  expect(sizeOf(cut(box(80, 20, 60), placed(ball, [0, 25, 0])))).toEqual([80, 20, 60]);
+  expect(sizeOf(cut(box(80, 60, 60), placed(ball, [0, 29, 0])))).toEqual([80, 60, 60]);
+});
+
 test("only a normalised result must fit a project", () => {
   const long = placed(box(1000, 1, 1), [0, 0, 0], [0, 45, 45]);
   const far = union(placed(box(1000, 1, 1), [499, 0, 0]), placed(box(1000, 1, 1), [-499, 0, 0]));
