@@ -10,7 +10,7 @@ import { gapTo } from "./measures.ts";
 import { type Crossing, type Ground, NEAR } from "./placement-rule.ts";
 import { ShapeMap } from "./shape-map.ts";
 import type { ToolPlace } from "./step-tool.ts";
-import { heirs, type Named } from "./succession.ts";
+import { type Beneath, heirs, type Named } from "./succession.ts";
 import { compound, faceArea, faceCentre, faceMiddle, faceNormal, facesOf, surfaceType } from "./topology.ts";
 
 export interface Place extends Named {
@@ -90,16 +90,16 @@ export interface Gate {
   readonly crossings: readonly Crossing[];
 }
 
-/** What has vanished with the change tells nothing. */
+/** What has vanished with the change, and has left nothing in its place, tells nothing. */
 export function gatesOf(
   scope: KernelScope,
   opened: readonly Opened[],
-  [before, now]: readonly [readonly Place[], readonly Place[]],
+  { before, now, beneath }: Record<"before" | "now", readonly Place[]> & { readonly beneath: Beneath },
   tool: ToolPlace,
 ): Gate[] {
   const extent = (places: readonly Place[]) => extentOf(scope, together(scope, places), tool.frame);
   return opened.flatMap((face) => {
-    const [were, are] = heirs(before.find((place) => place.face === face.face)!, before, now);
+    const [were, are] = heirs(before.find((place) => place.face === face.face)!, before, now, beneath);
     if (!are.length) return [];
     const ground = { was: extent(were), is: extent(are) };
     const isFlat = surfaceType(scope, face.face) === "PLANE";
@@ -139,7 +139,7 @@ function drilledAxis(normal: Vec3, drill: Vec3 | undefined, frame: Frame): Axis 
 }
 
 /** The direction that a face looks along most. */
-export const mainAxis = (normal: Vec3): Axis =>
+const mainAxis = (normal: Vec3): Axis =>
   AXES.reduce((best, axis) => (Math.abs(normal[axis]) > Math.abs(normal[best]) ? axis : best));
 
 /** How far something has moved along a direction; undefined when it has become longer or shorter. */
@@ -149,7 +149,7 @@ function moveOf({ was, is }: Ground, axis: Axis): number | undefined {
 }
 
 /** Where to look which way a curved face turns. */
-const SAMPLES = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((u) => [0.1, 0.5, 0.9].map((v): Vec2 => [u, v]));
+export const SAMPLES = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((u) => [0.1, 0.5, 0.9].map((v): Vec2 => [u, v]));
 
 /** A curved face is met at the ends of its extent. */
 function curvedCrossings(

@@ -6,11 +6,11 @@ import type { TopoDS_Shape } from "replicad-opencascadejs";
 import { dot } from "../../core/geometry/vectors.ts";
 import { AXES } from "../../core/model/axes.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { RecipeNode, ToolSide } from "../../core/model/types.ts";
+import type { RecipeNode, ToolSide, Vec3 } from "../../core/model/types.ts";
 import { valueAt } from "../history/history-steps.ts";
 import { isNear } from "../recipe-frames.ts";
-import { type Effect, effectOf, type Gate, gatesOf, mainAxis, type Opened, type Place } from "./crossings.ts";
-import { within } from "./frames.ts";
+import { type Effect, effectOf, type Gate, gatesOf, type Opened, type Place, SAMPLES } from "./crossings.ts";
+import { extentOf, within } from "./frames.ts";
 import type { KernelScope } from "./kernel.ts";
 import type { Pieces } from "./pieces.ts";
 import {
@@ -42,7 +42,8 @@ export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build
   const old = before.node as ToolStep;
   const effect = effectOf(places.of(before.source), places.of(before.shape));
   const tool = toolPlace(scope, old);
-  const all = gatesOf(scope, effect.opened, [places.of(before.source), places.of(source)], tool);
+  const faces = { before: places.of(before.source), now: places.of(source), beneath: change.beneath };
+  const all = gatesOf(scope, effect.opened, faces, tool);
   const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
   const gates = meantGates(all, opens);
   const around = surroundings(change, old, tool, { gates, effect, pieces });
@@ -64,7 +65,8 @@ export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build
       continue;
     }
     const now = effectOf(places.of(source), places.of(built.shape));
-    const { isGone, isBuried, strayed } = judged(change, { gates, opens, tool, before: effect, now });
+    const outcome = { gates, opens, tools: [old, built.node as ToolStep], before: effect, now } as const;
+    const { isGone, isBuried, strayed } = judged(change, outcome);
     const isLost = isGone || (isBuried && !isMeant);
     tries.push({ built, isLost, strayed });
     // What the person has put elsewhere is meant as it is.
@@ -153,7 +155,8 @@ function seenEnd(scope: KernelScope, { face, at }: Place, { frame, reach }: Tool
 interface Outcome {
   readonly gates: readonly Gate[];
   readonly opens: readonly ToolSide[];
-  readonly tool: ToolPlace;
+  /** The step as it was and as it is. */
+  readonly tools: readonly [ToolStep, ToolStep];
   readonly before: Effect;
   readonly now: Effect;
 }
@@ -162,7 +165,7 @@ interface Outcome {
 function judged({ scope, places, source, before: { node }, cutBehind }: StepChange, outcome: Outcome) {
   const { now } = outcome;
   const closed = closedGates(places.of(source), outcome);
-  const shown = isCut(node as ToolStep) ? shownEnds(scope, outcome) : [];
+  const shown = isCut(node as ToolStep) ? shownEnds(scope, outcome, closed.length > 0) : [];
   // Another hole that this one came out into may well have gone.
   const buried = closed.filter(({ opened }) => !cutBehind(opened.name)).flatMap((gate) => gate.crossings.map(sideOf));
   return {
@@ -176,14 +179,31 @@ function judged({ scope, places, source, before: { node }, cutBehind }: StepChan
 }
 
 /** The sides on which the part now shows an end of the tool that lay out of sight. */
-function shownEnds(scope: KernelScope, { tool, opens, before, now }: Outcome): ToolSide[] {
+function shownEnds(scope: KernelScope, { tools, opens, before, now }: Outcome, isClosed: boolean): ToolSide[] {
+  const [was, is] = tools.map((step) => toolPlace(scope, step)) as [ToolPlace, ToolPlace];
   const known = new Set(before.marks.map(({ name }) => name));
-  return now.marks.flatMap(({ name, face }) => {
-    if (known.has(name) || surfaceType(scope, face) !== "PLANE") return [];
-    const normal = within(tool.frame, faceNormal(scope, face));
-    const axis = mainAxis(normal);
-    const side = sideOf({ axis, air: normal[axis] > 0 ? -1 : 1 });
-    return opens.includes(side) ? side : [];
+  const flat = now.marks.filter(({ name, face }) => !known.has(name) && surfaceType(scope, face) === "PLANE");
+  const flatEnds = flat.flatMap(({ face }) => sidesBehind(within(is.frame, faceNormal(scope, face))));
+  const roundBefore = isClosed ? roundEnds(scope, before.marks, was) : [];
+  const roundNow = isClosed ? roundEnds(scope, now.marks, is) : [];
+  const roundEnd = roundNow.filter((side) => !roundBefore.includes(side));
+  return [...new Set([...flatEnds, ...roundEnd])].filter((side) => opens.includes(side));
+}
+
+/** The sides on which a tool ends in a face that looks along `normal`; two of them for an edge of 45°. */
+const sidesBehind = (normal: Vec3): ToolSide[] =>
+  AXES.filter((axis) => Math.abs(normal[axis]) > 0.7).map((axis) => sideOf({ axis, air: normal[axis] > 0 ? -1 : 1 }));
+
+/** The sides on which the part holds the round side of a tool as far as it reaches: a groove without its opening is a tunnel. */
+function roundEnds(scope: KernelScope, marks: readonly Place[], { frame, reach }: ToolPlace): ToolSide[] {
+  return marks.flatMap(({ face }) => {
+    if (surfaceType(scope, face) === "PLANE") return [];
+    const { min, max } = extentOf(scope, face, frame);
+    const sides = SAMPLES.flatMap((where) => sidesBehind(within(frame, faceNormal(scope, face, where))));
+    return AXES.flatMap((axis) => [
+      ...(min[axis] < reach.min[axis] + NEAR ? [sideOf({ axis, air: -1 })] : []),
+      ...(max[axis] > reach.max[axis] - NEAR ? [sideOf({ axis, air: 1 })] : []),
+    ]).filter((side) => sides.includes(side));
   });
 }
 

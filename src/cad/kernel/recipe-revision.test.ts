@@ -115,6 +115,34 @@ test("a hole keeps its depth or goes through, whatever becomes of its part", () 
   expect(changed(boss, 0, { "size.1": 60 })).toMatchObject({ size: [40, expect.closeTo(67), 40] });
 });
 
+test("a groove whose height follows an expression is refused where it would become a tunnel", () => {
+  const groove = without(rod(10, 60), [0, 7, 0], [90, 0, 0]);
+  const ballBed = without({ kind: "primitive", type: "sphere", size: [12, 12, 12] }, [0, 7, 0]);
+  for (const bed of [groove, ballBed]) {
+    const part = made(box(80, 20, 40), bed);
+    expect(() => changed(part, 0, { "size.1": 30 }, ["1|right.pos.1"])).toThrow("nedosáhlo na povrch dílu");
+    expect(changed(part, 0, { "size.1": 18 }, ["1|right.pos.1"]).size[1]).toBeCloseTo(18);
+  }
+});
+
+test("what stands on a deleted block or in a deleted pocket comes to stand on the part itself", () => {
+  const on = (level: number) => [
+    without(rod(4, 10), [-20, level, 0]),
+    sketched("add", [0, 1, 0], [-20, level, 4], { width: 2, height: 3 }),
+  ];
+  const block = joined(box(12, 8, 12), [-20, 10, 0]);
+  const inPocket = (level: number) => [without(rod(4, 6), [0, level, 0]), joined(rod(3, 5), [8, level + 2, 0])];
+  const pocket = without(box(30, 8, 30), [4, 10, 0]);
+  const plate = box(80, 20, 40);
+  const withoutFirst = ({ root }: CadResult) => {
+    const next = withoutStep(root, historySteps(root)[1]!.path);
+    return analyzeRecipe(oc, next, { normalizeResult: true, revises: { before: root, removed: 1 } });
+  };
+  expect(measured(withoutFirst(made(plate, pocket, ...inPocket(6))))).toEqual(shapeOf(made(plate, ...inPocket(10))));
+  const [hole, pin] = on(12);
+  expect(measured(withoutFirst(made(plate, block, hole!, pin!)))).toEqual(shapeOf(made(plate, ...on(10))));
+});
+
 test("a sketch inside a hollow part and a post through its wall stay where they are when the part changes", () => {
   const onFloor: Step = (source, { faces }) => {
     const [back] = faces.filter(({ normal }) => normal?.[2] === 1).toSorted((a, b) => a.center[2] - b.center[2]);

@@ -4,11 +4,12 @@
  * edges and faces of the new solid that are the same ones as before.
  */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
+import { dot } from "../../core/geometry/vectors.ts";
 import type { RecipeNode } from "../../core/model/types.ts";
 import type { Revision } from "../cad-interface.ts";
 import { inputOf, withInput } from "../history/history-steps.ts";
 import { forgetful } from "../recipe-frames.ts";
-import { FacePlaces } from "./crossings.ts";
+import { effectOf, FacePlaces, type Place } from "./crossings.ts";
 import { FaceNames } from "./face-names.ts";
 import { ifPossible, type KernelScope } from "./kernel.ts";
 import { Pieces } from "./pieces.ts";
@@ -17,6 +18,7 @@ import { buildShape } from "./recipe-build.ts";
 import { isCut, isReplaced, isToolStep, type ToolStep, toolPlace } from "./step-tool.ts";
 import { movedStep, type StepChange } from "./step-transfer.ts";
 import { predecessor } from "./succession.ts";
+import { faceNormal, surfaceType } from "./topology.ts";
 
 interface BuiltStep {
   readonly node: RecipeNode;
@@ -63,6 +65,10 @@ export function revised(
     const [was, is] = [old.get(maker)?.node, remade.get(maker)];
     return was && is && isToolStep(was) && isToolStep(is) && isCut(was) ? { was, is } : undefined;
   };
+  const deleted = old.get(removed);
+  const beneath = deleted?.source
+    ? facesBeneath(scope, places.of(deleted.source), places.of(deleted.shape))
+    : new Map<string, string>();
   const pieces = new Pieces();
   const later = grown(scope, root, {
     build(node, source, index) {
@@ -78,6 +84,7 @@ export function revised(
         before: { ...was, source: was.source },
         source,
         cutBehind,
+        beneath: (name) => beneath.get(name),
         isBound,
       };
       if (!isToolStep(was.node) || !isToolStep(node)) {
@@ -102,6 +109,19 @@ export function revised(
       });
     },
   };
+}
+
+/** The floor of a pocket lies in place of the face that it was cut into, and the top of a block in place of what that stands on. */
+function facesBeneath(scope: KernelScope, before: readonly Place[], after: readonly Place[]): Map<string, string> {
+  const { opened, marks } = effectOf(before, after);
+  const flat = ({ face }: Place) => surfaceType(scope, face) === "PLANE";
+  const under = opened.filter(flat).toSorted((a, b) => b.area - a.area);
+  const pairs = marks.filter(flat).flatMap(({ name, face }) => {
+    const normal = faceNormal(scope, face);
+    const found = under.find((each) => dot(faceNormal(scope, each.face), normal) > 0.99999);
+    return found ? [[name, found.name] as const] : [];
+  });
+  return new Map(pairs);
 }
 
 type Step = Pick<BuiltStep, "node" | "shape">;

@@ -8,7 +8,7 @@ import type { FaceNames } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
 import { findFace } from "./recipe-build.ts";
 import type { ToolStep } from "./step-tool.ts";
-import { type Named, successors } from "./succession.ts";
+import { type Beneath, type Named, successors } from "./succession.ts";
 import { edgeDescriptor, faceNormal, surfaceType } from "./topology.ts";
 
 export interface StepChange {
@@ -21,6 +21,8 @@ export interface StepChange {
   readonly source: TopoDS_Shape;
   /** The cut that has left a face of this name, as it was and as it is; undefined of what isn't the wall of a hole. */
   cutBehind(name: string): { readonly was: ToolStep; readonly is: ToolStep } | undefined;
+  /** What a deleted step had been cut into or built on, by the name of the face that it had put there instead. */
+  readonly beneath: Beneath;
   /** Whether a number of the step follows an expression, and so nothing else. */
   isBound(path: string): boolean;
 }
@@ -68,11 +70,15 @@ interface MovedFace {
 
 export function movedFace({ center, normal }: FaceReference, change: StepChange): MovedFace | undefined {
   const { scope, places, before, source } = change;
-  const found = findFace(scope, before.source, { center, normal });
+  const drawnOn = findFace(scope, before.source, { center, normal });
   const old = places.of(before.source);
-  const picked = old.filter(({ face }) => found?.IsSame(face));
+  const picked = old.filter(({ face }) => drawnOn?.IsSame(face));
   const now = places.of(source).filter(({ face }) => surfaceType(scope, face) === "PLANE");
-  const pieces = successors(picked, old, now).sort((a, b) => b.area - a.area);
+  const under = picked.map(({ name }) => change.beneath(name));
+  const found = successors(picked, old, now);
+  const pieces = (found.length ? found : now.filter(({ name }) => under.includes(name))).sort(
+    (a, b) => b.area - a.area,
+  );
   const [next] = pieces;
   if (!next) return undefined;
   const turnedTo = faceNormal(scope, next.face);

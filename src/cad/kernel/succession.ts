@@ -45,10 +45,26 @@ export function predecessor<Item extends Named>(item: Item, now: readonly Item[]
   return were[were.length === are.length ? are.indexOf(item) : 0];
 }
 
-/** A thing of before, or all of its name where some were split or put together, and what that has become. */
-export function heirs<Item extends Named>(item: Item, old: readonly Item[], now: readonly Item[]): [Item[], Item[]] {
-  const isAlike = ({ name }: Named) => name === item.name;
-  const were = inOrder(old.filter(isAlike));
-  const are = inOrder(now.filter(isAlike), were);
+/** What lay under something that has gone with its step: both by their names. */
+export type Beneath = (name: string) => string | undefined;
+
+/**
+ * A thing of before, or all of its name where some were split or put together, and what that has become. Where it has gone,
+ * what lay beneath takes its place.
+ */
+export function heirs<Item extends Named>(
+  item: Item,
+  old: readonly Item[],
+  now: readonly Item[],
+  beneath: Beneath,
+): [Item[], Item[]] {
+  const called = (items: readonly Item[], wanted: string | undefined) => items.filter(({ name }) => name === wanted);
+  const were = inOrder(called(old, item.name));
+  const are = inOrder(called(now, item.name), were);
+  if (!are.length) {
+    const under = beneath(item.name);
+    const lay = called(old, under);
+    return [lay.length ? lay : were, called(now, under)];
+  }
   return were.length === are.length ? [[item], [are[were.indexOf(item)]!]] : [were, are];
 }
