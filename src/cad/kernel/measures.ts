@@ -21,12 +21,21 @@ export function volumeOf({ oc, keep }: KernelScope, shape: TopoDS_Shape): number
   return volume;
 }
 
-/** The centre of mass. */
-export function centreOf({ oc, keep }: KernelScope, shape: TopoDS_Shape): Vec3 {
+export interface Mass {
+  readonly volume: number;
+  readonly centre: Vec3;
+}
+
+/**
+ * The volume and the centre of mass. Measured once over, they are wrong where a face has an odd outline; `again` measures
+ * until the volume stays, which on ovals puts the centre beside.
+ */
+export function massOf({ oc, keep }: KernelScope, shape: TopoDS_Shape, { again }: { again: boolean }): Mass {
   const mass = keep(new oc.GProp_GProps());
-  oc.BRepGProp.VolumeProperties(shape, mass, false, false, false);
+  if (again) oc.BRepGProp.VolumeProperties(shape, mass, 1e-5, false, false);
+  else oc.BRepGProp.VolumeProperties(shape, mass, false, false, false);
   const centre = keep(mass.CentreOfMass());
-  return [centre.X(), centre.Y(), centre.Z()];
+  return { volume: mass.Mass(), centre: [centre.X(), centre.Y(), centre.Z()] };
 }
 
 /** The least distance between two shapes. */

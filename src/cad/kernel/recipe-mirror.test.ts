@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { validRecipe } from "../../core/model/cad-schema.ts";
 import type { RecipeNode, Vec2, Vec3 } from "../../core/model/types.ts";
 import { historySteps, withValues } from "../history/history-steps.ts";
 import { mirroredBindings } from "../mirrored-recipe.ts";
@@ -42,6 +43,7 @@ const engraved = (source: RecipeNode, direction: Vec3): RecipeNode => ({
 });
 const roundEdges = (source: RecipeNode) => analyzeRecipe(oc, source).edges.filter(({ type }) => type !== "LINE");
 const softened = (source: RecipeNode): RecipeNode => ({ kind: "fillet", source, radius: 1, edges: roundEdges(source) });
+const cone: RecipeNode = { kind: "primitive", type: "cone", size: [40, 30, 40] };
 const corners: Vec2[] = [
   [-20, -10],
   [20, -10],
@@ -67,12 +69,14 @@ test.each<[string, RecipeNode]>([
     cut(plate, placed(placed(wedge, [1, 2, 3], [10, 20, 30]), [25, 18, 16], [5, 40, -20])),
   ],
   ["the softened rims of a hole", softened(drilled)],
+  ["a cone of which every edge was picked, its tip among them", softened(cone)],
   [
     "a softened seam that the kernel cuts elsewhere",
     softened(union(rod(20, 20), placed(rod(10, 30), [9, 0, 0], [0, 0, 90]))),
   ],
 ])("%s is mirrored", (_, root) => {
   const { root: image } = imageOf(root);
+  expect(validRecipe(image)).toBe(true);
   expect(excess(image, root)).toBeCloseTo(0, 4);
   expect(historySteps(image).map(({ node }) => node.kind)).toEqual(historySteps(root).map(({ node }) => node.kind));
 });

@@ -7,8 +7,9 @@ import type { EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts"
 import { mirroredRecipe, opposite, oppositeEdge, type Rounding } from "../mirrored-recipe.ts";
 import { mergedMoves, sameEdge } from "../recipe-frames.ts";
 import type { KernelScope } from "./kernel.ts";
-import { centreOf, gapBetween, volumeOf } from "./measures.ts";
+import { gapBetween, type Mass, massOf } from "./measures.ts";
 import { buildShape } from "./recipe-build.ts";
+import { ShapeMap } from "./shape-map.ts";
 import { edgeDescriptor, edgesOf, faceArea, faceCentre, facesOf, pointsOn } from "./topology.ts";
 import { vertex } from "./wires.ts";
 
@@ -25,16 +26,22 @@ const SAME = 1e-3;
 export function mirrored(scope: KernelScope, root: RecipeNode): Mirrored {
   const image = mirroredRecipe(root, (step, source) => imagesOfEdges(scope, step, source));
   const [before, after] = [buildShape(scope, root), buildShape(scope, image)];
-  const [volume, is] = [volumeOf(scope, before), volumeOf(scope, after)];
-  const beside = length(subtract(centreOf(scope, after), opposite(centreOf(scope, before))));
-  if (Math.abs(is / volume - 1) > SAME || beside > SAME * Math.cbrt(volume)) {
-    throw new Error(`The mirrored recipe gives another solid: ${is} instead of ${volume} mm³, ${beside} mm aside.`);
+  if (![false, true].some((again) => areImages(scope, before, after, again))) {
+    throw new Error("The mirrored recipe gives another solid.");
   }
   // Shapes that had to be turned over may make a long recipe too long.
+  const kept = [image, mergedMoves(image)].find(validRecipe);
+  if (!kept) throw new Error("The mirrored recipe can't be stored.");
   return {
-    root: validRecipe(image) ? image : mergedMoves(image),
+    root: kept,
     earlierFaces: () => imagesOfFaces(scope, before, after),
   };
+}
+
+function areImages(scope: KernelScope, before: TopoDS_Shape, after: TopoDS_Shape, again: boolean): boolean {
+  const [was, is] = [before, after].map((shape) => massOf(scope, shape, { again })) as [Mass, Mass];
+  const beside = length(subtract(is.centre, opposite(was.centre)));
+  return Math.abs(is.volume / was.volume - 1) < SAME && beside < SAME * Math.cbrt(was.volume);
 }
 
 /** How far (mm) an image may lie from where it belongs: the kernel approximates where curved faces meet. */
@@ -47,19 +54,33 @@ interface FoundEdge {
 
 function imagesOfEdges(scope: KernelScope, step: Rounding, source: RecipeNode): EdgeReference[] {
   const describe = (edge: TopoDS_Edge): FoundEdge => ({ edge, reference: edgeDescriptor(scope, edge) });
-  const old = edgesOf(scope, buildShape(scope, step.source)).map(describe);
-  const present = edgesOf(scope, buildShape(scope, source)).map(describe);
+  const old = rimsOf(scope, buildShape(scope, step.source)).map(describe);
+  const present = rimsOf(scope, buildShape(scope, source)).map(describe);
   const found = step.edges.flatMap((wanted) => {
+    const original = old.find(({ reference }) => sameEdge(wanted, reference));
+    if (!original) return [];
     const image = oppositeEdge(wanted);
     const same = present.find(({ reference }) => sameEdge(image, reference));
     if (same) return same;
-    const original = old.find(({ reference }) => sameEdge(wanted, reference));
     // A round edge begins elsewhere, and may be cut there: one piece of it stands for the whole, as it is rounded as a whole.
-    const images = original ? present.filter((edge) => isImage(scope, original, edge)) : [];
+    const images = present.filter((edge) => isImage(scope, original, edge));
     if (!images.length) throw new Error("An edge has no mirror image.");
     return images;
   });
   return [...new Set(found)].map(({ reference }) => reference);
+}
+
+/**
+ * The edges where two faces meet. The others, where a round face begins or ends in a tip, lie elsewhere on the mirror image;
+ * they may have been picked with the rest, but nothing is rounded there.
+ */
+function rimsOf(scope: KernelScope, shape: TopoDS_Shape): TopoDS_Edge[] {
+  const seen = new ShapeMap<true>(scope);
+  const rims = new ShapeMap<true>(scope);
+  for (const edge of facesOf(scope, shape).flatMap((face) => edgesOf(scope, face))) {
+    if (!seen.add(edge, true)) rims.add(edge, true);
+  }
+  return edgesOf(scope, shape).filter((edge) => rims.get(edge));
 }
 
 /** Whether one of the two lies along the mirror image of the other. */
