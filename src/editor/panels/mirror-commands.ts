@@ -9,8 +9,9 @@ import { define } from "../../core/platform/commands.ts";
 import { button } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { withMirroredPaint } from "../scene/mirrored-paint.ts";
-import { changed } from "../state/body-edits.ts";
-import { checkCopies, mirroredCopy, nameOfMirrored, splitImage } from "../state/copies.ts";
+import { checkCopies, mirroredCopy, nameOfMirrored, withoutImage } from "../state/copies.ts";
+
+const SPLIT = "Zrcadlo rozděleno na 2 samostatné díly";
 
 /** What makes a right part of a left one. Exact parts are mirrored by the kernel, which may take a moment. */
 export function setupMirrorCommands(ctx: EditorContext): void {
@@ -20,7 +21,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
   async function mirror(
     originals: Bodies,
     make: (body: Body) => Body,
-    { done, keep = (body) => body, ...after }: After & { done: string; keep?: (original: Body) => Body },
+    { done, ...after }: After & { done: string },
   ): Promise<void> {
     checkCopies(store.bodies(), originals);
     const images: Body[] = [];
@@ -32,7 +33,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
     // Somebody may have changed or removed one of them while the kernel was at work.
     if (!originals.every((body) => store.bodies().includes(body))) return;
     const add = (bodies: Bodies) => [
-      ...bodies.map((body) => (originals.includes(body) ? keep(body) : body)),
+      ...bodies.map((body) => (originals.includes(body) ? withoutImage(body) : body)),
       ...images,
     ];
     ctx.edit(add, { ...after, asGiven: true });
@@ -59,7 +60,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
         await mirror([body], (part) => mirroredCopy(part, nameOfMirrored(part)), {
           select: "added",
           frame: "keep-direction",
-          done: "Vytvořena zrcadlová kopie podle osy X",
+          done: body.mirrorX ? SPLIT : "Vytvořena zrcadlová kopie podle osy X",
         });
       }),
   });
@@ -78,11 +79,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
     void attempt(async () => {
       const body = store.current();
       if (!body?.mirrorX) return;
-      await mirror([body], splitImage, {
-        select: "added",
-        keep: (original) => changed(original, { mirrorX: undefined }),
-        done: "Zrcadlo rozděleno na 2 samostatné díly",
-      });
+      await mirror([body], (part) => mirroredCopy(part), { select: "added", done: SPLIT });
     });
 }
 

@@ -10,7 +10,7 @@ import { decodePositions, encodePositions } from "../../core/model/mesh-data.ts"
 import { valid } from "../../core/model/model.ts";
 import { presetDefaults } from "../../core/model/preset-schema.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
-import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored, splitImage } from "./copies.ts";
+import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored } from "./copies.ts";
 import { withEnvelopeBox, withPreset } from "./new-bodies.ts";
 import { shipKit } from "./ship-kits.ts";
 
@@ -109,8 +109,8 @@ test("copies of meshes have to fit into the project", () => {
   expect(() => checkCopies(bodies, bodies.slice(0, 1))).toThrow("nejvýše 300 000 importovaných trojúhelníků");
 });
 
-test("a split mirror image has none of its own, also in the middle", () => {
-  const image = splitImage({ ...wing, pos: [0, 9, 14], mirrorX: true });
+test("a live mirror image becomes the copy where it stands, also in the middle", () => {
+  const image = mirroredCopy({ ...wing, pos: [0, 9, 14], mirrorX: true });
   expect(image).toMatchObject({ name: "Levé křídlo (zrcadlo)", pos: [0, 9, 14], rot: [90, 0, -180] });
   expect(image).not.toHaveProperty("mirrorX");
 });

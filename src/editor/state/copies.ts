@@ -73,11 +73,17 @@ function mirroredShape(body: Body): Body {
   return { ...own, holes: own.holes.map((hole) => ({ ...hole, x: 0 - hole.x })) };
 }
 
-/** The same, but a part in the middle gets its copy beside it, as the two would cover each other. */
+/**
+ * The same, but a part in the middle gets its copy beside it, as the two would cover each other. Where a part has a live mirror
+ * image, that becomes the copy: the original is to give it up.
+ */
 export function mirroredCopy(body: Body, name = named(body, 88, "(zrcadlo)")): Body {
-  const copy = opposite(body, name);
-  return Math.abs(body.pos[0]) < 0.01 ? { ...copy, pos: atX(body, body.size[0] + 6) } : copy;
+  const copy = opposite(withoutImage(body), name);
+  const isCovered = !body.mirrorX && Math.abs(body.pos[0]) < 0.01;
+  return isCovered ? { ...copy, pos: atX(body, body.size[0] + 6) } : copy;
 }
+
+export const withoutImage = (body: Body): Body => (body.mirrorX ? changed(body, { mirrorX: undefined }) : body);
 
 /** A left wing is copied into a right one. */
 export function nameOfMirrored(body: Body): string {
@@ -93,7 +99,3 @@ const SIDES: readonly (readonly [side: RegExp, other: (ending: string) => string
   [/\bleft\b/i, () => "Right"],
   [/\bright\b/i, () => "Left"],
 ];
-
-/** The live mirror image of a part as a part of its own. */
-export const splitImage = (body: Body): Body =>
-  opposite(changed(body, { mirrorX: undefined }), named(body, 88, "(zrcadlo)"));
