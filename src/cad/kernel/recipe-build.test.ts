@@ -117,8 +117,9 @@ test.each<[string, recipe: RecipeNode, volume: number, size: Vec3]>([
 });
 
 /** What is left of a cube with a hole when its sides lean by 10°. */
-function leaning(hole: RecipeNode): number {
-  const source = cut(cube, hole);
+const leaning = (hole: RecipeNode): number => leant(cut(cube, hole));
+
+function leant(source: RecipeNode): number {
   const face = faceTowards(analyzeRecipe(oc, source), [0, -1, 0]);
   return analyzeRecipe(oc, { kind: "draft", source, face, angle: -10 }).volume;
 }
@@ -127,6 +128,26 @@ test("tilted sides leave round holes upright, also slots and pockets with round 
   expect(leaning(rod(4, 30))).toBeCloseTo(whole - PI * 80, 3);
   const slot: RecipeNode = { kind: "sketch", profile: outline(rectangle(8, 4), 2), height: 30 };
   expect(leaning(slot)).toBeCloseTo(whole - (16 + 4 * PI) * 20, 3);
+});
+
+test.each<Vec3>([
+  [0, 1, 0],
+  [0, 0, 1],
+])("sides that are tilted leave the letters on them and above them as they are: %s %s %s", (...side) => {
+  const L: Vec2[] = [
+    [0, 0],
+    [2, 0],
+    [2, 1],
+    [1, 1],
+    [1, 4],
+    [0, 4],
+  ];
+  const text: RecipeNode = {
+    ...{ kind: "feature", source: cube, face: faceTowards(analyzeRecipe(oc, cube), side), mode: "cut", height: 1 },
+    ...{ profile: "text", text: "L", loops: [L], width: 2, depth: 4, u: 3, v: 1 },
+  };
+  const moved = placed(text, [5, 0, 0], [0, 90, 0]);
+  expect(leant(moved)).toBeCloseTo(frustum(20, 20 - 40 * Math.tan(PI / 18), 20) - 5, 3);
 });
 
 test("a shell opens its face even where that has a hole in the middle", () => {

@@ -16,6 +16,7 @@ import { faceBasis, isNear, sameEdge } from "../recipe-frames.ts";
 import { nestLoops } from "../text-nesting.ts";
 import { hollowed } from "./hollow.ts";
 import type { KernelScope } from "./kernel.ts";
+import { letteringOf } from "./lettering.ts";
 import { volumeOf } from "./measures.ts";
 import { chamfered, cut, cutByAll, filleted, fused } from "./operations.ts";
 import { cleanLoop, polygon, presetSides, profileSides, type Side } from "./outline.ts";
@@ -349,5 +350,5 @@ function draft(scope: KernelScope, node: NodeOf<"draft">) {
   const shape = buildShape(scope, node.source);
   const neutral = findFace(scope, shape, node.face);
   if (!neutral) throw new Refusal("Výchozí plochu úkosu nelze obnovit. Vyber ji znovu.");
-  return tilted(scope, shape, neutral, node.angle);
+  return tilted(scope, shape, neutral, node.angle, letteringOf(node.source));
 }

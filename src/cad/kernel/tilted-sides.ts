@@ -4,14 +4,23 @@ import { dot, subtract } from "../../core/geometry/vectors.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import { ifPossible, type KernelScope } from "./kernel.ts";
+import { isOfLetters, type Lettering } from "./lettering.ts";
 import { isSound, volumeOf } from "./measures.ts";
 import { drafted } from "./operations.ts";
 import { ShapeMap } from "./shape-map.ts";
 import { edgesOf, faceCentre, faceNormal, facesOf, surfaceType, wiresOf } from "./topology.ts";
 
-export function tilted(scope: KernelScope, shape: TopoDS_Shape, from: TopoDS_Face, degrees: number): TopoDS_Shape {
+export function tilted(
+  scope: KernelScope,
+  shape: TopoDS_Shape,
+  from: TopoDS_Face,
+  degrees: number,
+  letters: readonly Lettering[],
+): TopoDS_Shape {
   const neutral = { origin: faceCentre(scope, from), pull: faceNormal(scope, from) };
-  const sides = sidesOn(scope, shape, neutral.pull);
+  const isLetter = (face: TopoDS_Face) =>
+    letters.some((each) => isOfLetters(each, faceCentre(scope, face), faceNormal(scope, face)));
+  const sides = sidesOn(scope, shape, neutral.pull).filter((side) => !isLetter(side));
   if (!sides.length) throw new Refusal("Kolem vybrané plochy není žádný rovný bok k naklonění. Vyber jinou plochu.");
 
   const tiltedBy = (angle: number) => {
