@@ -16,7 +16,7 @@ test("a print is priced and saved, and its order takes the filament off the spoo
     for (const [name, value] of Object.entries(fields)) await form.locator(`[name=${name}]`).fill(value);
   };
   await expect(page.locator("#print-totals")).toHaveText("Zadej spotřebu na kus a platné číselné hodnoty.");
-  await fill({ job: "Držák", amount: "20", qty: "2", hours: "1.5" });
+  await fill({ job: "Držák", client: "Jana", amount: "20", qty: "2", hours: "1.5" });
   await page.getByText("Sazby, elektřina, opotřebení a sleva").click();
   await fill({ watts: "120", kwh: "6.501", wear: "2.5", labor: "50", markup: "20", discount: "5" });
   await expect(page.locator("#print-totals")).toHaveText(
@@ -62,6 +62,11 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   // A double click saves one quote.
   await page.getByRole("button", { name: "Stáhnout HTML" }).dblclick();
   await expect(page.locator("#quotes-list .quote-card")).toHaveCount(3);
+  // The next job isn't the last customer's.
+  await expect(form.locator("[name=client]")).toHaveValue("Jana");
+  await fill({ job: "Víko" });
+  await page.keyboard.press("Tab");
+  await expect(form.locator("[name=client]")).toHaveValue("");
 });
 
 test("an order whose print was logged by hand doesn't take its filament again, unless somebody says so", async ({
@@ -125,6 +130,9 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await wizard.getByLabel("Zákazník").fill("jana malá");
   await page.keyboard.press("Tab");
   await expect(wizard.getByLabel("Telefon")).toHaveValue("777 123 456");
+  await wizard.getByLabel("Zákazník").fill("Petr");
+  await page.keyboard.press("Tab");
+  await expect(wizard.getByLabel("Telefon")).toHaveValue("");
   await page.keyboard.press("Escape");
   await goTo(page, "stock");
   await expect(page.locator("#quotes-list .quote-card")).toContainText("Jana Malá · 1 ks · PETG (obecné)");

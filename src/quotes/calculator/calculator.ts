@@ -43,6 +43,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   const printerPicker = select("quote-printer");
   const projectPicker = select("quote-project-select");
   const rates = followRates(workshop, fields);
+  /** What was saved last from here, until another job begins. */
+  let saved: Pick<QuoteRecord, "job" | "meta"> | undefined;
   fields.fill({ diameter: FILAMENT_DIAMETER, density: PLA.density });
 
   function render() {
@@ -127,6 +129,14 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     };
   }
 
+  /** The next job has another customer and another model, unless somebody has said so already. */
+  function beginNext() {
+    if (!saved || fields.text("job") === saved.job.job) return;
+    if (fields.text("client") === saved.job.client) fields.fill({ client: "" });
+    if (projectPicker.value === saved.meta?.projectId) projectPicker.value = "";
+    saved = undefined;
+  }
+
   /**
    * `output` returns what to say once the quote is kept. It comes before the saving: the customer's page is there even
    * when the device refuses to keep the quote.
@@ -147,6 +157,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     const done = output(quote);
     try {
       await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
+      saved = quote;
       setNotice(done);
     } catch (error) {
       setNotice(sentenceOf(error, "Nabídku se nepodařilo uložit."));
@@ -185,8 +196,10 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     const [project] = projectPicker.selectedOptions;
     if (!project?.value) return;
     fields.fill({ job: project.text });
+    beginNext();
     setNotice(`Projekt „${project.text}“ načten do kalkulačky.`);
   });
+  fields.onChange("job", beginNext);
   fields.form.addEventListener("input", renderPrice);
   // The browser can't point at a field in a closed fold.
   fields.form.addEventListener("invalid", ({ target }) => openFold(target as HTMLElement), true);
@@ -216,6 +229,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       stock.openTab("quotes");
       fields.fill({ unit: "g" });
       if (job) fields.fill({ job });
+      beginNext();
       if (grams > 0) fields.fill({ amount: rounded(grams, 1) });
       if (hours > 0) fields.fill({ hours: rounded(hours, 1) });
       renderPrice();

@@ -8,15 +8,20 @@ const CONTACTS = ["email", "phone", "address", "ico"] as const;
 
 export function setupCustomerFields() {
   const { text, fill, onChange } = fieldsOf("quote-wizard-form");
+  /** Whose contacts stand in the fields. */
+  let shown: SavedCustomer | undefined;
   onChange("name", () => {
     const known = loadCustomers().find(isNamed(text("name")));
-    for (const name of CONTACTS) if (known && !text(name)) fill({ [name]: known[name] });
+    // What somebody has typed stays; the last customer's doesn't.
+    for (const name of CONTACTS) if (!text(name) || text(name) === shown?.[name]) fill({ [name]: known?.[name] });
+    shown = known;
   });
 
   return {
     clear() {
       byId("wizard-customer-names").replaceChildren(...loadCustomers().map(({ name }) => option("", name)));
       fill({ name: "", email: "", phone: "", address: "", ico: "" });
+      shown = undefined;
     },
     read: (): SavedCustomer => ({
       name: text("name"),
