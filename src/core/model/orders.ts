@@ -13,11 +13,14 @@ export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number)
 }
 
 /**
- * What the customer has paid in advance, in hundredths. A deposit request says that printing starts once it is paid, and a later
- * request takes the place of an earlier one.
+ * What the customer has paid in advance, in hundredths: what somebody has noted on an invoice, or else what was asked for. A
+ * deposit request says that printing starts once it is paid, and a later one takes the place of an earlier one.
  */
-export const paidDeposit = ({ status, documents = [] }: Partial<Pick<QuoteRecord, "status" | "documents">>): number =>
-  status === "printing" || status === "done" ? (documents.findLast(({ deposit }) => deposit)?.deposit ?? 0) : 0;
+export function paidDeposit({ status, documents = [] }: Partial<Pick<QuoteRecord, "status" | "documents">>): number {
+  if (status === "paid") return 0;
+  const { deposit = 0, paid } = documents.findLast((each) => each.deposit || each.paid !== undefined) ?? {};
+  return paid ?? (status === "printing" || status === "done" ? deposit : 0);
+}
 
 /** The currency in which a quote was made; `otherwise` for those that don't say. */
 export const currencyOf = ({ currency }: Pick<QuoteRecord, "currency">, otherwise: Currency): Currency =>

@@ -229,8 +229,11 @@ export interface QuoteRecord extends StockRecord {
   readonly slicerFile?: string | null;
   readonly settings?: { readonly layerHeight?: number; readonly infill?: number; readonly walls?: number };
   readonly validDays?: number;
-  /** What was made from it: no other document may get one of these numbers. A deposit request says what it asks for. */
-  readonly documents?: readonly { readonly number: string; readonly deposit?: number }[];
+  /**
+   * What was made from it: no other document may get one of these numbers. A deposit request says what it asks for, an
+   * invoice what somebody has noted on it as paid in advance.
+   */
+  readonly documents?: readonly { readonly number: string; readonly deposit?: number; readonly paid?: number }[];
   /** Set once, when the order is done and its filament taken off the stock. */
   readonly finished?: boolean;
   readonly actualHours?: number | null | undefined;

@@ -189,6 +189,20 @@ test("whoever writes over an issued document, or types its number, is told whose
   expect(open().document.docNumber).toBe("FA-2026-001");
 });
 
+test("the next job of the same customer, written over an issued invoice, isn't paid by the last one's deposit", () => {
+  const drafts = open();
+  const documents = [{ number: "ZF-2026-001", deposit: 40 }];
+  drafts.fill("invoice", { ...quote, status: "printing", documents });
+  drafts.issue();
+  drafts.edit({ items: drafts.document.items.map((item) => ({ ...item, qty: 2 })) });
+  drafts.renumber();
+  expect(drafts.document).toMatchObject({ quoteId: 1, paidDeposit: 0.4, subject: "Držák" });
+  drafts.issue();
+  drafts.edit({ items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }] });
+  drafts.renumber();
+  expect(drafts.document).toMatchObject({ quoteId: undefined, paidDeposit: 0, subject: "Vyúčtování zakázky 3D tisku" });
+});
+
 test("an invoice asks for payment as long as its order isn't paid, also when it was written before", () => {
   const drafts = open();
   const said = (status: QuoteStatus) => {

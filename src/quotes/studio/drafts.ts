@@ -5,7 +5,7 @@ import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
-import { documentFromQuote, forNextCustomer, withOrder } from "./pages/from-quote.ts";
+import { documentFromQuote, nextDocument, withOrder } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -135,8 +135,8 @@ export function createDrafts(sources: () => DraftSources) {
     issue() {
       changeStudioStore((store) => {
         const own = withOwnNumber(store);
-        const { customerName: to, issueDate: on, customerAddress, customerContact } = own;
-        active = { ...own, issuedTo: { customerAddress, customerContact } };
+        const { customerName: to, issueDate: on, customerAddress, customerContact, subject, items } = own;
+        active = { ...own, issuedTo: { customerAddress, customerContact, subject, items } };
         return keep(store, { issued: { to, on, said: saidOn(active) } });
       });
     },
@@ -152,12 +152,12 @@ export function createDrafts(sources: () => DraftSources) {
     /** Makes the next document of what is written here, with a number of its own. */
     renumber() {
       changeStudioStore((store) => {
-        const { templateId, issueDate, customerName } = active;
+        const { templateId, issueDate } = active;
         const { issued } = store.papers[idOf(active)] ?? {};
-        const { issueDate: today, dueDate } = getFreshDoc(templateId);
+        const fresh = getFreshDoc(templateId);
         active = {
-          ...(issued && issued.to !== customerName ? forNextCustomer(active) : active),
-          ...(issued?.on === issueDate && { issueDate: today, dueDate }),
+          ...(issued ? nextDocument(active, issued.to, fresh) : active),
+          ...(issued?.on === issueDate && { issueDate: fresh.issueDate, dueDate: fresh.dueDate }),
           ...nextNumber(active),
           paperId: crypto.randomUUID(),
         };

@@ -1,5 +1,6 @@
 /** The document studio: six business documents that are written on directly, printed, or saved as a page. */
 import "./studio.css";
+import { currency } from "../../core/model/money.ts";
 import { PAPERS, type Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
@@ -204,7 +205,10 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     rememberDocument();
     void meetDevices();
     const { title } = templateOf(templateId);
-    say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`);
+    const done = `✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`;
+    const { paidAmt } = computeDocTotals(drafts.document);
+    const deposit = currency(paidAmt, currencyCode());
+    say(paidAmt ? `${done} Odečtená je záloha ${deposit}: jestli nepřišla, přepiš ji na dokladu.` : done);
   }
 
   /** The workshop's other devices learn from the quote that the number is taken, and its later papers what was asked for. */
@@ -267,9 +271,12 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     quotes.value = "";
     if (quote) fill(drafts.document.templateId, quote);
   });
-  byId("studio-sheet").addEventListener("change", () => {
-    // Its order is asked later what was to be paid, whether the request was printed or only read out.
-    if (drafts.document.templateId === "deposit") rememberDocument();
+  byId("studio-sheet").addEventListener("change", ({ target }) => {
+    // Its order is asked later what was to be paid, whether the request was printed or only read out. What is written over an
+    // issued one is the next customer's.
+    const isAboutDeposit =
+      drafts.document.templateId === "deposit" || (target as HTMLElement).dataset.field === "paidDeposit";
+    if (isAboutDeposit && !drafts.issuedBefore()) rememberDocument();
   });
   button("studio-mode").onclick = () => setMode(!isPreview);
   button("studio-renumber").onclick = renumber;

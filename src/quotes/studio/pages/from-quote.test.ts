@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { paidDeposit } from "../../../core/model/orders.ts";
 import type { QuoteRecord, QuoteStatus } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, quotesToPick, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
@@ -122,6 +123,13 @@ test("an invoice asks for what a paid deposit has left, unless somebody says oth
   expect(toPay(said("approved", said("printing")))).toEqual([139_150, true]);
   expect(toPay(said("done", { ...said("printing"), paidDeposit: 100 }))).toEqual([129_150, true]);
   expect(toPay(said("paid", said("printing")))).toEqual([139_150, false]);
+
+  // What somebody notes on the invoice holds for the order's other papers, too.
+  const noted = withDocument(asked, { ...said("printing"), paidDeposit: 0 });
+  expect((["approved", "printing", "paid"] as const).map((status) => paidDeposit({ ...noted, status }))).toEqual([
+    0, 0, 0,
+  ]);
+  expect(withDocument(noted, withOrder(invoice, { ...noted, status: "printing" }))).toBe(noted);
 
   const whole = withDocument(quote, { ...request, depositPct: 100 });
   const settled = withOrder(invoice, { ...whole, status: "printing" });

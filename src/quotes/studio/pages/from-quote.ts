@@ -64,13 +64,22 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   return { ...withPayment(known, isPaid, isPaid || isCovered(computeDocTotals({ ...known, isPaid }))), orderDeposit };
 }
 
-/** The document for somebody else than it was made for. What nobody has written over is still the last customer's. */
-export function forNextCustomer(document: StudioDocument): StudioDocument {
-  const { issuedTo, customerAddress, customerContact } = document;
+/**
+ * The next document, written over one that was issued `to` somebody. For another customer, or with other lines, it is another
+ * job: what was paid for the last one isn't paid for this. What nobody has written over is still the last one's.
+ */
+export function nextDocument(document: StudioDocument, to: string, fresh: StudioDocument): StudioDocument {
+  const { issuedTo, customerName, customerAddress, customerContact, items, subject } = document;
+  const isSameCustomer = customerName === to;
+  const names = issuedTo?.items?.map(({ name }) => name);
+  const hasItsLines = !names || items.some(({ name }) => names.includes(name));
+  if (isSameCustomer && hasItsLines) return document;
+  const isLeft = (text: string, before: string | undefined) => !isSameCustomer && text === before;
   return {
     ...withPayment(document, false),
-    customerAddress: customerAddress === issuedTo?.customerAddress ? "" : customerAddress,
-    customerContact: customerContact === issuedTo?.customerContact ? "" : customerContact,
+    customerAddress: isLeft(customerAddress, issuedTo?.customerAddress) ? "" : customerAddress,
+    customerContact: isLeft(customerContact, issuedTo?.customerContact) ? "" : customerContact,
+    subject: !hasItsLines && subject === issuedTo?.subject ? fresh.subject : subject,
     quoteId: undefined,
     agreedTax: undefined,
     orderDeposit: 0,
@@ -80,12 +89,14 @@ export function forNextCustomer(document: StudioDocument): StudioDocument {
 
 /** The order with a document that was made from it; the order itself when it knows that one as it is. */
 export function withDocument(order: QuoteRecord, document: StudioDocument): QuoteRecord {
-  const { docNumber: number, templateId } = document;
+  const { docNumber: number, templateId, isPaid, paidDeposit: typed = 0, orderDeposit = 0 } = document;
   const { documents = [] } = order;
-  const deposit = computeDocTotals(document).depositAmt;
-  const made = templateId === "deposit" ? { number, deposit } : { number };
   const known = documents.find((each) => each.number === number);
-  if (known && known.deposit === made.deposit) return order;
+  const made = { ...known, number };
+  if (templateId === "deposit") made.deposit = computeDocTotals(document).depositAmt;
+  // The order's other papers must ask for the same rest.
+  if (templateId === "invoice" && !isPaid && cents(typed) !== orderDeposit) made.paid = cents(typed);
+  if (known && known.deposit === made.deposit && known.paid === made.paid) return order;
   return { ...order, documents: [...documents.filter((each) => each !== known), made] };
 }
 

@@ -40,8 +40,9 @@ export interface StudioDocument extends Supplier {
   readonly customerName: string;
   readonly customerAddress: string;
   readonly customerContact: string;
-  /** Where the customer lives for whom it has left the house, and how to reach them. */
-  readonly issuedTo?: Pick<StudioDocument, "customerAddress" | "customerContact">;
+  /** What of it belonged to that customer and that job when it left the house. */
+  readonly issuedTo?: Pick<StudioDocument, "customerAddress" | "customerContact"> &
+    Partial<Pick<StudioDocument, "subject" | "items">>;
   readonly issueDate: string;
   readonly dueDate: string;
   readonly dueLabel: string;
