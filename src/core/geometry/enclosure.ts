@@ -1,6 +1,6 @@
 /** Whether a surface of triangles encloses a solid: what every part has to be that a printer shall print. */
 import type { Vec3 } from "../model/types.ts";
-import { edgesOfTriangles, nextSide, weldTriangles } from "./distinct-rows.ts";
+import { distinctRows, edgesOfTriangles, nextSide, snapToGrid } from "./distinct-rows.ts";
 
 interface Enclosure {
   readonly isClosed: boolean;
@@ -16,11 +16,19 @@ export const cornerReach = (corners: ArrayLike<number>): number => ROUNDING * la
 
 /** Nine numbers a triangle. */
 export function enclosureOf(corners: ArrayLike<number>): Enclosure {
+  const { vertexOf, isClosed } = weldedSurface(corners);
+  const hasFace = vertexOf.some((vertex, side) => vertex !== vertexOf[nextSide(side)]);
+  return { isClosed: isClosed && hasFace, volume: volumeInside(corners) };
+}
+
+/** The vertex on which each corner falls. */
+export function weldedSurface(corners: ArrayLike<number>): { vertexOf: Uint32Array; isClosed: boolean } {
   const reach = cornerReach(corners);
-  const { index, firstCorner } = weldTriangles(corners, reach || 1);
-  const loose = looseVertices(index);
-  const isClosed = !loose.length || !looseVertices(joined(index, loose, firstCorner, corners, reach)).length;
-  return { isClosed: isClosed && index.length > 0, volume: volumeInside(corners) };
+  const { numberOf, firstRow } = distinctRows(snapToGrid(corners, reach || 1), 3);
+  const loose = looseVertices(numberOf);
+  if (!loose.length) return { vertexOf: numberOf, isClosed: true };
+  const vertexOf = joined(numberOf, loose, firstRow, corners, reach);
+  return { vertexOf, isClosed: !looseVertices(vertexOf).length };
 }
 
 /** The vertices along edges that the surface doesn't pass as often one way as the other. */

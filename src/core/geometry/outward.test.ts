@@ -14,7 +14,22 @@ test.each([
   ["one of two bodies", [...box(10), ...inverted(box(10, 20))], 2000],
   ["a hollow body stays hollow", [...box(10), ...inverted(box(8))], 488],
   ["a hollow body that is inside out", inverted([...box(10), ...inverted(box(8))]), 488],
+  ["one of two bodies that touch", [...box(10), ...inverted(box(10, 10))], 2000],
+  ["one of two bodies that overlap", [...box(10), ...inverted(box(8, -4))], 1512],
+  ["a body in a hollow", [...box(10), ...inverted(box(8)), ...inverted(box(4))], 552],
   ["a body beside a hollow one", [...box(10), ...inverted(box(8)), ...inverted(box(10, 20))], 1488],
 ])("%s", (_, corners, volume) => {
   expect(volumeInside(facingOutwards(Float64Array.from(corners)))).toBeCloseTo(volume);
+});
+
+test("an open surface, such as a landscape, stays as it is", () => {
+  const rim = [
+    [0, 0, 0],
+    [0, 0, 10],
+    [10, 0, 10],
+    [10, 0, 0],
+  ];
+  const surface = (middle: number) =>
+    Float64Array.from(rim.flatMap((corner, i) => [...corner, ...rim[(i + 1) % 4]!, 5, middle, 5]));
+  for (const middle of [3, -3]) expect(facingOutwards(surface(middle))).toEqual(surface(middle));
 });

@@ -30,6 +30,18 @@ test.each([
     ],
     [[0, 17.5, false]],
   ],
+  ["raised letters that touch a wall", [box(0, { height: 40 }), box(10, { x: 10.5, width: 1 })], []],
+  [
+    "a beam that touches two posts",
+    [box(0, { height: 40 }), box(0, { x: 60, height: 40 }), box(30, { x: 30, width: 40 })],
+    [],
+  ],
+  ["a thin plate beside the rest of its part", [[...box(0), ...box(10, { x: 30, height: 0.4 })]], [[0, 10, false]]],
+  [
+    "a spire whose tip ends just above a step",
+    [[...box(0), ...box(20.4, { x: 19 }), ...soup(new ConeGeometry(0.2, 2, 24).translate(-5, 19.92, 0))]],
+    [],
+  ],
   ["a ring that stands upright", [soup(new TorusGeometry(10, 3, 24, 48).translate(0, 13, 0))], []],
   [
     "a pin with play in its bearing",

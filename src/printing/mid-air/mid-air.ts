@@ -1,7 +1,7 @@
 /** Where a print would begin over nothing: no printer can lay a line into the air. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
 import { createKeeper } from "../layer-skins.ts";
-import { buildMesh, type Loop, NO_AREA, sliceMesh } from "../mesh-slicing.ts";
+import { buildMesh, type Loop, sliceMesh } from "../mesh-slicing.ts";
 import type { AirStart } from "../printing-interface.ts";
 
 type Mesh = ReturnType<typeof buildMesh>;
@@ -12,6 +12,11 @@ const ON_BED = 0.2;
 const SAG = 0.5;
 /** Starts at almost the same height are looked at together. */
 const STEP = 0.2;
+/** So small, in mm² and mm, are the burrs of a rough surface: the lines around take them along. */
+const BURR = { area: 1, height: 2 };
+/** Sides that lie against one another become one wall, which carries what reaches hardly beyond it, such as raised letters. */
+const TOUCH = 0.02;
+const REACH = 1;
 
 /**
  * The parts (nine numbers for each triangle, in mm with Y up) that begin over nothing, or have a place that does. `bed` is the
@@ -27,12 +32,30 @@ export function partsInAir(
   function isHeld(mesh: Mesh, start: number): boolean {
     const { keep, release } = createKeeper();
     const regionOf = (loops: Loop[]): CrossSection => keep(new Region(loops.length ? loops : [[]], "NonZero"));
+    const piecesAt = (height: number) => regionOf(sliceMesh(mesh, height)).decompose().map(keep);
+    const meet = (piece: CrossSection, others: readonly CrossSection[]) =>
+      others.some((other) => !keep(piece.intersect(other)).isEmpty());
+    function leansOn(piece: CrossSection, wall: CrossSection): boolean {
+      const contact = keep(keep(piece.offset(TOUCH, "Miter")).intersect(wall));
+      if (contact.isEmpty()) return false;
+      const carried = keep(keep(contact.hull()).offset(REACH, "Miter"));
+      return keep(piece.intersect(carried)).area() > piece.area() / 2;
+    }
     try {
       const top = mesh.highest.reduce((most, each) => Math.max(most, each), start);
-      const grown = regionOf(sliceMesh(mesh, Math.min(start + SAG, (start + top) / 2)));
       const under = [0.1, 0.3, SAG].map((depth) => start - depth * (1 + 1e-6)).filter((height) => height > bed);
       const below = regionOf(under.flatMap((height) => meshes.flatMap((other) => sliceMesh(other, height))));
-      return grown.decompose().every((piece) => keep(keep(piece).intersect(below)).area() >= NO_AREA);
+      let layer = piecesAt(Math.min(start + STEP, (start + top) / 2));
+      let loose = layer.filter((piece) => !meet(piece, [below]) && !leansOn(piece, below));
+      for (let rise = SAG; loose.length; rise += SAG) {
+        const next = piecesAt(Math.min(start + rise, (start + top) / 2));
+        const held = [below, ...layer.filter((piece) => !loose.includes(piece))];
+        const ended = loose.filter((piece) => !meet(piece, next));
+        loose = next.filter((piece) => meet(piece, loose) && !meet(piece, held));
+        layer = next;
+        if ([...ended, ...loose].some((piece) => piece.area() > BURR.area || rise > BURR.height)) return false;
+      }
+      return true;
     } finally {
       release();
     }
