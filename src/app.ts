@@ -16,7 +16,7 @@ import { historySteps } from "./cad/history/history-steps.ts";
 import { startMeshCsgWorker } from "./cad/mesh-csg-client.ts";
 import { setupCADTools } from "./cad/panel/cad-tools.ts";
 import { setParams } from "./cad/parameters/expressions.ts";
-import { rememberedParameters } from "./cad/parameters/parameter-undo.ts";
+import { followParameters, rememberedParameters } from "./cad/parameters/parameter-undo.ts";
 import { setupParams } from "./cad/parameters/parameters.ts";
 import { createPartClient } from "./cad/part-client.ts";
 import { setupPatternTools } from "./cad/patterns/patterns.ts";
@@ -145,7 +145,7 @@ async function start() {
     },
     followDocument(document, before) {
       setParams(document.parameters);
-      editor.takeOver(document.bodies);
+      editor.takeOver(document.bodies, followParameters(before.parameters, document.parameters));
       editor.setUnderlay(document.underlay);
       return document.photoDraft === before.photoDraft ? undefined : photo.load(document.photoDraft);
     },

@@ -4,6 +4,7 @@ import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies, Body, RecipeNode, Underlay, Vec3 } from "../core/model/types.ts";
 import type { FileWriters, GlbOptions } from "../exchange/exchange-interface.ts";
 import type { SliceInWorker, SliceOptions, SliceResult, SliceWatch } from "../printing/printing-interface.ts";
+import type { Renewed } from "./state/body-store.ts";
 import type { ModellingTools, SculptTool, SelectionState } from "./tools-interface.ts";
 
 export interface EditorHost {
@@ -25,8 +26,8 @@ interface EditorBase {
   setUnderlay(underlay: Underlay | null | undefined): void;
   /** Shows another project's bodies; neither an edit nor an undo step. */
   load(bodies: Bodies): void;
-  /** Takes over what another device has made of the shown bodies, like an edit: undo, selection and view stay. */
-  takeOver(bodies: Bodies): void;
+  /** Takes over what another device or window has made of the shown bodies. Selection and view stay, and undo spares it. */
+  takeOver(bodies: Bodies, renewed?: Renewed): void;
   /** Whether the editor's screen is shown; nothing is drawn while it isn't. */
   setVisible(visible: boolean): void;
   /** Takes over the preferences that the 3D view starts with. */

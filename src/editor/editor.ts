@@ -378,9 +378,10 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
       if (!owesFrame) frameModel();
       void exact.hydrate();
     },
-    takeOver(bodies) {
-      const isSelectedThere = bodies.some(({ id }) => id === store.current()?.id);
-      ctx.edit(() => bodies, { asGiven: true, ...(!isSelectedThere && { select: "last" }) });
+    takeOver(bodies, renewed) {
+      if (bodies === store.bodies()) return;
+      store.takeOver(bodies, renewed);
+      afterEdit();
     },
     setVisible(visible) {
       frames.setVisible(visible);

@@ -3,7 +3,7 @@ import { isRecord } from "./checks.ts";
 import { validDocument } from "./project-document.ts";
 import { withKnownParts } from "./same-document.ts";
 import { type Dispute, entries, type Join, members, type Sides, single } from "./three-way-join.ts";
-import type { ProjectDocument } from "./types.ts";
+import type { Bodies, Body, ProjectDocument } from "./types.ts";
 
 interface JoinedDocument {
   readonly document: ProjectDocument;
@@ -21,6 +21,31 @@ export function joinedDocument({ common, later, earlier }: Sides<ProjectDocument
     ? { document, disputes }
     : { document: later, disputes: [{ why: "both", path: [], stands: later, lost: earlier }] };
 }
+
+/**
+ * The parts of a `state` that this window can go back to, with what others have made of them meanwhile: its own steps are its
+ * to take back, and theirs stay.
+ */
+export function withEditsOfOthers(state: Bodies, before: Bodies, after: Bodies): Bodies {
+  const [known, now] = [byId(before), byId(after)];
+  const there = new Set(state.map(({ id }) => id));
+  const isNew = ({ id }: Body) => !known.has(id) && !there.has(id);
+  const kept = state.flatMap((part) => {
+    const [common, later] = [known.get(part.id), now.get(part.id)];
+    if (common === later) return [part];
+    if (!later || common === part) return later ?? [];
+    return [body({ common, later, earlier: part }, SILENT) as Body];
+  });
+  return [...kept, ...after.filter(isNew)];
+}
+const byId = (parts: Bodies) => new Map(parts.map((part) => [part.id, part]));
+
+/** The same for the parameters that belong to such a state. */
+export const joinedParameters = (state: Parameters, before: Parameters, after: Parameters): Parameters =>
+  PARAMETERS({ common: before ?? [], later: after ?? [], earlier: state }, SILENT) as Parameters;
+type Parameters = ProjectDocument["parameters"];
+
+const SILENT = { dispute() {} };
 
 const memberOf = (name: string) => (entry: unknown) => (isRecord(entry) ? (entry[name] as string) : undefined);
 
@@ -46,10 +71,12 @@ function divided(part: unknown) {
   };
 }
 
+const PARAMETERS = entries(memberOf("name"));
+
 const DOCUMENT = members({
   bodies: entries(memberOf("id"), unlessSame(body)),
   comments: entries(memberOf("id")),
-  parameters: entries(memberOf("name")),
+  parameters: PARAMETERS,
   photoDraft: single,
   underlay: single,
 });

@@ -117,3 +117,22 @@ test("a slow tool finds its part again while only its look has changed", () => {
   store.edit((bodies) => bodies.map((body) => changed(body, { pos: [5, 20, 0] })));
   expect(store.stillCurrent(started)).toBeUndefined();
 });
+
+test("undo takes back what was done here, and never what another window or device has made of the parts meanwhile", () => {
+  const store = storeWith(2);
+  const [first, second] = store.bodies() as [Body, Body];
+  store.edit(recolored(first.id, "#111111"));
+  const theirs = withPrimitive(store.bodies(), "cylinder");
+  const [added] = theirs.slice(-1) as [Body];
+  store.takeOver(theirs.map((body) => (body.id === second.id ? changed(body, { name: "Víčko" }) : body)));
+  const shown = () => store.bodies().map(({ name, color }) => `${name} ${color}`);
+
+  store.undo();
+  const lid = `Víčko ${second.color}`;
+  expect(shown(), "its own colour").toEqual([`Kvádr 1 ${first.color}`, lid, `${added.name} ${added.color}`]);
+  store.undo();
+  expect(shown(), "its own part").toEqual([`Kvádr 1 ${first.color}`, `${added.name} ${added.color}`]);
+  store.redo();
+  store.redo();
+  expect(shown()).toEqual(["Kvádr 1 #111111", lid, `${added.name} ${added.color}`]);
+});

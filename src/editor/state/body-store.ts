@@ -1,5 +1,7 @@
+import { withEditsOfOthers } from "../../core/model/document-join.ts";
 import { valid } from "../../core/model/model.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import { sameDocument } from "../../core/model/same-document.ts";
 import { type Bodies, type Body, type BodyField, SHAPE_FIELDS } from "../../core/model/types.ts";
 import { fieldOf } from "./body-edits.ts";
 
@@ -38,6 +40,8 @@ export interface BodyStore {
   canUndo(): boolean;
   canRedo(): boolean;
   load(bodies: Bodies): void;
+  /** Takes over what others have made of the bodies. It is no step: the ways back and forth go on without touching it. */
+  takeOver(bodies: Bodies, renewed?: Renewed): void;
 
   /** Every press on a body takes it in or out; without this mode it takes a key to select several. */
   multiMode(): boolean;
@@ -45,6 +49,9 @@ export interface BodyStore {
   soloMode(): boolean;
   setSoloMode(on: boolean): void;
 }
+
+/** Hears which list has taken the place of one that undo or redo leads to. */
+export type Renewed = (old: Bodies, list: Bodies) => void;
 
 export function createBodyStore(): BodyStore {
   let bodies: Bodies = [];
@@ -123,6 +130,21 @@ export function createBodyStore(): BodyStore {
       replace(next);
       select(next[0]?.id);
       past.length = future.length = 0;
+    },
+    takeOver(next, renewed = () => {}) {
+      const before = bodies;
+      if (next === before) return;
+      for (const stack of [past, future]) {
+        const steps = stack.splice(0).map((state) => {
+          const list = withEditsOfOthers(state, before, next);
+          renewed(state, list);
+          return list;
+        });
+        // A step that others have overtaken would seem to do nothing.
+        stack.push(...steps.filter((list, at) => valid(list) && !sameDocument(list, steps[at + 1] ?? next)));
+      }
+      replace(next);
+      if (!current()) select(next.at(-1)?.id);
     },
 
     multiMode: () => multiMode,
