@@ -31,11 +31,12 @@ export function isReadable(text: string): boolean {
   return unreadable <= sample.length * MOST_UNREADABLE;
 }
 
-/** The text of a page, a line for each row and paragraph. It is read, and never shown as a page. */
+/** The text of a page, a line for each row and paragraph, and tabs between cells. It is read, and never shown as a page. */
 export const textOfHtml = (html: string): string =>
   html
     .replace(/<(script|style)\b.*?(<\/\1\s*>|$)/gis, " ")
     .replace(/<\/(?:tr|p|div|li|h[1-6])\s*>|<br\s*\/?>/gi, "\n")
+    .replace(/<\/t[dh]\s*>/gi, "\t")
     .replace(/<[^<>]*>/g, " ")
     .replace(/&nbsp;/gi, " ")
     .replace(/&amp;/gi, "&")

@@ -1,6 +1,7 @@
 /** What the lines of an invoice are, before anybody reads their amounts. */
 import type { Currency } from "../../../core/model/money.ts";
 import { anyWord } from "./any-word.ts";
+import { withoutTabs, withWholeRows } from "./cell-lines.ts";
 
 const SHORTEST_LINE = 3;
 
@@ -22,10 +23,12 @@ const WHOLE_PIECES = /(?<![\d.,])(\d{1,3})[.,]000(?=\s*ks\b)/gi;
 
 export const linesOf = (text: string): string[] =>
   withWholeMeasures(
-    (text || "")
-      .split(/\r\n?|\n/)
-      .map((line) => line.replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
-      .filter((line) => line !== ""),
+    withWholeRows(
+      (text || "")
+        .split(/\r\n?|\n/)
+        .map((line) => withoutTabs(line).replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
+        .filter((line) => line !== ""),
+    ),
   ).filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line));
 
 const UNIT_FIRST = /^(mm|kg|g)(?!\p{L}) ?/u;

@@ -61,10 +61,10 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
   );
   const namesPieces = rows.some(({ sale }) => sale.qty !== undefined);
   const isForeign = isInOtherCurrency(lines.join("\n"));
-  const isCertain = ({ qty, isProven, hasTax, isDoubtful }: Sale) => {
+  const isCertain = ({ qty, isProven, hasTax, isLone, isDoubtful }: Sale) => {
     if (isForeign || (qty === undefined && namesPieces)) return false;
     if (isSettled) return true;
-    return total === undefined ? !isDoubtful : isProven && (hasTax || !rates.length);
+    return total === undefined ? !isDoubtful && !isLone : isProven && (hasTax || !rates.length);
   };
   const items = spools.map(({ text: row, sale }) => {
     const set = setSize(row, sale.qty);

@@ -183,6 +183,27 @@ test.each([
     ["2 × PLA · Černá · Prusament, 1000 g, 749 Kč", "1 × PETG · Bílá · Prusament, 1000 g, 799 Kč"],
   ],
   [
+    "a copied table has each cell on a line of its own, and the tax at the end",
+    `Ks\nZboží\nCena/ks\nCelkem
+     2\nPrusament PLA Galaxy Black 1kg\n577,69\n1 155,38
+     10\nSpectrum PETG bílá 1kg\n380,00\n3 800,00
+     1\nDoprava\n100,00\n100,00
+     Celkem bez DPH\n5 055,38\nDPH 21 %\n1 061,63\nK úhradě\n6 117,01 Kč`,
+    ["2 × PLA · Černá · Prusament, 1000 g, 699 Kč", "10 × PETG · Bílá · Spectrum, 1000 g, 459.8 Kč"],
+  ],
+  [
+    "pictures of goods repeat their names, and the pieces stand alone above the sum",
+    `Prusament PLA černá 1kg\nPrusament PLA černá 1kg\n2\n798,00 Kč
+     Prusament PETG bílá 1kg\nPrusament PETG bílá 1kg\n3\n897,00 Kč
+     Celkem\n1 695,00 Kč`,
+    ["2 × PLA · Černá · Prusament, 1000 g, 399 Kč", "3 × PETG · Bílá · Prusament, 1000 g, 299 Kč"],
+  ],
+  [
+    "tabs part pieces from amounts",
+    "Sunlu PLA černá 1kg\t2\t798,00 Kč\nSunlu PETG bílá 1kg\t3\t897,00 Kč\nCelkem\t\t1 695,00 Kč",
+    ["2 × PLA · Černá · SUNLU, 1000 g, 399 Kč", "3 × PETG · Bílá · SUNLU, 1000 g, 299 Kč"],
+  ],
+  [
     "labels say what the goods are",
     `Filament Spectrum Premium
      Materiál: PETG

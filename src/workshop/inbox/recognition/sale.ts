@@ -52,7 +52,7 @@ function writtenQty(line: string): { readonly qty: number; readonly text: string
   return undefined;
 }
 
-const RETURNED = /(?:^|\s)[-−–]\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)\b)/i;
+const RETURNED = /(?:^|\s)[-−–]\s?[€$£]?\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)\b)/i;
 
 export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const isReturn = RETURNED.test(line);
