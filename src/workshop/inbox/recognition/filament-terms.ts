@@ -165,11 +165,20 @@ export function detectFinish(line: string): SpoolFinish {
 
 export const hasWeight = (line: string): boolean => /\d\s*k?g(?![\p{L}\d])/iu.test(line);
 
+/** "4× 1 kg" and "4x250g" say what one of several weighs; what stands before may be all of them together. */
+const WEIGHT_OF_ONE = /[x×*]\s*(\d+(?:[.,]\d+)?\s*k?g)(?![\p{L}\d])/iu;
+const LIGHTEST = 100;
+const HEAVIEST = 10_000;
+
 /** Grams of filament on one spool. */
 export function detectWeight(line: string): number {
-  const [, kilograms = ""] = /(?:^|[\s,(/–-])(\d+(?:[.,]\d+)?)\s*kg\b/i.exec(line) ?? [];
+  const text = WEIGHT_OF_ONE.exec(line)?.[1] ?? line;
+  const [, kilograms = ""] = /(?:^|[\s,(/–-])(\d+(?:[.,]\d+)?)\s*kg\b/i.exec(text) ?? [];
   const grams = Math.round(Number(kilograms.replace(",", ".")) * 1000);
-  if (grams >= 100 && grams <= 10_000) return grams;
-  const [, usual] = /\b(5000|3000|2500|2000|1000|900|850|800|750|600|500|300|250|200)\s*g\b/i.exec(line) ?? [];
-  return Number(usual ?? 1000);
+  if (grams >= LIGHTEST && grams <= HEAVIEST) return grams;
+  const usual = /(?<![\d.,])(5000|3000|2500|2000|1000|900|850|800|750|600|500|300|250|200)\s*g\b/i.exec(text);
+  // Some brands wind 700 g or 2.300 g.
+  const other = /(?<![\d.,])(\d{1,2}[.,]\d{3}|\d{3,4})\s*g\b/i.exec(text);
+  const [, written = "1000"] = usual ?? other ?? [];
+  return Number(written.replace(/[.,]/, ""));
 }

@@ -45,7 +45,28 @@ export function settlement(
 ): Settlement {
   const totals = totalsAmong(rows, printed);
   const total = totals.length ? Math.max(...totals.map(({ amount }) => amount)) : undefined;
-  const ranges = [...rangesOf(rows), ...rangesOf(withoutSubtotals(rows))];
+  const best =
+    bestMet([...rangesOf(rows), ...rangesOf(withoutSubtotals(rows))], totals, printed, rates, coin) ??
+    bestMet(rangesOf(withSmallAmounts(rows, printed)), totals, printed, rates, coin);
+  if (best) return { ...best, total, isSettled: true };
+  const sum = sumOf(rows, asPrinted);
+  // Some row is missing or was misread. What the rows come close to still tells whether the tax is in them.
+  const isNet = (rate: number) =>
+    totals.some(({ amount }) => isMet(total ?? 0, amount * (1 + rate / 100), 1, coin) && isNearer(sum, amount, total));
+  const rate = rates.find(isNet) ?? 0;
+  const tax = taxOf(asPrinted, rate);
+  const paid: Reading = (sale) => Math.abs(asPrinted(sale) + (rate ? tax(sale) : 0));
+  return { paid, sum: rate ? sum + sumOf(rows, tax) : sum, total, isSettled: false };
+}
+
+/** The largest sum of rows that stands on the invoice. */
+function bestMet(
+  ranges: readonly Row[][],
+  totals: readonly PrintedAmount[],
+  printed: readonly PrintedAmount[],
+  rates: readonly number[],
+  coin: number,
+): { sum: number; paid: Reading } | undefined {
   let best: { sum: number; paid: Reading } | undefined;
   for (const price of [asPrinted, loneIsEach]) {
     for (const tax of [...rates.map((rate) => taxOf(price, rate)), () => 0]) {
@@ -62,15 +83,7 @@ export function settlement(
       }
     }
   }
-  if (best) return { ...best, total, isSettled: true };
-  const sum = sumOf(rows, asPrinted);
-  // Some row is missing or was misread. What the rows come close to still tells whether the tax is in them.
-  const isNet = (rate: number) =>
-    totals.some(({ amount }) => isMet(total ?? 0, amount * (1 + rate / 100), 1, coin) && isNearer(sum, amount, total));
-  const rate = rates.find(isNet) ?? 0;
-  const tax = taxOf(asPrinted, rate);
-  const paid: Reading = (sale) => Math.abs(asPrinted(sale) + (rate ? tax(sale) : 0));
-  return { paid, sum: rate ? sum + sumOf(rows, tax) : sum, total, isSettled: false };
+  return best;
 }
 
 const sumOf = (rows: readonly Row[], value: Reading): number =>
@@ -100,6 +113,26 @@ function withoutSubtotals(rows: readonly Row[]): Row[] {
     return true;
   });
 }
+
+/** A bag for five crowns costs too little to pass for a row of its own, but it is in the total. */
+function withSmallAmounts(rows: readonly Row[], printed: readonly PrintedAmount[]): Row[] {
+  const isFree = ({ line, isTotal }: PrintedAmount) =>
+    !isTotal && !rows.some((row) => line >= row.line && line < row.end);
+  const small = new Map(printed.filter(isFree).map(({ line, amount }) => [line, amount]));
+  const others = [...small].map(([line, sum]) => ({ line, end: line + 1, isSpool: false, sale: { ...NOTHING, sum } }));
+  return [...rows, ...others].sort((a, b) => a.line - b.line);
+}
+
+const NOTHING: Sale = {
+  qty: undefined,
+  sum: 0,
+  hasTax: false,
+  rate: undefined,
+  isProven: false,
+  isLone: false,
+  isDoubtful: false,
+  isReturn: false,
+};
 
 /** The largest amount of an invoice is its total, whatever it is called. */
 function totalsAmong(rows: readonly Row[], printed: readonly PrintedAmount[]): PrintedAmount[] {

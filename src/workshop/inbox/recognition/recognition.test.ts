@@ -148,6 +148,32 @@ test.each([
     ["5 × PLA · Creality, 1000 g, 349 Kč", "2 × PLA · Bílá · Creality, 1000 g, 449 Kč"],
   ],
   [
+    "sets say what one spool weighs, or all of them",
+    `Jayo PLA 4x0,25kg bílá 1 ks 600,00 600,00
+     Jayo PETG 4 kg (4×1 kg) černá 2 ks 1 200,00 2 400,00
+     Sunlu PLA 4 Rollen x 1kg schwarz 1 ks 1 200,00 1 200,00
+     Celkem 4 200,00 Kč`,
+    [
+      "4 × PLA · Bílá · Jayo, 250 g, 150 Kč",
+      "8 × PETG · Černá · Jayo, 1000 g, 300 Kč",
+      "4 × PLA · Černá · SUNLU, 1000 g, 300 Kč",
+    ],
+  ],
+  [
+    "a discount has its currency before it, a bag costs next to nothing, and the tax is in the sum",
+    `Polymaker PolyTerra PLA White 700 g × 2 €39.98
+     Bag €0.50
+     Discount (WELCOME) -€3.40
+     Taxes €6.43
+     Total €37.08`,
+    ["2 × PLA · Bílá · Polymaker, 700 g, 499.75 Kč"],
+  ],
+  [
+    "the total alone has no decimals",
+    "Prusament PLA bílá 1 ks 799,00 799,00\nPrusament PLA černá 2 ks 748,50 1 497,00\nTaška 5,00\nCelkem 2 301 Kč",
+    ["1 × PLA · Bílá · Prusament, 1000 g, 799 Kč", "2 × PLA · Černá · Prusament, 1000 g, 748.5 Kč"],
+  ],
+  [
     "pieces are a column of numbers, and each row has one amount",
     `Sunlu PLA Filament 1 kg Gelb 3 47,97 €
      Spulenhalter für Filament 1 19,99 €

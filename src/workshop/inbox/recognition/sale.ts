@@ -152,20 +152,30 @@ function priceOfOne(values: readonly number[], qty: number, rates: readonly numb
 
 const isNear = (value: number, wanted: number, tolerance: number): boolean => Math.abs(value - wanted) <= tolerance;
 
+/** An amount without decimals, as totals are often written below rows that have them. */
+const WHOLE = /(?<![\d.,]\s?)\d{1,3}(?:[\s.]\d{3})+(?=\s*(?:kč|czk|€|eur(?![a-z])|,-))/gi;
+
 /** All amounts that stand in a line, also small ones. */
 export function printedAmounts(line: string, { currency, hasCents }: Notation): number[] {
-  const figures = (hasCents ? withLostPoints(line) : line).replace(MEASURES, " ");
+  const whole = hasCents ? (line.match(WHOLE) ?? []) : [];
+  const others = hasCents ? withLostPoints(line.replace(WHOLE, " ")) : line;
   const terms = [IN_COLUMNS, BEFORE_SIGN[currency], AFTER_SIGN[currency]];
-  return terms.flatMap((term) => [...figures.matchAll(term)].map(([, amount = ""]) => numberOf(amount)));
+  const found = terms.flatMap((term) => [...others.replace(MEASURES, " ").matchAll(term)]);
+  return [...whole, ...found.map(([, amount = ""]) => amount)].map(numberOf);
 }
 
 const SET = /(?<![\p{L}\d])(?:sad[ay]|set|multipack|\w*pack|bal[ií][kč]ek|bundle|súprava|komplet)(?![\p{L}\d])/iu;
 const TIMES = /(?<![\p{L}\d.,])(\d{1,2})\s*[x×](?!\s*\d+(?:[.,]\d+)?\s*mm)/giu;
+/** "4 Rollen × 1 kg" and "1 kg × 4". */
+const TIMES_WEIGHT =
+  /(?<![\p{L}\d.,])(\d{1,2})\s*(?:\p{L}+\s*)?[x×*]\s*\d+(?:[.,]\d+)?\s*k?g(?![\p{L}\d])|\d\s?k?g\s*[x×*]\s*(\d{1,2})(?![\d.,])/giu;
 const PIECES = /(?<![\p{L}\d.,])(\d{1,2})\s*(?:ks|pcs|stk|barev|colou?rs|farben)(?![\p{L}\d])/giu;
 
 /** How many spools one piece of these goods has; undefined for a set that doesn't say. `qty`: the pieces that were bought. */
 export function setSize(row: string, qty: number | undefined): number | undefined {
   const isSet = SET.test(row);
-  const counts = [...row.matchAll(TIMES), ...(isSet ? row.matchAll(PIECES) : [])].map(([, count]) => Number(count));
+  const counts = [TIMES_WEIGHT, TIMES, ...(isSet ? [PIECES] : [])]
+    .flatMap((term) => [...row.matchAll(term)])
+    .map(([, count, behind]) => Number(count ?? behind));
   return counts.find((count) => count > 1 && count !== qty) ?? (isSet && !(qty && qty > 1) ? undefined : 1);
 }
