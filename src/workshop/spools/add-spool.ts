@@ -30,7 +30,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   /** What a spool looks like whose colour is several; a wheel chosen by hand takes its place. */
   let pattern = "";
 
-  const materials = [...MATERIALS].map(([code, { name }]) => new Option(name ?? code, code));
+  const materials = [...MATERIALS].map(([code, { name }]) => (name ? new Option(name, code) : option(code, code)));
   select("add-spool-material").append(...materials);
   fields.onChange("material", (material) => fields.fill({ printTemp: MATERIALS.get(material)?.labelTemp }));
   fields.onChange("color", showColor, "input");
