@@ -4,8 +4,8 @@ import { byId, input, onPress, showFill } from "../core/platform/elements.ts";
 import { download } from "../core/platform/files.ts";
 import { markTabs } from "../core/platform/tabs.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
-import type { Configurator } from "./box-template.ts";
 import { type DesignTemplate, defineDesign, type ValuesOf } from "./design-template.ts";
+import type { Configurator } from "./own-controls.ts";
 import { groupTo3MFParts, type ShownPart } from "./shown-part.ts";
 import { sizeSet } from "./size-set.ts";
 

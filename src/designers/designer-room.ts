@@ -1,4 +1,4 @@
-import { type ConfiguratorHost, setupBoxTemplate } from "./box-template.ts";
+import { type ConfiguratorHost, setupBoxTemplate } from "./configurator.ts";
 import { type LocalShelfHost, setupLocalShelf } from "./local-shelf.ts";
 import { type QrLabelHost, setupQrLabel } from "./qr/qr-label.ts";
 import { setupToleranceTest, type ToleranceTestHost } from "./tolerance/tolerance-test.ts";

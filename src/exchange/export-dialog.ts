@@ -11,12 +11,16 @@ import { define } from "../core/platform/commands.ts";
 import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
-import type { FullEditor } from "../editor/editor-interface.ts";
+import type { Session } from "../core/session/session.ts";
+import type { FullEditor, Scope } from "../editor/editor-interface.ts";
+import type { FindPartsInAir } from "../printing/printing-interface.ts";
 import { createModelReader } from "./model-reader.ts";
-import type { ProjectFilesHost } from "./project-files.ts";
 
-interface ExportHost extends Pick<ProjectFilesHost, "getProject" | "openSlicer" | "findPartsInAir" | "toast"> {
+export interface ExportHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: FullEditor;
+  /** Opens the offline slicer for a part, or for everything. */
+  readonly openSlicer?: ((scope: Scope, name: string) => void) | undefined;
+  readonly findPartsInAir?: FindPartsInAir | undefined;
 }
 
 interface ExportKind {

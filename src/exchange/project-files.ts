@@ -7,15 +7,11 @@ import { onPress } from "../core/platform/elements.ts";
 import { download, filename, readProjectFile } from "../core/platform/files.ts";
 import { on } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
-import type { Editor, Scope } from "../editor/editor-interface.ts";
-import type { FindPartsInAir } from "../printing/printing-interface.ts";
-import { setupExportDialog } from "./export-dialog.ts";
+import type { Editor } from "../editor/editor-interface.ts";
+import { type ExportHost, setupExportDialog } from "./export-dialog.ts";
 
-export interface ProjectFilesHost extends Pick<Session, "getProject" | "importProject" | "run" | "toast"> {
+interface ProjectFilesHost extends Omit<ExportHost, "editor">, Pick<Session, "importProject" | "run"> {
   readonly editor: Editor;
-  /** Opens the offline slicer for a part, or for everything. */
-  readonly openSlicer?: ((scope: Scope, name: string) => void) | undefined;
-  readonly findPartsInAir?: FindPartsInAir | undefined;
 }
 
 export function setupProjectFiles(host: ProjectFilesHost): void {

@@ -31,7 +31,7 @@ export async function makeGcode(
 }
 
 /** Undefined when none was made of the whole model as it stands now, for the printer that is the default one now. */
-export const madeGcode = (editor: FullEditor): MadeGcode | undefined =>
+export const madeGcode = (editor: Pick<FullEditor, "bodiesSnapshot">): MadeGcode | undefined =>
   last?.bodies === editor.bodiesSnapshot() && last.printer === loadActivePrinter()?.name ? last : undefined;
 
 export const slicedPrint: SlicedPrintOf = (editor) => {

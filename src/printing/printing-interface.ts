@@ -1,7 +1,7 @@
 /** What other rooms may know of printing: types only. The composition root hands them the functions. */
 
+import type { Bodies } from "../core/model/types.ts";
 import type { CheckRow } from "../core/platform/check-rows.ts";
-import type { FullEditor } from "../editor/editor-interface.ts";
 
 /** All that a slicer's profile and a printer's motion settings say. Lengths in mm, speeds in mm/s, accelerations in mm/s². */
 export interface EstimateProfile {
@@ -227,7 +227,7 @@ export interface SlicedPrint {
 }
 
 /** Undefined when the model was never sliced as it stands now. */
-export type SlicedPrintOf = (editor: FullEditor) => SlicedPrint | undefined;
+export type SlicedPrintOf = (editor: { bodiesSnapshot(): Bodies }) => SlicedPrint | undefined;
 
 /** Reads G-code and sliced 3MF packages; a refusal is an error with the message to show. */
 export type ReadSlicerFile = (file: File) => Promise<SlicerFileInfo>;

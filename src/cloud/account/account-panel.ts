@@ -4,7 +4,6 @@ import { attempt } from "../../core/platform/attempt.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
-import type { Sync } from "../sync/sync.ts";
 import { KEY_FORM, normalizeKey } from "./account-key.ts";
 import { createLink, deleteAccount } from "./account-requests.ts";
 import { getSyncKey, syncState, syncUser } from "./account-store.ts";
@@ -32,9 +31,17 @@ function maskKey(masked: boolean): void {
   button("sync-key-toggle").textContent = masked ? "Ukázat klíč" : "Skrýt klíč";
 }
 
-export function setupAccountPanel(
-  sync: Pick<Sync, "syncNow" | "loginAccount" | "loginWithKey" | "link" | "logInAgain" | "unlink">,
-) {
+/** What the buttons of the panel do. */
+interface AccountActions {
+  syncNow(manual: boolean): Promise<void>;
+  loginAccount(name: string, password: string): Promise<{ fresh: boolean }>;
+  loginWithKey(key: string): Promise<void>;
+  link(key: string, user: string, fresh: boolean): Promise<void>;
+  logInAgain(): Promise<void>;
+  unlink(): void;
+}
+
+export function setupAccountPanel(sync: AccountActions) {
   setupRescueKey();
 
   onSubmit("sync-login-form", async () => {

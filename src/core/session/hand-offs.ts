@@ -1,10 +1,19 @@
 /** Bodies that other tools have made, on their way into a project. A refusal is theirs to show. */
-import type { Editor } from "../../editor/editor-interface.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { Bodies, Body } from "../model/types.ts";
 import type { Session } from "./session.ts";
 
-export const createHandOffs = (session: Session, editor: Editor) => ({
+/** Where they go; without a 3D view there is no such place. */
+type PartsTaker =
+  | { readonly available: false }
+  | {
+      readonly available: true;
+      insertParts(parts: Bodies): void;
+      insertMesh(part: Body): void;
+      upsertPhotoBody(part: Body): void;
+    };
+
+export const createHandOffs = (session: Session, editor: PartsTaker) => ({
   /** For parts that take a while to make: they belong to the project that was open when that began. */
   startInsert() {
     const project = session.getProject()?.id;

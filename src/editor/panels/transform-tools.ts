@@ -10,7 +10,7 @@ import { BUSY, withBody } from "../state/body-edits.ts";
 import { fieldText, unitFactor } from "../state/display-units.ts";
 import { AXIS_NAMES, limits, sameTransform, type Transform, transformedBody } from "../state/transform-rules.ts";
 import { setupAlignment } from "./alignment.ts";
-import { type Act, defineFixtures } from "./fixtures.ts";
+import { type Act, defineFixtures } from "./placing-commands.ts";
 
 const DONE: Record<Transform, (axis: string, value: string) => string> = {
   pos: (axis, value) => `Pozice ${axis}: ${value}`,

@@ -1,8 +1,8 @@
 /** Puts the spools of a supplier's invoice into the stock, after the person has looked at what was read. */
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
-import type { PrintStock } from "../print-stock.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
+import type { PrintStock } from "../workshop-screen.ts";
 import { showInvoice } from "./read-items.ts";
 import { LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
 import { type Invoice, type InvoiceItem, readInvoice } from "./recognition/invoice-parser.ts";

@@ -8,7 +8,7 @@ import { setupBoxDesign } from "./box-design.ts";
 import { exportGroup3MF, exportGroupSTL, shareGroup3MF } from "./design-exports.ts";
 import { readTemplateFields, showTemplateFields } from "./design-form.ts";
 import { createDesignPreview } from "./design-preview.ts";
-import type { DesignCollection, DesignPart, DesignTemplate, FieldValues } from "./design-template.ts";
+import type { DesignCollection, DesignPart, DesignTemplate } from "./design-template.ts";
 import { DESIGNS } from "./designs.ts";
 import { setupDrawerDesign } from "./drawer-design.ts";
 import { createPartAnalysis } from "./part-analysis.ts";
@@ -26,17 +26,6 @@ export interface ConfiguratorHost {
   /** Takes a design over into the price calculator. */
   onQuote?(prefill: QuotePrefill): void;
   trackEvent?(name: string, attributes: Readonly<Record<string, string>>): void;
-}
-
-/** What a template with controls of its own may do. */
-export interface Configurator {
-  /** The controls have changed. */
-  update(): void;
-  /** Throws when a value is out of its bounds. */
-  readFields(): FieldValues;
-  analyzePart(part: DesignPart): Promise<ShownPart>;
-  export3MF: FileWriters["export3MF"];
-  say(text: string): void;
 }
 
 /** A complete preview: what the fields say now. */
