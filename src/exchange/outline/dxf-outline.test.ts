@@ -209,8 +209,10 @@ test("a frame around the drawing can't be told from a plate, but looks like one"
   // Inside the margins of the paper, with a box for the title.
   const inner = polyline(1, [10, 10], [287, 10], [287, 200], [10, 200]);
   const title = polyline(1, [187, 10], [287, 10], [287, 40], [187, 40]);
-  expect([doubtOf(...inner, ...title), doubtOf(...inner, ...hole)]).toEqual([
+  const bend = line(10, 50, 287, 50);
+  expect([[...title, ...hole], hole, bend].map((rows) => doubtOf(...inner, ...rows))).toEqual([
     "má v rohu další pole, možná je to rámeček výkresu",
+    undefined,
     undefined,
   ]);
 });

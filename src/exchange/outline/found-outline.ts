@@ -10,6 +10,8 @@ export interface Stroke {
   readonly points: readonly Vec2[];
   /** Some programs don't say it of a line that has a shape of its own. */
   readonly isClosed: boolean | "unsaid";
+  /** Why the part may have another size, if this is its outline: a clause for the person. */
+  readonly doubt?: string | undefined;
 }
 
 /** Something in the drawing that can't be part of an outline. */
@@ -34,6 +36,8 @@ type Shape = Omit<FoundOutline, "isAlone">;
 const VISIBLE_GAP = 0.001;
 /** A little larger is no larger. */
 const MARGIN = 1.01;
+/** The box with the title covers at least this much of a drawing. */
+const SMALLEST_TITLE = 0.01;
 /** Lines without an area are larger when they are so many times as long. */
 const MUCH_LONGER = 2;
 
@@ -43,7 +47,7 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
   const open = strokes.filter(({ isClosed }) => isClosed !== true);
   const { loops, loose, apart } = joinedLines(open.map(({ points }) => points));
   const shapes: Shape[] = [
-    ...closed.map(({ points }) => ({ points })),
+    ...closed.map(({ points, doubt }) => ({ points, doubt })),
     ...loops.map(({ points, gap }) => ({
       points,
       doubt: gap > VISIBLE_GAP * Math.sqrt(area(points)) ? "mezi jeho čarami byly mezery" : undefined,
@@ -51,9 +55,9 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
     ...apart
       .map((i) => open[i]!)
       .filter(({ points }) => points.length > 2)
-      .map(({ points, isClosed }) => ({
+      .map(({ points, isClosed, doubt }) => ({
         points,
-        doubt: isClosed ? undefined : "nebyl uzavřený, konce spojila rovná čára",
+        doubt: doubt ?? (isClosed ? undefined : "nebyl uzavřený, konce spojila rovná čára"),
       })),
   ];
   const best = largest(shapes);
@@ -87,11 +91,14 @@ function signOfFrame(points: readonly Vec2[], shapes: readonly Shape[]): string 
   if (isPaper) return "má tvar listu papíru, možná je to rámeček výkresu";
   const reach = 0.001 * diagonalOf(box);
   /** What a bend cuts off reaches from side to side; the box with the title stands in one corner. */
-  const isInCorner = (shape: Shape) => {
-    const [left, top, right, bottom] = boxOf([shape.points]).map((side, i) => Math.abs(side - box[i]!) <= reach);
-    return left !== right && top !== bottom;
+  const isTitle = (shape: Shape) => {
+    const inner = boxOf([shape.points]);
+    const [left, top, right, bottom] = inner.map((side, i) => Math.abs(side - box[i]!) <= reach);
+    const isInside =
+      inner[0] > box[0] - reach && inner[1] > box[1] - reach && inner[2] < box[2] + reach && inner[3] < box[3] + reach;
+    return isInside && left !== right && top !== bottom && area(shape.points) > SMALLEST_TITLE * width * height;
   };
-  return shapes.some(isInCorner) ? "má v rohu další pole, možná je to rámeček výkresu" : undefined;
+  return shapes.some(isTitle) ? "má v rohu další pole, možná je to rámeček výkresu" : undefined;
 }
 
 /** A shape without an area, or with broken numbers, is none. */

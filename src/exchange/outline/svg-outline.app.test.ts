@@ -11,6 +11,11 @@ const CASES: [shapes: string, size: [width: number, height: number], doubt?: str
      <defs><clipPath id="c"><rect width="200" height="100"/></clipPath></defs>`,
     [20, 10],
   ],
+  [
+    `<clipPath id="c" transform="scale(2)"><circle r="9"/></clipPath><g clip-path="url(#c)"><rect width="40" height="20"/></g>`,
+    [20, 10],
+    "v obrázku je z něj vidět jen část",
+  ],
   ['<path d="M0 0h200v100H0z" fill="none"/><rect width="40" height="20"/>', [20, 10]],
   [
     '<g opacity="0"><rect width="99" height="99"/></g><path d="M0 0h90v90z" fill="transparent"/><rect width="40" height="20"/>',

@@ -4,7 +4,7 @@ import type { Vec2 } from "../../core/model/types.ts";
 import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
 import { area, CURVE_STEP, type ImportedOutline } from "./outline.ts";
 import { pathOf, strokesOf } from "./svg-path.ts";
-import { LETTERS, withPicture } from "./svg-picture.ts";
+import { FRAMED, LETTERS, WINDOW, withPicture } from "./svg-picture.ts";
 
 export function outlineFromSVG(text: string): ImportedOutline {
   const file = new DOMParser().parseFromString(text, "image/svg+xml");
@@ -51,6 +51,7 @@ interface SeenShape {
 function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape> {
   const toUnit = unit.multiply(picture.getScreenCTM()?.inverse());
   for (const shape of picture.querySelectorAll<SVGGraphicsElement>(SHAPES)) {
+    if (shape.closest(`.${WINDOW}`)) continue;
     const paint = getComputedStyle(shape);
     const place = shape.getScreenCTM();
     const isFilled = isColour(paint.fill, paint.fillOpacity) || shape.localName === "image";
@@ -60,12 +61,26 @@ function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape
     const matrix = toUnit.multiply(place);
     const drawn = strokesOf(dataOf(shape), CURVE_STEP / Math.sqrt(Math.abs(determinant(matrix))));
     if (!drawn) yield { shape, paint };
+    const doubt = isCut(shape) ? "v obrázku je z něj vidět jen část" : undefined;
     for (const { points, isClosed } of drawn ?? []) {
       // Colour fills a shape as if it were closed, but black is also what a line has of which nothing was said.
       const isWhole = isClosed || (isFilled && points.length > 2 && "unsaid");
-      yield { shape, paint, stroke: { points: points.map(placedBy(matrix)), isClosed: isWhole } };
+      yield { shape, paint, stroke: { points: points.map(placedBy(matrix)), isClosed: isWhole, doubt } };
     }
   }
+}
+
+/** Whether a shape reaches beyond a window through which it is seen. */
+function isCut(shape: Element): boolean {
+  const whole = shape.getBoundingClientRect();
+  const reach = 0.01 * Math.hypot(whole.width, whole.height);
+  for (let around = shape.closest(`.${FRAMED}`); around; around = around.parentElement!.closest(`.${FRAMED}`)) {
+    const seen = around.querySelector(`:scope > .${WINDOW}`)?.getBoundingClientRect();
+    if (!seen) continue;
+    if (whole.left < seen.left - reach || whole.right > seen.right + reach) return true;
+    if (whole.top < seen.top - reach || whole.bottom > seen.bottom + reach) return true;
+  }
+  return false;
 }
 
 /** Whether anything is seen of it. The browser writes a transparent colour with its parts. */

@@ -20,6 +20,9 @@ const PLACEMENT = ["transform", "transform-origin", "transform-box"];
 /** The class of a box that stands for a text. */
 export const LETTERS = "letters";
 
+/** The class of a group with something that is seen only through a window, and of the window, its first child. */
+export const [FRAMED, WINDOW] = ["framed", "window"];
+
 /** Of all shapes together, also those that are reused again and again. */
 const MOST_SHAPES = 50_000;
 
@@ -43,7 +46,7 @@ function copyOf(file: Element): SVGSVGElement {
   const around = new Set<Element>();
   let count = 0;
 
-  function copied(source: Element, name = source.localName): SVGElement | undefined {
+  function copied(source: Element, name = source.localName, children: Iterable<Element> = source.children) {
     const styles = styleOf(source);
     if (propertyOf(source, styles, "display") === "none") return undefined;
     if (Number.parseFloat(propertyOf(source, styles, "opacity")) === 0) return undefined;
@@ -55,7 +58,7 @@ function copyOf(file: Element): SVGSVGElement {
     }
     for (const property of PAINT) copy.style.setProperty(property, harmless(propertyOf(source, styles, property)));
     for (const property of PLACEMENT) copy.style.setProperty(property, lastOf(styles, property));
-    for (const child of GROUPS.has(name) ? source.children : []) {
+    for (const child of GROUPS.has(name) ? children : []) {
       const part = seen(child);
       if (part) copy.append(part);
     }
@@ -63,9 +66,37 @@ function copyOf(file: Element): SVGSVGElement {
   }
 
   function seen(source: Element): SVGElement | undefined {
+    const copy = drawn(source);
+    const opening = copy && openingOf(source);
+    if (!opening) return copy;
+    around.add(opening);
+    const [framed, place, edge] = [document.createElementNS(SVG, "g"), copied(source, "g", []), copied(opening, "g")];
+    around.delete(opening);
+    framed.classList.add(FRAMED);
+    if (place && edge) {
+      place.classList.add(WINDOW);
+      place.append(edge);
+      framed.append(place);
+    }
+    framed.append(copy);
+    return framed;
+  }
+
+  function drawn(source: Element): SVGElement | undefined {
     if (source.localName === "use") return reused(source);
     if (source.localName === "text") return letters(source);
     return GROUPS.has(source.localName) || SHAPES.has(source.localName) ? copied(source) : undefined;
+  }
+
+  /** The clip path or mask through which an element is seen, unless it is measured by the element itself. */
+  function openingOf(source: Element): Element | undefined {
+    const styles = styleOf(source);
+    const paint = `${propertyOf(source, styles, "clip-path")} ${propertyOf(source, styles, "mask")}`;
+    const name = paint.match(/url\(\s*["']?#([^"')]+)/)?.[1];
+    const opening = name && file.querySelector(`#${CSS.escape(name)}`);
+    if (!opening || around.has(opening)) return undefined;
+    const units = [opening.getAttribute("clipPathUnits"), opening.getAttribute("maskContentUnits")];
+    return units.includes("objectBoundingBox") ? undefined : opening;
   }
 
   /** Letters have no outline here, but their place shows how much is missing without them. */
