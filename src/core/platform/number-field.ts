@@ -151,6 +151,7 @@ function restore(field: HTMLInputElement): void {
 function giveUp(field: HTMLInputElement): void {
   restore(field);
   field.select();
+  reached = field;
 }
 
 /** Escape gives up a number that is being typed, and only the next one closes what it stands in. */
@@ -205,13 +206,14 @@ function selectOnFirstClick(): void {
   document.addEventListener("focusin", ({ target }) => {
     reached = target;
   });
-  document.addEventListener("input", () => {
-    reached = null;
+  document.addEventListener("input", ({ target }) => {
+    if (target === reached) reached = null;
   });
   document.addEventListener("click", ({ target }) => {
-    const isNew = target === reached;
+    // The click that opens a dialog comes by here when the dialog's field has the focus already.
+    if (target !== reached) return;
     reached = null;
-    if (!isNew || !isOfNumbers(target)) return;
+    if (!isOfNumbers(target)) return;
     // Browsers drop an old mark only once the click is over.
     clicked = target;
     setTimeout(markClicked);
