@@ -16,7 +16,7 @@ import "./panels/shape-dialogs.css";
 import "./panels/transform-tools.css";
 import "./pointer/pointer.css";
 import type { Axis } from "../core/model/axes.ts";
-import type { Bodies, Vec3 } from "../core/model/types.ts";
+import type { Bodies, Body, Vec3 } from "../core/model/types.ts";
 import { attemptNow } from "../core/platform/attempt.ts";
 import { define, runCommand } from "../core/platform/commands.ts";
 import { byId, dialog, onPress } from "../core/platform/elements.ts";
@@ -53,6 +53,7 @@ import { keptOnBed } from "./scene/kept-on-bed.ts";
 import { createModelReadings } from "./scene/model-readings.ts";
 import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
 import { createUnderlayPlane } from "./scene/underlay-plane.ts";
+import { knownBounds } from "./scene/world-bounds.ts";
 import { createStateTeller } from "./services/editor-state.ts";
 import { exactHost, historyHost, patternHost } from "./services/exact-tools.ts";
 import { createInserts, createPoses } from "./services/insert-bodies.ts";
@@ -114,6 +115,11 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     redraw: frames.redraw,
   });
 
+  function boxOf(body: Body) {
+    const mesh = bodyMeshes.of(body.id);
+    return knownBounds(body, mesh?.userData.body === body ? mesh : undefined, exact.dataFor(body));
+  }
+
   const ctx: EditorContext = {
     store,
     surfaceMode: createSurfaceMode(),
@@ -125,7 +131,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     edit(change, { select, frame, openPanel, invalid, asGiven, staysOnBed, keeps } = {}) {
       const checked = (bodies: Bodies) => {
         const changed = change(bodies);
-        const next = staysOnBed && changed !== bodies ? keptOnBed(changed, bodies, bodyMeshes.of) : changed;
+        const next = staysOnBed && changed !== bodies ? keptOnBed(changed, bodies, boxOf) : changed;
         const replaced = keeps && bodyMeshes.of(keeps.id);
         if (!asGiven) refuseBroken(next, bodies);
         if (replaced) refuseLoss(next, bodies, preciseBox(replaced), keeps.within);

@@ -35,8 +35,8 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
   let axis: Axis = 0;
   /** Millimetres and degrees. */
   const steps = { length: 1, angle: 15 };
-  /** The part that the feedback speaks about. */
-  let spokenOf: string | undefined;
+  /** The part that the feedback speaks about, as it was then. */
+  let spokenOf: Body | undefined;
 
   const kind = () => (mode === "rot" ? "angle" : "length");
   const unit = () => (mode === "rot" ? "°" : ctx.settings().unit);
@@ -161,8 +161,8 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     if (!body) return;
     const busy = ctx.exact().isBusy();
     const isFixed = mode === "size" && (body.type === "cad" || body.type === "preset");
-    if (spokenOf !== body.id) feedback.textContent = "";
-    spokenOf = body.id;
+    if (spokenOf !== body) feedback.textContent = "";
+    spokenOf = body;
     alignment.refresh();
     for (const choice of modes) choice.ariaPressed = String(choice.dataset.transformMode === mode);
     for (const choice of axes) choice.ariaPressed = String(choice.dataset.transformAxis === String(axis));
