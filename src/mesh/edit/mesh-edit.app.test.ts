@@ -33,6 +33,11 @@ test("a face is pulled by a typed length, taken back, and the rest applied as on
   await page.keyboard.press("i");
   await page.keyboard.press("Control+z");
   await expect(info).toHaveText("10 ploch · 12 bodů · uzavřené těleso");
+  // One press too many leaves the editor, but loses nothing.
+  await page.keyboard.press("Escape");
+  await expect(page.locator("#mesh-edit-dialog")).toBeHidden();
+  await page.locator("#mesh-edit-open").click();
+  await expect(info).toHaveText("10 ploch · 12 bodů · uzavřené těleso");
   await page.keyboard.press("a");
   await page.keyboard.press("a");
   await page.getByRole("button", { name: "Zvětšit", exact: true }).click();

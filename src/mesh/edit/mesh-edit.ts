@@ -7,20 +7,31 @@ import { attemptNow } from "../../core/platform/attempt.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
 import type { MeshEditHost, SurfaceSource } from "../../editor/tools-interface.ts";
+import { unfinishedWork } from "../unfinished-work.ts";
+import { EditedMesh } from "./edited-mesh.ts";
 import { createWorkspace, type MeshWorkspace } from "./mesh-workspace.ts";
 
 const MODES: readonly unknown[] = ["vert", "edge", "face"] satisfies SelectionMode[];
 
 export function setupMeshEdit({ getPart, commit, toast }: MeshEditHost): { open(mode?: SelectionMode): void } {
   const box = dialog("mesh-edit-dialog");
+  const unfinished = unfinishedWork<EditedMesh>();
   let workspace: MeshWorkspace | undefined;
+  let leave = () => {};
 
   function open(mode?: SelectionMode) {
     if (box.open) return;
     attemptNow(() => {
       const part = getPart();
       if (!part) return;
-      workspace = createWorkspace({ part, mesh: meshOf(part), mode: MODES.includes(mode) ? mode! : "face", toast });
+      const edited = unfinished.take(part) ?? new EditedMesh(meshOf(part), "face");
+      if (MODES.includes(mode)) edited.setMode(mode!);
+      workspace = createWorkspace({ part, edited, toast });
+      leave = () => {
+        if (!edited.canUndo) return;
+        unfinished.leave(part, edited);
+        toast("Rozdělané úpravy najdeš při dalším otevření.");
+      };
       box.showModal();
       workspace.resize(true);
     }, toast);
@@ -57,7 +68,9 @@ export function setupMeshEdit({ getPart, commit, toast }: MeshEditHost): { open(
   onPress("mesh-edit-apply", apply);
   box.oncancel = (event) => {
     event.preventDefault();
-    if (!workspace?.cancelTransform()) close();
+    if (workspace?.cancelTransform()) return;
+    leave();
+    close();
   };
   // However it was closed, nothing of it stays behind.
   box.onclose = () => {

@@ -1,12 +1,12 @@
 /** One opening of the mesh editor: the mesh, its view, and the way from a change to what is shown. */
 import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
-import { isClosed, type PolyMesh, type SelectionMode, triangulate } from "../../core/geometry/mesh-ops.ts";
+import { isClosed, triangulate } from "../../core/geometry/mesh-ops.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { byId, input } from "../../core/platform/elements.ts";
 import type { SurfaceSource } from "../../editor/tools-interface.ts";
-import { EditedMesh } from "./edited-mesh.ts";
+import type { EditedMesh } from "./edited-mesh.ts";
 import { setupMeshButtons } from "./mesh-buttons.ts";
 import { setupMeshKeys } from "./mesh-keys.ts";
 import { createMeshLayers } from "./mesh-layers.ts";
@@ -31,18 +31,16 @@ export interface MeshWorkspace {
 
 interface Opening {
   readonly part: SurfaceSource;
-  readonly mesh: PolyMesh;
-  readonly mode: SelectionMode;
+  readonly edited: EditedMesh;
   toast(text: string): void;
 }
 
-export function createWorkspace({ part, mesh, mode, toast }: Opening): MeshWorkspace {
+export function createWorkspace({ part, edited, toast }: Opening): MeshWorkspace {
   const ending = new AbortController();
   const { signal } = ending;
   const smooth = input("mesh-edit-smooth");
   smooth.checked = part.body.smooth === true;
 
-  const edited = new EditedMesh(mesh, mode);
   const layers = createMeshLayers(edited, part.body.color, smooth.checked);
   const view = createMeshView(byId("mesh-edit-viewport"), edited, layers);
   const transforms = {

@@ -15,7 +15,7 @@ import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
 import { setupSculptHand } from "./sculpt-hand.ts";
 import { createSculptView } from "./sculpt-view.ts";
 import { createStrokeMarks } from "./stroke-marks.ts";
-import { createStrokeUndo } from "./stroke-undo.ts";
+import { createStrokeUndo, type StrokeUndo } from "./stroke-undo.ts";
 import { brushCircle, startStroke } from "./strokes.ts";
 
 type SculptPart = NonNullable<ReturnType<SculptHost["getPart"]>>;
@@ -28,6 +28,12 @@ interface WorkspaceHost {
   hasFreeOrbit(): boolean;
   /** What can be done has changed. */
   refresh(): void;
+}
+
+/** A surface with its way back. */
+export interface Sculpture {
+  readonly geometry: BufferGeometry;
+  readonly strokes: StrokeUndo<Shape>;
 }
 
 export interface SculptWorkspace {
@@ -48,6 +54,8 @@ export interface SculptWorkspace {
   refine(): void;
   /** The part with its new surface. */
   result(): Body;
+  /** What another opening can go on with. */
+  sculpture(): Sculpture;
   dispose(): void;
 }
 
@@ -57,13 +65,13 @@ interface Shape {
   readonly positions: Float32Array;
 }
 
-export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): SculptWorkspace {
-  let geometry = createSculptGeometry(part.source, part.scale);
+export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost, left?: Sculpture): SculptWorkspace {
+  let geometry = left?.geometry ?? createSculptGeometry(part.source, part.scale);
   let brush = createSculptBrushState(geometry);
   const size = geometry.boundingBox!.getSize(new Vector3());
   const view = createSculptView(byId("sculpt-viewport"), geometry, part.body.color);
   const marks = createStrokeMarks(view.canvas);
-  const strokes = createStrokeUndo<Shape>();
+  const strokes = left?.strokes ?? createStrokeUndo<Shape>();
   const ending = new AbortController();
   let tool: HandTool = "raise";
   /** The surface as the running stroke found it, and whether it is another one now. */
@@ -156,6 +164,7 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost): Sc
       strokes.restart();
     },
     result: () => sculptMeshBody(sculptArrays(geometry), part.body),
+    sculpture: () => ({ geometry, strokes }),
     dispose() {
       cancelAnimationFrame(frame);
       ending.abort();

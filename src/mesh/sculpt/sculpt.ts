@@ -9,7 +9,8 @@ import { button, byId, dialog, input, select, showFill } from "../../core/platfo
 import { keysOf } from "../../core/platform/keys.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
-import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
+import { unfinishedWork } from "../unfinished-work.ts";
+import { createSculptWorkspace, type HandTool, type Sculpture, type SculptWorkspace } from "./sculpt-workspace.ts";
 import { radiusRange } from "./stroke-rules.ts";
 
 const brushHelp = () =>
@@ -30,7 +31,9 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
   const look = select("sculpt-matcap");
   const settings = byId("sculpt-tool-menu");
   const tools = box.querySelectorAll<HTMLButtonElement>("[data-sculpt-tool]");
+  const unfinished = unfinishedWork<Sculpture>();
   let workspace: SculptWorkspace | undefined;
+  let leave = () => {};
   let isNewPart = false;
 
   function open(starter: boolean, wanted: SculptTool = "settings") {
@@ -43,7 +46,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
       mirror.checked = sculptSymmetry === "x";
       look.value = sculptMatcap;
       isNewPart = part.newPart;
-      workspace = createSculptWorkspace(part, {
+      const host = {
         options: () => ({
           radius: radius.valueAsNumber,
           strength: strength.valueAsNumber / 100,
@@ -51,10 +54,17 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
         }),
         hasFreeOrbit: () => getSettings().sculptVelnoNav,
         refresh,
-      });
-      workspace.setLook(look.value);
+      };
+      const opened = createSculptWorkspace(part, host, unfinished.take(part));
+      workspace = opened;
+      leave = () => {
+        if (!opened.hasEdits()) return;
+        unfinished.leave(part, opened.sculpture());
+        toast("Rozdělané úpravy najdeš při dalším otevření.");
+      };
+      opened.setLook(look.value);
       byId("sculpt-title").textContent = part.body.name;
-      setRadius(workspace.extent);
+      setRadius(opened.extent);
       strength.value = "45";
       showValues();
       const isTool = wanted !== "settings" && wanted !== "starter";
@@ -64,7 +74,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
       showError("");
       refresh();
       box.showModal();
-      workspace.showAll();
+      opened.showAll();
     }, toast);
   }
 
@@ -144,6 +154,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
       close();
     });
   button("sculpt-cancel").onclick = close;
+  box.oncancel = () => leave();
   box.onkeydown = (event) => {
     const step = new Map([
       ["mod+z", undo],

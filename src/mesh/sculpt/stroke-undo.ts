@@ -1,5 +1,5 @@
 /** The way back, one stroke at a time. */
-interface StrokeUndo<Shape> {
+export interface StrokeUndo<Shape> {
   canUndo(): boolean;
   canRedo(): boolean;
   /** Whether the surface differs from the one that was opened. */
