@@ -5,7 +5,7 @@ import { isTyping } from "../../core/platform/keys.ts";
 import { isPcEditor, isPcShell } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
 import { closeFloating, isFloatingOpen, isInFloating } from "./floating-panels.ts";
-import { setupFreeKeys } from "./free-keys.ts";
+import { isNextControl, setupFreeKeys } from "./free-keys.ts";
 import { BINDINGS } from "./key-bindings.ts";
 import { loadKeyChoice } from "./key-choice.ts";
 import { bindingOf, comboOf } from "./key-map.ts";
@@ -58,7 +58,8 @@ export function setupKeyboard(editor: Editor): void {
         closeFloating();
         return;
       }
-      if (!isPcEditor() || isTyping(event) || isInFloating() || document.querySelector("dialog[open]")) return;
+      if (!isPcEditor() || isTyping(event) || isInFloating() || isNextControl(event)) return;
+      if (document.querySelector("dialog[open]")) return;
       const command = commandOf(event);
       if (!command) return;
       event.preventDefault();

@@ -110,6 +110,7 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await keyboard.press("n");
   await page.getByRole("button", { name: "Šířka 40 mm" }).click();
   await expect(width).toBeFocused();
+  await width.click();
   await keyboard.type("50");
   await keyboard.press("Enter");
   await expect(sizes).toContainText("50 × 40 × 40 mm");
@@ -129,4 +130,12 @@ test("a part is added by keys alone: what a key opens has the focus, and keeps i
   await keyboard.press("Enter");
   await expect(page.locator("#objects .name")).toHaveText(["Kvádr 1"]);
   await expect(page.locator("#pc-add")).toBeHidden();
+
+  // The tab key is a command until it has led to a control.
+  await keyboard.press("Tab");
+  await expect(page.locator("#mesh-edit-dialog")).toBeVisible();
+  await keyboard.press("Escape");
+  await page.locator("#rotation input").last().focus();
+  for (const _ of [1, 2, 3]) await keyboard.press("Tab");
+  await expect(page.locator("#mesh-edit-open")).toBeFocused();
 });

@@ -31,17 +31,12 @@ export function setupMenus(): void {
     dropdown.style.top = `${bottom + 4}px`;
   }
 
-  // The arrow keys lead through an open menu, and from menu to menu.
+  // Two arrow keys lead from menu to menu.
   document.addEventListener("keydown", (event) => {
     const aside = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (dropdown.hidden || !(aside || step)) return;
+    if (dropdown.hidden || !aside) return;
     event.preventDefault();
-    if (aside) titles.at((titles.findIndex(isOpen) + aside) % titles.length)?.click();
-    if (!step) return;
-    const items = [...dropdown.querySelectorAll<HTMLElement>("button:enabled")];
-    const at = items.indexOf(document.activeElement as HTMLElement);
-    items.at(at < 0 && step < 0 ? -1 : (at + step) % items.length)?.focus();
+    titles.at((titles.findIndex(isOpen) + aside) % titles.length)?.click();
   });
 }
 
