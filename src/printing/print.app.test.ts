@@ -98,14 +98,24 @@ test("a part that hovers is named wherever the model is printed from, and put on
   await makeProject(page, "Kostka");
   await add(page);
   await add(page, "Válec");
-  for (const [axis, value] of ["60", "32.6"].entries()) {
-    await page.locator("#position input").nth(axis).fill(value);
-    await page.keyboard.press("Enter");
+  async function moveTo(...place: string[]) {
+    for (const [axis, value] of place.entries()) {
+      await page.locator("#position input").nth(axis).fill(value);
+      await page.keyboard.press("Enter");
+    }
   }
+  const rows = page.locator("#print-checks");
+  // On the bed it would become one with the part that it hovers over.
+  await moveTo("0", "61");
+  await page.locator("#header-print").click();
+  await expect(rows).toContainText("Díl „Válec 2“ začíná ve vzduchu, 41 mm nad podložkou.");
+  await expect(rows).not.toContainText("⤓ Na podložku");
+  await page.keyboard.press("Escape");
+  await moveTo("60", "32.6");
   const words = "Díl „Válec 2“ začíná ve vzduchu, 12,6 mm nad podložkou.";
   await page.locator("#header-print").click();
-  await expect(page.locator("#print-checks")).toContainText(words);
-  await expect(page.locator("#print-checks")).not.toContainText("obvykle bez podpěr");
+  await expect(rows).toContainText(words);
+  await expect(rows).not.toContainText("obvykle bez podpěr");
   await page.keyboard.press("Escape");
   await page.locator("#header-export").click();
   await expect(page.locator("#export-checks")).toContainText(words);

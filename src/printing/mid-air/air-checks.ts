@@ -1,4 +1,5 @@
 /** Tells of parts that a print would begin over nothing, and puts them right. */
+import { Box3, Vector3 } from "three";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { CheckRow } from "../../core/platform/check-rows.ts";
@@ -28,7 +29,8 @@ export async function airChecks(
   signal?: AbortSignal,
 ): Promise<CheckRow[]> {
   const parts = editor.printedParts(scope);
-  const lowest = parts.map(({ corners }) => lowestOf(corners));
+  const boxes = parts.map(({ corners }) => new Box3().setFromArray(corners));
+  const lowest = boxes.map(({ min }) => min.y);
   const under = Math.min(...lowest);
   const corners = parts.map((part) => part.corners);
   const found = await client
@@ -41,18 +43,20 @@ export async function airChecks(
       if (signal?.aborted || error instanceof Refusal) return [];
       throw error;
     });
-  const sunk = parts.filter((_, i) => lowest[i]! < -FLAT);
+  /** Whether a part finds room there, and wouldn't become one with what it hovers over. */
+  function hasRoomOnBed(part: number): boolean {
+    const place = boxes[part]!.clone()
+      .translate(new Vector3(0, -lowest[part]!, 0))
+      .expandByScalar(-FLAT);
+    return boxes.every((other, i) => parts[i]!.id === parts[part]!.id || !other.intersectsBox(place));
+  }
+  const sunk = [...parts.keys()].filter((i) => lowest[i]! < -FLAT);
   return airRows(found, parts, (part) => {
     // A part that stands on the bed of the scene hangs because another one reaches below it.
-    const wrong = Math.abs(lowest[part]!) > FLAT ? [parts[part]!] : sunk;
-    return wrong.length ? () => editor.standOnBed(wrong.map(({ id }) => id)) : undefined;
+    const wrong = Math.abs(lowest[part]!) > FLAT ? [part] : sunk;
+    if (!wrong.length || !wrong.every(hasRoomOnBed)) return undefined;
+    return () => editor.standOnBed(wrong.map((i) => parts[i]!.id));
   });
-}
-
-function lowestOf(corners: Float64Array): number {
-  let least = Infinity;
-  for (let i = 1; i < corners.length; i += 3) least = Math.min(least, corners[i]!);
-  return least;
 }
 
 /** `mend` gives what puts a part on the bed. */
