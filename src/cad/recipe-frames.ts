@@ -1,7 +1,7 @@
 /** How a recipe names the faces and edges of an earlier step: by where they lie, because their numbers change. */
 import { anglesOf } from "../core/geometry/euler.ts";
 import { add, cross, dot, length, scaled, subtract, turned, unit } from "../core/geometry/vectors.ts";
-import type { Body, EdgeReference, FaceReference, RecipeNode, Vec3 } from "../core/model/types.ts";
+import type { Body, EdgeReference, FaceReference, RecipeNode, ToolMemory, Vec3 } from "../core/model/types.ts";
 
 /** Millimetres within which a stored point, length or centre still means the same edge or face. */
 const SAME_PLACE = 1e-4;
@@ -23,7 +23,7 @@ export function middleOffset({ center, normal, middle = center }: FaceReference)
 }
 
 /** The step without what it remembers of the place of its tool: that may be another one now. */
-export function forgetful<Step extends { readonly opens?: unknown }>({ opens: _, ...step }: Step): Step {
+export function forgetful<Step extends ToolMemory>({ opens: _, spans: _spans, ...step }: Step): Step {
   return step as unknown as Step;
 }
 

@@ -1,12 +1,12 @@
 /** What a step does to the faces of its part, and how far those that its tool goes through have moved there. */
 import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
 import { add, dot, scaled, subtract } from "../../core/geometry/vectors.ts";
-import { AXES, type Axis } from "../../core/model/axes.ts";
+import { AXES, type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import type { FaceNames } from "./face-names.ts";
-import { extentOf, type Frame, within } from "./frames.ts";
+import { extentOf, type Frame, outOf, within } from "./frames.ts";
 import type { KernelScope } from "./kernel.ts";
-import { gapTo } from "./measures.ts";
+import { gapTo, metOnWay } from "./measures.ts";
 import { type Crossing, type Ground, NEAR } from "./placement-rule.ts";
 import { ShapeMap } from "./shape-map.ts";
 import type { ToolPlace } from "./step-tool.ts";
@@ -165,6 +165,17 @@ function curvedCrossings(
   const isStill =
     AXES.some((axis) => moveOf(ground, axis) === undefined) &&
     samples.some(({ at }) => gapTo(scope, at, together(scope, are)) < NEAR);
+  const middle = perAxis((axis) => (reach.min[axis] + reach.max[axis]) / 2);
+  /** How far the face has moved on the middle line of the tool: beside its own middle a wider rod moves farther out. */
+  const bulge = (axis: Axis, end: 1 | -1): number | undefined => {
+    const [before, after] = [[face] as const, are].map((places, index) => {
+      const { min, max } = index ? is : was;
+      const along = [(min[axis] + max[axis]) / 2, end > 0 ? max[axis] + 1 : min[axis] - 1];
+      const [from, to] = along.map((value) => outOf(frame, withAxis(middle, axis, value)));
+      return metOnWay(scope, from!, to!, together(scope, places));
+    });
+    return before && after && dot(subtract(after, before), frame[axis]);
+  };
   const crossing = (axis: Axis, end: 1 | -1): Crossing[] => {
     const side = end > 0 ? "max" : "min";
     const height = (at: Vec3) => end * dot(at, frame[axis]);
@@ -177,7 +188,8 @@ function curvedCrossings(
     const quarter = (was.max[axis] - was.min[axis]) / 4;
     const isReached = end * (reach[side][axis] - was[side][axis]) > -NEAR;
     if (!isReached && end * (taken[axis] - was[side][axis]) < -quarter) return [];
-    const by = moveOf(ground, axis) ?? (isStill ? 0 : is[side][axis] - was[side][axis]);
+    const extended = () => (isStill ? 0 : is[side][axis] - was[side][axis]);
+    const by = moveOf(ground, axis) ?? bulge(axis, end) ?? extended();
     return [{ axis, at: was[side][axis], by, air: air > 0 ? 1 : -1 }];
   };
   return AXES.flatMap((axis) => [...crossing(axis, -1), ...crossing(axis, 1)]);

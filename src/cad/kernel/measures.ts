@@ -50,6 +50,19 @@ export function gapBetween({ oc, keep }: KernelScope, a: TopoDS_Shape, b: TopoDS
 export const gapTo = (scope: KernelScope, place: Vec3, shape: TopoDS_Shape): number =>
   gapBetween(scope, vertex(scope, place), shape);
 
+/** Where a straight way meets a shape, if it does. */
+export function metOnWay(scope: KernelScope, from: Vec3, to: Vec3, shape: TopoDS_Shape): Vec3 | undefined {
+  const { oc, keep } = scope;
+  const way = keep(keep(new oc.BRepBuilderAPI_MakeEdge(point(scope, from), point(scope, to))).Edge());
+  const search = keep(new oc.BRepExtrema_DistShapeShape());
+  search.LoadS1(way);
+  search.LoadS2(shape);
+  search.Perform();
+  if (!search.IsDone() || search.Value() > SLACK) return undefined;
+  const met = keep(search.PointOnShape1(1));
+  return [met.X(), met.Y(), met.Z()];
+}
+
 /** The kernel's full check. An impossible rounding often gives a shape that only this check refuses. */
 export function isSound(scope: KernelScope, shape: TopoDS_Shape): boolean {
   const { oc, keep } = scope;

@@ -40,6 +40,8 @@ export interface Surroundings {
   /** The sides on which the part shows where the tool ends, such as the bottom of a hole. */
   readonly seen: readonly ToolSide[];
   readonly grounds: readonly Ground[];
+  /** The directions in which the tool keeps reaching from end to end; where that isn't known yet, those in which it does. */
+  readonly spans?: readonly Axis[] | undefined;
 }
 
 /** Within this, in mm, a tool still reaches a face. */
@@ -80,8 +82,8 @@ function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends |
   const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
   if (seen?.face.isLoose) return undefined;
   const by = own?.by ?? seen?.face.by ?? least(low.face.by, high.face.by);
-  // What was added keeps its length, even when the part grows over it.
-  if (low.isSeen && high.isSeen && !isCut) return [by, by];
+  // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
+  if (low.isSeen && high.isSeen) return isCut ? [low.face.by, high.face.by] : [by, by];
   const moved = ({ face, isSeen }: End, side: 1 | -1) => {
     /** How far the end then reaches beyond its face. */
     const reach = side * (tool[side > 0 ? "max" : "min"][axis] + by - face.at - face.by);
@@ -110,17 +112,34 @@ function endOf({ isCut, seen }: Surroundings, met: readonly Crossing[], axis: Ax
 export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide =>
   `${air > 0 ? "+" : "-"}${(["x", "y", "z"] as const)[axis]}`;
 
-/** Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, else no farther than it must. */
-function alongGround({ tool, grounds }: Surroundings, axis: Axis): Ends {
+/**
+ * Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, from end to end where it
+ * is level with both, else no farther than it must.
+ */
+function alongGround(place: Surroundings, axis: Axis): Ends {
+  const held = holder(place, axis);
+  if (!held) return [0, 0];
+  const { was, is } = held.ground;
+  const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
+  if ((place.spans ?? spanned(place)).includes(axis)) return [low, high];
+  const by = held.isLowLevel === held.isHighLevel ? least(low, high) : held.isLowLevel ? low : high;
+  return [by, by];
+}
+
+/** The directions in which a tool reaches from end to end of what holds it. */
+export const spanned = (place: Surroundings): Axis[] =>
+  AXES.filter((axis) => {
+    const held = place.crossings.some((crossing) => crossing.axis === axis) ? undefined : holder(place, axis);
+    return held?.isLowLevel && held.isHighLevel;
+  });
+
+/** The narrowest thing that holds a tool along a direction, and the ends that the tool is level with. */
+function holder({ tool, grounds }: Surroundings, axis: Axis) {
   const width = ({ was }: Ground) => was.max[axis] - was.min[axis];
-  const [narrowest] = grounds
+  const [ground] = grounds
     .filter(({ was }) => was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR)
     .sort((a, b) => width(a) - width(b));
-  if (!narrowest) return [0, 0];
-  const { was, is } = narrowest;
-  const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
-  const isLowLevel = tool.min[axis] < was.min[axis] + NEAR;
-  const isHighLevel = tool.max[axis] > was.max[axis] - NEAR;
-  const by = isLowLevel === isHighLevel ? least(low, high) : isLowLevel ? low : high;
-  return [by, by];
+  if (!ground) return undefined;
+  const isLowLevel = tool.min[axis] < ground.was.min[axis] + NEAR;
+  return { ground, isLowLevel, isHighLevel: tool.max[axis] > ground.was.max[axis] - NEAR };
 }

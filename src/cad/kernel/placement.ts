@@ -22,6 +22,7 @@ import {
   placement,
   type Surroundings,
   sideOf,
+  spanned,
 } from "./placement-rule.ts";
 import { withTypedPlace } from "./sketch-place.ts";
 import { isCut, isReplaced, movedTool, type ToolPlace, type ToolStep, toolPlace } from "./step-tool.ts";
@@ -46,7 +47,12 @@ export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build
   const all = gatesOf(scope, effect.opened, faces, tool);
   const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
   const gates = meantGates(all, opens);
-  const around = surroundings(change, old, tool, { gates, effect, pieces });
+  const around = {
+    ...surroundings(change, old, tool, { gates, effect, pieces }),
+    spans: old.opens && (old.spans ?? []),
+  };
+  const spans = around.spans ?? spanned(around);
+  const memory = { opens, ...(spans.length && { spans }) };
   const isMeant = isReplaced(old, step);
   const face = step.kind === "feature" ? movedFace(step.face, change)?.reference : undefined;
   const isFree = (path: string) => !isBound(path) && valueAt(old, path) === valueAt(step, path);
@@ -59,7 +65,7 @@ export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build
       moved.kind === "feature" && step.kind === "feature" && face
         ? withTypedPlace(scope, source, moved, step, isBound)
         : moved;
-    const built = unlessRefused(() => build(isMeant ? next : { ...next, opens }));
+    const built = unlessRefused(() => build(isMeant ? next : { ...next, ...memory }));
     if (built instanceof Refusal) {
       refusal ??= built;
       continue;

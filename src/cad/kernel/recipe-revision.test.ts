@@ -223,6 +223,35 @@ test.each<[string, step: number, path: string, values: readonly [number, number]
       (height) => made(box(80, height, 40), without(rod(10, 60), [0, height / 2 - 3, 0], [90, 0, 0])),
     ],
     [
+      "a slot and a wall that were sketched over the whole plate go on doing so",
+      ...([0, "size.0", [80, 100]] as const),
+      (width) =>
+        made(
+          box(width, 10, 40),
+          sketched("cut", [0, -1, 0], [0, -5, 6], { width, depth: 5, height: 3 }),
+          sketched("add", [0, 1, 0], [0, 5, -18], { width, depth: 4, height: 20 }),
+        ),
+    ],
+    [
+      "the ledge for a lid stays as deep in all walls of a smaller box",
+      ...([0, "size.0", [80, 60]] as const),
+      (width) => made(box(width, 20, 40), hollow(3), without(box(width - 3, 4, 37), [0, 10, 0])),
+    ],
+    [
+      "an ear as thick as its plate stays so, with its hole",
+      ...([0, "size.1", [10, 14]] as const),
+      (height) => made(box(60, height, 40), joined(box(14, height, 12), [35, 0, 0]), without(rod(5, 20), [37, 0, 0])),
+    ],
+    [
+      "a hole beside the middle of a round side keeps its depth",
+      ...([0, "size.0", [40, 60]] as const),
+      (width) => {
+        const surface = (width / 2) * Math.sqrt(1 - (9 / 20) ** 2);
+        const oval: RecipeNode = { kind: "primitive", type: "cylinder", size: [width, 30, 40] };
+        return made(oval, without(rod(4, 10), [surface - 1, 4, 9], [0, 0, 90]));
+      },
+    ],
+    [
       "a groove of 45° keeps its depth",
       ...([0, "size.1", [20, 30]] as const),
       (height) => made(box(80, height, 40), without(box(9, 9, 60), [0, height / 2, 0], [0, 0, 45])),

@@ -69,7 +69,10 @@ interface Length {
 
 function lengthsOf(step: ToolStep): readonly Length[] {
   if (step.kind === "boolean") return plainTool(step.right).lengths;
-  return [{ along: step.face.normal, length: step.height, path: "height" }];
+  const deep = { along: step.face.normal, length: step.height, path: "height" };
+  if (step.profile !== "rectangle") return [deep];
+  const { u, v } = faceBasis(step.face.normal);
+  return [deep, { along: u, length: step.width, path: "width" }, { along: v, length: step.depth, path: "depth" }];
 }
 
 /** What is known of a tool that is a plain shape, however it was moved. */
@@ -159,7 +162,7 @@ function stretch(lengths: readonly Length[], ends: readonly Ends[], frame: Frame
     // A slanted tool slides along itself.
     by = add(by, scaled(longest.along, middle / slope));
     const next = longest.length + grown / Math.abs(slope);
-    changed[longest.path] = rounded(Math.min(LONGEST, Math.max(SHORTEST, next)), 6);
+    changed[longest.path] = rounded(Math.min(LONGEST, Math.max(Math.min(SHORTEST, longest.length), next)), 6);
   }
   return { by, lengths: changed };
 }

@@ -3,7 +3,7 @@
  * kernel has passed `validRecipe`, in the page and again in the worker.
  */
 
-import { mapped } from "./axes.ts";
+import { AXES, mapped } from "./axes.ts";
 import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { holesError, outlineError } from "./photo-outline.ts";
 import { presetError } from "./preset-schema.ts";
@@ -59,7 +59,7 @@ const KINDS: ReadonlyMap<unknown, Kind> = new Map([
   ["revolve", solid(({ profile, angle }) => isSketchProfile(profile, -1e-9) && isWithin(angle, 1, 360))],
   ["loft", solid((node) => isLoftSection(node.bottom) && isLoftSection(node.top) && isWithin(node.height, 0.1, 1000))],
   ["transform", operation(({ pos, rot }) => isPoint(pos) && isVector(rot, 3, -360, 360))],
-  ["boolean", operation(({ op, opens }) => isOneOf(op, ["union", "cut"]) && areSides(opens), ["left", "right"])],
+  ["boolean", operation((node) => isOneOf(node.op, ["union", "cut"]) && isToolMemory(node), ["left", "right"])],
   ["fillet", edgeOperation],
   ["chamfer", edgeOperation],
   ["draft", operation(isDraft)],
@@ -95,7 +95,8 @@ function isDraft({ angle, face }: Fields): boolean {
   return isWithin(angle, -45, 45) && Math.abs(angle) >= 0.1 && isFaceReference(face);
 }
 
-function isFeature({ mode, profile, face, width, depth, height, u, v, text, loops, opens }: Fields): boolean {
+function isFeature(node: Fields): boolean {
+  const { mode, profile, face, width, depth, height, u, v, text, loops } = node;
   return (
     isOneOf(mode, ["add", "cut"]) &&
     isOneOf(profile, ["rectangle", "circle", "text"]) &&
@@ -106,13 +107,14 @@ function isFeature({ mode, profile, face, width, depth, height, u, v, text, loop
     isWithin(height, 0.1, 20_000) &&
     isWithin(u, -1000, 1000) &&
     isWithin(v, -1000, 1000) &&
-    areSides(opens)
+    isToolMemory(node)
   );
 }
 
 /** What a tool remembers of its place; older recipes don't. */
-const areSides = (value: unknown): boolean =>
-  isAbsentOr(value, (sides) => isList(sides, 0, 6, (side) => isOneOf(side, ["-x", "+x", "-y", "+y", "-z", "+z"])));
+const isToolMemory = ({ opens, spans }: Fields): boolean =>
+  isAbsentOr(opens, (sides) => isList(sides, 0, 6, (side) => isOneOf(side, ["-x", "+x", "-y", "+y", "-z", "+z"]))) &&
+  isAbsentOr(spans, (axes) => isList(axes, 0, 3, (axis) => isOneOf(axis, AXES)));
 
 /** Whether a text and its glyph outlines may be engraved or raised. */
 export function textLoopsValid(text: unknown, loops: unknown): boolean {

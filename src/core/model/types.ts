@@ -173,9 +173,11 @@ export type PrimitiveType = "box" | "cylinder" | "sphere" | "cone" | "extrusion"
 export type ToolSide = `${"+" | "-"}${"x" | "y" | "z"}`;
 
 /** What a recipe remembers of a tool since it was placed: geometry can't tell it once the part has become too thin for it. */
-interface ToolMemory {
+export interface ToolMemory {
   /** The sides on which it comes out of the part: a hole that isn't meant to go through has one. */
   readonly opens?: readonly ToolSide[];
+  /** The directions in which it reaches from end to end of what holds it, as a wall along a plate does. */
+  readonly spans?: readonly (0 | 1 | 2)[];
 }
 
 interface FeatureBase extends ToolMemory {
