@@ -1,14 +1,11 @@
 /** Answers the requests of the CAD worker on a kernel that the first of them starts. */
-import { Refusal, refusalOf } from "../../core/model/refusal.ts";
+import { refusalOf } from "../../core/model/refusal.ts";
 import type { CadRequest } from "../cad-interface.ts";
 import { DAMAGED } from "../step-file.ts";
 import { KeptSolids } from "./kept-solids.ts";
-import { type Kernel, startKernel } from "./kernel.ts";
+import { type Kernel, kernelRefusal, startKernel } from "./kernel.ts";
 import { analyzeRecipe, recipeVolume, stepFile } from "./recipe-analyze.ts";
 import { importStepMeshes } from "./step-import.ts";
-
-/** What the user reads when the kernel refuses: its own words are not for them. */
-const REFUSED = "CAD jádro operaci odmítlo. Zmenši poloměr nebo uprav geometrii.";
 
 /**
  * A kernel's heap never shrinks, and this build frees few of its objects. Above this size the kernel is dropped with its
@@ -34,9 +31,8 @@ export function createCadService(largestHeap = LARGEST_HEAP) {
     } catch (error) {
       // After a crash inside the kernel nothing in its heap can be trusted.
       if (!oc || error instanceof WebAssembly.RuntimeError) drop();
-      if (!(error instanceof Refusal)) console.warn("The CAD kernel refused:", error);
-      if (request.type === "import-step") throw refusalOf(error, DAMAGED);
-      throw refusalOf(error, REFUSED, { reason: "impossible-shape" });
+      const refusal = kernelRefusal(error);
+      throw request.type === "import-step" ? refusalOf(error, DAMAGED) : refusal;
     } finally {
       // What is refused in the end may have taken as much as what succeeds.
       if (oc && oc.wasmMemory.buffer.byteLength > largestHeap) drop();

@@ -8,6 +8,7 @@ import init, {
   type TopoDS_Shape,
 } from "replicad-opencascadejs";
 
+import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { RecipeNode } from "../../core/model/types.ts";
 
 export type Kernel = OpenCascadeInstance;
@@ -99,8 +100,16 @@ export function ifPossible<T>(work: () => T): T | undefined {
   }
 }
 
+/** What the user reads when the kernel refuses: its own words are not for them. */
+const REFUSED = "CAD jádro operaci odmítlo. Zmenši poloměr nebo uprav geometrii.";
+
+export function kernelRefusal(error: unknown): Refusal {
+  if (!(error instanceof Refusal)) console.warn("The CAD kernel refused:", error);
+  return refusalOf(error, REFUSED, { reason: "impossible-shape" });
+}
+
 /** The kernel's own exceptions are no errors and have no message: the text must be asked for. */
-function readable(oc: Kernel, thrown: unknown): unknown {
+export function readable(oc: Kernel, thrown: unknown): unknown {
   if (!(thrown instanceof WebAssembly.Exception)) return thrown;
   const [type, text] = oc.getExceptionMessage(thrown);
   oc.decrementExceptionRefcount(thrown);

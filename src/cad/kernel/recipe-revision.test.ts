@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { dot } from "../../core/geometry/vectors.ts";
 import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { historySteps, valueAt, withoutStep } from "../history/history-steps.ts";
@@ -110,9 +110,19 @@ test("a hole keeps its depth or goes through, whatever becomes of its part", () 
   expect(changed(inBall, 0, { "size.0": 60, "size.1": 60, "size.2": 60 })).toMatchObject({ solidCount: 1 });
 
   // Its place follows an expression, and leaves it inside.
-  expect(() => changed(blind, 0, { "size.1": 60 }, ["1|right.pos.1"])).toThrow("nedosáhlo na povrch dílu");
+  expect(() => changed(blind, 0, { "size.1": 60 }, ["1|right.pos.1"])).toThrow(
+    "krok 2: Odečtené těleso by po změně nedosáhlo",
+  );
   const boss = made(box(40, 40, 40), (source) => union(source, placed(rod(6, 10), [5, 22, 0])));
   expect(changed(boss, 0, { "size.1": 60 })).toMatchObject({ size: [40, expect.closeTo(67), 40] });
+});
+
+test("the step that stands in the way of a change is named, a new one that fails is not", () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  expect(() => changed(finished, 0, { "size.2": 8 })).toThrow(/^krok 2: CAD jádro operaci odmítlo/);
+  const { root } = finished;
+  const beside = cut(root, placed(rod(4, 4), [100, 0, 0]));
+  expect(() => analyzeRecipe(oc, beside, { revises: { before: root } })).toThrow(/^Odečítané těleso nezasahuje/);
 });
 
 test("a groove whose height follows an expression is refused where it would become a tunnel", () => {

@@ -5,13 +5,14 @@
  */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
 import { dot } from "../../core/geometry/vectors.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { RecipeNode } from "../../core/model/types.ts";
 import type { Revision } from "../cad-interface.ts";
 import { inputOf, withInput } from "../history/history-steps.ts";
 import { forgetful } from "../recipe-frames.ts";
 import { effectOf, FacePlaces, type Place } from "./crossings.ts";
 import { FaceNames } from "./face-names.ts";
-import { ifPossible, type KernelScope } from "./kernel.ts";
+import { ifPossible, type KernelScope, kernelRefusal, readable } from "./kernel.ts";
 import { Pieces } from "./pieces.ts";
 import { placed } from "./placement.ts";
 import { buildShape } from "./recipe-build.ts";
@@ -70,32 +71,37 @@ export function revised(
     ? facesBeneath(scope, places.of(deleted.source), places.of(deleted.shape))
     : new Map<string, string>();
   const pieces = new Pieces();
+  function rebuilt(node: RecipeNode, source: TopoDS_Shape | undefined, index: number, step: number): Step {
+    const was = old.get(step);
+    if (!source || !was?.source) return built(node, step);
+    const isBound = (path: string) => bound.includes(`${index}|${path}`);
+    const change: StepChange = {
+      scope,
+      names,
+      places,
+      before: { ...was, source: was.source },
+      source,
+      cutBehind,
+      beneath: (name) => beneath.get(name),
+      isBound,
+    };
+    if (!isToolStep(was.node) || !isToolStep(node)) {
+      return built(was.source === source ? node : movedStep(node, change), step);
+    }
+    const wanted = isReplaced(was.node, node) ? forgetful(node) : node;
+    const next =
+      was.source === source ? built(wanted, step) : placed(wanted, change, pieces, (tried) => built(tried, step));
+    remade.set(step, next.node);
+    if (!isCut(wanted)) pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep));
+    return next;
+  }
   const later = grown(scope, root, {
     build(node, source, index) {
       // A deleted step leaves its number free.
       const step = index < removed ? index : index + 1;
-      const was = old.get(step);
-      if (!source || !was?.source) return built(node, step);
-      const isBound = (path: string) => bound.includes(`${index}|${path}`);
-      const change: StepChange = {
-        scope,
-        names,
-        places,
-        before: { ...was, source: was.source },
-        source,
-        cutBehind,
-        beneath: (name) => beneath.get(name),
-        isBound,
-      };
-      if (!isToolStep(was.node) || !isToolStep(node)) {
-        return built(was.source === source ? node : movedStep(node, change), step);
-      }
-      const wanted = isReplaced(was.node, node) ? forgetful(node) : node;
-      const next =
-        was.source === source ? built(wanted, step) : placed(wanted, change, pieces, (tried) => built(tried, step));
-      remade.set(step, next.node);
-      if (!isCut(wanted)) pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep));
-      return next;
+      const work = () => rebuilt(node, source, index, step);
+      // Who adds a step knows which one is refused.
+      return old.has(step) ? namingStep(scope, step, work) : work();
     },
     move: (by) => pieces.move(by),
   });
@@ -109,6 +115,17 @@ export function revised(
       });
     },
   };
+}
+
+/** Whoever has changed a part of many steps learns which of them stands in the way. */
+function namingStep<Result>(scope: KernelScope, step: number, work: () => Result): Result {
+  try {
+    return work();
+  } catch (thrown) {
+    if (thrown instanceof WebAssembly.RuntimeError) throw thrown;
+    const { message, reason } = kernelRefusal(readable(scope.oc, thrown));
+    throw new Refusal(`krok ${step + 1}: ${message}`, { reason });
+  }
 }
 
 /** The floor of a pocket lies in place of the face that it was cut into, and the top of a block in place of what that stands on. */
