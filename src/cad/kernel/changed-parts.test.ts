@@ -6,7 +6,17 @@ import type { CadResult } from "../../core/model/types.ts";
 import { box, rod } from "../recipe-samples.ts";
 import type { Kernel } from "./kernel.ts";
 import { loadKernel } from "./sample-kernel.ts";
-import { changedPart, hollow, joined, madePart, roundUpright, type Step, sketched, without } from "./sample-parts.ts";
+import {
+  changedPart,
+  hollow,
+  joined,
+  madePart,
+  roundUpright,
+  type Step,
+  sketched,
+  without,
+  withoutStepOf,
+} from "./sample-parts.ts";
 
 /** A few parts for every day. More by hand: PARTS=1000 npx vitest run --project node src/cad/kernel/changed-parts */
 const { PARTS = "16", FIRST_PART = "0" } = process.env;
@@ -19,6 +29,8 @@ interface Block {
   readonly radius: number;
   /** 0 for a solid block. */
   readonly wall: number;
+  /** How deep the pocket is in which the tools of a solid block work; 0 without one. */
+  readonly sunk: number;
 }
 
 /** What a tool is called, and the step that puts it where it belongs on any block. */
@@ -59,6 +71,19 @@ const IN_SOLID: readonly ((roll: Dice) => Tool)[] = [
     return ["slanted bore", ({ height }) => without(rod(width, long(height)), [x, 0, 0], [0, 0, angle])];
   },
 ];
+const IN_POCKET: readonly ((roll: Dice) => Tool)[] = [
+  ...ANYWHERE,
+  (roll) => {
+    const [[x, z], width, deep] = [inside(roll), between(roll, 2, 5), between(roll, 2, 6)];
+    const middle = ({ height, sunk }: Block) => height / 2 - sunk - deep / 2 + 0.005;
+    return ["drilled blind in the pocket", (block) => without(rod(width, deep + 0.01), [x, middle(block), z])];
+  },
+  (roll) => {
+    const [[x, z], width, deep] = [inside(roll), between(roll, 2, 5), between(roll, 1, 3)];
+    const level = ({ height, sunk }: Block) => height / 2 - sunk;
+    return ["groove in the pocket", (block) => without(box(width, 2 * deep, 6), [x, level(block), z], [0, 30, 0])];
+  },
+];
 /** It moves the middle of the part, by which the others are placed: always the last, and beside them. */
 const boss = (roll: Dice): Tool => {
   const [[, z], x, width, high] = [inside(roll), pick(roll, [21, -21]), between(roll, 4, 6), between(roll, 3, 9)];
@@ -97,9 +122,10 @@ const IN_HOLLOW: readonly ((roll: Dice) => Tool)[] = [
 ];
 
 const made = (oc: Kernel, block: Block, tools: readonly Tool[]) => {
-  const { width, height, depth, radius, wall } = block;
-  const steps = [roundUpright(radius), ...(wall ? [hollow(wall)] : []), ...tools.map(([, on]) => on(block))];
-  return madePart(oc, box(width, height, depth), ...steps);
+  const { width, height, depth, radius, wall, sunk } = block;
+  const pocket = sketched("cut", [0, 1, 0], [0, height / 2, 0], { width: 44, depth: 26, height: sunk });
+  const second = [...(wall ? [hollow(wall)] : []), ...(sunk ? [pocket] : [])];
+  return madePart(oc, box(width, height, depth), roundUpright(radius), ...second, ...tools.map(([, on]) => on(block)));
 };
 
 /** Some rolled tools miss the part, or take all of it. */
@@ -118,19 +144,29 @@ const CHANGES = {
   depth: [0, "size.2"],
   radius: [1, "radius"],
   wall: [2, "thickness"],
+  sunk: [2, "height"],
 } as const;
 
 function rolledPart(roll: Dice) {
-  const wall = pick(roll, [0, between(roll, 1, 3)]);
+  const [wall, sunk] = pick(roll, [
+    [0, 0] as const,
+    [between(roll, 1, 3), 0] as const,
+    [0, between(roll, 1, 6)] as const,
+  ]);
   const block = {
     ...{ width: between(roll, 60, 90), height: between(roll, 14, 40), depth: between(roll, 30, 60) },
-    ...{ radius: between(roll, 1, 4), wall },
+    ...{ radius: between(roll, 1, 4), wall, sunk },
   };
-  const tools = Array.from({ length: 1 + roll(3) }, () => pick(roll, wall ? IN_HOLLOW : IN_SOLID)(roll));
-  if (!wall && roll(3) === 0) tools.push(boss(roll));
-  const size = pick(roll, ["width", "height", "depth", "radius", ...(wall ? (["wall"] as const) : [])] as const);
-  const value =
-    size === "wall" || size === "radius" ? between(roll, 1, 5) : Math.round(block[size] * (0.8 + roll(90) / 100));
+  const tools = Array.from({ length: 1 + roll(3) }, () =>
+    pick(roll, wall ? IN_HOLLOW : sunk ? IN_POCKET : IN_SOLID)(roll),
+  );
+  if (!wall && !sunk && roll(3) === 0) tools.push(boss(roll));
+  const second = [...(wall ? (["wall"] as const) : []), ...(sunk ? (["sunk", "sunk"] as const) : [])];
+  const size = pick(roll, ["width", "height", "depth", "radius", ...second] as const);
+  const isSmall = size === "wall" || size === "radius" || size === "sunk";
+  // Without any depth the pocket is deleted.
+  const small = size === "sunk" && roll(3) === 0 ? 0 : between(roll, 1, 5);
+  const value = isSmall ? small : Math.round(block[size] * (0.8 + roll(90) / 100));
   return { block, tools, size, value };
 }
 
@@ -147,11 +183,12 @@ test.for(Array.from({ length: Number(PARTS) }, (_, index) => Number(FIRST_PART) 
     const [old, anew] = [block, { ...block, [size]: value }].map((each) => ifDrawn(() => made(oc, each, tools)));
     if (!old || !anew) return skip("No such part can be drawn.");
     const [step, path] = CHANGES[size];
-    const changed = changedPart(oc, old, step, { [path]: value });
+    const changed = value ? changedPart(oc, old, step, { [path]: value }) : withoutStepOf(oc, old, step);
     expect({ story, volume: changed.volume, faces: changed.faces.length }).toEqual({
       ...{ story, volume: expect.closeTo(anew.volume, 1), faces: anew.faces.length },
     });
     expect(apart(changed, anew), story).toBeLessThan(2e-3);
+    if (!value) return;
     // There and back again it is the old one.
     const back = changedPart(oc, changed, step, { [path]: block[size] });
     expect(back.volume, story).toBeCloseTo(old.volume, 1);

@@ -112,10 +112,12 @@ function surroundings(
   { gates, effect, pieces }: Before,
 ): Surroundings {
   const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
-  /** Another hole beside the tool that has gone elsewhere, and hasn't only become larger. */
+  /** Another hole beside the tool that was put elsewhere, and hasn't only become larger. */
   const isLoose = ({ opened, ground }: Gate) => {
     const cut = holds(ground, tool.reach) ? undefined : cutBehind(opened.name);
-    return !!cut && isMoved({ was: toolPlace(scope, cut.was).reach, is: toolPlace(scope, cut.is).reach });
+    return (
+      !!cut?.isPutElsewhere && isMoved({ was: toolPlace(scope, cut.was).reach, is: toolPlace(scope, cut.is).reach })
+    );
   };
   const loose = gates.filter(isLoose);
   const firm = gates.filter((gate) => !loose.includes(gate));

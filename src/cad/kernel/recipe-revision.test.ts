@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { dot } from "../../core/geometry/vectors.ts";
 import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, valueAt, withoutStep } from "../history/history-steps.ts";
+import { historySteps, valueAt } from "../history/history-steps.ts";
 import { box, cut, faceTowards, placed, rod, union } from "../recipe-samples.ts";
 import { KeptSolids } from "./kept-solids.ts";
 import { analyzeRecipe } from "./recipe-analyze.ts";
@@ -17,6 +17,7 @@ import {
   type Step,
   sketched,
   without,
+  withoutStepOf,
 } from "./sample-parts.ts";
 
 const oc = await loadKernel();
@@ -70,12 +71,11 @@ test.each<[string, step: number, values: Record<string, number>, anew: Parameter
 });
 
 test("a step that goes takes only its own edges along", () => {
-  const { root } = made(box(40, 20, 30), roundUpright(4), pocket(10), (source, { edges }) => {
+  const part = made(box(40, 20, 30), roundUpright(4), pocket(10), (source, { edges }) => {
     const top = edges.filter(({ start, mid, end }) => [start, mid, end].every((at) => isSame(at[1], 10)));
     return { kind: "chamfer", source, radius: 1, edges: references(top) };
   });
-  const sharp = withoutStep(root, historySteps(root)[1]!.path);
-  const { volume } = analyzeRecipe(oc, sharp, { normalizeResult: true, revises: { before: root, removed: 1 } });
+  const { volume } = withoutStepOf(oc, part, 1);
   expect(volume).toBeCloseTo(24_000 - 80 - (140 / 2 - 4 / 3), 6);
 });
 
@@ -86,13 +86,9 @@ test("a rounded part with tilted sides loses either step and keeps the others", 
   const tilt: Step = (source, known) => ({ kind: "draft", source, angle: -5, face: faceTowards(known, [0, -1, 0]) });
   const corners = roundAll(4, ({ start, end }) => !isSame(start[1], end[1]));
   const bottom = roundAll(1, ({ start, end, type }) => type === "LINE" && isSame(start[1], -10) && isSame(end[1], -10));
-  const { root } = made(box(60, 20, 40), tilt, corners, bottom);
-  const without = (step: number) => {
-    const next = withoutStep(root, historySteps(root)[step]!.path);
-    return analyzeRecipe(oc, next, { normalizeResult: true, revises: { before: root, removed: step } });
-  };
-  expect(measured(without(1))).toEqual(shapeOf(made(box(60, 20, 40), corners, bottom)));
-  expect(measured(without(2))).toEqual(shapeOf(made(box(60, 20, 40), tilt, bottom)));
+  const part = made(box(60, 20, 40), tilt, corners, bottom);
+  expect(measured(withoutStepOf(oc, part, 1))).toEqual(shapeOf(made(box(60, 20, 40), corners, bottom)));
+  expect(measured(withoutStepOf(oc, part, 2))).toEqual(shapeOf(made(box(60, 20, 40), tilt, bottom)));
 });
 
 const drill =
@@ -144,10 +140,7 @@ test("what stands on a deleted block or in a deleted pocket comes to stand on th
   const inPocket = (level: number) => [without(rod(4, 6), [0, level, 0]), joined(rod(3, 5), [8, level + 2, 0])];
   const pocket = without(box(30, 8, 30), [4, 10, 0]);
   const plate = box(80, 20, 40);
-  const withoutFirst = ({ root }: CadResult) => {
-    const next = withoutStep(root, historySteps(root)[1]!.path);
-    return analyzeRecipe(oc, next, { normalizeResult: true, revises: { before: root, removed: 1 } });
-  };
+  const withoutFirst = (part: CadResult) => withoutStepOf(oc, part, 1);
   expect(measured(withoutFirst(made(plate, pocket, ...inPocket(6))))).toEqual(shapeOf(made(plate, ...inPocket(10))));
   const [hole, pin] = on(12);
   expect(measured(withoutFirst(made(plate, block, hole!, pin!)))).toEqual(shapeOf(made(plate, ...on(10))));

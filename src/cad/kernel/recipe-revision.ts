@@ -60,11 +60,12 @@ export function revised(
     }),
   );
   const places = new FacePlaces(scope, names);
-  const remade = new Map<number, RecipeNode>();
+  const remade = new Map<number, { readonly node: RecipeNode; readonly isPutElsewhere: boolean }>();
   const cutBehind: StepChange["cutBehind"] = (name) => {
     const maker = Number(names.makerOf(name));
     const [was, is] = [old.get(maker)?.node, remade.get(maker)];
-    return was && is && isToolStep(was) && isToolStep(is) && isCut(was) ? { was, is } : undefined;
+    if (!was || !is || !isToolStep(was) || !isToolStep(is.node) || !isCut(was)) return undefined;
+    return { was, is: is.node, isPutElsewhere: is.isPutElsewhere };
   };
   const deleted = old.get(removed);
   const beneath = deleted?.source
@@ -88,10 +89,11 @@ export function revised(
     if (!isToolStep(was.node) || !isToolStep(node)) {
       return built(was.source === source ? node : movedStep(node, change), step);
     }
-    const wanted = isReplaced(was.node, node) ? forgetful(node) : node;
+    const isPutElsewhere = isReplaced(was.node, node);
+    const wanted = isPutElsewhere ? forgetful(node) : node;
     const next =
       was.source === source ? built(wanted, step) : placed(wanted, change, pieces, (tried) => built(tried, step));
-    remade.set(step, next.node);
+    remade.set(step, { node: next.node, isPutElsewhere });
     if (!isCut(wanted)) pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep));
     return next;
   }

@@ -1,6 +1,6 @@
 /** Parts made step by step for tests, as the exact tools make them, and changed as in their history. */
 import type { CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, withValues } from "../history/history-steps.ts";
+import { historySteps, withoutStep, withValues } from "../history/history-steps.ts";
 import { cut, faceTowards, placed, union } from "../recipe-samples.ts";
 import type { Kernel } from "./kernel.ts";
 import { analyzeRecipe } from "./recipe-analyze.ts";
@@ -23,6 +23,11 @@ export function changedPart(
 ): CadResult {
   const next = withValues(root, historySteps(root)[step]!.path, values);
   return analyzeRecipe(oc, next, { normalizeResult: true, revises: { before: root, bound } });
+}
+
+export function withoutStepOf(oc: Kernel, { root }: CadResult, removed: number): CadResult {
+  const next = withoutStep(root, historySteps(root)[removed]!.path);
+  return analyzeRecipe(oc, next, { normalizeResult: true, revises: { before: root, removed } });
 }
 
 export const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-6;

@@ -11,6 +11,13 @@ import type { ToolStep } from "./step-tool.ts";
 import { type Beneath, type Named, successors } from "./succession.ts";
 import { edgeDescriptor, faceNormal, surfaceType } from "./topology.ts";
 
+interface CutChange {
+  readonly was: ToolStep;
+  readonly is: ToolStep;
+  /** Whether the person has done it, and it hasn't only gone with the part. */
+  readonly isPutElsewhere: boolean;
+}
+
 export interface StepChange {
   readonly scope: KernelScope;
   readonly names: FaceNames;
@@ -20,7 +27,7 @@ export interface StepChange {
   /** What the step works on now. */
   readonly source: TopoDS_Shape;
   /** The cut that has left a face of this name, as it was and as it is; undefined of what isn't the wall of a hole. */
-  cutBehind(name: string): { readonly was: ToolStep; readonly is: ToolStep } | undefined;
+  cutBehind(name: string): CutChange | undefined;
   /** What a deleted step had been cut into or built on, by the name of the face that it had put there instead. */
   readonly beneath: Beneath;
   /** Whether a number of the step follows an expression, and so nothing else. */
