@@ -38,15 +38,17 @@ export class FaceNames implements FaceWatcher {
     this.#count = 0;
   }
 
-  /** To be called when the step is done. */
-  settle(shape: TopoDS_Shape): void {
-    for (const face of facesOf(this.#scope, shape)) this.of(face);
+  /** To be called when the step is done. New faces that `areAlike` share one name. */
+  settle(shape: TopoDS_Shape, areAlike: (face: TopoDS_Face) => boolean = () => false): void {
+    const faces = facesOf(this.#scope, shape);
+    for (const face of faces.filter(areAlike)) this.of(face, "alike");
+    for (const face of faces) this.of(face);
   }
 
-  of(face: TopoDS_Shape): string {
+  of(face: TopoDS_Shape, as?: string): string {
     const known = this.#names.get(face);
     if (known !== undefined) return known;
-    const name = this.#called(`${this.#step}#${this.#count++}`);
+    const name = this.#called(`${this.#step}#${as ?? this.#count++}`);
     this.#names.add(face, name);
     this.#makers.set(name, this.#step);
     return name;

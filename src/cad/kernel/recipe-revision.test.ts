@@ -283,6 +283,14 @@ test.each<[string, step: number, path: string, values: readonly [number, number]
         ),
     ],
     [
+      "a hexagon that gets another number of sides stays round, hollow and drilled",
+      ...([0, "params.sides", [6, 5]] as const),
+      (sides) => {
+        const base: RecipeNode = { kind: "preset", shape: "polygon", size: [40, 20, 40], params: { sides } };
+        return made(base, roundUpright(3), hollow(2), drill([5, 0, 3], 22));
+      },
+    ],
+    [
       "a blind hole in a tilted plate keeps its depth",
       ...([0, "size.1", [20, 30]] as const),
       (height) => {

@@ -3,7 +3,7 @@
  * earlier step moves them. So the part is built as it was and as it will be, side by side, and each later step is given the
  * edges and faces of the new solid that are the same ones as before.
  */
-import type { TopoDS_Shape } from "replicad-opencascadejs";
+import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
 import { dot } from "../../core/geometry/vectors.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecipeNode } from "../../core/model/types.ts";
@@ -42,10 +42,13 @@ export function revised(
 ): Revised {
   const names = new FaceNames(scope);
   scope.watcher = names;
+  const [sidesBefore, sides] = [before, root].map(sidesOfBase);
+  const isSide = (face: TopoDS_Face) => Math.abs(faceNormal(scope, face)[1]) < 1e-6;
   const built = (node: RecipeNode, step: number) => {
     names.begin(`${step}`);
     const shape = buildShape(scope, node);
-    names.settle(shape);
+    // None of six sides is the same as one of seven.
+    names.settle(shape, step === 0 && sides !== sidesBefore ? isSide : undefined);
     return { node, shape };
   };
   const old = new Map<number, BuiltStep>();
@@ -128,6 +131,13 @@ function namingStep<Result>(scope: KernelScope, step: number, work: () => Result
     const { message, reason } = kernelRefusal(readable(scope.oc, thrown));
     throw new Refusal(`krok ${step + 1}: ${message}`, { reason });
   }
+}
+
+/** What a person has chosen of how many sides the base shape has. */
+function sidesOfBase(root: RecipeNode): string {
+  const input = inputOf(root);
+  if (input) return sidesOfBase(input.node);
+  return root.kind === "preset" ? `${root.params.points} ${root.params.sides}` : "";
 }
 
 /** The floor of a pocket lies in place of the face that it was cut into, and the top of a block in place of what that stands on. */
