@@ -8,6 +8,7 @@ import type {
 } from "replicad-opencascadejs";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { KernelScope } from "./kernel.ts";
+import { facesOf, surfaceType } from "./topology.ts";
 import { direction, point } from "./wires.ts";
 
 /** Faces that lie on one surface and edges on one curve are merged when they differ by less, in radians. */
@@ -29,13 +30,17 @@ export function cutByAll(scope: KernelScope, from: TopoDS_Shape, tools: readonly
 }
 
 function combined(
-  { keep, watcher }: KernelScope,
+  scope: KernelScope,
   operation: BRepAlgoAPI_BooleanOperation,
   inputs: readonly TopoDS_Shape[],
 ): TopoDS_Shape {
+  const { keep, watcher } = scope;
   try {
     if (operation.HasErrors()) throw new Error("The kernel could not combine the solids.");
-    operation.SimplifyResult(true, true, SAME_SURFACE);
+    // It would turn a ring inside out.
+    if (!inputs.some((shape) => facesOf(scope, shape).some((face) => isRing(scope, face)))) {
+      operation.SimplifyResult(true, true, SAME_SURFACE);
+    }
     const shape = keep(operation.Shape());
     watcher?.follow(operation, inputs);
     return shape;
@@ -44,6 +49,13 @@ function combined(
     operation.Clear();
     operation.delete();
   }
+}
+
+/** Whether a face goes all the way round in both directions, so that it has neither a rim nor an end. */
+function isRing(scope: KernelScope, face: TopoDS_Face): boolean {
+  if (surfaceType(scope, face) !== "TORUS") return false;
+  const { UMin, UMax, VMin, VMax } = scope.oc.BRepTools.UVBounds(face);
+  return Math.min(UMax - UMin, VMax - VMin) > 2 * Math.PI - 1e-6;
 }
 
 export function filleted(scope: KernelScope, shape: TopoDS_Shape, edges: readonly TopoDS_Edge[], radius: number) {

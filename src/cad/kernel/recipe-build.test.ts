@@ -130,6 +130,16 @@ test("tilted sides leave round holes upright, also slots and pockets with round 
   expect(leaning(slot)).toBeCloseTo(whole - (16 + 4 * PI) * 20, 3);
 });
 
+test("a ring is drilled wherever a person likes", () => {
+  const ring = preset("torus", [40, 8, 40], { tube: 8 });
+  const holes = [rod(3, 20), rod(3, 20)].map((tool, index) => placed(tool, index ? [0, 0, 16] : [-16, 0, 0]));
+  const [whole, one, two] = [ring, cut(ring, holes[0]!), cut(cut(ring, holes[0]!), holes[1]!)].map(
+    (root) => analyzeRecipe(oc, root).volume,
+  );
+  expect(whole! - one!).toBeGreaterThan(50);
+  expect(whole! - two!).toBeCloseTo(2 * (whole! - one!), 1);
+});
+
 test.each<Vec3>([
   [0, 1, 0],
   [0, 0, 1],
