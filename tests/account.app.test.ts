@@ -244,7 +244,11 @@ test("the next person on a device doesn't get the last person's data, which are 
   await register(pc, anna);
   await pc.getByText("Mám ho uložený").click();
   await makeProject(pc, "Její krabička");
+  const otherWindow = await pc.context().newPage();
+  await otherWindow.goto("/#editor");
+  await expect(otherWindow.locator("#project-title")).toHaveText("Její krabička");
   await logOut();
+  await expect(otherWindow.locator("#login-screen")).toBeVisible();
 
   await register(pc, boris);
   await expect(pc.locator("#confirm-description")).toContainText(`z účtu „${anna}“`);
@@ -252,6 +256,8 @@ test("the next person on a device doesn't get the last person's data, which are 
   await pc.getByText("Mám ho uložený").click();
   await expect(projects(pc)).not.toContainText("Její krabička");
   await createProject(pc, "Jeho držák");
+  await expect(projects(otherWindow)).toContainText("Jeho držák");
+  await otherWindow.close();
   await sync(pc);
   const phone = await openDevice();
   await login(phone, boris);

@@ -13,6 +13,7 @@ import {
   forgetAccount,
   getSyncKey,
   hasLegacyKey,
+  KEY_STORAGE,
   storeAccount,
   storeUser,
   syncUser,
@@ -134,9 +135,13 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
 
   /** The account goes, the data on the device stay. */
   function unlink() {
-    endPass();
     forgetAccount();
     void tellHosts();
+    showLoggedOut();
+  }
+
+  function showLoggedOut() {
+    endPass();
     clearInterval(repeating);
     showAccount("Odhlášeno. Data v tomto zařízení zůstala.");
     raise("zelvorn:account", { linked: false });
@@ -163,6 +168,12 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     if (document.visibilityState === "visible") void syncNow();
   });
   window.addEventListener("online", () => void syncNow());
+  // All windows have one account. Whoever logs in may be somebody else, to whom nothing belongs that is open here.
+  window.addEventListener("storage", ({ key, newValue }) => {
+    if (key !== KEY_STORAGE) return;
+    if (newValue) location.reload();
+    else showLoggedOut();
+  });
 
   if (hasLegacyKey()) {
     forgetAccount();
