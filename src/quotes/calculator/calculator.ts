@@ -10,6 +10,7 @@ import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/m
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
+import { on } from "../../core/platform/page-events.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
@@ -221,6 +222,12 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     }),
   );
   workshop.onRender(render);
+  on("zelvorn:account", ({ linked }) => {
+    // The next person on this device may be somebody else.
+    if (linked) return;
+    fields.fill({ job: "", client: "", amount: "", qty: 1, hours: 0 });
+    projectPicker.value = "";
+  });
 
   return {
     showProjects,

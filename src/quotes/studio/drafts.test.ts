@@ -200,7 +200,17 @@ test("the next job of the same customer, written over an issued invoice, isn't p
   drafts.issue();
   drafts.edit({ items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }] });
   drafts.renumber();
-  expect(drafts.document).toMatchObject({ quoteId: undefined, paidDeposit: 0, subject: "Vyúčtování zakázky 3D tisku" });
+  const next = { quoteId: undefined, paidDeposit: 0, subject: "Vyúčtování zakázky 3D tisku" };
+  expect(drafts.document).toMatchObject(next);
+
+  // So it is when somebody types the next number by hand, of which nobody has to be warned.
+  drafts.fill("invoice", { ...quote, status: "printing", documents });
+  drafts.issue();
+  drafts.edit({ docNumber: "FA-2026-100" });
+  drafts.edit({ items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }] });
+  expect(drafts.issuedBefore()).toBeUndefined();
+  drafts.issue();
+  expect(drafts.document).toMatchObject({ ...next, docNumber: "FA-2026-100" });
 });
 
 test("an invoice asks for payment as long as its order isn't paid, also when it was written before", () => {

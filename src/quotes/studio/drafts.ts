@@ -5,7 +5,7 @@ import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
-import { documentFromQuote, nextDocument, withOrder } from "./pages/from-quote.ts";
+import { documentFromQuote, forNextJob, withOrder } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -135,9 +135,15 @@ export function createDrafts(sources: () => DraftSources) {
     issue() {
       changeStudioStore((store) => {
         const own = withOwnNumber(store);
-        const { customerName: to, issueDate: on, customerAddress, customerContact, subject, items } = own;
-        active = { ...own, issuedTo: { customerAddress, customerContact, subject, items } };
-        return keep(store, { issued: { to, on, said: saidOn(active) } });
+        // Under the number that it has left the house with it is a correction.
+        const isIssued = store.papers[idOf(own)]?.issued;
+        const made = isIssued ? own : forNextJob(own, getFreshDoc(own.templateId));
+        const { customerName, customerAddress, customerContact, subject, items, paidDeposit = 0 } = made;
+        active = {
+          ...made,
+          issuedTo: { customerName, customerAddress, customerContact, subject, items, paidDeposit },
+        };
+        return keep(store, { issued: { to: customerName, on: made.issueDate, said: saidOn(active) } });
       });
     },
     /** What has left the house under this document's number: another one, or this one before somebody wrote over it. */
@@ -156,7 +162,7 @@ export function createDrafts(sources: () => DraftSources) {
         const { issued } = store.papers[idOf(active)] ?? {};
         const fresh = getFreshDoc(templateId);
         active = {
-          ...(issued ? nextDocument(active, issued.to, fresh) : active),
+          ...forNextJob(active, fresh),
           ...(issued?.on === issueDate && { issueDate: fresh.issueDate, dueDate: fresh.dueDate }),
           ...nextNumber(active),
           paperId: crypto.randomUUID(),

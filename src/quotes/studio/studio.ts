@@ -19,7 +19,7 @@ import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
 import { createDrafts } from "./drafts.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
-import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
+import { isNextJob, quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
 import { learnedCard, patternOf } from "./pages/pattern.ts";
 import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
@@ -276,7 +276,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     // issued one is the next customer's.
     const isAboutDeposit =
       drafts.document.templateId === "deposit" || (target as HTMLElement).dataset.field === "paidDeposit";
-    if (isAboutDeposit && !drafts.issuedBefore()) rememberDocument();
+    if (isAboutDeposit && !isNextJob(drafts.document)) rememberDocument();
   });
   button("studio-mode").onclick = () => setMode(!isPreview);
   button("studio-renumber").onclick = renumber;

@@ -64,26 +64,33 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   return { ...withPayment(known, isPaid, isPaid || isCovered(computeDocTotals({ ...known, isPaid }))), orderDeposit };
 }
 
-/**
- * The next document, written over one that was issued `to` somebody. For another customer, or with other lines, it is another
- * job: what was paid for the last one isn't paid for this. What nobody has written over is still the last one's.
- */
-export function nextDocument(document: StudioDocument, to: string, fresh: StudioDocument): StudioDocument {
-  const { issuedTo, customerName, customerAddress, customerContact, items, subject } = document;
-  const isSameCustomer = customerName === to;
-  const names = issuedTo?.items?.map(({ name }) => name);
-  const hasItsLines = !names || items.some(({ name }) => names.includes(name));
-  if (isSameCustomer && hasItsLines) return document;
-  const isLeft = (text: string, before: string | undefined) => !isSameCustomer && text === before;
+/** Whether another customer, or other lines, were written over an issued document: that is another job. */
+export function isNextJob({ issuedTo, customerName, items }: StudioDocument): boolean {
+  return issuedTo !== undefined && (customerName !== issuedTo.customerName || !hasLineOf(issuedTo, items));
+}
+
+const hasLineOf = ({ items: before = [] }: Partial<StudioDocument>, items: readonly StudioItem[]): boolean =>
+  items.some(({ name }) => before.some((item) => item.name === name));
+
+/** The document without what nobody has written over and is still the last job's; what was paid for that isn't paid for this. */
+export function forNextJob(document: StudioDocument, fresh: StudioDocument): StudioDocument {
+  const { issuedTo: last, customerName, items, currency } = document;
+  if (!last || !isNextJob(document)) return document;
+  const hasItsLines = hasLineOf(last, items);
+  const isForOther = customerName !== last.customerName;
+  const left = <Name extends keyof typeof last>(name: Name, otherwise: StudioDocument[Name], isGone = true) =>
+    isGone && document[name] === last[name] ? otherwise : document[name];
   return {
     ...withPayment(document, false),
-    customerAddress: isLeft(customerAddress, issuedTo?.customerAddress) ? "" : customerAddress,
-    customerContact: isLeft(customerContact, issuedTo?.customerContact) ? "" : customerContact,
-    subject: !hasItsLines && subject === issuedTo?.subject ? fresh.subject : subject,
+    customerAddress: left("customerAddress", "", isForOther),
+    customerContact: left("customerContact", "", isForOther),
+    subject: left("subject", fresh.subject, !hasItsLines),
+    paidDeposit: left("paidDeposit", 0) ?? 0,
+    currency: hasItsLines ? currency : undefined,
+    issuedTo: undefined,
     quoteId: undefined,
     agreedTax: undefined,
     orderDeposit: 0,
-    paidDeposit: 0,
   };
 }
 

@@ -32,6 +32,9 @@ export interface Supplier {
   readonly iban: string;
 }
 
+/** Tells for whom a document is, and what for. */
+type JobField = "customerName" | "customerAddress" | "customerContact" | "subject" | "items" | "paidDeposit";
+
 /** Dates are texts too: they stand as they were typed. */
 export interface StudioDocument extends Supplier {
   readonly templateId: TemplateId;
@@ -40,9 +43,8 @@ export interface StudioDocument extends Supplier {
   readonly customerName: string;
   readonly customerAddress: string;
   readonly customerContact: string;
-  /** What of it belonged to that customer and that job when it left the house. */
-  readonly issuedTo?: Pick<StudioDocument, "customerAddress" | "customerContact"> &
-    Partial<Pick<StudioDocument, "subject" | "items">>;
+  /** What told of the job when it left the house. Whoever writes the next one over it changes that. */
+  readonly issuedTo?: Pick<StudioDocument, JobField> | undefined;
   readonly issueDate: string;
   readonly dueDate: string;
   readonly dueLabel: string;
