@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { createDrafts, type DraftSources } from "./drafts.ts";
-import { asksForPayment } from "./pages/studio-document.ts";
+import { asksForPayment, type StudioDocument } from "./pages/studio-document.ts";
 
 const KEY = "trelmo-quote-studio-v1";
 const quote: QuoteRecord = {
@@ -211,6 +211,25 @@ test("the next job of the same customer, written over an issued invoice, isn't p
   expect(drafts.issuedBefore()).toBeUndefined();
   drafts.issue();
   expect(drafts.document).toMatchObject({ ...next, docNumber: "FA-2026-100" });
+});
+
+test("an order's invoice that becomes somebody else's before it was printed takes nothing of the order along", () => {
+  const drafts = open();
+  const customer = { name: "Anna", address: "Dlouhá 1", ico: "", email: "", phone: "" };
+  const order = { ...quote, customer, documents: [{ number: "ZF-2026-001", deposit: 40 }] };
+  const items = [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }];
+  const printed = (changed: Partial<StudioDocument>) => {
+    drafts.fill("invoice", order);
+    sources = { quotes: [{ ...order, status: "printing" }] };
+    drafts.refresh();
+    drafts.edit(changed);
+    drafts.issue();
+    return drafts.document;
+  };
+  expect(printed({ customerName: "Anna Nová" })).toMatchObject({ quoteId: 1, paidDeposit: 0.4 });
+  expect(printed({ items })).toMatchObject({ quoteId: 1, paidDeposit: 0.4, customerAddress: "Dlouhá 1" });
+  const next = { quoteId: undefined, paidDeposit: 0, customerAddress: "" };
+  expect(printed({ customerName: "Bedřich", items })).toMatchObject(next);
 });
 
 test("an invoice asks for payment as long as its order isn't paid, also when it was written before", () => {

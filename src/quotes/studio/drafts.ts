@@ -5,7 +5,7 @@ import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
-import { documentFromQuote, forNextJob, withOrder } from "./pages/from-quote.ts";
+import { documentFromQuote, forNextJob, withJob, withOrder } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -138,12 +138,8 @@ export function createDrafts(sources: () => DraftSources) {
         // Under the number that it has left the house with it is a correction.
         const isIssued = store.papers[idOf(own)]?.issued;
         const made = isIssued ? own : forNextJob(own, getFreshDoc(own.templateId));
-        const { customerName, customerAddress, customerContact, subject, items, paidDeposit = 0 } = made;
-        active = {
-          ...made,
-          issuedTo: { customerName, customerAddress, customerContact, subject, items, paidDeposit },
-        };
-        return keep(store, { issued: { to: customerName, on: made.issueDate, said: saidOn(active) } });
+        active = withJob(made, true);
+        return keep(store, { issued: { to: made.customerName, on: made.issueDate, said: saidOn(active) } });
       });
     },
     /** What has left the house under this document's number: another one, or this one before somebody wrote over it. */
@@ -196,7 +192,7 @@ export function createDrafts(sources: () => DraftSources) {
     fill(templateId: TemplateId, quote: QuoteRecord) {
       changeStudioStore((store) => {
         const { number } = nextDocNumber(countersOf(store), templateOf(templateId).numberPrefix);
-        active = documentFromQuote(getFreshDoc(templateId, quote.validDays), quote, number);
+        active = withJob(documentFromQuote(getFreshDoc(templateId, quote.validDays), quote, number), false);
         return keep(store);
       });
     },

@@ -64,33 +64,56 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   return { ...withPayment(known, isPaid, isPaid || isCovered(computeDocTotals({ ...known, isPaid }))), orderDeposit };
 }
 
-/** Whether another customer, or other lines, were written over an issued document: that is another job. */
-export function isNextJob({ issuedTo, customerName, items }: StudioDocument): boolean {
-  return issuedTo !== undefined && (customerName !== issuedTo.customerName || !hasLineOf(issuedTo, items));
+export function withJob(document: StudioDocument, isIssued: boolean): StudioDocument {
+  const { customerName, customerAddress, customerContact, subject, items, paidDeposit = 0 } = document;
+  return {
+    ...document,
+    madeFor: { customerName, customerAddress, customerContact, subject, items, paidDeposit, isIssued },
+  };
 }
 
-const hasLineOf = ({ items: before = [] }: Partial<StudioDocument>, items: readonly StudioItem[]): boolean =>
-  items.some(({ name }) => before.some((item) => item.name === name));
+/**
+ * Whether somebody has written another job over this one: for another customer, or with other lines. Before it has left the
+ * house only both tell that, as a name and a text may just have been put right.
+ */
+export function isNextJob(document: StudioDocument): boolean {
+  const { madeFor: last } = document;
+  if (!last) return false;
+  const signs = [isForOther(document, last), !hasLineOf(document, last)];
+  return last.isIssued ? signs.some(Boolean) : signs.every(Boolean);
+}
+
+type Job = Pick<StudioDocument, "customerName" | "items">;
+
+const isForOther = ({ customerName }: Job, last: Job): boolean =>
+  last.customerName !== "" && customerName !== last.customerName;
+
+/** The same sum is the same job in other words. */
+const hasLineOf = ({ items }: Job, last: Job): boolean =>
+  sumOf(items) === sumOf(last.items) || items.some(({ name }) => last.items.some((item) => item.name === name));
+
+const sumOf = (items: readonly StudioItem[]): number => items.reduce((total, item) => total + lineTotal(item), 0);
 
 /** The document without what nobody has written over and is still the last job's; what was paid for that isn't paid for this. */
 export function forNextJob(document: StudioDocument, fresh: StudioDocument): StudioDocument {
-  const { issuedTo: last, customerName, items, currency } = document;
+  const { madeFor: last, currency, paidDeposit = 0, orderDeposit } = document;
   if (!last || !isNextJob(document)) return document;
-  const hasItsLines = hasLineOf(last, items);
-  const isForOther = customerName !== last.customerName;
-  const left = <Name extends keyof typeof last>(name: Name, otherwise: StudioDocument[Name], isGone = true) =>
-    isGone && document[name] === last[name] ? otherwise : document[name];
+  const hasItsLines = hasLineOf(document, last);
+  const isOther = isForOther(document, last);
+  const text = (name: "customerAddress" | "customerContact" | "subject", isGone: boolean) =>
+    isGone && document[name] === last[name] ? fresh[name] : document[name];
+  const isTyped = paidDeposit !== last.paidDeposit && cents(paidDeposit) !== orderDeposit;
   return {
     ...withPayment(document, false),
-    customerAddress: left("customerAddress", "", isForOther),
-    customerContact: left("customerContact", "", isForOther),
-    subject: left("subject", fresh.subject, !hasItsLines),
-    paidDeposit: left("paidDeposit", 0) ?? 0,
+    customerAddress: text("customerAddress", isOther),
+    customerContact: text("customerContact", isOther),
+    subject: text("subject", !hasItsLines),
     currency: hasItsLines ? currency : undefined,
-    issuedTo: undefined,
+    paidDeposit: isTyped ? paidDeposit : 0,
+    orderDeposit: 0,
+    madeFor: undefined,
     quoteId: undefined,
     agreedTax: undefined,
-    orderDeposit: 0,
   };
 }
 

@@ -43,8 +43,8 @@ export interface StudioDocument extends Supplier {
   readonly customerName: string;
   readonly customerAddress: string;
   readonly customerContact: string;
-  /** What told of the job when it left the house. Whoever writes the next one over it changes that. */
-  readonly issuedTo?: Pick<StudioDocument, JobField> | undefined;
+  /** What told of the job when it was made from an order or left the house. Whoever writes the next one over it changes that. */
+  readonly madeFor?: (Pick<StudioDocument, JobField> & { readonly isIssued: boolean }) | undefined;
   readonly issueDate: string;
   readonly dueDate: string;
   readonly dueLabel: string;
