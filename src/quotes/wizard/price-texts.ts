@@ -1,8 +1,8 @@
 /** How the price of a model is told: its parts line by line, and what the person should know before offering it. */
 
 import { czechNumber } from "../../core/model/numbers.ts";
-import { hoursText } from "../../core/model/orders.ts";
-import type { ExtraItem } from "../../core/model/workshop-records.ts";
+import { hoursText, newestFirst } from "../../core/model/orders.ts";
+import type { ExtraItem, QuoteRecord } from "../../core/model/workshop-records.ts";
 import { extraDeductions, stockShortages } from "../order-stock.ts";
 import type { QuoteBreakdown } from "../pricing.ts";
 import type { PartEstimate, QuoteLine } from "./quote-lines.ts";
@@ -34,8 +34,19 @@ export function priceRows(quote: QuoteBreakdown<QuoteLine>, currency: (hundredth
   ];
 }
 
+/** So many quotes without tax say that the workshop pays none any more. */
+const RECENT_QUOTES = 5;
+
+/** The tax in the workshop's last quotes, in per cent. A quote for a foreign firm leaves none in the rates. */
+export const recentTax = (quotes: readonly QuoteRecord[]): number =>
+  newestFirst(quotes)
+    .slice(0, RECENT_QUOTES)
+    .find(({ cost }) => cost?.vatRate)?.cost.vatRate ?? 0;
+
 interface QuoteSurroundings {
   readonly hasPrinter: boolean;
+  /** In per cent. */
+  readonly recentTax?: number;
   readonly items: readonly ExtraItem[];
   /** The parts of the model with what is known of them. */
   readonly estimated: readonly {
@@ -51,10 +62,13 @@ export const WITHOUT_PRINTER =
   "ℹ Nemáš uloženou tiskárnu – elektřina a opotřebení jsou odhadnuté obecně. Tiskárnu přidáš v Tisk → Tiskárny.";
 
 export function priceWarnings(
-  { lines, extraLines, qty }: QuoteBreakdown<QuoteLine>,
-  { hasPrinter, items, estimated }: QuoteSurroundings,
+  { lines, extraLines, qty, rates }: QuoteBreakdown<QuoteLine>,
+  { hasPrinter, recentTax = 0, items, estimated }: QuoteSurroundings,
 ): string[] {
   return [
+    ...(recentTax > 0 && !rates.vatRate
+      ? [`⚠ Cena je bez DPH, minule bylo ${czechNumber(recentTax)} %. Sazbu změníš v Sazbách.`]
+      : []),
     ...stockShortages(lines, qty).map(
       ({ label, left, need }) => `⚠ Na cívce ${label} zbývá ${left} g, zakázka potřebuje ~${need} g.`,
     ),

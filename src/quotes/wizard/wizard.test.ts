@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { SpoolRecord } from "../../core/model/workshop-records.ts";
+import type { QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { computeQuote, genericPricesIn, materialCents } from "../pricing.ts";
 import { genericChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
 import { modelQuote, type QuoteFacts } from "./model-quote.ts";
 import { estimateParts } from "./part-estimates.ts";
 import { createPartFigures } from "./part-figures.ts";
-import { priceRows, priceWarnings } from "./price-texts.ts";
-import { type ChosenPart, fileLines, modelLines } from "./quote-lines.ts";
+import { priceRows, priceWarnings, recentTax } from "./price-texts.ts";
+import { type ChosenPart, fileLines, modelLines, type QuoteLine } from "./quote-lines.ts";
 
 const spool = (id: number, material: string, hex: string): SpoolRecord => ({
   id,
@@ -98,6 +98,19 @@ test("the price is told with what belongs to it, and what is missing is named", 
     "⚠ Magnet: skladem 3 ks, zakázka potřebuje 16 ks.",
     "⚠ Díl a: odhad se nepovedl (Model nemá výšku.).",
   ]);
+});
+
+test("a price without tax is pointed out to a workshop that pays some, until its quotes are all without", () => {
+  const quotes = [21, 0, 0, 0, 0, 0].map((vatRate, day) => ({ createdAt: `2026-03-0${day + 1}`, cost: { vatRate } }));
+  const told = [2, 5, 6].map((count) => {
+    const surroundings = { hasPrinter: true, recentTax: recentTax(quotes.slice(0, count) as QuoteRecord[]) };
+    const price = computeQuote<QuoteLine>({
+      parts: modelLines([part("a")], new Map([["a", { grams: 1, hours: 1 }]]), spools),
+    });
+    return priceWarnings(price, { ...surroundings, items: [], estimated: [] });
+  });
+  const warning = ["⚠ Cena je bez DPH, minule bylo 21 %. Sazbu změníš v Sazbách."];
+  expect(told).toEqual([warning, warning, []]);
 });
 
 test("a workshop that reckons in euros begins with usual prices in euros, and keeps its own", () => {

@@ -27,7 +27,7 @@ import { createFileSource } from "./file-source.ts";
 import type { Materials } from "./material-select.ts";
 import { modelQuote } from "./model-quote.ts";
 import { createModelSource } from "./model-source.ts";
-import { type PriceRow, priceRows, priceWarnings, WITHOUT_PRINTER } from "./price-texts.ts";
+import { type PriceRow, priceRows, priceWarnings, recentTax, WITHOUT_PRINTER } from "./price-texts.ts";
 import type { QuoteLine } from "./quote-lines.ts";
 import { setupRateFields } from "./rate-fields.ts";
 
@@ -152,6 +152,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     byId("wizard-total-amount").textContent = rows.find(({ isTotal }) => isTotal)?.amount ?? "…";
     const surroundings = {
       hasPrinter: workshop.printers.length > 0,
+      recentTax: recentTax(workshop.quotes),
       items: loadExtras(),
       estimated: fileSource.file ? [] : modelSource.estimated(),
     };
