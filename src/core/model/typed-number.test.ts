@@ -16,8 +16,8 @@ test.each([
 });
 
 test.each([
-  ["80/2", "2*30", "1/4", "2x30", "3:4", "/2", "1/.5"],
-  ["80", "20 mm", "Ø 8", "1 000,5", "1.5e3", "-3", "120 Kč"],
+  ["80/2", "2*30", "1/4", "2x30", "3:4", "/2", "1/.5", "10\t20", "30 40,5"],
+  ["80", "20 mm", "Ø 8", "1 000,5", "1 234 567", "1.5e3", "-3", "120 Kč"],
 ])("signs between digits make several numbers", (...texts) => {
   expect(texts.map((text) => isSeveralNumbers(plainNumber(text)))).toEqual(texts.map(() => texts[0] === "80/2"));
 });
