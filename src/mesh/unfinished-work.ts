@@ -26,4 +26,14 @@ export function unfinishedWork<Work>() {
 const isSame = (a: Opened, b: Opened): boolean =>
   a.newPart || b.newPart
     ? a.newPart === b.newPart
-    : a.body.id === b.body.id && a.source === b.source && a.scale.every((length, axis) => length === b.scale[axis]);
+    : a.body.id === b.body.id && sameNumbers(a.scale, b.scale) && sameNumbers(cornersOf(a), cornersOf(b));
+
+/** The surface itself is built anew when its project is opened again. */
+const cornersOf = ({ source }: Opened) => source.getAttribute("position").array;
+
+function sameNumbers(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
+  if (a === b) return true;
+  if (a.length !== b.length) return false;
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
+  return true;
+}
