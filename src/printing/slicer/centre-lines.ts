@@ -1,5 +1,6 @@
 /** Strips that are too narrow for two lines get one along their middle, everywhere as wide as the strip is there. */
 import { filledOutline, type OutlineEdge } from "../../core/geometry/filled-outline.ts";
+import { distance } from "../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { type Loop, polyLen } from "../mesh-slicing.ts";
 
@@ -90,13 +91,52 @@ function linesThrough(joints: readonly Joint[]): CentreLine[] {
         next = [...joint.next].sort((a, b) => turn(from, joint, a) - turn(from, joint, b))[0];
         at = joint;
       }
-      lines.push({
-        points: way.map(({ point: [x, y] }) => [x, y]),
-        widths: way.slice(1).map(({ width }, i) => (width + way[i]!.width) / 2),
-      });
+      lines.push(lineAlong(way));
     }
   }
   return lines.sort((a, b) => polyLen(b.points) - polyLen(a.points));
+}
+
+/** In mm: a line may run so far beside the middle, and be so much wider, if that saves a move. A printer stumbles over short ones. */
+const HAIR = 0.02;
+
+/** A point of the line, and how wide the strip is there. */
+type Place = readonly [x: number, y: number, width: number];
+
+function lineAlong(way: readonly Joint[]): CentreLine {
+  const widths = way.slice(1).map(({ width }, i) => (width + way[i]!.width) / 2);
+  // Sides of triangles reach across the strip straight and aslant by turns: only two together tell its width.
+  const places = way.map(({ point: [x, y] }, i): Place => {
+    return [x, y, ((widths[i - 1] ?? widths[i]!) + (widths[i] ?? widths[i - 1]!)) / 2];
+  });
+  const corners = cornersOf(places, 0, places.length - 1);
+  return {
+    points: corners.map((corner): Loop[number] => [places[corner]![0], places[corner]![1]]),
+    widths: corners.slice(1).map((to, i) => {
+      const from = corners[i]!;
+      const area = widths
+        .slice(from, to)
+        .reduce((sum, width, k) => sum + width * distance(way[from + k]!.point, way[from + k + 1]!.point), 0);
+      return area / (distance(way[from]!.point, way[to]!.point) || 1);
+    }),
+  };
+}
+
+/** The places between which the strip runs straight and widens evenly. */
+function cornersOf(places: readonly Place[], from: number, to: number): number[] {
+  const [start, end] = [places[from]!, places[to]!];
+  const length = Math.hypot(end[0] - start[0], end[1] - start[1]) || 1;
+  let farthest = from;
+  let most = HAIR;
+  for (let i = from + 1; i < to; i++) {
+    const share = Math.hypot(places[i]![0] - start[0], places[i]![1] - start[1]) / length;
+    const aside = Math.hypot(...start.map((value, k) => value + share * (end[k]! - value) - places[i]![k]!));
+    if (aside <= most) continue;
+    farthest = i;
+    most = aside;
+  }
+  if (farthest === from) return [from, to];
+  return [...cornersOf(places, from, farthest), ...cornersOf(places, farthest, to).slice(1)];
 }
 
 const first = <Item>(items: ReadonlySet<Item>): Item | undefined => items.values().next().value;

@@ -102,11 +102,13 @@ test("a material that cracks in a draught gets no fan", () => {
 
 test("a stroke that is too narrow for two lines is one line, as wide as it is", () => {
   const stroke = box(30, 0.45, 2).add(box(0.35, 20, 2).translate([12, -10, 0]));
-  const widths = printedMoves(slice(stroke).gcode)
-    .filter(
-      ({ layer, filament, from, to }) => layer === 5 && filament && Math.hypot(to[0] - from[0], to[1] - from[1]) > 1,
-    )
-    .map(({ from, to, filament }) => (filament * FILAMENT_AREA) / Math.hypot(to[0] - from[0], to[1] - from[1]) / 0.2);
+  const moves = printedMoves(slice(stroke).gcode).filter(({ layer, filament }) => layer === 5 && filament);
+  // A printer stumbles over many short ones.
+  expect(moves.length).toBeLessThan(30);
+  const widths = moves
+    .map(({ from, to, filament }) => ({ filament, length: Math.hypot(to[0] - from[0], to[1] - from[1]) }))
+    .filter(({ length }) => length > 1)
+    .map(({ filament, length }) => (filament * FILAMENT_AREA) / length / 0.2);
   expect(Math.min(...widths)).toBeGreaterThan(0.3);
   expect(Math.max(...widths)).toBeLessThan(0.55);
 });
