@@ -71,10 +71,20 @@ function usedFilaments(comments: Comments): UsedFilament[] {
     .filter((filament) => filament.grams > 0);
 }
 
-/** "1.54m", "1539.0mm (3.7cm3)". */
+/** How many metres of filament one of each is. */
+const METERS: ReadonlyMap<string, number> = new Map([
+  ["", 1],
+  ["m", 1],
+  ["cm", 0.01],
+  ["mm", 0.001],
+  ["cm3", 1 / FILAMENT_AREA],
+  ["mm3", 0.001 / FILAMENT_AREA],
+]);
+
+/** "1.54m", "1539.0mm (3.7cm3)", "3700mm³". */
 function metersOf(text: string): number {
-  const [, length, unit] = /^([\d.]+)\s*(mm|cm|m)?(?![\w³])/i.exec(text) ?? [];
-  return Number(length) / ({ mm: 1000, cm: 100 }[unit?.toLowerCase() ?? ""] ?? 1);
+  const [, amount, unit = ""] = /^([\d.]+)\s*([a-z]+[3³]?)?/i.exec(text) ?? [];
+  return rounded(Number(amount) * (METERS.get(unit.toLowerCase().replace("³", "3")) ?? Number.NaN), 3);
 }
 
 const UNITS: readonly [names: string, seconds: number][] = [

@@ -35,6 +35,7 @@ describe("G-code", () => {
       ";TIME:5400\n;filament used = 1539.0mm (3.7cm3)",
       { filaments: [filament(4.6, { meters: 1.539 })] },
     ],
+    ["only a volume", ";TIME:5400\n;Filament used: 3700mm3", { filaments: [filament(4.6, { meters: 1.538 })] }],
     [
       "a total weight",
       "; total filament length [mm] : 27546.21\n; total filament weight [g] : 82.16\n; total estimated time: 1h5m",
