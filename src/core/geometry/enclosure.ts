@@ -16,13 +16,13 @@ export const cornerReach = (corners: ArrayLike<number>): number => ROUNDING * la
 
 /** Nine numbers a triangle. */
 export function enclosureOf(corners: ArrayLike<number>): Enclosure {
-  const { vertexOf, isClosed } = weldedSurface(corners);
+  const { vertexOf, isClosed } = joinedCorners(corners);
   const hasFace = vertexOf.some((vertex, side) => vertex !== vertexOf[nextSide(side)]);
   return { isClosed: isClosed && hasFace, volume: volumeInside(corners) };
 }
 
 /** The vertex on which each corner falls. */
-export function weldedSurface(corners: ArrayLike<number>): { vertexOf: Uint32Array; isClosed: boolean } {
+export function joinedCorners(corners: ArrayLike<number>): { vertexOf: Uint32Array; isClosed: boolean } {
   const reach = cornerReach(corners);
   const { numberOf, firstRow } = distinctRows(snapToGrid(corners, reach || 1), 3);
   const loose = looseVertices(numberOf);

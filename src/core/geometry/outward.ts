@@ -2,7 +2,7 @@
 import { AXES } from "../model/axes.ts";
 import type { Vec3 } from "../model/types.ts";
 import { edgesOfTriangles } from "./distinct-rows.ts";
-import { volumeInside, weldedSurface } from "./enclosure.ts";
+import { joinedCorners, volumeInside } from "./enclosure.ts";
 import { add, cross, length, scaled, subtract } from "./vectors.ts";
 
 type Corners = Float32Array<ArrayBuffer> | Float64Array<ArrayBuffer>;
@@ -48,7 +48,7 @@ export function facingOutwards<Given extends Corners>(corners: Given): Given {
 
 /** Triangles that hang together by their edges. */
 function shellsOf(corners: Corners): Shell[] {
-  const edges = edgesOfTriangles(weldedSurface(corners).vertexOf);
+  const edges = edgesOfTriangles(joinedCorners(corners).vertexOf);
   const count = corners.length / 9;
   const parent = Uint32Array.from({ length: count }, (_, triangle) => triangle);
   function rootOf(triangle: number): number {

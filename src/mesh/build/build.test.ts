@@ -34,6 +34,15 @@ test.each([
   expect(valid([hollow])).toBe(true);
 });
 
+test("corners that other programs have rounded a hair apart are one corner of a shell", () => {
+  const round = sampleBody({ type: "cylinder", size: [40, 40, 40] });
+  const surface = geometry(round).toNonIndexed();
+  surface.getAttribute("position").array.forEach((value, i, all) => {
+    all[i] = value + 1e-6 * Math.sin(i);
+  });
+  expect(volumeOf(buildShellMeshBody(round, surface, { wall: 2 }))).toBeCloseTo(volumeOf(shell(round, { wall: 2 })), 0);
+});
+
 test("the shell of a shape that lies beside its own centre stays where the shape is", () => {
   const row = { ...cube, mods: { array: { count: 3, dx: 50 } } };
   // Turned by 90° about Y, the row runs towards −Z.

@@ -1,6 +1,5 @@
 import type { BufferGeometry } from "three";
-import { weldTriangles } from "../../core/geometry/distinct-rows.ts";
-import { cornerReach } from "../../core/geometry/enclosure.ts";
+import { joinedCorners } from "../../core/geometry/enclosure.ts";
 import { facingOutwards } from "../../core/geometry/outward.ts";
 import { coordinatesOf } from "../../core/geometry/surface.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
@@ -68,14 +67,17 @@ export function buildShellMeshBody(
 }
 
 function welded(corners: Float64Array<ArrayBuffer>): { points: Vec3[]; triangles: Triangle[] } {
-  const { index, firstCorner } = weldTriangles(corners, cornerReach(corners));
-  return {
-    points: Array.from(firstCorner, (corner) => perAxis((axis) => corners[3 * corner + axis]!)),
-    triangles: Array.from(
-      { length: index.length / 3 },
-      (_, i): Triangle => [index[3 * i]!, index[3 * i + 1]!, index[3 * i + 2]!],
-    ),
-  };
+  const points: Vec3[] = [];
+  const numbers = new Map<number, number>();
+  const index = Array.from(joinedCorners(corners).vertexOf, (vertex, corner) => {
+    if (!numbers.has(vertex)) numbers.set(vertex, points.push(perAxis((axis) => corners[3 * corner + axis]!)) - 1);
+    return numbers.get(vertex)!;
+  });
+  const triangles = Array.from(
+    { length: index.length / 3 },
+    (_, i): Triangle => [index[3 * i]!, index[3 * i + 1]!, index[3 * i + 2]!],
+  );
+  return { points, triangles: triangles.filter((triangle) => new Set(triangle).size === 3) };
 }
 
 const normalOf = (a: Vec3, b: Vec3, c: Vec3): Vec3 => unit(cross(subtract(b, a), subtract(c, a)));
