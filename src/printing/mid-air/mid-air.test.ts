@@ -36,6 +36,7 @@ test.each([
     [box(0, { height: 40 }), box(0, { x: 60, height: 40 }), box(30, { x: 30, width: 40 })],
     [],
   ],
+  ["a foot that ends a hair above the bed", [[...box(0), ...box(0.4, { x: 30 })]], []],
   ["a thin plate beside the rest of its part", [[...box(0), ...box(10, { x: 30, height: 0.4 })]], [[0, 10, false]]],
   [
     "a spire whose tip ends just above a step",

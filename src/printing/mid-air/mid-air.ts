@@ -62,9 +62,12 @@ export function partsInAir(
   }
 
   return meshes.flatMap((mesh, part) => {
-    const start = startsOf(mesh).find((height) => height > bed + ON_BED && !isHeld(mesh, height));
+    const lowest = mesh.lowest[0]!;
+    // A part that stands keeps its place while one of its edges sags down to the bed.
+    const onBed = bed + (lowest > bed + ON_BED ? ON_BED : SAG);
+    const start = startsOf(mesh).find((height) => height > onBed && !isHeld(mesh, height));
     if (start === undefined) return [];
-    return { part, height: start - bed, isWhole: start - mesh.lowest[0]! < STEP };
+    return { part, height: start - bed, isWhole: start - lowest < STEP };
   });
 }
 
