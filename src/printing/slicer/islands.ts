@@ -5,8 +5,11 @@ import type { BedPath } from "../printing-interface.ts";
 import type { PrintedLoop, Walls } from "./walls.ts";
 import type { Point } from "./ways.ts";
 
-/** A loop of the outer wall, and the inner ones beside it. */
-type Ring = readonly [outer: PrintedLoop, ...inner: PrintedLoop[]];
+/** A loop of the outer wall, and the inner ones beside it; or a line by itself, which may lead far across the piece. */
+interface Ring {
+  readonly outer?: PrintedLoop;
+  readonly inner: readonly PrintedLoop[];
+}
 
 export interface Island {
   readonly rings: readonly Ring[];
@@ -41,13 +44,18 @@ export function islandsOf(pieces: readonly (Pick<Walls, "outer" | "inner"> & { o
 
 /** Every loop begins at its backmost corner, so loops that run side by side also begin side by side. */
 function ringsOf(outer: readonly PrintedLoop[], inner: readonly PrintedLoop[]): Ring[] {
-  const rings = outer.map((loop): [PrintedLoop, ...PrintedLoop[]] => [loop]);
+  const rings = outer.map((loop) => ({ outer: loop, inner: [] as PrintedLoop[] }));
+  const lines: Ring[] = [];
   for (const loop of inner) {
+    if (loop.widths) {
+      lines.push({ inner: [loop] });
+      continue;
+    }
     const [x = 0, y = 0] = loop.path;
-    const distance = ([{ path }]: Ring) => Math.hypot(path[0]! - x, path[1]! - y);
-    rings.reduce((nearest, ring) => (distance(ring) < distance(nearest) ? ring : nearest)).push(loop);
+    const distance = ({ outer: { path } }: (typeof rings)[number]) => Math.hypot(path[0]! - x, path[1]! - y);
+    rings.reduce((nearest, ring) => (distance(ring) < distance(nearest) ? ring : nearest)).inner.push(loop);
   }
-  return rings;
+  return [...rings, ...lines];
 }
 
 function distanceToBox(loop: Loop): Island["distanceTo"] {

@@ -80,8 +80,8 @@ export function createRoute(start: Point) {
       else fillings.set(island, [zigzag]);
     }
     for (const island of nearestNext(islands.all, (each) => each.distanceTo(at))) {
-      for (const [outer, ...inner] of nearestNext(island.rings, ([wall]) => toWall(wall))) {
-        drawWall(outer, true);
+      for (const { outer, inner } of nearestNext(island.rings, (ring) => toWall(ring.outer ?? ring.inner[0]!))) {
+        if (outer) drawWall(outer, true);
         for (const wall of nearestNext(inner, toWall)) drawWall(wall);
       }
       fill(fillings.get(island) ?? []);
