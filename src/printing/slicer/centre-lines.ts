@@ -97,8 +97,8 @@ function linesThrough(joints: readonly Joint[]): CentreLine[] {
   return lines.sort((a, b) => polyLen(b.points) - polyLen(a.points));
 }
 
-/** In mm: a line may run so far beside the middle, and be so much wider, if that saves a move. A printer stumbles over short ones. */
-const HAIR = 0.02;
+/** In mm: so far beside the middle may a line run, and so much may its width be off, if that saves a move. A printer stumbles over short ones. */
+const [ASIDE, OFF] = [0.02, 0.08];
 
 /** A point of the line, and how wide the strip is there. */
 type Place = readonly [x: number, y: number, width: number];
@@ -122,21 +122,27 @@ function lineAlong(way: readonly Joint[]): CentreLine {
   };
 }
 
-/** The places between which the strip runs straight and widens evenly. */
+/** The places between which the strip runs straight and is equally wide. */
 function cornersOf(places: readonly Place[], from: number, to: number): number[] {
-  const [start, end] = [places[from]!, places[to]!];
-  const length = Math.hypot(end[0] - start[0], end[1] - start[1]) || 1;
-  let farthest = from;
-  let most = HAIR;
+  const [startX, startY, startWidth] = places[from]!;
+  const [endX, endY, endWidth] = places[to]!;
+  const length = Math.hypot(endX - startX, endY - startY) || 1;
+  let corner = from;
+  let most = 1;
   for (let i = from + 1; i < to; i++) {
-    const share = Math.hypot(places[i]![0] - start[0], places[i]![1] - start[1]) / length;
-    const aside = Math.hypot(...start.map((value, k) => value + share * (end[k]! - value) - places[i]![k]!));
-    if (aside <= most) continue;
-    farthest = i;
-    most = aside;
+    const [x, y, width] = places[i]!;
+    const share = Math.sqrt((x - startX) ** 2 + (y - startY) ** 2) / length;
+    const [dx, dy] = [startX + share * (endX - startX) - x, startY + share * (endY - startY) - y];
+    const off = Math.abs(startWidth + share * (endWidth - startWidth) - width) / OFF;
+    const fault = Math.max(Math.sqrt(dx ** 2 + dy ** 2) / ASIDE, off);
+    if (fault <= most) continue;
+    corner = i;
+    most = fault;
   }
-  if (farthest === from) return [from, to];
-  return [...cornersOf(places, from, farthest), ...cornersOf(places, farthest, to).slice(1)];
+  // A strip that widens evenly is laid in steps.
+  if (corner === from && Math.abs(endWidth - startWidth) > OFF) corner = Math.floor((from + to) / 2);
+  if (corner === from) return [from, to];
+  return [...cornersOf(places, from, corner), ...cornersOf(places, corner, to).slice(1)];
 }
 
 const first = <Item>(items: ReadonlySet<Item>): Item | undefined => items.values().next().value;
