@@ -126,7 +126,7 @@ test("what is made on two devices without a connection meets on both when it is 
   }
 });
 
-test("one project edited on two devices without a connection: the later edit stands, the other is a saved version", async ({
+test("what two devices add to one project without a connection is there on both, and each takes back only its own", async ({
   openDevice,
 }) => {
   const storageState = await linkedDevice(inject("app"));
@@ -158,17 +158,17 @@ test("one project edited on two devices without a connection: the later edit sta
   await phone.context().setOffline(false);
   await sent;
   await pc.context().setOffline(false);
-  await expect(pc.locator("#toast")).toContainText("Synchronizace spojila úpravy z obou zařízení");
+  await expect(pc.locator("#toast")).toHaveText("Projekt aktualizován z druhého zařízení.");
   await reconnect(phone);
   await expect(phone.locator("#toast")).toHaveText("Projekt aktualizován z druhého zařízení.");
-  for (const page of [phone, pc]) await hasBodies(page, 2);
-  // What came from there is one more step on the way back.
+  for (const page of [phone, pc]) await hasBodies(page, 3);
+  // The way back takes away what was added here, and nothing that came from there.
   await phone.keyboard.press("Control+z");
-  await hasBodies(phone, 1);
+  await hasBodies(phone, 2);
   await phone.keyboard.press("Control+z");
-  await hasBodies(phone, 0);
+  await hasBodies(phone, 2);
   await chooseInMenu(pc, "Soubor", "Uložené verze");
-  await expect(pc.locator(".recovery-item").first()).toHaveText(/· 1 těles · z druhého zařízení$/);
+  await expect(pc.locator(".recovery-item").first()).toContainText("· 2 těles");
 });
 
 test("logging out keeps the data and works at once, even while the server is silent", async ({ page }) => {

@@ -3,6 +3,7 @@ import { sampleBody } from "../src/core/model/body-samples.ts";
 import { withStatus } from "../src/core/model/orders.ts";
 import { PROFILE, QUOTE_DESIGN } from "../src/core/model/record-joins.ts";
 import { withoutPieces, withUse } from "../src/core/model/stock-rules.ts";
+import type { Bodies } from "../src/core/model/types.ts";
 import type {
   ExtraItem,
   PrinterRecord,
@@ -161,20 +162,27 @@ type Store<Row> = {
   add(row: Omit<Row, "id" | "_mod">): Promise<number>;
 } & Pick<StoreView<"spools">, "delete">;
 
+const modelOf = (bodies: Bodies) => ({ bodies, photoDraft: null });
+
 async function editProject(random: Random, value: number): Promise<string> {
   const db = await openProjectsDb();
   const store = createRepository(db);
   try {
     const name = String(value);
-    const document = { bodies: [sampleBody({ name })], photoDraft: null };
     const projects = await listAll(store);
     const kind = random.below(20);
     if (!projects.length || kind < 3) {
-      await store.create({ name: "Držák", document });
+      await store.create({ name: "Držák", document: modelOf([sampleBody({ name })]) });
       return "creates";
     }
     const { id, revision } = random.of(projects);
-    if (kind < 10) await store.save(id, revision, { document });
+    const { bodies = [] } = (await store.get(id))?.document ?? {};
+    const part = random.of(bodies);
+    const others = bodies.filter((body) => body !== part);
+    if (kind < 6) await store.save(id, revision, { document: modelOf([...bodies, sampleBody({ id: name, name })]) });
+    else if (kind < 9 && part) {
+      await store.save(id, revision, { document: modelOf([...others, { ...part, name }]) });
+    } else if (kind < 10) await store.save(id, revision, { document: modelOf(others) });
     else if (kind < 12) await store.save(id, revision, { name });
     else if (kind < 14) await store.remove(id);
     else if (kind < 15) {

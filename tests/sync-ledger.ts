@@ -6,6 +6,7 @@ import type { RecordDispute } from "../src/cloud/sync/join-records.ts";
 import { isRecord } from "../src/core/model/checks.ts";
 import { hashRecord } from "../src/core/model/record-hash.ts";
 import { currencyOn, isPriced, PROFILE } from "../src/core/model/record-joins.ts";
+import type { ProjectDocument } from "../src/core/model/types.ts";
 import type { LocalRecordSet } from "../src/core/store/local-record-set.ts";
 import { COUNTED_EXTRA, COUNTED_SPOOL } from "./sync-edits.ts";
 
@@ -28,8 +29,9 @@ const PRICES = /(priceCents|wearPerHour|labor|kwh)$/;
 function leavesOf(records: LocalRecordSet): Leaves {
   const leaves = new Map<string, string>();
   function read(way: string, name: string, value: unknown) {
-    if (name === "document") leaves.set(`${way}`, hashRecord(value) ?? "");
-    else if (Array.isArray(value)) {
+    if (name === "document") {
+      for (const body of (value as ProjectDocument).bodies) leaves.set(`${way}/${body.id}`, hashRecord(body) ?? "");
+    } else if (Array.isArray(value)) {
       for (const entry of value) {
         const title = isRecord(entry) ? (entry.by ?? entry.number ?? entry.id ?? entry.name ?? entry.at) : entry;
         leaves.set(`${way}/${title}`, "there");
@@ -85,12 +87,12 @@ export function createLedger(first: LocalRecordSet) {
   function isNamed({ way, value }: Pick<Entry, "way" | "value">): boolean {
     return disputes.some(({ key, path, lost }) => {
       if (way !== key && !way.startsWith(`${key}/`)) return false;
-      if (way.endsWith("/document")) return path[0] === "document";
+      if (way.includes("/document/")) return path[0] === "document";
       return lost !== undefined && JSON.stringify(lost).includes(value);
     });
   }
 
-  /** `kept` holds the hashes of all models that are among the saved versions of some device. */
+  /** `kept` holds the hashes of all parts that are among the saved versions of some device. */
   function check(records: LocalRecordSet, kept: ReadonlySet<string>, wasRestored: boolean): string[] {
     const leaves = leavesOf(records);
     const problems: string[] = [];

@@ -137,7 +137,8 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
     const kept = new Set<string>();
     for (const actor of actors) {
       const { versions } = await actor.on(readHolding);
-      for (const { document } of [...versions.values()].flat()) kept.add(hashRecord(document) ?? "");
+      const parts = [...versions.values()].flat().flatMap(({ document }) => document.bodies);
+      for (const part of parts) kept.add(hashRecord(part) ?? "");
     }
     expect(ledger.check(sets[0] ?? {}, kept, wasRestored), "every entry is there, or was named").toEqual([]);
   } catch (error) {

@@ -22,6 +22,8 @@ export interface Meeting {
   readonly times: { mine(key: RecordKey): number; theirs(key: RecordKey): number };
   readonly base: ReadonlyMap<RecordKey, string>;
   readonly agreed: ReadonlyMap<RecordKey, readonly AgreedState[]>;
+  /** The models of the projects as they were in common, where this device still has them. */
+  readonly models: Records;
   /** The settings as everybody begins with them: what a person hasn't touched is no entry. */
   readonly untouched: Records;
 }
@@ -62,7 +64,8 @@ export function joinRecords(keys: readonly RecordKey[], meeting: Meeting): Joint
     const found = [...disputes, ...doubts.filter(({ path }) => !known.has(path.join()))];
     for (const dispute of found) joint.disputes.push({ ...dispute, key, title: titleOf(key, value) });
     if (!found.some(({ path }) => path[0] === "document")) continue;
-    if (modelOf(value) === modelOf(mine)) losers.push({ key, value: theirs });
+    const isMineKept = modelOf(value) === modelOf(mine) || (modelOf(value) !== modelOf(theirs) && isMineLater);
+    if (isMineKept) losers.push({ key, value: theirs });
     else unsent.add(key);
   }
   return { ...joint, losers, unsent };
@@ -97,7 +100,10 @@ function pricesOf(meeting: Meeting): "mine" | "theirs" | undefined {
 function commonOf(key: RecordKey, meeting: Meeting): { record: unknown; isGuess: boolean } {
   const states = (meeting.agreed.get(key) ?? []).filter(({ record }) => record !== undefined);
   const known = states.find(({ hash }) => hash === meeting.base.get(key));
-  if (known) return { record: known.record, isGuess: false };
+  if (known) {
+    const document = meeting.models.get(key);
+    return { record: document ? { ...(known.record as object), document } : known.record, isGuess: false };
+  }
   const untouched = meeting.untouched.get(key);
   if (!states.length && untouched) {
     // A device that is new to an account takes over its currency: the account has more prices in it.

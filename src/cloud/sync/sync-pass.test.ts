@@ -14,16 +14,18 @@ import {
 import { sampleBody } from "../../core/model/body-samples.ts";
 import type { RecordChange } from "../../core/model/shared-records.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
-import type { StoredProject } from "../../core/model/types.ts";
+import type { ProjectDocument, ProjectRecord, StoredProject } from "../../core/model/types.ts";
 import type { ExtraItem, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { putProject } from "../../core/store/project-records.ts";
+import type { ProjectRepository } from "../../core/store/projects.ts";
 import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";
 import { createRepository } from "../../core/store/stored-projects.ts";
 import { generateKey } from "../account/account-key.ts";
 import { getSyncKey, readBase } from "../account/account-store.ts";
 import { authToken, keyMaterial, recordId } from "../account/key-material.ts";
 import { api } from "../server-request.ts";
+import type { SyncHooks } from "./sync-pass.ts";
 
 let cloud: TrialCloud;
 beforeAll(async () => {
@@ -119,6 +121,48 @@ test("edited on both devices while offline: the later edit stands and the earlie
     expect(recovery?.map(({ document }) => document?.comments?.[0]?.text)).toContain("z telefonu");
   }
   expect((await read(pc, "a"))?.recovery[0]).toMatchObject({ source: "sync", savedAt: at(5) });
+});
+
+test("what two devices add to one model is there on both, however often each has saved; of one part the later edit stands", async () => {
+  const inProjects = <T>(device: TrialDevice, act: (store: ProjectRepository) => Promise<T>) =>
+    device.on(async () => {
+      const db = await openProjectsDb();
+      return act(createRepository(db)).finally(() => db.close());
+    });
+  const { id } = await inProjects(pc, (store) => store.create({ document: { bodies: [], photoDraft: null } }));
+  const model = async (device: TrialDevice) => (await inProjects(device, (store) => store.get(id)))?.document;
+  const change = (device: TrialDevice, edit: (document: ProjectDocument) => Partial<ProjectDocument>) =>
+    inProjects(device, async (store) => {
+      const { revision, document } = (await store.get(id)) as ProjectRecord;
+      await store.save(id, revision, { document: { ...document, ...edit(document) } });
+    });
+  const meet = async () => {
+    const disputes: unknown[] = [];
+    const tellMerge: SyncHooks["tellMerge"] = (merge) => void disputes.push(...merge.disputes);
+    for (const device of [pc, phone, pc]) await device.sync({ tellMerge });
+    expect(await model(phone)).toEqual(await model(pc));
+    return disputes;
+  };
+  await meet();
+
+  const numbers = Array.from({ length: 10 }, (_, number) => String(number));
+  for (const name of numbers) {
+    await change(pc, ({ bodies }) => ({ bodies: [...bodies, sampleBody({ id: name, name })] }));
+    await change(phone, ({ comments = [] }) => ({ comments: [...comments, { id: name, text: name, pos: [0, 0, 0] }] }));
+  }
+  expect(await meet()).toEqual([]);
+  expect(await model(pc)).toMatchObject({
+    bodies: numbers.map((name) => ({ name })),
+    comments: numbers.map((text) => ({ text })),
+  });
+
+  const renamed = (name: string) => (document: ProjectDocument) => ({
+    bodies: document.bodies.map((body) => (body.id === "3" ? { ...body, name } : body)),
+  });
+  await change(pc, renamed("z počítače"));
+  await change(phone, renamed("z telefonu"));
+  expect(await meet()).toMatchObject([{ key: `p:${id}`, path: ["document", "bodies", "z telefonu", "name"] }]);
+  expect((await model(pc))?.bodies[3]?.name).toBe("z telefonu");
 });
 
 test("the work that lost a merge outlives any number of further saves among the saved versions", async () => {

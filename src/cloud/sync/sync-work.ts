@@ -21,7 +21,7 @@ import {
   keepAgreed,
   keepNextBase,
 } from "../../core/store/agreed-records.ts";
-import { keepLosingVersions } from "../../core/store/shared-projects.ts";
+import { findModels, keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
@@ -272,6 +272,7 @@ async function joinedRecords(merge: Merge, { device, base, local, settings, remo
     },
     base: base.hashes,
     agreed,
+    models: await commonModels(merge.both, base, agreed),
     untouched: device.untouched,
   };
   const keys = new Set([...merge.both, ...foreignPrices(merge, meeting)]);
@@ -280,6 +281,16 @@ async function joinedRecords(merge: Merge, { device, base, local, settings, remo
   const { disputes, ...joint } = joinRecords([...keys], meeting);
   const joined = merge.both.map((key): NamedRecord => ({ key, title: title(key) }));
   return { ...joint, keys, joined, disputes: [...revived, ...disputes] };
+}
+
+/** Of the models in common only the hashes are noted, but a device that has edited one has it among its saved versions. */
+function commonModels(keys: readonly RecordKey[], { hashes }: SyncBase, agreed: Meeting["agreed"]) {
+  const wanted = keys.flatMap((key): [RecordKey, string][] => {
+    if (!key.startsWith("p:")) return [];
+    const record = agreed.get(key)?.find(({ hash }) => hash === hashes.get(key))?.record as { document?: unknown };
+    return typeof record?.document === "string" ? [[key, record.document]] : [];
+  });
+  return wanted.length ? findModels(new Map(wanted)) : new Map<RecordKey, unknown>();
 }
 
 /** The deletions make room for the rest, and the workshop's small records don't wait for large models. */

@@ -1,4 +1,4 @@
-/** Joins what two windows have made of one model since the state that both had. */
+/** Joins what two windows or devices have made of one model since the state that both had. */
 import { isRecord } from "./checks.ts";
 import { validDocument } from "./project-document.ts";
 import { withKnownParts } from "./same-document.ts";
@@ -14,7 +14,7 @@ interface JoinedDocument {
 export function joinedDocument({ common, later, earlier }: Sides<ProjectDocument>): JoinedDocument {
   const disputes: Dispute[] = [];
   // Meshes that are the same object need not be compared.
-  const sides = { common, later, earlier: withKnownParts(earlier, common) };
+  const sides = { common, later: withKnownParts(later, common), earlier: withKnownParts(earlier, common) };
   const document = DOCUMENT(sides, { dispute: (found) => disputes.push(found) });
   // Together they may have more parts than a project can hold.
   return validDocument(document)

@@ -21,9 +21,14 @@ export function recordText(key: RecordKey, title: string): string {
 
 export function disputeText(key: RecordKey, title: string, { why, path, stands, lost }: Dispute): string {
   const isList = key === EXTRAS || key === CUSTOMERS;
-  const record = recordText(key, isList ? (path[0] ?? "") : title);
+  const whole = recordText(key, isList ? (path[0] ?? "") : title);
+  const [member, list, part] = path;
+  const record = member === "document" && list === "bodies" ? `${whole}, díl „${part}“` : whole;
   const field = path.at(-1) ?? "";
   if (why === "deleted") return `${record}: na jednom místě smazáno, na druhém upraveno. Zůstává.`;
+  if (member === "document" && list) {
+    return `${record}: změna na dvou místech, platí ta novější. Druhý model najdeš v Uložených verzích.`;
+  }
   if (field === "document") {
     return key.startsWith("p:")
       ? `${record}: platí novější model, ten druhý najdeš v Uložených verzích.`

@@ -1,8 +1,10 @@
 /** What is special about the records that devices and windows share, when two of them have changed the same one. */
 import { type Fields, isRecord } from "./checks.ts";
+import { joinedDocument } from "./document-join.ts";
 import { highestNumbers, soundCounters } from "./document-number.ts";
 import type { Currency } from "./money.ts";
 import { allPapers, latestPapers, PAPERS, soundPapers } from "./papers.ts";
+import { hashRecord } from "./record-hash.ts";
 import type { RecordKey } from "./shared-records.ts";
 import { withoutPieces, withUse } from "./stock-rules.ts";
 import {
@@ -20,6 +22,7 @@ import {
   type Sides,
   single,
 } from "./three-way-join.ts";
+import type { ProjectDocument } from "./types.ts";
 import { missedUses, type Use, type UseLog } from "./use-log.ts";
 import type { ExtraItem, ExtraUse, SpoolRecord, WorkshopRecords } from "./workshop-records.ts";
 import { storableRow } from "./workshop-rows.ts";
@@ -66,9 +69,19 @@ function joinOf(key: RecordKey): Join {
     join({ common: sound(common), later: sound(later), earlier: sound(earlier) }, joining);
 }
 
-/** Projects and the parts library. The model is one value: the one that gives way becomes a saved version. */
+/** Part by part where the model that both have begun from is at hand. Otherwise it is one value. */
+const model: Join = (sides, joining) => {
+  const { common, later, earlier } = sides as Sides<ProjectDocument>;
+  const hashes = new Set([common, later, earlier].map((side) => (isRecord(side) ? hashRecord(side) : undefined)));
+  if (hashes.size < 3 || hashes.has(undefined)) return large(sides, joining);
+  const { document, disputes } = joinedDocument({ common, later, earlier });
+  for (const dispute of disputes) joining.dispute(dispute);
+  return document;
+};
+
+/** Projects and the parts library. A model of which something gives way becomes a saved version. */
 const MODEL = members({
-  document: large,
+  document: model,
   updatedAt: newest,
   savedAt: newest,
   tags: entries((tag) => (typeof tag === "string" ? tag : undefined)),

@@ -73,7 +73,8 @@ const within = (joining: Joining, name: string): Joining => ({
 
 /** Only one can stay, as a whole: the later one. */
 export const single: Join = whereBoth(({ later, earlier }, { dispute }) => {
-  dispute({ why: "both", path: [], stands: later, lost: earlier });
+  // Where nothing stands, nothing gives way.
+  if (earlier !== undefined) dispute({ why: "both", path: [], stands: later, lost: earlier });
   return later;
 });
 

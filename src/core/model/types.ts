@@ -341,6 +341,8 @@ export interface RecoverySnapshot {
   readonly source?: "sync";
   /** Set when it holds an edit made here that no other device has seen; true until the project has outlived a deletion by it. */
   readonly unsent?: boolean;
+  /** Set when it was in common with the account: from the newest one it is seen later who has changed what. */
+  readonly isAgreed?: boolean;
 }
 
 /**

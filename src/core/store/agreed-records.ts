@@ -6,7 +6,7 @@ import { hashRecord, hashString } from "../model/record-hash.ts";
 import type { RecordKey, Records } from "../model/shared-records.ts";
 import { abridged } from "../model/three-way-join.ts";
 import { withDatabase } from "./local-db.ts";
-import { openProjectsDb, rangeUnder, type Writing } from "./projects-db.ts";
+import { openProjectsDb, type Reading, rangeUnder, type Writing } from "./projects-db.ts";
 import { upkeep } from "./upkeep.ts";
 
 export interface AgreedState {
@@ -63,6 +63,10 @@ export async function forgetAgreed(states: Iterable<readonly [RecordKey, string 
     }),
   ).catch(() => {});
 }
+
+/** Whether the record with this hash was in common. */
+export const isAgreed = async (tx: Reading, key: RecordKey, hash = ""): Promise<boolean> =>
+  (await tx.objectStore("settings").getKey(placeOf(key, hash))) !== undefined;
 
 /** The states of these records, the newest first. */
 export const findAgreed = (keys: readonly RecordKey[]): Promise<Map<RecordKey, AgreedState[]>> =>

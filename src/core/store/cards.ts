@@ -11,7 +11,7 @@ interface Cards {
   projects: ListedProject & Hashed;
   library: ListedItem & Hashed;
 }
-interface Hashed {
+export interface Hashed {
   /** Of the record as other devices know it, from the first time that they are asked about it. */
   readonly hash?: string;
 }

@@ -1,6 +1,6 @@
 /** One project in the database: its record, its saved versions and its card, which always change together. */
 import type { ListedProject, ProjectRecord, RecoverySnapshot, StoredProject } from "../model/types.ts";
-import { cardOf, pictureOn, putCard, readCard, removeCard } from "./cards.ts";
+import { cardOf, type Hashed, pictureOn, putCard, readCard, removeCard } from "./cards.ts";
 import type { Writing } from "./projects-db.ts";
 import { addVersions, removeVersions } from "./saved-versions.ts";
 
@@ -17,7 +17,7 @@ export async function putProject(
 }
 
 /** The card of a project as it is stored. What an earlier version of the app has written is put in order first. */
-export async function settledCard(tx: Writing, stored: StoredProject): Promise<ListedProject> {
+export async function settledCard(tx: Writing, stored: StoredProject): Promise<ListedProject & Hashed> {
   const card = await readCard(tx, "projects", stored.id);
   const isCurrent = isCardOf(stored, card);
   if (isCurrent && stored.recovery?.length === 0) return card;
@@ -25,7 +25,7 @@ export async function settledCard(tx: Writing, stored: StoredProject): Promise<L
   return putProject(tx, { ...record, ...(isCurrent && pictureOn(card)) }, recovery);
 }
 
-export const isCardOf = (stored: StoredProject, card: ListedProject | undefined): card is ListedProject =>
+export const isCardOf = <Card extends ListedProject>(stored: StoredProject, card: Card | undefined): card is Card =>
   card?.revision === stored.revision && card.updatedAt === stored.updatedAt;
 
 export async function removeProject(tx: Writing, id: string): Promise<void> {

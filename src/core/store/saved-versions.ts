@@ -3,7 +3,7 @@
  * the project, and a large text, such as that of a mesh, is stored once however many of them share it.
  */
 import { MOST_VERSIONS } from "../model/limits.ts";
-import { hashString } from "../model/record-hash.ts";
+import { hashRecord, hashString } from "../model/record-hash.ts";
 import { sameDocument } from "../model/same-document.ts";
 import type { ListedVersion, ProjectDocument, RecoverySnapshot, StoredProject } from "../model/types.ts";
 import { type Reading, rangeUnder, type Writing } from "./projects-db.ts";
@@ -37,11 +37,17 @@ export async function addVersions(tx: Writing, project: string, newer: readonly 
   for (const name of stored) if (!used.has(name)) await settings.delete(["versions", project, name]);
 }
 
-/** Besides the newest one those stay longest that gave way in a merge: nobody else may have them. */
+/**
+ * Besides the newest one those stay longest that gave way in a merge, as nobody else may have them, and the last one that was
+ * in common, as the next merge begins from it.
+ */
 function withinLimit(versions: readonly Packed[]): readonly Packed[] {
   const left = [...versions];
+  const common = left.find(({ isAgreed }) => isAgreed);
   while (left.length > MOST_VERSIONS) {
-    const oldest = left.findLastIndex(({ source, unsent }) => source === undefined && unsent === undefined);
+    const oldest = left.findLastIndex(
+      (version) => version !== common && version.source === undefined && version.unsent === undefined,
+    );
     left.splice(oldest > 0 ? oldest : -1, 1);
   }
   return left;
@@ -71,6 +77,15 @@ export async function readVersion(
     texts.set(name, await tx.objectStore("settings").get(textKey(stored.id, name)));
   }
   return withTexts(document, (name) => texts.get(name));
+}
+
+/** The saved document with this hash. */
+export async function findVersion(tx: Reading, stored: StoredProject, hash: string): Promise<unknown> {
+  for (const version of await listVersions(tx, stored)) {
+    const document = await readVersion(tx, stored, version);
+    if (hashRecord(document) === hash) return document;
+  }
+  return undefined;
 }
 
 /** Versions that an earlier version of the app has left in the record are the newest. */

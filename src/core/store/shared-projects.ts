@@ -1,4 +1,5 @@
 /** The projects and the parts library as other devices know them. */
+import { hashRecord } from "../model/record-hash.ts";
 import { sameDocument } from "../model/same-document.ts";
 import {
   type MergeView,
@@ -10,7 +11,7 @@ import {
   wasEdited,
 } from "../model/shared-records.ts";
 import type { LibraryItem, ProjectRecord, StoredProject } from "../model/types.ts";
-import { changeCard, readCard, readCards } from "./cards.ts";
+import { changeCard, putCard, readCard, readCards } from "./cards.ts";
 import { firstCard, itemOf, putItem, removeItem } from "./library.ts";
 import { withDatabase } from "./local-db.ts";
 import { settle } from "./project-list.ts";
@@ -25,7 +26,7 @@ import {
   transact,
   type Writing,
 } from "./projects-db.ts";
-import { addVersions, takeUnsent } from "./saved-versions.ts";
+import { addVersions, findVersion, takeUnsent } from "./saved-versions.ts";
 import { upkeep } from "./upkeep.ts";
 
 const idOf = (key: RecordKey): string => key.slice(2);
@@ -189,8 +190,25 @@ async function receive(
   const isNew = stored && !sameDocument(stored.document, project.document);
   const mark = isUnsent ? { unsent: true as const } : {};
   const replaced = isNew ? [{ savedAt: stored.updatedAt, document: stored.document, ...mark }] : [];
-  await putProject(tx, { ...project, id, revision: (stored?.revision ?? 0) + 1, ...NO_PICTURE }, replaced);
+  const card = await putProject(tx, { ...project, id, revision: (stored?.revision ?? 0) + 1, ...NO_PICTURE }, replaced);
+  // Whoever edits it before the next pass replaces what is in common.
+  const hash = project.id === id && hashRecord(project);
+  if (hash) await putCard(tx, "projects", { ...card, hash });
 }
+
+/** The models with these hashes that are among the saved versions of their projects. */
+export const findModels = (hashes: ReadonlyMap<RecordKey, string>): Promise<Map<RecordKey, unknown>> =>
+  withDatabase(openProjectsDb(), async (db) => {
+    const found = new Map<RecordKey, unknown>();
+    for (const [key, hash] of hashes) {
+      const model = await transact(db, BOTH, "readonly", async (tx) => {
+        const stored = await tx.objectStore("projects").get(idOf(key));
+        return stored && findVersion(tx, stored, hash);
+      });
+      if (model) found.set(key, model);
+    }
+    return found;
+  });
 
 /**
  * Keeps the projects of other devices that gave way in a merge among the saved versions of the ones that stayed. Returns

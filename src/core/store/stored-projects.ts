@@ -7,6 +7,7 @@ import { validDocument } from "../model/project-document.ts";
 import { Refusal } from "../model/refusal.ts";
 import { sameDocument } from "../model/same-document.ts";
 import type { ListedProject, ListedVersion, ProjectDocument, ProjectRecord, StoredProject } from "../model/types.ts";
+import { isAgreed } from "./agreed-records.ts";
 import { changeCard, pictureOn, readCard } from "./cards.ts";
 import { takeOverFirstModel } from "./first-model.ts";
 import { libraryOperations } from "./library.ts";
@@ -124,7 +125,8 @@ const projectOperations = (db: ProjectsDb) => ({
       record.document = document;
       record.thumbnailVersion = 0;
       if (!document.bodies.length) record.thumbnail = null;
-      return putProject(tx, record, [{ savedAt: stored.updatedAt, document: stored.document }]);
+      const mark = (await isAgreed(tx, `p:${id}`, card.hash)) && { isAgreed: true };
+      return putProject(tx, record, [{ savedAt: stored.updatedAt, document: stored.document, ...mark }]);
     });
   },
 
