@@ -176,5 +176,5 @@ export function createWorkshop() {
   };
 }
 
-const defaultPrinter = (printers: readonly PrinterRecord[]): PrinterRecord | undefined =>
+export const defaultPrinter = (printers: readonly PrinterRecord[]): PrinterRecord | undefined =>
   printers.find(({ isDefault }) => isDefault) ?? printers[0];

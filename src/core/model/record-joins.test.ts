@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { joinedRecord, standingPrices } from "./record-joins.ts";
+import { withPctUsed } from "./stock-rules.ts";
 import { abridged } from "./three-way-join.ts";
 
 const at = (day: number) => new Date(Date.UTC(2030, 0, day)).toISOString();
@@ -42,6 +43,16 @@ test.each<[string, Case]>([
       later: { ...spool, left: 100, uses: [use(3, 400)] },
       earlier: { ...spool, qty: 1, left: 900, uses: [use(3, 400), use(4, 200)] },
       joined: { qty: 1, left: 900, uses: [{ by: 3 }, { by: 4 }] },
+    },
+  ],
+  [
+    "a tenth of the spool used on either device, as the same press says on both",
+    {
+      key: "s:spools:7",
+      common: spool,
+      later: withPctUsed(spool, 10, { by: 3, at: at(3) }),
+      earlier: withPctUsed(spool, 10, { by: 2, at: at(2) }),
+      joined: { qty: 2, left: 300 },
     },
   ],
   [

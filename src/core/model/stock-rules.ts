@@ -68,6 +68,14 @@ export const withPct = <Spool extends SpoolRecord>(spool: Spool, delta: number):
   left: gramsOf(spool.net, spoolPct(spool) + delta),
 });
 
+/** The same by a press that says so much was used: two devices may say it at the same time. */
+export function withPctUsed(spool: SpoolRecord, pct: number, use: Pick<SpoolUse, "by" | "at">): SpoolRecord {
+  const lowered = withPct(spool, -pct);
+  const grams = rounded(spool.left - lowered.left, 2);
+  // Emptied, it stays the open one until somebody takes the next.
+  return lowered.left > 0 && grams > 0 ? { ...lowered, ...noted(spool, { ...use, grams }) } : lowered;
+}
+
 /** A spool after a print. What the open one doesn't hold comes from the next one on the shelf. */
 export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: number): Spool {
   const net = spool.net || 1000;

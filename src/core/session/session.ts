@@ -166,8 +166,11 @@ export function createSession(host: SessionHost) {
     /** The open project itself, not a copy. It is changed through `editDocument` only. */
     getProject: (): ProjectRecord | undefined => loop.project,
     getSettings: (): Preferences => settings,
-    async saveSettings(changed: unknown): Promise<Preferences> {
-      settings = await repository.saveSettings(changed);
+    /** Stores those that differ from `getSettings`; another window may have changed others. */
+    async saveSettings(wanted: Readonly<Record<string, unknown>>): Promise<Preferences> {
+      const shown = new Map<string, unknown>(Object.entries(settings));
+      const changed = Object.entries(wanted).filter(([name, value]) => value !== shown.get(name));
+      settings = await repository.saveSettings({ ...(await repository.settings()), ...Object.fromEntries(changed) });
       return settings;
     },
 

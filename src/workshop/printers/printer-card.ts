@@ -6,7 +6,7 @@ import { make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
 import { recordElement } from "../record-cards.ts";
-import type { Workshop } from "../workshop.ts";
+import { defaultPrinter, type Workshop } from "../workshop.ts";
 import { type Maintenance, printerMaintenanceInfo } from "./maintenance.ts";
 
 /** One of the user's printers, with what can be done with it. */
@@ -17,8 +17,10 @@ export function buildPrinterCard(
 ): HTMLElement {
   const service = printerMaintenanceInfo(printer, workshop.prints);
   const card = recordElement("article", "printer-card", printer);
-  card.classList.toggle("selected", printer.isDefault);
-  const title = make("b", "", printer.isDefault ? `${printer.name} ★` : printer.name);
+  // Two devices may each have chosen another one: only the one in force can't be chosen again.
+  const isDefault = printer.isDefault && defaultPrinter(workshop.printers)?.id === printer.id;
+  card.classList.toggle("selected", isDefault);
+  const title = make("b", "", isDefault ? `${printer.name} ★` : printer.name);
   title.translate = false;
   const facts = joined(
     `${printer.watts} W`,
@@ -40,7 +42,7 @@ export function buildPrinterCard(
     button.onclick = act;
     actions.append(button);
   };
-  if (!printer.isDefault) action("Výchozí", () => run(() => makeDefault(workshop, printer)));
+  if (!isDefault) action("Výchozí", () => run(() => makeDefault(workshop, printer)));
   if (service.since > 0) action("✓ Údržba hotova", () => run(() => noteService(workshop, printer)));
   action("Upravit", () => edit(printer));
   action("Smazat", () => askToRemove(workshop, printer), "danger");

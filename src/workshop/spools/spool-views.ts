@@ -10,7 +10,7 @@ import {
   spoolQty,
   spoolQuality,
   stockLevel,
-  withPct,
+  withPctUsed,
   withUse,
 } from "../../core/model/stock-rules.ts";
 import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
@@ -41,9 +41,11 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
     setNotice(`${spool.label}: ${spoolQty(spool)} ks skladem.`);
   }
 
-  async function adjustSpoolPct({ id }: SpoolRecord, delta: number) {
-    const spool = await workshop.update("spools", id, (stored) => withPct(stored, delta));
-    const alert = delta < 0 && pctAlert(spool);
+  async function lowerSpool({ id }: SpoolRecord, pct: number) {
+    const now = new Date();
+    const use = { by: now.getTime(), at: now.toISOString() };
+    const spool = await workshop.update("spools", id, (stored) => withPctUsed(stored, pct, use));
+    const alert = pctAlert(spool);
     if (alert) maybeSendWorkshopAlert(alert);
     setNotice(`${spool.label}: zbývá ${spoolPct(spool)} %.`);
   }
@@ -77,7 +79,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
 
     const actions = make("div", "row-actions");
     actions.append(
-      action("−10 %", () => run(() => adjustSpoolPct(spool, -10)), pct === 0),
+      action("−10 %", () => run(() => lowerSpool(spool, 10)), pct === 0),
       action("−1 ks", () => run(() => adjustSpoolQty(spool, -1)), qty === 0),
       action("＋1 ks", () => run(() => adjustSpoolQty(spool, 1))),
       action("Detail", () => choose(spool, openDetail)),
