@@ -3,8 +3,9 @@ import { isRecord } from "./checks.ts";
 import { czechNumber } from "./numbers.ts";
 import { CUSTOMERS, EXTRAS, QUOTE_DESIGN } from "./record-joins.ts";
 import type { RecordKey } from "./shared-records.ts";
+import { knownFinish, knownQuality } from "./stock-rules.ts";
 import type { Dispute } from "./three-way-join.ts";
-import { quoteStatusLabels } from "./workshop-labels.ts";
+import { finishLabels, qualityLabels, quoteStatusLabels } from "./workshop-labels.ts";
 
 /** A record with what people call it. */
 export function recordText(key: RecordKey, title: string): string {
@@ -40,6 +41,7 @@ export function disputeText(key: RecordKey, title: string, { why, path, stands, 
     return `${record}, ${name}: změna na dvou místech, sečteno ${standing}. Zkontroluj, jestli to sedí.`;
   if (why === "currency")
     return `${record}, ${name}: ${other} bylo zadáno v jiné měně, než má teď dílna. Zadej to znovu.`;
+  if (other && !standing) return `${record}, ${name}: teď je prázdné, na druhém místě bylo ${other}.`;
   return standing && other
     ? `${record}, ${name}: platí ${standing}, na druhém místě bylo ${other}.`
     : `${record}, ${name}: změna na dvou místech, platí ta novější.`;
@@ -51,7 +53,10 @@ function valueText(field: string, value: unknown): string {
   if (isRecord(value) && typeof value.status === "string") {
     return quoteStatusLabels[value.status as keyof typeof quoteStatusLabels] ?? "";
   }
-  return typeof value === "string" && value && !value.startsWith("data:") ? `„${value}“` : "";
+  if (typeof value !== "string" || !value || value.startsWith("data:")) return "";
+  const label =
+    field === "quality" ? qualityLabels[knownQuality(value)] : field === "finish" && finishLabels[knownFinish(value)];
+  return `„${label || value}“`;
 }
 
 /** By the names that they have in the records. */

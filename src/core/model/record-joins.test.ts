@@ -56,6 +56,16 @@ test.each<[string, Case]>([
     },
   ],
   [
+    "a form saved for one field leaves the others empty, which is no entry",
+    {
+      key: "s:spools:7",
+      common: { ...spool, note: undefined },
+      later: { ...spool, qty: 5, calibration: { nozzle: null, bed: null }, printTemp: "" },
+      earlier: { ...spool, note: "sušit", calibration: { nozzle: 215, bed: null }, printTemp: "200 °C" },
+      joined: { qty: 5, note: "sušit", calibration: { nozzle: 215, bed: null }, printTemp: "200 °C" },
+    },
+  ],
+  [
     "both have typed another count of the same shelf",
     {
       key: "x:extras",

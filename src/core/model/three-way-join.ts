@@ -50,13 +50,19 @@ export function abridged(value: unknown): unknown {
 export const isSame = (one: unknown, other: unknown): boolean =>
   one === other || stableJson(abridged(one)) === stableJson(abridged(other));
 
+/** A form that was saved leaves such a value where there was none: nobody has entered it. */
+const isNothing = (value: unknown) => value === undefined || value === null || value === "" || value === false;
+
+const isUntouched = (value: unknown, common: unknown): boolean =>
+  isSame(value, common) || (isNothing(value) && isNothing(common));
+
 /** Asks `join` only where both sides have changed the value, and differently. */
 const whereBoth =
   (join: Join): Join =>
   (sides, joining) => {
     const { common, later, earlier } = sides;
-    if (isSame(later, earlier) || isSame(earlier, common)) return later;
-    return isSame(later, common) ? earlier : join(sides, joining);
+    if (isSame(later, earlier) || isUntouched(earlier, common)) return later;
+    return isUntouched(later, common) ? earlier : join(sides, joining);
   };
 
 /** The same for what has parts: about prices, and what is in common by a guess only, the parts know better. */

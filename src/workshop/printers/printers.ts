@@ -118,7 +118,9 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     });
     if (!entry.name) return;
     const shown = edited;
-    const saved = shown ? await workshop.save("printers", shown, { ...shown, ...entry }) : await add(entry);
+    const saved = shown
+      ? await workshop.save("printers", { ...shown, ...enteredPrinter(shown) }, { ...shown, ...entry })
+      : await add(entry);
     startNew();
     fold.open = false;
     if (saved.isDefault) workshop.selectPrinter(saved.id);

@@ -40,6 +40,8 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
   const quality = choice("detail-quality");
   const box = dialog("spool-detail-dialog");
   let shown: SpoolRecord | undefined;
+  /** What the form makes of the spool while nobody touches it. */
+  let untouched: SpoolRecord;
 
   function open(spool: SpoolRecord) {
     shown = spool;
@@ -51,6 +53,7 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
     fields.fill({ qty: spoolQty(spool), printTemp: spool.printTemp, note: spool.note });
     const { nozzle, bed, flow, pa, retract } = spool.calibration ?? {};
     fields.fill({ nozzle, bed, flow, pa, retract });
+    untouched = edited(spool);
     if (!box.open) box.showModal();
   }
 
@@ -102,7 +105,7 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
 
   fields.onSubmit(() =>
     act(async (spool) => {
-      await workshop.save("spools", spool, edited(spool));
+      await workshop.save("spools", untouched, edited(spool));
       box.close();
       setNotice("Cívka aktualizována.");
     }),
