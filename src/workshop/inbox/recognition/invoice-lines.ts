@@ -18,6 +18,8 @@ export const isGarbageLine = (line: string): boolean =>
 
 /** The number of the goods above it, which may name a material once more. */
 const CODE_LINE = /^(?:(?:sku|ean|kód|kod|part no\.?|item no\.?)(?: (?:zboží|zbozi|produktu))?\s*:?\s*\S+|\d{8,14})$/i;
+/** "Art.-Nr. FIB-ASA-RED": whatever it is called, such a word is a number of goods. */
+const CODE = /^(?:\D{0,20}[.:]\s?)?[A-Z\d]+(?:[-_/][A-Z\d]+){2,}$/;
 /** Some programs write pieces with the decimals of weights. */
 const WHOLE_PIECES = /(?<![\d.,])(\d{1,3})[.,]000(?=\s*ks\b)/gi;
 
@@ -29,7 +31,7 @@ export const linesOf = (text: string): string[] =>
         .map((line) => withoutTabs(line).replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
         .filter((line) => line !== ""),
     ),
-  ).filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line));
+  ).filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line) && !CODE.test(line));
 
 const UNIT_FIRST = /^(mm|kg|g)(?!\p{L}) ?/u;
 const NUMBER_LAST = /\p{L}{3}.* \d+(?:[.,]\d+)?$/u;

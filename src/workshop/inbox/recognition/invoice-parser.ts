@@ -9,7 +9,7 @@ import { couldBeSpool } from "./goods.ts";
 import { currencyIn, isCreditNote, isInOtherCurrency, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
 import { type PrintedAmount, settlement } from "./invoice-total.ts";
 import { taxRatesIn } from "./row-figures.ts";
-import { type Notation, printedAmounts, type Sale, setSize } from "./sale.ts";
+import { isReturnLine, type Notation, printedAmounts, type Sale, setSize } from "./sale.ts";
 import { soldRows } from "./sold-rows.ts";
 
 /** One kind of filament that was bought. */
@@ -61,10 +61,10 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
   );
   const namesPieces = rows.some(({ sale }) => sale.qty !== undefined);
   const isForeign = isInOtherCurrency(lines.join("\n"));
-  const isCertain = ({ qty, isProven, hasTax, isLone, isDoubtful }: Sale) => {
-    if (isForeign || (qty === undefined && namesPieces)) return false;
+  const isCertain = ({ qty, isProven, hasTax, isLone, isGuessed, isContradictory }: Sale) => {
+    if (isForeign || isContradictory || (qty === undefined && namesPieces)) return false;
     if (isSettled) return true;
-    return total === undefined ? !isDoubtful && !isLone : isProven && (hasTax || !rates.length);
+    return total === undefined ? !isGuessed && !isLone : isProven && (hasTax || !rates.length);
   };
   const items = spools.map(({ text: row, sale }) => {
     const set = setSize(row, sale.qty);
@@ -86,7 +86,12 @@ const COINS = { CZK: 1, EUR: 0.05 };
 
 const amountsOn = (lines: readonly string[], notation: Notation): PrintedAmount[] =>
   lines.flatMap((line, i) =>
-    printedAmounts(line, notation).map((amount) => ({ amount, line: i, isTotal: isTotalLine(line) })),
+    printedAmounts(line, notation).map((amount) => ({
+      amount,
+      line: i,
+      isTotal: isTotalLine(line),
+      isReturn: isReturnLine(line),
+    })),
   );
 
 const converted = (amount: number, from: Currency, to: Currency): number =>

@@ -11,6 +11,8 @@ export interface PrintedAmount {
   readonly line: number;
   /** The words beside it say so. */
   readonly isTotal: boolean;
+  /** It is taken off. */
+  readonly isReturn: boolean;
 }
 
 type Row = Omit<SoldRow, "text">;
@@ -118,8 +120,10 @@ function withoutSubtotals(rows: readonly Row[]): Row[] {
 function withSmallAmounts(rows: readonly Row[], printed: readonly PrintedAmount[]): Row[] {
   const isFree = ({ line, isTotal }: PrintedAmount) =>
     !isTotal && !rows.some((row) => line >= row.line && line < row.end);
-  const small = new Map(printed.filter(isFree).map(({ line, amount }) => [line, amount]));
-  const others = [...small].map(([line, sum]) => ({ line, end: line + 1, isSpool: false, sale: { ...NOTHING, sum } }));
+  const small = new Map(printed.filter(isFree).map((amount) => [amount.line, amount]));
+  const others = [...small.values()].map(({ line, amount, isReturn }) => {
+    return { line, end: line + 1, isSpool: false, sale: { ...NOTHING, sum: amount, isReturn } };
+  });
   return [...rows, ...others].sort((a, b) => a.line - b.line);
 }
 
@@ -130,7 +134,8 @@ const NOTHING: Sale = {
   rate: undefined,
   isProven: false,
   isLone: false,
-  isDoubtful: false,
+  isGuessed: false,
+  isContradictory: false,
   isReturn: false,
 };
 

@@ -162,6 +162,7 @@ test.each([
   [
     "a discount has its currency before it, a bag costs next to nothing, and the tax is in the sum",
     `Polymaker PolyTerra PLA White 700 g × 2 €39.98
+     Art.-Nr. POL-PLA-WHT
      Bag €0.50
      Discount (WELCOME) -€3.40
      Taxes €6.43
@@ -184,7 +185,9 @@ test.each([
     "the total shows that the one amount is the price of one",
     `Prusament PETG černá 2 ks 649 Kč
      Samolepky 1 ks 99 Kč
-     Celkem 1 397 Kč`,
+     Dobírka 39 Kč
+     Slevový kupon -100 Kč
+     Celkem 1 336 Kč`,
     ["2 × PETG · Černá · Prusament, 1000 g, 649 Kč"],
   ],
   [
@@ -353,6 +356,9 @@ test("a row whose amounts don't fit together, or lie on other lines, is marked",
   expect(isDoubtful("Prusament PETG 2 ks")).toBe(true);
   expect(isDoubtful("Prusament PETG 2 ks 536,36 21 % 1 298,00")).toBe(false);
   expect(isDoubtful("Prusament PLA 1 ks 577,69 21 % 121,31 699,00")).toBe(false);
+  // One digit was misread, which the total can't tell.
+  expect(isDoubtful("Prusament PETG 10 ks 42,00 4 200,00", "Celkem 4 200,00 Kč")).toBe(true);
+  expect(isDoubtful("Prusament PETG 9 ks 349 Kč 1 396 Kč", "Celkem 1 396 Kč")).toBe(true);
   // A narrow table, with its cells in the middle and at the top.
   expect(isDoubtful("Prusament 1", "PETG Jet 2 ks 536,36 21 %", "298,00", "Black 1 kg")).toBe(true);
   expect(isDoubtful("Prusament 2 ks 536,36 21 1", "PETG Jet % 298,00", "Black 1 kg")).toBe(true);

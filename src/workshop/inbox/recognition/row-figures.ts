@@ -10,6 +10,11 @@ export interface MultipliedRow {
   readonly hasTax: boolean;
 }
 
+export interface DividedRow extends MultipliedRow {
+  /** An amount before these has no part in it. */
+  readonly isPartial: boolean;
+}
+
 interface NumberToken {
   readonly text: string;
   /** Only a blank stands between it and the one before. */
@@ -46,7 +51,7 @@ export function multipliedRow(line: string, cheapest: number, written?: number):
  * The same for a row whose pieces can't be seen: photos lose digits that stand alone. The sum holds the price of one so many
  * times.
  */
-export function dividedRow(line: string, cheapest: number): MultipliedRow | undefined {
+export function dividedRow(line: string, cheapest: number): DividedRow | undefined {
   const factors = factorsOf(percentagesIn(line));
   const [figures = []] = readings(numbersOf(line.replace(OTHER_NUMBERS, " | ")));
   const amounts = figures.filter(({ value, hasCents }) => hasCents && value >= cheapest).map(({ value }) => value);
@@ -57,7 +62,7 @@ export function dividedRow(line: string, cheapest: number): MultipliedRow | unde
         const qty = Math.round(sum / (price * by));
         if (qty < 1 || qty > MOST_PIECES || Math.abs(sum - qty * price * by) > 0.01 + qty * 0.005) continue;
         const taxed = hasTax ? undefined : withTax(sum, sums);
-        return { qty, paid: taxed?.total ?? sum, hasTax: hasTax || taxed !== undefined };
+        return { qty, paid: taxed?.total ?? sum, hasTax: hasTax || taxed !== undefined, isPartial: i > 0 };
       }
     }
   }

@@ -15,8 +15,10 @@ export interface Sale {
   readonly isProven: boolean;
   /** Several pieces, and one amount: it may be the price of one of them. */
   readonly isLone: boolean;
-  /** Its amounts don't fit together: a cell of the table may have been torn. */
-  readonly isDoubtful: boolean;
+  /** Its pieces follow from its amounts only. */
+  readonly isGuessed: boolean;
+  /** Its figures speak against each other: one was misread, or a cell of the table was torn. No total can heal that. */
+  readonly isContradictory: boolean;
   /** Goods that went back: less than nothing was bought. */
   readonly isReturn: boolean;
 }
@@ -52,23 +54,24 @@ function writtenQty(line: string): { readonly qty: number; readonly text: string
   return undefined;
 }
 
-const RETURNED = /(?:^|\s)[-−–]\s?[€$£]?\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)\b)/i;
+const RETURNED = /(?:^|\s)[-−–]\s?[€$£]?\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)(?!\p{L}))/iu;
+/** Less than nothing: goods that went back, or a discount. */
+export const isReturnLine = (line: string): boolean => RETURNED.test(line);
 
 export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
-  const isReturn = RETURNED.test(line);
+  const isReturn = isReturnLine(line);
   const rate = taxRatesIn(line).at(-1);
   const cheapest = usualCost(CHEAPEST, currency);
   const pointed = hasCents ? withLostPoints(line) : line;
   const written = writtenQty(line);
   const row = multipliedRow(pointed, cheapest, written?.qty) ?? multipliedRow(line, cheapest, written?.qty);
-  if (row) {
-    const { qty, paid, hasTax } = row;
-    return { qty, sum: paid, hasTax, rate, isProven: true, isLone: false, isDoubtful: false, isReturn };
-  }
-  const divided = dividedRow(pointed, cheapest);
-  if (divided) {
-    const { qty, paid, hasTax } = divided;
-    return { qty, sum: paid, hasTax, rate, isProven: false, isLone: false, isDoubtful: true, isReturn };
+  const divided = row ? undefined : dividedRow(pointed, cheapest);
+  const found = row ?? divided;
+  if (found) {
+    const { qty, paid, hasTax } = found;
+    const isGuessed = divided !== undefined;
+    const isContradictory = isGuessed && (divided.isPartial || speaksAgainst(qty, line));
+    return { qty, sum: paid, hasTax, rate, isProven: !isGuessed, isLone: false, isGuessed, isContradictory, isReturn };
   }
   const qty = written?.qty;
   const repaired = hasCents ? line.replace(BLURRED, withLostPoints) : line;
@@ -79,9 +82,18 @@ export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const amounts = amountsIn(each ?? others, currency);
   const rates = percentagesIn(others);
   const isLone = !each && amounts.length === 1 && (qty ?? 1) > 1;
-  const isDoubtful = amounts.length > 1 && !areRelated(amounts, qty ?? 1, rates);
+  const isContradictory = amounts.length > 1 && !areRelated(amounts, qty ?? 1, rates);
   const price = each ? (amounts[0] ?? 0) : priceOfOne(amounts, qty ?? 1, rates, usualCost(1, currency));
-  return { qty, sum: price * (qty ?? 1), hasTax: false, rate, isProven: false, isLone, isDoubtful, isReturn };
+  const sum = price * (qty ?? 1);
+  return { qty, sum, hasTax: false, rate, isProven: false, isLone, isGuessed: false, isContradictory, isReturn };
+}
+
+const ANY_PIECES = /(?<![\d.,])(\d{1,3})(?:[.,]0{1,3})?\s*(?:ks|pcs|stk|szt)(?![\p{L}\d])/giu;
+
+/** "10 ks 42,00 4 200,00" are no hundred pieces. */
+function speaksAgainst(qty: number, line: string): boolean {
+  const written = [...line.matchAll(ANY_PIECES)].map(([, pieces]) => Number(pieces));
+  return written.length > 0 && !written.includes(qty);
 }
 
 /** An amount without its point. */
