@@ -1,8 +1,10 @@
 /**
  * A table that was copied from a web page has tabs between its cells, and from a mail or a phone's browser each cell on a line
- * of its own. They are put together to rows with a bar between them: "2" before "398,00 Kč" is no 2 398.
+ * of its own. They are put together to rows with a dot between them: "2" before "398,00 Kč" is no 2 398.
  */
 
+/** "Celkem:" above an amount. */
+const LABEL = /\p{L}\s?:$/u;
 /** One number with its sign or unit. */
 const FIGURE =
   /^(?:€|\$|£|eur|czk)?\s?[-−–]?[€$£]?(?:\d{1,3}(?:[\s.,]\d{3})+|\d+)(?:[.,](?:\d{1,2}|-))?\s?(?:%|[x×€$£.]|\p{L}{1,4}\.?)?$/iu;
@@ -14,7 +16,7 @@ const UNIT = /^\p{L}{1,4}\.?$/u;
 const PIECES = /^\d{1,3}$/;
 const MOST_NAME_LINES = 3;
 
-const BAR = " | ";
+const BAR = " · ";
 const has = (term: RegExp) => (cell: string) => term.test(cell);
 const isAmount = has(AMOUNT);
 
@@ -38,7 +40,7 @@ export function withWholeRows(lines: readonly string[]): string[] {
       blocks.findIndex(({ isCells, lines: cells }) => isCells && cells.length > 1 && cells.some(has(term))),
     )
     .filter((block) => block >= 0);
-  if (first === undefined) return [...lines];
+  if (first === undefined) return withLabelled(blocks);
 
   // Whether pieces or a code stand before each name shows at the first one, where no other row ends.
   const isNamed = (blocks[first - 1]?.lines.length ?? 0) <= MOST_NAME_LINES;
@@ -62,6 +64,14 @@ export function withWholeRows(lines: readonly string[]): string[] {
   }
   return [...rows, next].map(rowOf);
 }
+
+/** Where no cells follow each other, an amount may be what is left of a torn row. Only a colon tells what it belongs to. */
+const withLabelled = (blocks: readonly Block[]): string[] =>
+  blocks.flatMap(({ lines }, i) => {
+    const isLabelled = (cells: number) => blocks[cells]?.isCells && LABEL.test(blocks[cells - 1]?.lines.at(-1) ?? "");
+    if (isLabelled(i)) return lines.slice(1);
+    return isLabelled(i + 1) ? [...lines.slice(0, -1), `${lines.at(-1)} ${blocks[i + 1]?.lines[0]}`] : lines;
+  });
 
 export const withoutTabs = (line: string): string =>
   line.includes("\t")

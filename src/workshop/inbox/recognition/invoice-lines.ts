@@ -29,7 +29,7 @@ export const linesOf = (text: string): string[] =>
       (text || "")
         .split(/\r\n?|\n/)
         .map((line) => withoutTabs(line).replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
-        .filter((line) => line !== ""),
+        .filter((line) => /[\p{L}\d]/u.test(line)),
     ),
   ).filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line) && !CODE.test(line));
 
@@ -86,9 +86,11 @@ export function currencyIn(text: string, usual: Currency): Currency {
   return crowns > euros ? "CZK" : "EUR";
 }
 
-/** Nobody here knows what the amounts are worth. */
+const OTHER_CURRENCY = /[£$]|zł|\b(?:gbp|usd|pln|chf|huf)\b/gi;
+
+/** Nobody here knows what the amounts are worth. What was charged may stand below them in crowns. */
 export const isInOtherCurrency = (text: string): boolean =>
-  /[£$]|zł|\b(?:gbp|usd|pln|chf|huf)\b/i.test(text) && SIGNS.every(([, sign]) => !text.match(sign));
+  SIGNS.every(([, sign]) => (text.match(OTHER_CURRENCY)?.length ?? 0) > (text.match(sign)?.length ?? 0));
 
 const WITH_CENTS = /\d[.,]\d\d(?![\d.,]*\d)/g;
 const WHOLE = /(?<![\d.,])\d{3,}\s*(?:kč|czk|€|eur\b)/gi;

@@ -88,7 +88,9 @@ function worthOf(lines: readonly string[], facts: readonly LineFacts[], layout: 
   const above = figures;
   const below = facts.length - 1 - (withFigures.at(-1) ?? 0);
   const isUsual = { above: below === 0, below: above === 0, around: above === below }[layout];
-  const beginsLate = !first.hasFigures && CONTINUED.test(lines[0] ?? "");
+  // "Množství: 2" says something of the goods above it.
+  const isAddition = first.isLabelled && !first.hasName;
+  const beginsLate = isAddition || (!first.hasFigures && CONTINUED.test(lines[0] ?? ""));
   return worth - (isUsual ? 0 : 1.5) - (beginsLate ? 1 : 0);
 }
 

@@ -228,6 +228,13 @@ test.each([
     ["2 × PLA · Černá · Prusament, 1000 g, 399 Kč", "3 × PETG · Bílá · Prusament, 1000 g, 299 Kč"],
   ],
   [
+    "labels name the pieces below the price",
+    `SUNLU PLA Filament 1KG, Schwarz\nZustand: Neu\n16,99 €\nMenge: 2
+     ELEGOO Rapid PETG 1KG Weiß\nZustand: Neu\n14,99 €\nMenge: 1
+     Gesamtsumme:\n48,97 €`,
+    ["2 × PLA · Černá · SUNLU, 1000 g, 424.75 Kč", "1 × PETG · Bílá · Elegoo, 1000 g, 374.75 Kč"],
+  ],
+  [
     "tabs part pieces from amounts",
     "Sunlu PLA černá 1kg\t2\t798,00 Kč\nSunlu PETG bílá 1kg\t3\t897,00 Kč\nCelkem\t\t1 695,00 Kč",
     ["2 × PLA · Černá · SUNLU, 1000 g, 399 Kč", "3 × PETG · Bílá · SUNLU, 1000 g, 299 Kč"],
@@ -347,7 +354,9 @@ test("rows that don't come to the total say so, and goods that nobody knows are 
 });
 
 test("amounts in a currency that the app doesn't know are marked", () => {
-  expect(parseInvoiceText("Prusament PLA 1 kg 2 £24.99 £49.98\nTotal £49.98")).toMatchObject([{ isDoubtful: true }]);
+  const order = "Prusament PLA 1 kg 2 £24.99 £49.98\nTotal £49.98";
+  expect(parseInvoiceText(order)).toMatchObject([{ isDoubtful: true }]);
+  expect(parseInvoiceText(`${order}\nCharged 1 450,00 Kč`)).toMatchObject([{ isDoubtful: true }]);
 });
 
 test("a row whose amounts don't fit together, or lie on other lines, is marked", () => {

@@ -169,7 +169,7 @@ function withTax(sum: number, others: readonly number[]): { total: number; figur
 const isNear = (value: number, wanted: number): boolean => Math.abs(value - wanted) <= Math.min(0.6, wanted / 500);
 
 /** A whole number right before the one amount of a row. */
-const BEFORE_AMOUNT = /(?<=^|\s)\d{1,3}(?=\s+(?:\|\s)?(?:€\s*)?\d[\d\s.,]*(?:€|eur|kč|czk)?$)/i;
+const BEFORE_AMOUNT = /(?<=^|\s)\d{1,3}(?=\s+(?:·\s)?(?:€\s*)?\d[\d\s.,]*(?:€|eur|kč|czk)?$)/i;
 const COULD_BE_THOUSANDS = /(?<!\d\s*)\d{1,3}\s+\d{3}(?:[.,]\d{2})?\s*\D*$/;
 
 /** The pieces of an invoice are a column that says nothing but numbers. `rows`: those with an amount. */

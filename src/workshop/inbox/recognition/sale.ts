@@ -84,7 +84,8 @@ export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const isLone = !each && amounts.length === 1 && (qty ?? 1) > 1;
   const isContradictory = amounts.length > 1 && !areRelated(amounts, qty ?? 1, rates);
   const price = each ? (amounts[0] ?? 0) : priceOfOne(amounts, qty ?? 1, rates, usualCost(1, currency));
-  const sum = price * (qty ?? 1);
+  const [only = 0] = amounts;
+  const sum = isLone && price < only ? only : price * (qty ?? 1);
   return { qty, sum, hasTax: false, rate, isProven: false, isLone, isGuessed: false, isContradictory, isReturn };
 }
 
@@ -136,7 +137,8 @@ function areRelated(values: readonly number[], qty: number, rates: readonly numb
   return values.some((value, i) => {
     const others = values.filter((_, j) => j !== i);
     const isSum = others.some((first, j) => others.slice(j + 1).some((second) => isNear(value, first + second, 1)));
-    return isSum || others.some((other) => factors.some((factor) => isNear(value, qty * other * factor, 1)));
+    const isTaxed = others.some((other) => factors.some((by) => by !== 1 && isNear(value, other * by, 1)));
+    return isSum || isTaxed || others.some((other) => factors.some((by) => isNear(value, qty * other * by, 1)));
   });
 }
 
