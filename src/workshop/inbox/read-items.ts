@@ -21,6 +21,7 @@ export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTML
 
 /** Puts the spools of an invoice into a list, all of them ticked. Returns what gives those that are still ticked. */
 export function showInvoice(list: HTMLElement, invoice: Invoice, { currency }: Workshop): () => InvoiceItem[] {
+  const haveBrands = invoice.items.some(({ brand }) => brand);
   const rows = invoice.items.map((item) => {
     const row = make("label", "read-item");
     const tick = make("input");
@@ -34,6 +35,8 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency }: W
         currency(cents(item.price)),
         item.isDoubtful ? "⚠ zkontroluj cenu" : "",
         item.color ? "" : "⚠ chybí barva",
+        // A photo may have blurred it.
+        item.brand || !haveBrands ? "" : "⚠ chybí značka",
       ]),
     );
     return { item, row, tick };

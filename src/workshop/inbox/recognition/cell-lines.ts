@@ -33,14 +33,15 @@ interface Block {
   readonly lines: string[];
 }
 
-export function withWholeRows(lines: readonly string[]): string[] {
+/** `isTotal`: whether a line names a sum. */
+export function withWholeRows(lines: readonly string[], isTotal: (line: string) => boolean): string[] {
   const blocks = blocksOf(lines);
   const [first] = [AMOUNT, WHOLE_AMOUNT]
     .map((term) =>
       blocks.findIndex(({ isCells, lines: cells }) => isCells && cells.length > 1 && cells.some(has(term))),
     )
     .filter((block) => block >= 0);
-  if (first === undefined) return withLabelled(blocks);
+  if (first === undefined) return withLabelled(blocks, (line) => LABEL.test(line) || isTotal(line));
 
   // Whether pieces or a code stand before each name shows at the first one, where no other row ends.
   const isNamed = (blocks[first - 1]?.lines.length ?? 0) <= MOST_NAME_LINES;
@@ -65,10 +66,10 @@ export function withWholeRows(lines: readonly string[]): string[] {
   return [...rows, next].map(rowOf);
 }
 
-/** Where no cells follow each other, an amount may be what is left of a torn row. Only a colon tells what it belongs to. */
-const withLabelled = (blocks: readonly Block[]): string[] =>
+/** Where no cells follow each other, an amount may be what is left of a torn row. Only a label tells what it belongs to. */
+const withLabelled = (blocks: readonly Block[], isLabel: (line: string) => boolean): string[] =>
   blocks.flatMap(({ lines }, i) => {
-    const isLabelled = (cells: number) => blocks[cells]?.isCells && LABEL.test(blocks[cells - 1]?.lines.at(-1) ?? "");
+    const isLabelled = (cells: number) => blocks[cells]?.isCells && isLabel(blocks[cells - 1]?.lines.at(-1) ?? "");
     if (isLabelled(i)) return lines.slice(1);
     return isLabelled(i + 1) ? [...lines.slice(0, -1), `${lines.at(-1)} ${blocks[i + 1]?.lines[0]}`] : lines;
   });

@@ -30,6 +30,7 @@ export const linesOf = (text: string): string[] =>
         .split(/\r\n?|\n/)
         .map((line) => withoutTabs(line).replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
         .filter((line) => /[\p{L}\d]/u.test(line)),
+      isTotalLine,
     ),
   ).filter((line) => !isGarbageLine(line) && !CODE_LINE.test(line) && !CODE.test(line));
 

@@ -235,6 +235,11 @@ test.each([
     ["2 × PLA · Černá · SUNLU, 1000 g, 424.75 Kč", "1 × PETG · Bílá · Elegoo, 1000 g, 374.75 Kč"],
   ],
   [
+    "the total and its amount stand below each other",
+    "2× Sunlu PLA černá 1kg\n699 Kč\n1× Sunlu PETG bílá 1kg\n799 Kč\nCelkem\n2 197 Kč",
+    ["2 × PLA · Černá · SUNLU, 1000 g, 699 Kč", "1 × PETG · Bílá · SUNLU, 1000 g, 799 Kč"],
+  ],
+  [
     "tabs part pieces from amounts",
     "Sunlu PLA černá 1kg\t2\t798,00 Kč\nSunlu PETG bílá 1kg\t3\t897,00 Kč\nCelkem\t\t1 695,00 Kč",
     ["2 × PLA · Černá · SUNLU, 1000 g, 399 Kč", "3 × PETG · Bílá · SUNLU, 1000 g, 299 Kč"],
