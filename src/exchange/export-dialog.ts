@@ -95,6 +95,9 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
   const scope = select("export-scope");
   const buttons = ["export-slice", ...Object.keys(KINDS)].map(button);
 
+  /** What is said of parts that begin over nothing; undefined until they have been looked for. */
+  let inAir: readonly CheckRow[] | undefined;
+
   function open(): void {
     const project = getProject();
     if (!project) return;
@@ -109,16 +112,22 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
     void readModel();
   }
 
-  function check(inAir: readonly CheckRow[] = []): void {
+  function check(): void {
     const { count = 0, triangles, dimensions, errors, warnings } = editor.inspect(scope.value);
     byId("export-summary").textContent = `${count} těles · ${czechNumber(triangles, 0)} trojúhelníků`;
     byId("export-dimensions").textContent = `${dimensions.map((size) => size.toFixed(1)).join(" × ")} mm`;
     const rows: CheckRow[] = [
       ...errors.map((text) => ({ level: "bad", text }) as const),
-      ...inAir,
+      ...(inAir ?? []),
       ...warnings.map((text) => ({ level: "warn", text }) as const),
     ];
-    if (!rows.length) rows.push({ level: "ok", text: "Rozměry a definice těles jsou v pořádku." });
+    if (!rows.length) {
+      rows.push(
+        inAir
+          ? { level: "ok", text: "Rozměry a definice těles jsou v pořádku." }
+          : { level: "open", text: "Kontroluji, na čem díly stojí…" },
+      );
+    }
     byId("export-checks").replaceChildren(...rows.map((row) => checkRow(row, readModel)));
     showBedFit(dimensions);
     for (const control of buttons) control.disabled = errors.length > 0;
@@ -143,11 +152,16 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
 
   // The check itself says what is still being computed.
   const readModel = createModelReader(box, editor, {
-    meanwhile: check,
+    meanwhile() {
+      inAir = undefined;
+      check();
+    },
     async read(signal) {
       check();
-      const inAir = await findPartsInAir?.(scope.value, signal);
-      if (inAir?.length && !signal.aborted) check(inAir);
+      const found = (await findPartsInAir?.(scope.value, signal)) ?? [];
+      if (signal.aborted) return;
+      inAir = found;
+      check();
     },
   });
   define("exportModel", { run: open });

@@ -3,7 +3,8 @@ import { attemptNow } from "./attempt.ts";
 import { toast } from "./toast.ts";
 
 export interface CheckRow {
-  readonly level: "ok" | "warn" | "bad";
+  /** `open` isn't known yet. */
+  readonly level: "ok" | "warn" | "bad" | "open";
   readonly text: string;
   /** What puts it right. */
   readonly mend?: { readonly label: string; run(): void };
