@@ -54,7 +54,7 @@ function writtenQty(line: string): { readonly qty: number; readonly text: string
   return undefined;
 }
 
-const RETURNED = /(?:^|\s)[-−–]\s?[€$£]?\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)(?!\p{L}))/iu;
+const RETURNED = /(?:^|\s)[-−–][€$£]?\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)(?!\p{L}))/iu;
 /** Less than nothing: goods that went back, or a discount. */
 export const isReturnLine = (line: string): boolean => RETURNED.test(line);
 
