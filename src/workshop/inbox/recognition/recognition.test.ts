@@ -59,6 +59,7 @@ test.each([
   ["Filament ASA Devil Design 1 ks 689,00 Kč\nVruty M3 1 ks 75,00 Kč", "1 × ASA · Devil Design, 1000 g, 689 Kč"],
   ["eSUN eTPU-95A 1 kg\nSKU: ETPU-PLA-95A\n8594187712345\n2,000 ks 399,00 21 798,00", "2 × TPU · eSUN, 1000 g, 399 Kč"],
   ["PLA bílá 1 kg\nMnožství: 2\nCena za kus: 650,00 Kč", "2 × PLA · Bílá, 1000 g, 650 Kč"],
+  ["PLA bílá 1kg 2 ks 699,00 -100,00 1 298,00", "2 × PLA · Bílá, 1000 g, 649 Kč"],
   ["PLA bílá 1kg - 2 ks - 1398 Kč", "2 × PLA · Bílá, 1000 g, 699 Kč"],
   ["Držák cívky PLA 149 Kč", undefined],
   ["Tiskárna Creality + 1 kg PLA 6 990 Kč", undefined],

@@ -54,9 +54,12 @@ function writtenQty(line: string): { readonly qty: number; readonly text: string
   return undefined;
 }
 
-const RETURNED = /(?:^|\s)[-−–][€$£]?\d[\d\s.,]*(?:[.,]\d\d(?!\s*%)|\s*(?:ks|pcs|stk|kč|czk|€|eur)(?!\p{L}))/iu;
+const PIECES_BACK = /(?:^|\s)[-−–]\d{1,3}(?:[.,]0{1,3})?\s*(?:ks|pcs|stk|szt)(?!\p{L})/iu;
+/** The last amount of a line is its sum; one before it may be a discount. */
+const SUM_BACK =
+  /(?:^|\s)[-−–][€$£]?(?:\d{1,3}(?:[\s.]\d{3})+|\d+)(?:[.,]\d\d(?!\d|\s*%)|\s*(?:kč|czk|€|eur)(?!\p{L}))(?:\D|\d+\s*%)*$/iu;
 /** Less than nothing: goods that went back, or a discount. */
-export const isReturnLine = (line: string): boolean => RETURNED.test(line);
+export const isReturnLine = (line: string): boolean => PIECES_BACK.test(line) || SUM_BACK.test(line);
 
 export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const isReturn = isReturnLine(line);
