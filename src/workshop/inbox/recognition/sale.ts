@@ -139,9 +139,18 @@ function areRelated(values: readonly number[], qty: number, rates: readonly numb
   const factors = [1, VAT, ...rates.flatMap((rate) => [1 + rate / 100, 1 - rate / 100])];
   return values.some((value, i) => {
     const others = values.filter((_, j) => j !== i);
-    const isSum = others.some((first, j) => others.slice(j + 1).some((second) => isNear(value, first + second, 1)));
+    // The price without its discount, on each piece or on all.
+    const isDiscounted = others.some((one, j) =>
+      others.some((all, k) => k !== j && [one, one * qty].some((part) => isNear(value * qty, part + all, 1))),
+    );
     const isTaxed = others.some((other) => factors.some((by) => by !== 1 && isNear(value, other * by, 1)));
-    return isSum || isTaxed || others.some((other) => factors.some((by) => isNear(value, qty * other * by, 1)));
+    const isNetAndTax = others.some((net, j) => others.slice(j + 1).some((tax) => isNear(value, net + tax, 1)));
+    return (
+      isDiscounted ||
+      isNetAndTax ||
+      isTaxed ||
+      others.some((other) => factors.some((by) => isNear(value, qty * other * by, 1)))
+    );
   });
 }
 
