@@ -87,7 +87,7 @@ export function setupNumberFields(): void {
   function takenOver(event: Event): void {
     const { target, type } = event;
     if (!entry || entry.field !== target) return;
-    if (type === "change" && isNumberField(target) && target.validity.badInput && !target.form) refuse(event, target);
+    if (type === "change" && isNumberField(target) && target.validity.badInput) refuse(event, target);
     entry = undefined;
   }
 
@@ -98,6 +98,7 @@ export function setupNumberFields(): void {
     document.addEventListener(type, () => (hasRefused = false), { capture: true });
   }
   document.addEventListener("click", dropAfterRefusal, { capture: true });
+  document.addEventListener("submit", dropAfterRefusal, { capture: true });
   // Ahead of whatever the keys close or run.
   window.addEventListener("keydown", leaveByEscape, { capture: true });
   document.addEventListener("keydown", letGo);
@@ -125,7 +126,7 @@ let hasRefused = false;
 
 /**
  * What can't be read as a number never reaches whoever asks the field, who would take it for an empty one: the old value comes
- * back, with a word. A form refuses as a whole.
+ * back, with a word.
  */
 function refuse(event: Event, field: HTMLInputElement): void {
   event.stopImmediatePropagation();
@@ -134,9 +135,13 @@ function refuse(event: Event, field: HTMLInputElement): void {
   hasRefused = true;
 }
 
-/** A button that is pressed straight from such a field was meant for the new value, and must not act on the old one. */
-function dropAfterRefusal(event: MouseEvent): void {
-  if (!hasRefused || !(event.target instanceof Element && event.target.closest("button"))) return;
+/**
+ * A button that is pressed straight from such a field was meant for the new value, and must not act on the old one; nor must a
+ * form that Enter sends.
+ */
+function dropAfterRefusal(event: Event): void {
+  const isMeant = event.type === "submit" || (event.target as Element).closest("button:not([data-close-dialog])");
+  if (!hasRefused || !isMeant) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }

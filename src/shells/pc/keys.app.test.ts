@@ -88,6 +88,16 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await expect(width).toHaveValue("3");
   await keyboard.press("Escape");
 
+  // The same in a dialog, which does nothing with the old value either.
+  await page.getByRole("button", { name: "⠿ Rozmnožit do řady / kruhu" }).click();
+  const step = page.locator("#pattern-step");
+  await step.click();
+  await keyboard.type("80/2");
+  await keyboard.press("Enter");
+  await expect(step).toHaveValue("45");
+  await expect(page.locator("#pattern-dialog")).toBeVisible();
+  await keyboard.press("Escape");
+
   // A field at rest shows few decimals; whoever steps on from it loses none.
   await width.fill("62.25");
   await keyboard.press("Tab");
