@@ -70,7 +70,7 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
     void estimate(running.signal);
   }
 
-  function showChecks(inAir?: readonly CheckRow[]): void {
+  function showChecks(inAir: readonly CheckRow[] = [{ level: "open", text: "Kontroluji, na čem díly stojí…" }]): void {
     const { rows, printable } = modelChecks(editor.inspect(), overhangs(), loadActivePrinter(), inAir);
     list.replaceChildren(...rows.map((row) => checkRow(row, check)));
     for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
@@ -93,7 +93,7 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
     if (signal.aborted) return;
     const inAir = await airChecks(editor, "", "of the scene", signal);
     if (signal.aborted) return;
-    if (inAir.length) showChecks(inAir);
+    showChecks(inAir);
     // Its line comes last, so it has its room from the beginning.
     const place = stock?.any ? list.appendChild(document.createElement("li")) : undefined;
     function onProgress(share: number): void {
