@@ -53,16 +53,16 @@ export const isSame = (one: unknown, other: unknown): boolean =>
 /** A form that was saved leaves such a value where there was none: nobody has entered it. */
 const isNothing = (value: unknown) => value === undefined || value === null || value === "" || value === false;
 
-const isUntouched = (value: unknown, common: unknown): boolean =>
-  isSame(value, common) || (isNothing(value) && isNothing(common));
-
 /** Asks `join` only where both sides have changed the value, and differently. */
 const whereBoth =
   (join: Join): Join =>
   (sides, joining) => {
     const { common, later, earlier } = sides;
-    if (isSame(later, earlier) || isUntouched(earlier, common)) return later;
-    return isUntouched(later, common) ? earlier : join(sides, joining);
+    if (isSame(later, earlier) || isSame(earlier, common)) return later;
+    if (isSame(later, common)) return earlier;
+    const isEntered = [common, later, earlier].map((value) => !isNothing(value));
+    if (isEntered[0] || (isEntered[1] && isEntered[2])) return join(sides, joining);
+    return isEntered[2] ? earlier : later;
   };
 
 /** The same for what has parts: about prices, and what is in common by a guess only, the parts know better. */
