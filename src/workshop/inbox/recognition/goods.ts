@@ -9,7 +9,7 @@ const OTHER_GOODS = [
   "drzak drziak holder halter stojan rack vzorn vzork vzorek sampl muster nahradn spare replacement ersatz",
   "podloz susic susak susen dryer trocken trockn vlhkom hygrom kniha priruck book tiskarn tlaciar printer drucker",
   "sroub schraube cistic cisten cleaner cleaning reinig sacek sacky sacku vreck bags beutel",
-  "resin pryskyric zivic harz silikagel silica folie drybox polybox boxy granul pelet pellet stift",
+  "resin pryskyric zivic harz silikagel silica folie drybox polybox boxy granul pelet pellet stift zakazkov vytisk",
 ].flatMap((words) => words.split(" "));
 /** Too short to begin other words. */
 const SHORT = new Set("bag box like pen pero".split(" "));

@@ -334,6 +334,7 @@ test("whatever the columns of an invoice are, a spool is read right or marked", 
 });
 
 test.each([
+  "Zakázkový 3D tisk, PLA, 150 g 10 ks 89,00 890,00",
   "Sada trysek pro PETG 0,4 mm 1 ks 299 Kč",
   "Dry box na PLA filament 749 Kč",
   "Vakuové sáčky na filament PLA 10 ks 249 Kč",
