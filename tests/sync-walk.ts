@@ -23,7 +23,15 @@ interface Actor extends TrialDevice {
   readonly ahead: number;
 }
 
-const TROUBLES = ["syncs", "syncs", "loses a request", "loses an answer", "is overtaken", "is closed"] as const;
+const TROUBLES = [
+  "syncs",
+  "syncs",
+  "logs in again",
+  "loses a request",
+  "loses an answer",
+  "is overtaken",
+  "is closed",
+] as const;
 type Trouble = (typeof TROUBLES)[number];
 
 export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRestore: boolean): Promise<void> {
@@ -31,7 +39,8 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
   const actors = ["phone", "pc", "tablet"].map(
     (name, hour): Actor => ({ ...trialDevice(), name, ahead: (hour - 1) * 60 * MINUTE }),
   );
-  const material = await keyMaterial(await trialAccount(actors));
+  const key = await trialAccount(actors);
+  const material = await keyMaterial(key);
   const witness = createWitness(material);
   const { wire } = cloud;
   wire.accepted = witness.accepted;
@@ -69,6 +78,12 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
 
   async function sync(actor: Actor, trouble: Trouble = "syncs") {
     const before = await actor.on(readHolding);
+    if (trouble === "logs in again") {
+      // What was deleted and not yet sent would come again.
+      await sync(actor);
+      await actor.leave();
+      await on(actor, () => actor.comeBack(key));
+    }
     let pushes = random.below(2);
     const cut = (_: string, method: string) => {
       if (method === "POST" && pushes-- === 0) throw new TypeError("Failed to fetch");

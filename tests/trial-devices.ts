@@ -8,7 +8,7 @@ import { embedded } from "../server/cloud/trial-engines.ts";
 import { listen } from "../server/listen.ts";
 import { readSettings } from "../server/settings.ts";
 import { generateKey } from "../src/cloud/account/account-key.ts";
-import { storeAccount } from "../src/cloud/account/account-store.ts";
+import { forgetAccount, storeAccount } from "../src/cloud/account/account-store.ts";
 import { authToken } from "../src/cloud/account/key-material.ts";
 import { api } from "../src/cloud/server-request.ts";
 import { type SyncHooks, syncOnce } from "../src/cloud/sync/sync-pass.ts";
@@ -84,6 +84,9 @@ export interface TrialDevice {
   on<T>(act: () => Promise<T>): Promise<T>;
   sync(hooks?: SyncHooks, trial?: TrialPass): ReturnType<typeof syncOnce>;
   link(key: string): Promise<void>;
+  /** Logs out, and later in again. */
+  leave(): Promise<void>;
+  comeBack(key: string): Promise<void>;
 }
 
 /** Only one device acts at a time, but another one may act while this one waits for the server. */
@@ -119,6 +122,8 @@ export function trialDevice(): TrialDevice {
         return syncOnce({ ...work, merge }, hooks, signal);
       }),
     link: (key) => on(async () => storeAccount(key)),
+    leave: () => on(async () => forgetAccount()),
+    comeBack: (key) => on(async () => storeAccount(key, true)),
   };
 }
 

@@ -21,6 +21,8 @@ interface SyncState {
   /** Whether the person has been told. */
   isTold?: boolean;
   rev?: number;
+  /** The account was here before: what was in common when it left is still known, see `baseAfterAbsence`. */
+  isBack?: boolean | undefined;
 }
 
 /** The key of the linked account, or an empty text. */
@@ -34,9 +36,11 @@ export function storeUser(name: string): void {
   else removeSetting(USER_STORAGE);
 }
 
-/** Starts an account on this device with nothing in common with the server yet, so that the first pass merges all. */
-export function storeAccount(key: string): void {
+/** Starts an account on this device. Unless it was the last one here, nothing is in common with the server: the first pass merges all. */
+export function storeAccount(key: string, isBack = false): void {
   forgetProgress();
+  if (isBack) changeState({ isBack });
+  else removeSetting(BASE_STORAGE);
   writeSetting(VERSION_STORAGE, SYNC_VERSION);
   writeSetting(KEY_STORAGE, key);
   if (getSyncKey() !== key) {
@@ -44,6 +48,7 @@ export function storeAccount(key: string): void {
   }
 }
 
+/** What was in common with it stays known, as its records stay. */
 export function forgetAccount(): void {
   for (const entry of [KEY_STORAGE, VERSION_STORAGE, USER_STORAGE]) removeSetting(entry);
   forgetProgress();
@@ -54,7 +59,6 @@ let unwritten: SyncState | undefined;
 
 function forgetProgress(): void {
   unwritten = undefined;
-  removeSetting(BASE_STORAGE);
   removeSetting(STATE_STORAGE);
 }
 

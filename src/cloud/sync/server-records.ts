@@ -37,20 +37,10 @@ export async function fetchChanges(
   const { rev, newest = rev, hashes, sent } = base;
   const ask = (since: number, question = "") =>
     api(`/records?since=${since}${question}`, { token: material.token, timeout: TRANSFER_MS });
-  const isRestored = ({ status, data }: Awaited<ReturnType<typeof ask>>) => status === 401 && data.restored === true;
-  if (newest > rev && isRestored(await ask(newest))) return undefined;
-  const answer = await ask(rev, sent ? `&batch=${sent.id}` : "");
-  const { status, data } = answer;
-  if (isRestored(answer)) return undefined;
-  if (status === 401) {
-    throw new Refusal("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.", {
-      reason: "unknown-account",
-    });
-  }
-  if (status === 404) throw new Refusal(OUTDATED_SERVER, STANDS_STILL);
-  if (status !== 200 || typeof data.changes !== "object" || !data.changes) {
-    throw refusal(answer, `Server vrátil chybu ${status}.`);
-  }
+  // An older revision may be known where the newest isn't: then all that is missing would read as deleted.
+  if (newest > rev && !listed(await ask(newest))) return undefined;
+  const data = listed(await ask(rev, sent ? `&batch=${sent.id}` : ""));
+  if (!data) return undefined;
 
   const names = new Map<string, RecordKey>();
   for (const key of new Set([...local, ...hashes.keys()])) names.set(await recordId(material, key), key);
@@ -71,6 +61,22 @@ export async function fetchChanges(
   // A listing of all that the server has names no deletions.
   if (data.full === true) for (const key of hashes.keys()) if (!changes.has(key)) changes.set(key, undefined);
   return { rev: Number(data.rev ?? 0), changes, times, hasArrived: data.arrived === true };
+}
+
+/** What the server has answered; undefined when it was restored. */
+function listed(answer: Awaited<ReturnType<typeof api>>) {
+  const { status, data } = answer;
+  if (status === 401 && data.restored === true) return undefined;
+  if (status === 401) {
+    throw new Refusal("Synchronizační klíč na serveru neexistuje. Zkontroluj ho, nebo propoj zařízení znovu.", {
+      reason: "unknown-account",
+    });
+  }
+  if (status === 404) throw new Refusal(OUTDATED_SERVER, STANDS_STILL);
+  if (status !== 200 || typeof data.changes !== "object" || !data.changes) {
+    throw refusal(answer, `Server vrátil chybu ${status}.`);
+  }
+  return data;
 }
 
 export interface Batch extends SentBatch {

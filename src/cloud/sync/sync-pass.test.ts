@@ -2,6 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { deleteDB } from "idb";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { hashOf } from "../../../server/cloud/account.ts";
 import { backUp } from "../../../server/cloud/trial-backup.ts";
 import {
   startTrialCloud,
@@ -163,6 +164,31 @@ test("what two devices add to one model is there on both, however often each has
   await change(phone, renamed("z telefonu"));
   expect(await meet()).toMatchObject([{ key: `p:${id}`, path: ["document", "bodies", "z telefonu", "name"] }]);
   expect((await model(pc))?.bodies[3]?.name).toBe("z telefonu");
+});
+
+test("logged out for a time: what was deleted elsewhere is gone, and what was cleared away here is still there for all", async () => {
+  const key = await trialAccount([phone, pc]);
+  for (const id of ["a", "b", "c"]) await put(pc, project(id, id, 1));
+  for (const device of [pc, phone]) await device.sync();
+  const remove = (device: TrialDevice, id: string) => device.on(() => applyLocal([{ key: `p:${id}` }]));
+  const there = async (device: TrialDevice) => Object.keys(await device.on(collectLocal));
+
+  await phone.leave();
+  await remove(phone, "b");
+  await remove(pc, "a");
+  await pc.sync();
+  await phone.comeBack(key);
+  for (const device of [phone, pc]) await device.sync();
+  for (const device of [phone, pc]) expect(await there(device)).toEqual(["p:b", "p:c"]);
+
+  await phone.leave();
+  // An account that was deleted and made anew has nothing yet, and takes nothing away.
+  const { token } = await keyMaterial(key);
+  await cloud.database.query("DELETE FROM zelvorn.accounts WHERE token_hash = $1", [hashOf(token)]);
+  await api("/link", { method: "POST", json: { token } });
+  await phone.comeBack(key);
+  await phone.sync();
+  expect(await there(phone)).toEqual(["p:b", "p:c"]);
 });
 
 test("the work that lost a merge outlives any number of further saves among the saved versions", async () => {

@@ -3,7 +3,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { readSettingTexts, readSettingTimes, writeSettingRecords } from "../../core/store/shared-settings.ts";
-import { changeState, getSyncKey, readBase, writeBase } from "../account/account-store.ts";
+import { changeState, getSyncKey, readBase, syncState, writeBase } from "../account/account-store.ts";
 import type { Merged, Pushed, SyncWork } from "./sync-work.ts";
 
 export interface SyncHooks {
@@ -52,7 +52,8 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     mayGoOn();
     const settings = readSettingTexts();
     const { untouched = new Map() } = hooks;
-    await work.look({ key, base: readBase(), settings, times: readSettingTimes(), untouched });
+    const { isBack = false } = syncState();
+    await work.look({ key, base: readBase(), isBack, settings, times: readSettingTimes(), untouched });
 
     mayGoOn();
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);
@@ -60,6 +61,7 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     const taken = writeSettingRecords(merged.settings, settings);
     const hasAll = taken.length === merged.settings.length;
     const isRemembered = writeBase(hasAll ? merged.base : merged.baseWithoutSettings);
+    if (isBack) changeState({ isBack: !isRemembered });
     const written = [...merged.written, ...taken];
     for (const { key } of merged.joined) joined.add(key);
     if (merged.joined.length || merged.disputes.length) hooks.tellMerge?.(merged);

@@ -29,6 +29,7 @@ import { foreignPrices, joinRecords, type Meeting, type NamedRecord, type Record
 import { type Merge, mergeChanges } from "./merge.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
 import {
+  baseAfterAbsence,
   baseText,
   caughtUp,
   emptyBase,
@@ -43,6 +44,8 @@ interface DeviceState {
   key: string;
   /** The stored merge base, as text. */
   base: string | null;
+  /** Whether it is from before the account was logged out here. */
+  isBack?: boolean;
   settings: SettingTexts;
   /** When the settings were changed. */
   times: SettingTimes;
@@ -129,7 +132,13 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       }
       const kept = await currentBase(device.base);
       let base = parsedBase(kept.base, await readMadeAt());
-      let remote = await fetchChanges(material, base, local.keys());
+      if (device.isBack) base = baseAfterAbsence(base, local);
+      let remote = await fetchChanges(material, base, local.keys()).catch((error: unknown) => {
+        const isNewAccount = device.isBack && error instanceof Refusal && error.reason === "unknown-account";
+        if (!isNewAccount) throw error;
+        base = emptyBase(base.madeAt);
+        return fetchChanges(material, base, local.keys());
+      });
       if (!remote) {
         remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys()));
         base = await restoredBase(base, remote.changes);

@@ -113,8 +113,9 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   async function link(key: string, user: string, fresh = false): Promise<void> {
     endPass();
     const owner = await ownerOf(key, user);
+    const isBack = lastOwner()?.account === owner.account;
     const changed = await handOver(owner);
-    storeAccount(key);
+    storeAccount(key, isBack);
     storeUser(user);
     rememberOwner(owner);
     if (changed.length) await hooks.ownerChanged?.(changed);
