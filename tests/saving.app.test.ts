@@ -59,10 +59,12 @@ test("a window takes over what another one has stored, and keeps its own edits u
     await hasBodies(page, count);
   }
   await other.close();
+  // The way back leads over one's own steps, and not over those of the other window.
+  await add(page);
+  await hasBodies(page, 3);
   await page.keyboard.press("Control+z");
-  await hasBodies(page, 1);
-  await page.keyboard.press("Control+y");
   await hasBodies(page, 2);
+  await expect(page.locator("#undo")).toBeDisabled();
   await saved(page);
 
   await changeSilently(page, "save");
