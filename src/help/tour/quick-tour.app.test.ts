@@ -39,7 +39,8 @@ test("the video plays by itself until somebody has seen enough of it", async ({ 
 
   await startAgain(page);
   await page.getByRole("button", { name: "Jdu tvořit!" }).click();
-  await expect(tour(page)).toBeHidden();
+  // Remembered a moment after the dialog is gone.
+  await expect.poll(() => page.evaluate(() => Object.values(localStorage).includes("done"))).toBe(true);
   await page.clock.install();
   await startAgain(page);
   await page.clock.runFor(1000);
