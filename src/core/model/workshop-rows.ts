@@ -131,7 +131,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     slicerFile: "text",
     settings: { layerHeight: "number", infill: "number", walls: "number" },
     validDays: "number",
-    documents: [{ number: "text", deposit: "number" }],
+    documents: [{ number: "text", deposit: "number", paid: "number" }],
     finished: "flag",
     actualHours: "number",
   },
