@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSeveralNumbers, plainNumber } from "./typed-number.ts";
+import { isSeveralNumbers, plainNumber, unitAfter } from "./typed-number.ts";
 
 test.each([
   [",", "."],
@@ -20,4 +20,15 @@ test.each([
   ["80", "20 mm", "Ø 8", "1 000,5", "1 234 567", "1.5e3", "-3", "120 Kč"],
 ])("signs between digits make several numbers", (...texts) => {
   expect(texts.map((text) => isSeveralNumbers(plainNumber(text)))).toEqual(texts.map(() => texts[0] === "80/2"));
+});
+
+test.each([
+  ["2 cm", "cm"],
+  ["20,5 mm", "mm"],
+  ["5 euro", "euro"],
+  ["1.5e-3", ""],
+  ["2e", ""],
+  ["Ø 8", ""],
+])("behind %j stands %j", (typed, unit) => {
+  expect(unitAfter(plainNumber(typed))).toBe(unit);
 });

@@ -20,3 +20,9 @@ const SEVERAL = /\d[^\d.eE+-]+\.?\d|^[*/×÷]/;
 
 /** Whether a browser that drops every foreign sign would make another number of this: "80/2" would be 802. */
 export const isSeveralNumbers = (plain: string): boolean => SEVERAL.test(plain);
+
+/** The word behind the number, such as "cm"; an exponent is part of the number. */
+export function unitAfter(plain: string): string {
+  const [word = ""] = /(?<=\d\.?)[^\d.,:;+*/×÷-]+$/.exec(plain) ?? [];
+  return /^e$/i.test(word) ? "" : word;
+}

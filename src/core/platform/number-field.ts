@@ -3,50 +3,75 @@
  * leaving the field takes it over, or Escape gives it up; the model's own undo begins where the entry ends.
  */
 import { czechNumber } from "../model/numbers.ts";
-import { isSeveralNumbers, plainNumber } from "../model/typed-number.ts";
+import { isSeveralNumbers, plainNumber, unitAfter } from "../model/typed-number.ts";
 import { isPcEditor } from "./pc-layout.ts";
 import { toast } from "./toast.ts";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
+/** What one field remembers. */
+interface FieldState {
+  /** What `showValue` wrote last. */
+  shown?: string;
+  /** What is being typed. */
+  entry?: Entry | undefined;
+  /** It shows a whole value that nobody has clicked into nor typed over yet. */
+  isFresh?: boolean;
+}
+
 interface Entry {
-  readonly field: TextField;
   /** What the field showed before. */
   readonly before: string;
   /** A number as it was typed, with the signs that the browser leaves out; unknown after a correction. */
   typed?: string | undefined;
 }
 
-/** What is being typed. */
-let entry: Entry | undefined;
+const states = new WeakMap<EventTarget, FieldState>();
+
+function stateOf(field: EventTarget): FieldState {
+  const state = states.get(field) ?? {};
+  states.set(field, state);
+  return state;
+}
+
+const isTextField = (target: unknown): target is TextField =>
+  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
 const isNumberField = (target: unknown): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.type === "number";
 
+/** Numbers with a unit or a formula stand in text fields. */
+const isOfNumbers = (target: unknown): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && target.matches("[type=number], [inputmode=decimal]");
+
 /** Whether something stands in the field that nobody has taken over yet. */
-export const hasEntry = (target: EventTarget | null): boolean =>
-  !!entry && entry.field === target && (entry.field.value !== entry.before || entry.field.validity.badInput);
+export function hasEntry(target: EventTarget | null): boolean {
+  const entry = isTextField(target) && states.get(target)?.entry;
+  return !!entry && (target.value !== entry.before || target.validity.badInput);
+}
 
 /** Takes over what is being typed, since the hand goes on to something that takes no focus by itself. */
 export function finishEntry(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
-const shown = new WeakMap<HTMLInputElement, string>();
-
 /**
  * Writes a value into a field only when it is another one than last time, so that a redraw never takes away half a word.
  * After an action of its own the field shows the value again `anyway`.
  */
 export function showValue(field: HTMLInputElement, value: string, anyway = false): void {
-  if (shown.get(field) === value && !anyway) return;
-  shown.set(field, value);
+  const state = stateOf(field);
+  if (state.shown === value && !anyway) return;
+  state.shown = value;
+  state.entry = undefined;
   field.value = value;
-  if (entry?.field === field) entry = undefined;
-  // Whoever types on means another value, not more digits.
-  if (document.activeElement !== field) return;
+  if (document.activeElement === field) markWhole(field);
+}
+
+/** Whoever types on means another value, not more digits. */
+function markWhole(field: HTMLInputElement): void {
   field.select();
-  reached = field;
+  stateOf(field).isFresh = true;
 }
 
 /** What a field takes, with the name and the limits that it has on the page; for refusals of a tool's own. */
@@ -62,114 +87,149 @@ export function wantedIn(field: HTMLInputElement): string {
 
 export function setupNumberFields(): void {
   const ownSign = ownDecimalSign();
+  document.addEventListener("focusin", ({ target }) => {
+    if (isTextField(target)) followVisit(target, ownSign);
+  });
+  const unmark = ({ target, shiftKey }: PointerEvent) => {
+    // A press on digits that are still marked would be about to drag them away, and not to draw over some.
+    if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
+  };
+  document.addEventListener("pointerdown", unmark, { capture: true });
+}
 
-  function beforeInput(event: InputEvent): void {
-    const { target, inputType, data } = event;
-    if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return;
-    if (inputType.startsWith("history") && isNumberField(target)) {
-      // The browser would go back digit by digit, and into fields that were left long ago.
-      event.preventDefault();
-      if (hasEntry(target)) giveUp(target);
-      return;
-    }
-    if (entry?.field !== target) entry = { field: target, before: target.value };
-    if (!isNumberField(target)) return;
-    if (!data) {
-      entry.typed = undefined;
-      return;
-    }
-    const text = typedText(entry, plainNumber(data)).replace(".", ownSign);
-    if (text === data) return;
+/** Listens from the moment the field gets the focus until it loses it. */
+function followVisit(field: TextField, ownSign: string): void {
+  const state = stateOf(field);
+  state.isFresh = true;
+  const visit = new AbortController();
+  const { signal } = visit;
+  // Ahead of whoever takes the value, and of whatever the keys close or run.
+  const early = { capture: true, signal };
+
+  const end = () => {
+    state.entry = undefined;
+    visit.abort();
+  };
+  field.addEventListener("focusout", end, { signal });
+  field.addEventListener("input", () => (state.isFresh = false), early);
+  document.addEventListener("keydown", letGo, { signal });
+  if (field instanceof HTMLInputElement) {
+    window.addEventListener("keydown", (event) => event.target === field && leaveByEscape(event, field), early);
+    if (isOfNumbers(field)) markOnFirstClick(field, signal);
+  }
+  if (!isNumberField(field)) {
+    field.addEventListener("beforeinput", () => (state.entry ??= { before: field.value }), early);
+    field.addEventListener("change", () => (state.entry = undefined), early);
+    return;
+  }
+  field.addEventListener("beforeinput", (event) => typeNumber(event, field, ownSign), early);
+  field.addEventListener("change", (event) => takeNumber(event, field), early);
+  field.addEventListener("wheel", () => leaveToPage(field), { passive: true, signal });
+}
+
+function typeNumber(event: InputEvent, field: HTMLInputElement, ownSign: string): void {
+  const { inputType, data } = event;
+  if (inputType.startsWith("history")) {
+    // The browser would go back digit by digit, and into fields that were left long ago.
     event.preventDefault();
-    document.execCommand("insertText", false, text);
+    if (hasEntry(field)) giveUp(field);
+    return;
   }
-
-  function takenOver(event: Event): void {
-    const { target, type } = event;
-    if (!entry || entry.field !== target) return;
-    if (type === "change" && isNumberField(target) && target.validity.badInput) refuse(event, target);
-    entry = undefined;
+  const state = stateOf(field);
+  state.entry ??= { before: field.value };
+  if (!data) {
+    state.entry.typed = undefined;
+    return;
   }
-
-  document.addEventListener("beforeinput", beforeInput, { capture: true });
-  document.addEventListener("change", takenOver, { capture: true });
-  document.addEventListener("focusout", takenOver);
-  for (const type of ["pointerdown", "keydown"]) {
-    document.addEventListener(type, () => (hasRefused = false), { capture: true });
-  }
-  document.addEventListener("click", dropAfterRefusal, { capture: true });
-  document.addEventListener("submit", dropAfterRefusal, { capture: true });
-  // Ahead of whatever the keys close or run.
-  window.addEventListener("keydown", leaveByEscape, { capture: true });
-  document.addEventListener("keydown", letGo);
-  document.addEventListener("wheel", leaveToPage, { capture: true, passive: true });
-  selectOnFirstClick();
+  const text = typedText(field, state.entry, plainNumber(data)).replace(".", ownSign);
+  if (text === data) return;
+  event.preventDefault();
+  document.execCommand("insertText", false, text);
 }
 
 /** A field that nobody can read as a number; two of these signs never are one. */
 const UNREADABLE = "--";
 
 /**
- * What comes into the field for this. Where the browser would leave out a sign and join the digits on both sides of it, the
- * field becomes unreadable, and so is refused like every other text that is no number.
+ * What comes into the field for this. Where the browser would leave out what makes another number of it, the field becomes
+ * unreadable, and so is refused like every other text that is no number.
  */
-function typedText(typing: Entry, text: string): string {
-  const before = String(getSelection()) ? "" : (typing.typed ?? typing.field.value);
-  typing.typed = before + text;
-  if (isSeveralNumbers(before) || !isSeveralNumbers(typing.typed)) return text;
-  toast("Napiš jedno číslo, pole samo nepočítá.");
+function typedText(field: HTMLInputElement, entry: Entry, text: string): string {
+  const before = String(getSelection()) ? "" : (entry.typed ?? field.value);
+  entry.typed = before + text;
+  const refusal = refusalOf(field, entry.typed);
+  if (!refusal || refusalOf(field, before)) return text;
+  toast(refusal);
   return `${UNREADABLE}${text}`;
 }
 
-/** Whether the press that goes on has left a field that could not be read. */
-let hasRefused = false;
+function refusalOf(field: HTMLInputElement, typed: string): string | undefined {
+  if (isSeveralNumbers(typed)) return "Napiš jedno číslo, pole samo nepočítá.";
+  return isOwnUnit(field, unitAfter(typed)) ? undefined : wantedIn(field);
+}
+
+/** Whether the field is labelled with this unit, which may be half typed: "20 mm" is 20 there, and "2 cm" isn't 2. */
+function isOwnUnit(field: HTMLInputElement, unit: string): boolean {
+  if (!unit) return true;
+  const heading = field.closest(".block")?.querySelector(".section-label");
+  const words = [...(field.labels ?? []), heading].flatMap((label) => label?.textContent?.split(/[\s()]+/) ?? []);
+  return words.some((word) => word.startsWith(unit));
+}
 
 /**
  * What can't be read as a number never reaches whoever asks the field, who would take it for an empty one: the old value comes
  * back, with a word.
  */
-function refuse(event: Event, field: HTMLInputElement): void {
-  event.stopImmediatePropagation();
-  restore(field);
-  toast(wantedIn(field));
-  hasRefused = true;
+function takeNumber(event: Event, field: HTMLInputElement): void {
+  if (field.validity.badInput) {
+    event.stopImmediatePropagation();
+    restore(field);
+    toast(wantedIn(field));
+    dropRestOfPress();
+  }
+  stateOf(field).entry = undefined;
 }
 
 /**
- * A button that is pressed straight from such a field was meant for the new value, and must not act on the old one; nor must a
- * form that Enter sends.
+ * A button that is pressed straight from a refused field was meant for the new value, and must not act on the old one; nor must
+ * a form that Enter sends. The next press is another one.
  */
-function dropAfterRefusal(event: Event): void {
-  const isMeant = event.type === "submit" || (event.target as Element).closest("button:not([data-close-dialog])");
-  if (!hasRefused || !isMeant) return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
+function dropRestOfPress(): void {
+  const press = new AbortController();
+  const options = { capture: true, signal: press.signal };
+  function drop(event: Event): void {
+    const isMeant = event.type === "submit" || (event.target as Element).closest("button:not([data-close-dialog])");
+    if (!isMeant) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+  for (const type of ["click", "submit"]) document.addEventListener(type, drop, options);
+  for (const type of ["pointerdown", "keydown"]) document.addEventListener(type, () => press.abort(), options);
 }
 
 function restore(field: HTMLInputElement): void {
-  field.value = entry?.before ?? "";
-  entry = undefined;
+  const state = stateOf(field);
+  field.value = state.entry?.before ?? "";
+  state.entry = undefined;
   field.dispatchEvent(new Event("input", { bubbles: true }));
 }
 
 /** Shows the old value again, ready for another one. */
 function giveUp(field: HTMLInputElement): void {
   restore(field);
-  field.select();
-  reached = field;
+  markWhole(field);
 }
 
 /** Escape gives up a number that is being typed, and only the next one closes what it stands in. */
-function leaveByEscape(event: KeyboardEvent): void {
-  const { key, target } = event;
-  if (key !== "Escape" || !(target instanceof HTMLInputElement) || !hasEntry(target)) return;
+function leaveByEscape(event: KeyboardEvent, field: HTMLInputElement): void {
+  if (event.key !== "Escape" || !hasEntry(field)) return;
   // In a form the words go with the whole form, and a little one over a drawing is an entry as a whole.
-  if (target.type !== "number" && (target.type !== "text" || target.form)) return;
-  if (target.closest("[data-entry]")) return;
-  giveUp(target);
+  if (field.type !== "number" && (field.type !== "text" || field.form)) return;
+  if (field.closest("[data-entry]")) return;
+  giveUp(field);
   event.preventDefault();
   event.stopImmediatePropagation();
-  if (!target.closest("dialog")) target.blur();
+  if (!field.closest("dialog")) field.blur();
 }
 
 /** Enter takes over what was typed, and a key that the field has no use for belongs to the workspace again. */
@@ -179,52 +239,36 @@ function letGo({ key, target, defaultPrevented }: KeyboardEvent): void {
 }
 
 /** The wheel scrolls: a field that can't be written to for a moment keeps its number. */
-function leaveToPage({ target }: WheelEvent): void {
-  if (!isNumberField(target) || target !== document.activeElement || target.readOnly) return;
-  target.readOnly = true;
+function leaveToPage(field: HTMLInputElement): void {
+  if (field.readOnly) return;
+  field.readOnly = true;
   setTimeout(() => {
-    target.readOnly = false;
+    field.readOnly = false;
   });
 }
-
-/** The field that shows a whole value which nobody has clicked into nor typed over yet. */
-let reached: EventTarget | null = null;
 
 /**
  * The first click into a field of numbers selects its value, also when a dialog or Tab has led there before; the next one
  * sets the cursor.
  */
-function selectOnFirstClick(): void {
-  const isOfNumbers = (target: EventTarget | null): target is HTMLInputElement =>
-    target instanceof HTMLInputElement && target.matches("[type=number], [inputmode=decimal]");
-  let clicked: HTMLInputElement | undefined;
-  function markClicked() {
+function markOnFirstClick(field: HTMLInputElement, signal: AbortSignal): void {
+  const state = stateOf(field);
+  let isClicked = false;
+  function mark() {
     // What is marked by now, somebody has drawn over, and means that.
-    if (clicked && clicked === document.activeElement && !String(getSelection())) clicked.select();
-    clicked = undefined;
+    if (isClicked && !signal.aborted && !String(getSelection())) field.select();
+    isClicked = false;
   }
-  const pressed = ({ target, shiftKey }: PointerEvent) => {
-    // A press on digits that are still marked would be about to drag them away, and not to draw over some.
-    if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
-  };
-  document.addEventListener("pointerdown", pressed, { capture: true });
-  document.addEventListener("focusin", ({ target }) => {
-    reached = target;
-  });
-  document.addEventListener("input", ({ target }) => {
-    if (target === reached) reached = null;
-  });
-  document.addEventListener("click", ({ target }) => {
-    // The click that opens a dialog comes by here when the dialog's field has the focus already.
-    if (target !== reached) return;
-    reached = null;
-    if (!isOfNumbers(target)) return;
+  function click() {
+    if (!state.isFresh) return;
+    state.isFresh = false;
     // Browsers drop an old mark only once the click is over.
-    clicked = target;
-    setTimeout(markClicked);
-  });
+    isClicked = true;
+    setTimeout(mark);
+  }
+  field.addEventListener("click", click, { signal });
   // A quick hand types before that.
-  document.addEventListener("keydown", markClicked, { capture: true });
+  field.addEventListener("keydown", mark, { capture: true, signal });
 }
 
 /** Browsers take the decimal sign of their own language alone, and drop the other one without a word. */

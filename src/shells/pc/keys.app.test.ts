@@ -84,6 +84,17 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await expect(width).toHaveValue("40");
   await width.selectText();
   await width.click();
+  await keyboard.type("2 cm");
+  await keyboard.press("Enter");
+  await expect(width).toHaveValue("40");
+  await width.selectText();
+  await width.click();
+  await keyboard.type("45 mm");
+  await keyboard.press("Enter");
+  await expect(sizes).toContainText("45 × 40 × 40 mm");
+  await keyboard.press("Control+z");
+  await width.selectText();
+  await width.click();
   await keyboard.type("3");
   await expect(width).toHaveValue("3");
   await keyboard.press("Escape");
