@@ -117,7 +117,6 @@ function createRow(does: { press(shift: boolean): void; toggle(flag: "hidden" | 
       [shown, mark] = [body, nextMark];
       const selected = mark === true || mark === "ticked";
       element.classList.toggle("is-hidden", !!body.hidden);
-      element.classList.toggle("is-locked", !!body.locked);
       main.classList.toggle("active", selected);
       main.ariaPressed = String(selected);
       tick.textContent = typeof mark === "boolean" ? "" : selected ? "☑" : "☐";

@@ -10,7 +10,6 @@ export function setupProjectMenu(panels: Panels): void {
   });
   menu.addEventListener("toggle", ({ newState }) => {
     const isOpen = newState === "open";
-    document.body.classList.toggle("mobile-nav-open", isOpen);
     byId("mobile-menu").ariaExpanded = String(isOpen);
     if (isOpen) panels.close("sheet");
   });

@@ -187,7 +187,6 @@ export function setupPhotoAuto(desk: PhotoDesk, stage: PhotoStage, tracing: Pick
     },
     refresh() {
       document.body.classList.toggle("photo-auto-active", active);
-      document.body.classList.toggle("photo-auto-busy", busy);
       byId("photo-auto-panel").hidden = !active;
       // Nothing leads away from an open proposal but taking it or leaving it.
       byId("photo-head").inert = byId("photo-steps").inert = active;

@@ -80,7 +80,6 @@ export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: s
 
   function openPanel(open: boolean) {
     panel.hidden = !open;
-    document.body.classList.toggle("photo-outline-tools-open", open);
     button("photo-outline-open").setAttribute("aria-expanded", String(open));
   }
 
