@@ -6,6 +6,8 @@ const CLASSES = {
   design: "workspace-editor",
   /** The dialog that rounds or bevels edges, which stands beside the model. */
   edgeTask: "edge-task-open",
+  /** A lesson that says what to do next. */
+  lesson: "lesson-running",
 };
 type Place = keyof typeof CLASSES;
 

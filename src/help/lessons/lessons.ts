@@ -3,7 +3,7 @@ import "./lessons.css";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
-import { isInSight } from "../../core/platform/in-sight.ts";
+import { isInSight, setInSight } from "../../core/platform/in-sight.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
@@ -71,6 +71,7 @@ export function setupLessons(host: LessonsHost): void {
 
   function render(): void {
     panel.hidden = !running;
+    setInSight("lesson", Boolean(running));
     if (!running) return;
     follow();
     showStep(running, step);

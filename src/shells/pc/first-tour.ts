@@ -2,6 +2,7 @@
 import "./first-tour.css";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId } from "../../core/platform/elements.ts";
+import { isInSight } from "../../core/platform/in-sight.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import { closeFloating } from "./floating-panels.ts";
@@ -38,6 +39,9 @@ const TOUR: readonly { readonly target: string; readonly title: string; readonly
 const SEEN = "trelmo-pc-tour";
 const OFFER_MS = 900;
 
+/** Only one of them speaks at a time. */
+const hasRoom = () => isPcEditor() && !isInSight("lesson");
+
 export function setupFirstTour(): void {
   const card = byId("pc-tour");
   let wasOffered = false;
@@ -71,9 +75,9 @@ export function setupFirstTour(): void {
     writeSetting(SEEN, "1");
   }
 
-  /** Leaving the workspace ends the tour unseen; it is offered once in each run of the app. */
+  /** Leaving the workspace ends the tour unseen, and so does a lesson; it is offered once in each run of the app. */
   function follow(): void {
-    if (!isPcEditor()) {
+    if (!hasRoom()) {
       if (!card.hidden) end();
       return;
     }
@@ -81,7 +85,7 @@ export function setupFirstTour(): void {
     wasOffered = true;
     // Where nothing can be remembered, the tour would come back every time.
     if (readSetting(SEEN) === "1" || !writeSetting(SEEN, "0")) return;
-    setTimeout(() => isPcEditor() && card.hidden && show(0), OFFER_MS);
+    setTimeout(() => hasRoom() && card.hidden && show(0), OFFER_MS);
   }
 
   button("pc-tour-skip").onclick = finish;

@@ -47,7 +47,8 @@ export function setupMeasuring(desk: PhotoDesk, stage: PhotoStage, toast: (text:
     stage.resetView();
     active = true;
     desk.show({ calibration: NOT_MEASURED });
-    byId("photo-calibration-controls").scrollIntoView({ block: "nearest" });
+    // What to do first stands above the number that comes after it.
+    byId("photo-scale-status").scrollIntoView();
   };
   button("photo-calibration-apply").onclick = () => attemptNow(apply, toast);
   known.addEventListener("keydown", ({ key }) => {
