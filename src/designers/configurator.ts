@@ -39,7 +39,7 @@ interface Prepared {
 const TYPING_PAUSE = 80;
 const HAND_OFFS = ["design-stl", "design-3mf", "design-share", "design-quote", "drawer-pack"];
 
-export function setupBoxTemplate(host: ConfiguratorHost): void {
+export function setupConfigurator(host: ConfiguratorHost): void {
   const { startMeshCsgWorker, createCADClient, export3MF, onQuote, trackEvent } = host;
   const configurator = dialog("box-template");
   const fields = byId("design-fields", HTMLFieldSetElement);

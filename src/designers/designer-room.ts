@@ -1,4 +1,4 @@
-import { type ConfiguratorHost, setupBoxTemplate } from "./configurator.ts";
+import { type ConfiguratorHost, setupConfigurator } from "./configurator.ts";
 import { type LocalShelfHost, setupLocalShelf } from "./local-shelf.ts";
 import { type QrLabelHost, setupQrLabel } from "./qr/qr-label.ts";
 import { setupToleranceTest, type ToleranceTestHost } from "./tolerance/tolerance-test.ts";
@@ -6,7 +6,7 @@ import { setupToleranceTest, type ToleranceTestHost } from "./tolerance/toleranc
 export type DesignerRoomHost = ConfiguratorHost & QrLabelHost & ToleranceTestHost & LocalShelfHost;
 
 export function setupDesignerRoom(host: DesignerRoomHost) {
-  setupBoxTemplate(host);
+  setupConfigurator(host);
   setupQrLabel(host);
   setupLocalShelf(host);
   return { openClearanceTest: setupToleranceTest(host) };

@@ -1,3 +1,4 @@
+import { clamped } from "../core/model/numbers.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { RecipeNode } from "../core/model/types.ts";
 import { type DesignPart, defineDesign, neededUnlessNo, type ValuesOf, YES_NO } from "./design-template.ts";
@@ -76,18 +77,16 @@ function star(shape: Shape, size: number, height: number): RecipeNode {
 }
 
 function rim(pot: Outline, height: number, wall: number): RecipeNode {
-  const out = within(wall, 2, 5);
-  return corbelled(widened(pot, out), height - within(0.12 * height, 6, 14), out, height);
+  const out = clamped(wall, 2, 5);
+  return corbelled(widened(pot, out), height - clamped(0.12 * height, 6, 14), out, height);
 }
 
 /** A tray of the pot's outline, as thick at the bottom as at its wall; it lies beside the pot. */
 function saucer({ shape, diameter, height, wall }: Planter): DesignPart {
-  const thickness = within(wall, 2.4, 4);
-  const tall = within(Math.round(0.14 * height), 12, 20);
+  const thickness = clamped(wall, 2.4, 4);
+  const tall = clamped(Math.round(0.14 * height), 12, 20);
   const size = diameter + Math.max(12, 4 * thickness);
   const tray = { shape, size };
   const root = cut(standing(tray, 0, tall), standing(widened(tray, -thickness), thickness, thickness + tall));
   return { name: "Podmiska", root, color: "#8f5841", x: diameter / 2 + size / 2 + 12 };
 }
-
-const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));

@@ -1,5 +1,5 @@
 /** The printer in the local network that this device sends to. */
-import { readSetting, writeSetting } from "../core/platform/key-value.ts";
+import { readFields, writeSetting } from "../core/platform/key-value.ts";
 import { readSecret, writeSecret } from "../core/store/secrets.ts";
 import { isPrinterKind, type PrinterKind } from "./printer-request.ts";
 
@@ -35,11 +35,4 @@ export function savePrinterLink(link: PrinterLink): void {
   writeSetting(LINK, JSON.stringify({ ...link, key }));
 }
 
-function storedLink(): Readonly<Record<string, unknown>> {
-  try {
-    const link: unknown = JSON.parse(readSetting(LINK) ?? "");
-    return typeof link === "object" && link !== null ? { ...link } : {};
-  } catch {
-    return {};
-  }
-}
+const storedLink = () => readFields(LINK);

@@ -1,4 +1,5 @@
 /** The two small forms over the drawing: one for a side, one for a corner. */
+import { clamped } from "../../core/model/numbers.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { byId, input, select } from "../../core/platform/elements.ts";
 import { CONSTRAINT_LABELS, type Relation } from "./constraints.ts";
@@ -69,8 +70,8 @@ export function setupSideEditor({ sketch, edit, redraw }: SideEditorHost): SideE
     if (what === "side") fillSide(i);
     else fillCorner(i);
     const form = forms[what];
-    form.style.setProperty("--left", `${within(x / WIDTH, 0.02, 0.7) * 100}%`);
-    form.style.setProperty("--top", `${within(y / HEIGHT, 0.02, 0.6) * 100}%`);
+    form.style.setProperty("--left", `${clamped(x / WIDTH, 0.02, 0.7) * 100}%`);
+    form.style.setProperty("--top", `${clamped(y / HEIGHT, 0.02, 0.6) * 100}%`);
     form.hidden = false;
     keepInSight(form);
     (what === "side" ? fields.length : fields.radius).select();
@@ -162,5 +163,3 @@ function keepInSight(form: HTMLElement) {
   if (beyond > 0)
     form.style.setProperty("--top", `${form.offsetTop - parseFloat(getComputedStyle(form).marginTop) - beyond}px`);
 }
-
-const within = (value: number, min: number, max: number): number => Math.min(max, Math.max(min, value));

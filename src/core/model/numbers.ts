@@ -15,5 +15,8 @@ export function rounded(value: number, decimals: number): number {
   return Math.round(value * scale) / scale;
 }
 
+/** The nearest value that isn't outside the two; without room between them `least`. */
+export const clamped = (value: number, least: number, most: number): number => Math.max(least, Math.min(value, most));
+
 /** The nearest multiple of a step; without a step the value itself. */
 export const toStep = (value: number, step: number): number => (step > 0 ? Math.round(value / step) * step : value);

@@ -1,4 +1,5 @@
 /** Small settings and flags of this device. A browser that refuses the store leaves the defaults in force. */
+import { type Fields, isRecord } from "../model/checks.ts";
 
 export function readSetting(key: string): string | null {
   try {
@@ -6,6 +7,21 @@ export function readSetting(key: string): string | null {
   } catch {
     return null;
   }
+}
+
+/** What was stored as JSON; undefined when there is nothing, or nothing that can be read. */
+export function readStored(key: string): unknown {
+  try {
+    return JSON.parse(readSetting(key) ?? "null") ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The same where fields are wanted; anything else is none. */
+export function readFields(key: string): Fields {
+  const stored = readStored(key);
+  return isRecord(stored) ? stored : {};
 }
 
 /** False in private windows and on full disks: then the setting lasts as long as the page. */

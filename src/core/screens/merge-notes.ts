@@ -6,7 +6,7 @@ import "./merge-notes.css";
 import { isRecord } from "../model/checks.ts";
 import type { RecordKey } from "../model/shared-records.ts";
 import { button, byId, make } from "../platform/elements.ts";
-import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { readStored, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { on } from "../platform/page-events.ts";
 import type { Session } from "../session/session.ts";
 import { openSection } from "./navigation.ts";
@@ -90,10 +90,6 @@ function leadTo(session: Session, key: RecordKey): (() => unknown) | undefined {
 }
 
 function storedNotes(): readonly MergeNote[] {
-  try {
-    const stored: unknown = JSON.parse(readSetting(ENTRY) ?? "[]");
-    return Array.isArray(stored) ? stored.filter((note) => isRecord(note) && typeof note.text === "string") : [];
-  } catch {
-    return [];
-  }
+  const stored = readStored(ENTRY);
+  return Array.isArray(stored) ? stored.filter((note) => isRecord(note) && typeof note.text === "string") : [];
 }

@@ -1,6 +1,6 @@
 /** The workshop's settings that devices and windows share. Every change by hand goes through here. */
 import type { RecordKey } from "../model/shared-records.ts";
-import { readSetting, writeSetting } from "../platform/key-value.ts";
+import { readStored, writeSetting } from "../platform/key-value.ts";
 import { raise } from "../platform/page-events.ts";
 import { withOtherWindow } from "./other-window.ts";
 import { noteSettingTime, SHARED_SETTINGS } from "./shared-settings.ts";
@@ -13,11 +13,7 @@ const entryOf = (key: RecordKey) => SHARED_SETTINGS.get(key) ?? key;
 /** Undefined when there is none, or one that cannot be read. */
 export function loadWorkshopSetting(key: RecordKey): unknown {
   if (unkept.has(key)) return unkept.get(key);
-  try {
-    return JSON.parse(readSetting(entryOf(key)) ?? "null") ?? undefined;
-  } catch {
-    return undefined;
-  }
+  return readStored(entryOf(key));
 }
 
 /**

@@ -1,4 +1,5 @@
 import { AXES, type Axis } from "../../core/model/axes.ts";
+import { clamped } from "../../core/model/numbers.ts";
 import "./model-dimensions.css";
 import { define } from "../../core/platform/commands.ts";
 import { byId } from "../../core/platform/elements.ts";
@@ -78,10 +79,10 @@ export function setupModelDimensions(
       if (!line) continue;
       write(axis, lengthText(body.size[axis], ctx.settings()));
       tag.disabled = body.type === "cad";
-      const x = within(line.middle[0], left, width - TAG.width);
+      const x = clamped(line.middle[0], left, width - TAG.width);
       const isOverCube = cube.offsetWidth > 0 && x > cube.offsetLeft - TAG.width;
       const lowest = (isOverCube ? cube.offsetTop : height) - TAG.height;
-      let y = within(line.middle[1], TAG.height, lowest);
+      let y = clamped(line.middle[1], TAG.height, lowest);
       for (const other of placed) {
         if (Math.abs(other.x - x) < APART.x && Math.abs(other.y - y) < APART.y) y = other.y + APART.y;
       }
@@ -100,5 +101,3 @@ export function setupModelDimensions(
     },
   };
 }
-
-const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);

@@ -53,7 +53,7 @@ const FIXTURES = {
 } satisfies Record<string, Fixture>;
 
 /** Buttons that put the selected part in its place. `commit` tells whether anything has changed; `axis` is the chosen one. */
-export function defineFixtures(
+export function definePlacingCommands(
   ctx: EditorContext,
   act: Act,
   commit: (body: Body, next: Body) => boolean,

@@ -10,7 +10,7 @@ import { BUSY, withBody } from "../state/body-edits.ts";
 import { fieldText, unitFactor } from "../state/display-units.ts";
 import { AXIS_NAMES, limits, sameTransform, type Transform, transformedBody } from "../state/transform-rules.ts";
 import { setupAlignment } from "./alignment.ts";
-import { type Act, defineFixtures } from "./placing-commands.ts";
+import { type Act, definePlacingCommands } from "./placing-commands.ts";
 
 const DONE: Record<Transform, (axis: string, value: string) => string> = {
   pos: (axis, value) => `Pozice ${axis}: ${value}`,
@@ -104,7 +104,7 @@ export function setupTransformTools(ctx: EditorContext): { refresh(): void } {
     if (readStep()) apply((body?.[mode][axis] ?? 0) + sign * steps[kind()]);
   }
 
-  defineFixtures(ctx, act, commit, () => axis);
+  definePlacingCommands(ctx, act, commit, () => axis);
   const alignment = setupAlignment(ctx, commit, say);
 
   /** Another mode or axis starts with a clean line. */

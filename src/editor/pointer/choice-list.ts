@@ -1,3 +1,4 @@
+import { clamped } from "../../core/model/numbers.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { ClientPoint } from "../scene/rays.ts";
 
@@ -37,12 +38,11 @@ export function setupChoiceList(): ChoiceList {
       list.replaceChildren(...(question ? [line] : []), ...buttons);
       list.hidden = false;
       const view = (list.offsetParent ?? list).getBoundingClientRect();
-      const within = (place: number, room: number) => Math.max(8, Math.min(place, room - 8));
-      const left = within(clientX - view.left, view.width - list.offsetWidth);
+      const left = clamped(clientX - view.left, 8, view.width - list.offsetWidth - 8);
       // A message stands at the bottom, so a list for the lower half grows upwards.
       const below = clientY - view.top;
       const start = below < view.height / 2 ? below + 12 : below - 12 - list.offsetHeight;
-      const top = within(start, view.height - list.offsetHeight);
+      const top = clamped(start, 8, view.height - list.offsetHeight - 8);
       list.style.translate = `${left}px ${top}px`;
     },
     hide,

@@ -1,4 +1,4 @@
-import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { readFields, readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import type { ViewOptions, ViewState } from "../editor-interface.ts";
 
 export const DEFAULT_VIEW: ViewOptions = Object.freeze({
@@ -73,14 +73,8 @@ function withKnownFields(options: ViewOptions, changed: object): ViewOptions {
 }
 
 function storedOptions(): ViewOptions {
-  try {
-    const stored: unknown = JSON.parse(readSetting(VIEW_KEY) ?? "{}");
-    if (typeof stored !== "object" || stored === null) return DEFAULT_VIEW;
-    const options = withKnownFields(DEFAULT_VIEW, stored);
-    return { ...options, shading: options.shading === "material" ? "material" : "solid" };
-  } catch {
-    return DEFAULT_VIEW;
-  }
+  const options = withKnownFields(DEFAULT_VIEW, readFields(VIEW_KEY));
+  return { ...options, shading: options.shading === "material" ? "material" : "solid" };
 }
 
 function storedLowPower(): boolean | undefined {

@@ -1,3 +1,5 @@
+import { clamped } from "../../core/model/numbers.ts";
+
 interface Size {
   readonly width: number;
   readonly height: number;
@@ -6,8 +8,10 @@ type Box = Pick<DOMRect, "left" | "right" | "top" | "bottom" | "width">;
 
 /** Where the tour's card stands, in pixels of the window: beside what it explains, or on it without room at its sides. */
 export function placeBeside(target: Box | undefined, { width, height }: Size): { left: number; top: number } {
-  const within = (place: number, room: number) => Math.max(10, Math.min(place, room));
-  const at = (left: number, top: number) => ({ left: within(left, width - 350), top: within(top, height - 190) });
+  const at = (left: number, top: number) => ({
+    left: clamped(left, 10, width - 350),
+    top: clamped(top, 10, height - 190),
+  });
   if (!target) return at(width / 2 - 170, height / 2 - 80);
   const isNarrow = target.width < 0.6 * width;
   if (isNarrow && target.right + 14 <= width - 350) return at(target.right + 14, target.top);

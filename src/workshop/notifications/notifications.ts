@@ -1,7 +1,7 @@
 /** What the workshop tells the user about, and when it had better keep quiet. */
 import { isRecord } from "../../core/model/checks.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
-import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { readFields, writeSetting } from "../../core/platform/key-value.ts";
 import { askHost, nativeHost } from "../../core/platform/native-host.ts";
 
 const PREFS_KEY = "trelmo-notif-prefs-v1";
@@ -35,14 +35,9 @@ export interface WorkshopAlert {
 }
 
 export function loadNotifPrefs(): NotificationPrefs {
-  try {
-    const stored: unknown = JSON.parse(readSetting(PREFS_KEY) ?? "null");
-    if (!isRecord(stored)) return DEFAULTS;
-    const brands = isRecord(stored.brands) ? stored.brands : {};
-    return { ...DEFAULTS, ...stored, brands: { ...DEFAULTS.brands, ...brands } };
-  } catch {
-    return DEFAULTS;
-  }
+  const stored = readFields(PREFS_KEY);
+  const brands = isRecord(stored.brands) ? stored.brands : {};
+  return { ...DEFAULTS, ...stored, brands: { ...DEFAULTS.brands, ...brands } };
 }
 
 /** Keeps the preferences, also in the Android app, which watches other apps by them. False when this device refuses. */

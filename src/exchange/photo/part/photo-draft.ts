@@ -1,4 +1,5 @@
 /** What the screen knows of a traced part, and how that changes when its photo does. */
+import { clamped } from "../../../core/model/numbers.ts";
 import { bounds, calibrationSize, photoRecipe, shapeOutline } from "../../../core/model/photo-outline.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import type { PhotoDraft, Vec2 } from "../../../core/model/types.ts";
@@ -49,9 +50,8 @@ export function openedDraft(stored: PhotoDraft | null | undefined, clearance: nu
 /** What is stored of a draft: a field that isn't shown, as those of a holder, must not keep the rest from being saved. */
 export function storable(draft: WorkingDraft): WorkingDraft {
   if (draft.intent === "holder") return draft;
-  const within = (value: number, most: number) => Math.min(most, Math.max(0, value));
   const { clearance, wall, floor } = draft;
-  return { ...draft, clearance: within(clearance, 5), wall: within(wall, 20), floor: within(floor, 20) };
+  return { ...draft, clearance: clamped(clearance, 0, 5), wall: clamped(wall, 0, 20), floor: clamped(floor, 0, 20) };
 }
 
 /** The 3D part is computed anew each time, so a draft opens no further than at its dimensions. */

@@ -1,4 +1,5 @@
 /** Where the photo lies on its stage. Stage positions are layout pixels, photo positions shares of its width and height. */
+import { clamped } from "../../../core/model/numbers.ts";
 import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import type { PixelSize } from "./photo-draft.ts";
 
@@ -29,9 +30,9 @@ export const toStage = (box: PhotoRegion, [x, y]: Vec2): Vec2 => [box.x + x * bo
 
 /** The view in which the point `anchor` of the photo lies at `at` on the stage. */
 export function zoomedAt(stage: PixelSize, photo: PixelSize, zoom: number, anchor: Vec2, at: Vec2): View {
-  const within = Math.min(6, Math.max(1, zoom));
-  const { x, y, w, h } = photoBox(stage, photo, { zoom: within, x: 0, y: 0 });
-  return { zoom: within, x: at[0] - x - anchor[0] * w, y: at[1] - y - anchor[1] * h };
+  const limited = clamped(zoom, 1, 6);
+  const { x, y, w, h } = photoBox(stage, photo, { zoom: limited, x: 0, y: 0 });
+  return { zoom: limited, x: at[0] - x - anchor[0] * w, y: at[1] - y - anchor[1] * h };
 }
 
 /** The index of the nearest of the points that lie less than `reach` pixels from a place on the stage, or −1. */
