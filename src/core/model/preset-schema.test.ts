@@ -12,6 +12,7 @@ test.each([
   ["star", [40, 8, 40], { points: 4.5, inner: 0.8 }, "Hvězda má 3 až 12 cípů a poměr vnitřního poloměru 0,2 až 0,8."],
   ["tube", [30, 40, 20], { wall: 9.998 }, ""],
   ["tube", [30, 40, 20], { wall: 9.999 }, "Stěna musí být alespoň 0,1 mm a menší než polovina průměru."],
+  ["rounded", [40, 8, 40], { radius: 4 }, "Poloměr musí být alespoň 0,1 mm a menší než polovina nejmenšího rozměru."],
   ["torus", [40, 8, 40], { tube: 8 }, ""],
   ["torus", [40, 9, 40], { tube: 8 }, "Prstenec má kruhový průměr a průřez menší než polovina vnějšího průměru."],
   [
