@@ -36,9 +36,10 @@ export function setupPreview(startWriting: () => void) {
   new ResizeObserver(fitSheet).observe(byId("studio-bar"));
 
   function fitSheet() {
+    // Nothing to measure while another screen is shown, and asking for it would lay that one out.
+    if (stage.closest("[hidden]")) return;
     const { paddingLeft, paddingRight } = getComputedStyle(stage);
     const room = stage.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
-    // There is none while another screen is shown.
     if (room > 0) stage.style.setProperty("--zoom", String(zoomIn(room)));
     growTexts();
   }
