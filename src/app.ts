@@ -158,6 +158,7 @@ async function start() {
     },
   });
   const { getSettings, toast } = session;
+  const inProject = { projectId: () => session.getProject()?.id ?? "", saved: session.flush };
   const editor = setupEditor({
     getSettings,
     toast,
@@ -172,7 +173,7 @@ async function start() {
       setupPatternTools,
       setupSketch,
       cutMeshHole,
-      ...createMeshTools(session),
+      ...createMeshTools({ ...session, ...inProject }),
       setupPlaneCut,
       buildTubeMeshBody,
     },
@@ -189,7 +190,7 @@ async function start() {
   });
   const { startInsert, insert, onCreate } = createHandOffs(session, editor);
   if (editor.available) {
-    setupPolySketch({ toast, getSnap: () => getSettings().snap, startInsert, readOutline });
+    setupPolySketch({ ...inProject, toast, getSnap: () => getSettings().snap, startInsert, readOutline });
     setupFasteners({ insert: editor.insertParts, toast });
     setupShapeTools({ toast, editor, startInsert });
     const saveParams = (parameters: readonly ProjectParameter[]) => session.edit({ parameters });

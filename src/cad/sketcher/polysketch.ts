@@ -11,6 +11,7 @@ import { filePicker } from "../../core/platform/controls.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
+import { createWorkbench, type InProject, type Piece } from "../../core/store/workbench.ts";
 import { failureText } from "../kernel-texts.ts";
 import { createShownKernel } from "../shown-kernel.ts";
 import { setupSideEditor } from "./side-editor.ts";
@@ -20,7 +21,7 @@ import { paintSketch } from "./sketch-painter.ts";
 import { besideAxis, problem, recipe, type SketchUse } from "./sketch-profile.ts";
 import { type SketchView, WIDTH, widthAround } from "./sketch-view.ts";
 
-interface PolySketchHost {
+interface PolySketchHost extends InProject {
   toast(text: string): void;
   /** The step of the grid that points catch, in mm. */
   getSnap(): number;
@@ -69,11 +70,22 @@ const DEFAULT_NAME = "Nakreslený díl";
 const COLOR = "#4d8ada";
 const SMALLEST_SPAN = 20;
 const LARGEST_SPAN = 1200;
-export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: PolySketchHost) {
+
+/** With what is to become of it. */
+interface Drawing {
+  readonly sketch: Sketch;
+  readonly fields: readonly string[];
+}
+
+export function setupPolySketch(host: PolySketchHost) {
+  const { toast, getSnap, startInsert, readOutline } = host;
   const box = dialog("poly-sketch-dialog");
   const canvas = byId("poly-canvas", HTMLCanvasElement);
   const mode = select("poly-mode");
-  /** Stays when the dialog is closed: one press of Escape too many must not cost a drawing. */
+  const fields = [mode, ...["poly-height", "poly-taper", "poly-angle", "poly-name"].map(input)];
+  const bench = createWorkbench<Drawing, Drawing>({ pack: (drawing) => drawing, unpack: (drawing) => drawing });
+  /** The project that the drawing belongs to: each has one. */
+  let project = "";
   let sketch = EMPTY;
   /** What "Začít znovu" has cleared away; the way back brings it again. */
   let cleared = EMPTY;
@@ -112,6 +124,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
     return attemptNow(() => {
       sketch = change();
       draw();
+      bench.changed();
     }, toast);
   }
 
@@ -137,10 +150,32 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
     showText("poly-create", busy ? "Počítám…" : CREATE[purpose.mode]);
   }
 
-  function open({ outline, mode: wanted }: PolySketchStart = {}) {
+  const piece = (): Piece => ({ project, id: "sketch", shape: "" });
+  const drawing = (): Drawing | undefined =>
+    sketch.points.length ? { sketch, fields: fields.map(({ value }) => value) } : undefined;
+
+  /** Brings the drawing that was left in this project. Whoever begins anew before it is there finds it by the way back. */
+  async function bring(): Promise<void> {
+    if (box.open) return;
+    if (project !== host.projectId()) sketch = cleared = EMPTY;
+    project = host.projectId();
+    const [own, before] = [piece(), sketch];
+    const left = await bench.take(own);
+    if (!left || left.sketch === before || own.project !== project) return;
+    if (sketch !== before) {
+      cleared = left.sketch;
+      return;
+    }
+    sketch = left.sketch;
+    for (const [i, field] of fields.entries()) field.value = left.fields[i] ?? field.value;
+    zoomTo(Math.max(span, widthAround(sketch.points)));
+  }
+
+  async function open({ outline, mode: wanted }: PolySketchStart = {}) {
     editor.close();
     visit++;
     hand.reset();
+    const coming = bring();
     if (wanted) mode.value = wanted;
     if (outline && outline.length >= 3) {
       sketch = fromPoints(outline);
@@ -150,6 +185,11 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
     const name = input("poly-name");
     if (name.value === DEFAULT_NAME) name.value = inLanguage(DEFAULT_NAME);
     if (!box.open) box.showModal();
+    draw();
+    await coming;
+    if (!box.open) return;
+    if (wanted) mode.value = wanted;
+    bench.begin(piece(), drawing);
     draw();
   }
 
@@ -178,7 +218,7 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
       return;
     }
     const started = visit;
-    const used = sketch;
+    const [used, own] = [sketch, piece()];
     const insert = startInsert();
     busy = true;
     draw();
@@ -187,7 +227,9 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
       const name = input("poly-name").value.trim() || inLanguage(DEFAULT_NAME);
       insert([cadBody({ id: crypto.randomUUID(), name, color: COLOR }, result)]);
       if (sketch === used) sketch = cleared = EMPTY;
+      if (sketch === EMPTY || project !== own.project) bench.end(host.saved(), own);
       if (visit === started) box.close();
+      else if (box.open) bench.begin(piece(), drawing);
       toast("Díl vytvořen. Rozměry a další úpravy najdeš vpravo, kroky v Historii úprav.");
     } catch (error) {
       toast(failureText(error, (reason) => `Díl nejde vytvořit: ${reason}`));
@@ -201,9 +243,10 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
     try {
       if (file.size > MAX_OUTLINE_BYTES) throw new Refusal("Soubor s obrysem může mít nejvýše 10 MB.");
       const outline = read(file.name, await file.text());
+      await bring();
       const question = "Rozkreslený tvar nahradí obrys ze souboru.";
       if (sketch.points.length && !(await trelmoAsk("Nahradit rozkreslený tvar?", question, "Nahradit"))) return;
-      open({ outline: outline.points });
+      void open({ outline: outline.points });
       toast(loadedText(outline));
     } catch (error) {
       toast(sentenceOf(error));
@@ -238,9 +281,17 @@ export function setupPolySketch({ toast, getSnap, startInsert, readOutline }: Po
     paint();
   };
   button("poly-create").onclick = create;
+  button("poly-cancel").onclick = () => {
+    if (sketch.points.length) cleared = sketch;
+    sketch = EMPTY;
+    bench.end();
+    box.close();
+  };
+  // Whatever is neither made nor given up stays for the next time.
+  box.addEventListener("close", () => box.open || bench.leave());
   define("dimensionedShape", { run: () => open() });
   define("revolve", { run: () => open({ mode: "revolve" }) });
-  on("trelmo:poly-sketch", (start) => open(start ?? {}));
+  on("trelmo:poly-sketch", (start) => void open(start ?? {}));
 
   if (readOutline) {
     button("poly-import").hidden = false;

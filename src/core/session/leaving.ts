@@ -1,16 +1,21 @@
+import { isUnfinished, keepUnfinished } from "../platform/unfinished.ts";
 import type { Session } from "./session.ts";
 
-/** Hiding the page saves; leaving it with unsaved edits asks first; another name in the address opens that screen. */
+/** Hiding the page saves; leaving it with unsaved or unfinished work asks first; another name in the address opens that screen. */
 export function guardLeaving(session: Session): void {
+  function keep() {
+    void keepUnfinished();
+    // A refused save is reported by its panel.
+    session.flush().catch(() => {});
+  }
   window.addEventListener("beforeunload", (event) => {
-    if (!session.isUnsaved()) return;
+    if (!session.isUnsaved() && !isUnfinished()) return;
     event.preventDefault();
     // While the browser asks, the store goes on working.
-    session.flush().catch(() => {});
+    keep();
   });
   document.addEventListener("visibilitychange", () => {
-    // A refused save is reported by its panel.
-    if (document.hidden) session.flush().catch(() => {});
+    if (document.hidden) keep();
   });
   window.addEventListener("hashchange", ({ newURL }) => {
     // Not the address of this moment: the screen that is still opening may have written its own name there.

@@ -3,6 +3,7 @@ import type { ListedProject, ProjectRecord, RecoverySnapshot, StoredProject } fr
 import { cardOf, type Hashed, pictureOn, putCard, readCard, removeCard } from "./cards.ts";
 import type { Writing } from "./projects-db.ts";
 import { addVersions, removeVersions } from "./saved-versions.ts";
+import { forgetAllWork } from "./unfinished-work.ts";
 
 /** `versions` come before those that the project has. */
 export async function putProject(
@@ -32,4 +33,5 @@ export async function removeProject(tx: Writing, id: string): Promise<void> {
   await tx.objectStore("projects").delete(id);
   await removeCard(tx, "projects", id);
   await removeVersions(tx, id);
+  await forgetAllWork(tx, id);
 }

@@ -30,11 +30,14 @@ export class EditedMesh {
   private state: MeshState;
   private past: MeshState[] = [];
   private future: MeshState[] = [];
+  private hasOlderEdits: boolean;
   /** Both ways as they were before the newest step. */
   private ways: readonly [past: MeshState[], future: MeshState[]] = [[], []];
 
-  constructor(mesh: PolyMesh, mode: SelectionMode) {
+  /** `hasOlderEdits` is true for a mesh that was changed before, behind all ways back. */
+  constructor(mesh: PolyMesh, mode: SelectionMode, hasOlderEdits = false) {
     this.state = { mesh, mode, selection: new Set() };
+    this.hasOlderEdits = hasOlderEdits;
   }
 
   get mesh(): PolyMesh {
@@ -48,6 +51,9 @@ export class EditedMesh {
   }
   get canUndo(): boolean {
     return this.past.length > 0;
+  }
+  get hasEdits(): boolean {
+    return this.canUndo || this.hasOlderEdits;
   }
   get canRedo(): boolean {
     return this.future.length > 0;
@@ -81,6 +87,7 @@ export class EditedMesh {
   /** Begins a step: everything up to the next one is undone together. */
   checkpoint(): void {
     this.ways = [this.past, this.future];
+    this.hasOlderEdits ||= this.past.length === MAX_STEPS;
     this.past = [...this.past, this.copy()].slice(-MAX_STEPS);
     this.future = [];
   }

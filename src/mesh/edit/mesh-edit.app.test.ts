@@ -99,3 +99,39 @@ test("the selection is dragged, along one axis if wanted, and Escape leaves ever
   await expect(page.locator("#mesh-edit-dialog")).toBeHidden();
   await expect(sizes(page).nth(1)).toHaveText(height ?? "");
 });
+
+test("work that wasn't applied outlives the page, for each part", async ({ page }) => {
+  await openCube(page);
+  const info = page.locator("#mesh-edit-info");
+  const divided = "24 ploch · 26 bodů · uzavřené těleso";
+  const divide = async () => {
+    await page.keyboard.press("a");
+    await page.locator("#mesh-edit-subdivide").click();
+  };
+  await divide();
+  await expect(info).toHaveText(divided);
+  await page.keyboard.press("Escape");
+  await add(page);
+  await page.locator("#mesh-edit-open").click();
+  await divide();
+  await divide();
+  await expect(info).toHaveText("96 ploch · 98 bodů · uzavřené těleso");
+
+  await page.reload();
+  const open = async (part: number) => {
+    await page.locator("#objects .name").nth(part).click();
+    await page.locator("#mesh-edit-open").click();
+  };
+  await open(0);
+  await expect(info).toHaveText(divided);
+  await page.locator("#mesh-edit-cancel").click();
+  await open(1);
+  await expect(info).toHaveText("96 ploch · 98 bodů · uzavřené těleso");
+  await page.locator("#mesh-edit-apply").click();
+  await page.reload();
+  for (const [part, faces] of [6, 192].entries()) {
+    await open(part);
+    await expect(info, "given up or applied").toContainText(`${faces} ploch`);
+    await page.locator("#mesh-edit-cancel").click();
+  }
+});

@@ -6,40 +6,43 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
+import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { MeshEditHost, SurfaceSource } from "../../editor/tools-interface.ts";
-import { unfinishedWork } from "../unfinished-work.ts";
+import { workedPart } from "../worked-part.ts";
 import { EditedMesh } from "./edited-mesh.ts";
 import { createWorkspace, type MeshWorkspace } from "./mesh-workspace.ts";
+import { packedMesh } from "./packed-mesh.ts";
 
 const MODES: readonly unknown[] = ["vert", "edge", "face"] satisfies SelectionMode[];
 
-export function setupMeshEdit({ getPart, commit, toast }: MeshEditHost): { open(mode?: SelectionMode): void } {
+export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: SelectionMode): Promise<void> } {
+  const { getPart, commit, toast } = host;
   const box = dialog("mesh-edit-dialog");
-  const unfinished = unfinishedWork<EditedMesh>();
+  const bench = createWorkbench(packedMesh);
   let workspace: MeshWorkspace | undefined;
-  let leave = () => {};
 
-  function open(mode?: SelectionMode) {
+  async function open(mode?: SelectionMode) {
+    if (box.open) return;
+    const part = getPart();
+    if (!part) return;
+    const piece = workedPart("mesh", host, part);
+    const left = await bench.take(piece);
     if (box.open) return;
     attemptNow(() => {
-      const part = getPart();
-      if (!part) return;
-      const edited = unfinished.take(part) ?? new EditedMesh(meshOf(part), "face");
+      const edited = left ?? new EditedMesh(meshOf(part), "face");
       if (MODES.includes(mode)) edited.setMode(mode!);
-      workspace = createWorkspace({ part, edited, toast });
-      leave = () => {
-        if (!edited.canUndo) return;
-        unfinished.leave(part, edited);
-        toast("Rozdělané úpravy najdeš při dalším otevření.");
-      };
+      workspace = createWorkspace({ part, edited, toast, changed: bench.changed });
+      bench.begin(piece, () => (edited.hasEdits ? edited : undefined));
       box.showModal();
       workspace.resize(true);
     }, toast);
   }
 
+  /** Whatever is neither applied nor given up stays for the next time, however the dialog was closed. */
   function close() {
     workspace?.dispose();
     workspace = undefined;
+    if (bench.leave()) toast("Rozdělané úpravy najdeš při dalším otevření.");
     box.close();
   }
 
@@ -60,19 +63,20 @@ export function setupMeshEdit({ getPart, commit, toast }: MeshEditHost): { open(
     edited.tryTo(() => {
       commit(edited.result(), { asGiven: !isClosed });
       toast("Úprava sítě použita.");
+      bench.end(host.saved());
       close();
     });
   }
 
-  button("mesh-edit-cancel").onclick = close;
+  button("mesh-edit-cancel").onclick = () => {
+    bench.end();
+    close();
+  };
   onPress("mesh-edit-apply", apply);
   box.oncancel = (event) => {
     event.preventDefault();
-    if (workspace?.cancelTransform()) return;
-    leave();
-    close();
+    if (!workspace?.cancelTransform()) close();
   };
-  // However it was closed, nothing of it stays behind.
   box.onclose = () => {
     if (!box.open) close();
   };

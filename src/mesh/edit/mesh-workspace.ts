@@ -33,9 +33,11 @@ interface Opening {
   readonly part: SurfaceSource;
   readonly edited: EditedMesh;
   toast(text: string): void;
+  /** The mesh is another one now. */
+  changed(): void;
 }
 
-export function createWorkspace({ part, edited, toast }: Opening): MeshWorkspace {
+export function createWorkspace({ part, edited, toast, changed }: Opening): MeshWorkspace {
   const ending = new AbortController();
   const { signal } = ending;
   const smooth = input("mesh-edit-smooth");
@@ -72,6 +74,7 @@ export function createWorkspace({ part, edited, toast }: Opening): MeshWorkspace
 
   /** After any change of the faces. */
   function rebuild() {
+    changed();
     layers.rebuild();
     buttons.refresh();
     view.redraw();

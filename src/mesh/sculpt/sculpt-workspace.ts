@@ -14,8 +14,9 @@ import { byId } from "../../core/platform/elements.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
 import { setupSculptHand } from "./sculpt-hand.ts";
 import { createSculptView } from "./sculpt-view.ts";
+import type { Sculpture, Shape } from "./sculpture.ts";
 import { createStrokeMarks } from "./stroke-marks.ts";
-import { createStrokeUndo, type StrokeUndo } from "./stroke-undo.ts";
+import { createStrokeUndo } from "./stroke-undo.ts";
 import { brushCircle, startStroke } from "./strokes.ts";
 
 type SculptPart = NonNullable<ReturnType<SculptHost["getPart"]>>;
@@ -28,12 +29,6 @@ interface WorkspaceHost {
   hasFreeOrbit(): boolean;
   /** What can be done has changed. */
   refresh(): void;
-}
-
-/** A surface with its way back. */
-export interface Sculpture {
-  readonly geometry: BufferGeometry;
-  readonly strokes: StrokeUndo<Shape>;
 }
 
 export interface SculptWorkspace {
@@ -57,12 +52,6 @@ export interface SculptWorkspace {
   /** What another opening can go on with. */
   sculpture(): Sculpture;
   dispose(): void;
-}
-
-/** A surface as it was at some moment: strokes move its vertices, and a cut gives it others. */
-interface Shape {
-  readonly geometry: BufferGeometry;
-  readonly positions: Float32Array;
 }
 
 export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost, left?: Sculpture): SculptWorkspace {

@@ -8,9 +8,11 @@ import { attemptNow } from "../../core/platform/attempt.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { keysOf } from "../../core/platform/keys.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
+import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
-import { unfinishedWork } from "../unfinished-work.ts";
-import { createSculptWorkspace, type HandTool, type Sculpture, type SculptWorkspace } from "./sculpt-workspace.ts";
+import { workedPart } from "../worked-part.ts";
+import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
+import { packedSculpture } from "./sculpture.ts";
 import { radiusRange } from "./stroke-rules.ts";
 
 const brushHelp = () =>
@@ -22,7 +24,8 @@ const HELP: Partial<Record<HandTool, string>> = {
   trim: "Táhni přímku přes model — část nad/vpravo od čáry se na rovno seřízne.",
 };
 
-export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost) {
+export function setupSculpt(host: SculptHost & InProject) {
+  const { getPart, commit, toast, getSettings } = host;
   const box = dialog("sculpt-dialog");
   const radius = input("sculpt-radius");
   const strength = input("sculpt-strength");
@@ -31,37 +34,38 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
   const look = select("sculpt-matcap");
   const settings = byId("sculpt-tool-menu");
   const tools = box.querySelectorAll<HTMLButtonElement>("[data-sculpt-tool]");
-  const unfinished = unfinishedWork<Sculpture>();
+  const bench = createWorkbench(packedSculpture);
   let workspace: SculptWorkspace | undefined;
-  let leave = () => {};
   let isNewPart = false;
 
-  function open(starter: boolean, wanted: SculptTool = "settings") {
+  async function open(starter: boolean, wanted: SculptTool = "settings") {
+    if (box.open) return;
+    const part = getPart(starter);
+    if (!part) return;
+    const piece = workedPart("sculpt", host, part);
+    const left = await bench.take(piece);
     if (box.open) return;
     attemptNow(() => {
-      const part = getPart(starter);
-      if (!part) return;
       const { sculptSymmetry, sculptMatcap } = getSettings();
       symmetry.value = sculptSymmetry;
       mirror.checked = sculptSymmetry === "x";
       look.value = sculptMatcap;
       isNewPart = part.newPart;
-      const host = {
+      const hand = {
         options: () => ({
           radius: radius.valueAsNumber,
           strength: strength.valueAsNumber / 100,
           symmetry: symmetry.value as SculptSymmetry,
         }),
         hasFreeOrbit: () => getSettings().sculptVelnoNav,
-        refresh,
+        refresh() {
+          refresh();
+          bench.changed();
+        },
       };
-      const opened = createSculptWorkspace(part, host, unfinished.take(part));
+      const opened = createSculptWorkspace(part, hand, left);
       workspace = opened;
-      leave = () => {
-        if (!opened.hasEdits()) return;
-        unfinished.leave(part, opened.sculpture());
-        toast("Rozdělané úpravy najdeš při dalším otevření.");
-      };
+      bench.begin(piece, () => (opened.hasEdits() ? opened.sculpture() : undefined));
       opened.setLook(look.value);
       byId("sculpt-title").textContent = part.body.name;
       setRadius(opened.extent);
@@ -78,9 +82,11 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
     }, toast);
   }
 
+  /** Whatever is neither applied nor given up stays for the next time, however the dialog was closed. */
   function close() {
     workspace?.dispose();
     workspace = undefined;
+    if (bench.leave()) toast("Rozdělané úpravy najdeš při dalším otevření.");
     box.close();
   }
 
@@ -91,6 +97,7 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
     showError("");
     attemptNow(() => act(opened), showError);
     refresh();
+    bench.changed();
   }
 
   function refresh() {
@@ -151,10 +158,13 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
   button("sculpt-apply").onclick = () =>
     tryTo(({ result }) => {
       commit(result(), { newPart: isNewPart });
+      bench.end(host.saved());
       close();
     });
-  button("sculpt-cancel").onclick = close;
-  box.oncancel = () => leave();
+  button("sculpt-cancel").onclick = () => {
+    bench.end();
+    close();
+  };
   box.onkeydown = (event) => {
     const step = new Map([
       ["mod+z", undo],
@@ -165,7 +175,6 @@ export function setupSculpt({ getPart, commit, toast, getSettings }: SculptHost)
     event.preventDefault();
     step();
   };
-  // However it was closed, nothing of it stays behind.
   box.onclose = () => {
     if (!box.open) close();
   };
