@@ -1,13 +1,13 @@
-import { fieldsOf } from "../core/platform/controls.ts";
+import { recordForm } from "../core/platform/controls.ts";
 import { setNotice } from "./notices.ts";
 import { activeCurrency } from "./profile.ts";
 import type { Workshop } from "./workshop.ts";
 
-/** The card "Moje karta" in the settings. Returns the functions that show the profile in it. */
-export function setupProfileForm(workshop: Workshop) {
-  const fields = fieldsOf("profile-form");
+/** The card "Moje karta" in the settings. Returns what brings it up to date. */
+export function setupProfileForm(workshop: Workshop): () => void {
+  const { text, number, follow } = recordForm("profile-form", record, save);
 
-  function values() {
+  function record() {
     const { shopName, contact, shopAddress = "", shopId = "", note } = workshop.profile;
     const { kwh, labor, markup, discount, emptyQty, minQty } = workshop.profile;
     const rates = { kwh: kwh || 0, labor: labor || 0, markup: markup || 0, discount: discount || 0 };
@@ -15,10 +15,8 @@ export function setupProfileForm(workshop: Workshop) {
     const supplier = { shopName, contact, shopAddress, shopId };
     return { ...supplier, currency: activeCurrency(workshop.profile), note, ...rates, ...limits };
   }
-  const hydrateProfileForm = () => fields.fill(values());
 
-  fields.onSubmit(() => {
-    const { text, number } = fields;
+  function save() {
     const emptyQty = Math.max(0, Math.round(number("emptyQty")));
     const isKept = workshop.saveProfile({
       shopName: text("shopName"),
@@ -34,9 +32,10 @@ export function setupProfileForm(workshop: Workshop) {
       minQty: Math.max(emptyQty, Math.round(number("minQty"))),
       note: text("note"),
     });
-    hydrateProfileForm();
     const done = "✓ Moje karta a limity skladu uloženy.";
     setNotice(isKept ? done : "Zařízení odmítlo kartu uložit, platí jen do zavření aplikace.", "profile");
-  });
-  return { hydrateProfileForm, followProfile: () => fields.follow(values()) };
+  }
+
+  workshop.onRender(follow);
+  return follow;
 }

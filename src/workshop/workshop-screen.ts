@@ -48,13 +48,13 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });
   const addSpool = setupAddSpool(workshop);
   setupCurrencyWording(workshop);
-  const { hydrateProfileForm, followProfile } = setupProfileForm(workshop);
+  const followProfile = setupProfileForm(workshop);
   const pickLogo = setupLogo(workshop);
   const views = createSpoolViews({ workshop, openDetail, openPrice: () => openTab("quotes") });
   setupSpoolFilterBar(workshop);
   setupPrinters({ workshop, printerCatalog, printerBrands });
   const renderExtrasStock = setupExtrasStock();
-  const hydrateNotifForm = setupNotificationSettings();
+  const followNotifPrefs = setupNotificationSettings();
   setupCapturedPrints(workshop, openLogDialog);
   setupShoppingList(workshop);
   const restoreWorkshopData = setupWorkshopBackup(workshop, renderExtrasStock);
@@ -80,8 +80,8 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   /** Reads everything anew, each time when the stock or the settings are shown. Never fails. */
   async function open() {
     setNotice("");
-    hydrateProfileForm();
-    hydrateNotifForm();
+    followProfile();
+    followNotifPrefs();
     try {
       await workshop.refresh();
       checkPeriodicReminders(workshop);

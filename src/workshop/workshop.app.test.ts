@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "../../tests/app.ts";
+import { expect, goTo, test } from "../../tests/app.ts";
 
 const stock = (page: Page) => page.locator("#stock-screen");
 
@@ -127,4 +127,25 @@ test("the workshop's logo is scaled to fit a quote, stays after a reload, and a 
   await expect
     .poll(() => logo.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]))
     .toEqual([240, 24]);
+});
+
+test("the workshop's card keeps what is being typed, and what an invoice has taught it", async ({ page }) => {
+  await goTo(page, "settings");
+  const card = page.locator("#profile-form");
+  await card.locator("[name=contact]").fill("777 123 456");
+  await goTo(page, "wiki");
+  await goTo(page, "settings");
+  await expect(card.locator("[name=contact]")).toHaveValue("777 123 456");
+
+  const address = "Dlouhá 1, Brno";
+  await page.locator("[data-settings-tab=quotes]").click();
+  await page.locator("#studio-mode").click();
+  await page.locator("#studio-sheet [data-field=shopAddress]").fill(address);
+  await page.keyboard.press("Tab");
+  await page.locator("[data-settings-tab=printers]").click();
+  await expect(card.locator("[name=shopAddress]")).toHaveValue(address);
+  await page.getByRole("button", { name: "Uložit moji kartu" }).click();
+  await page.reload();
+  await expect(card.locator("[name=shopAddress]")).toHaveValue(address);
+  await expect(card.locator("[name=contact]")).toHaveValue("777 123 456");
 });

@@ -57,6 +57,22 @@ export function fieldsOf(id: string) {
   };
 }
 
+/**
+ * A form on a screen that shows a stored record. Its fields follow the record, whoever changes that; what somebody has
+ * entered stays until it is saved. `save` returns false when it couldn't be.
+ */
+export function recordForm(id: string, record: () => Values, save: () => unknown) {
+  const fields = fieldsOf(id);
+  const follow = () => fields.follow(record());
+  fields.onSubmit(async () => {
+    // The other fields must not bring back what the record has lost meanwhile, nor wipe what it has learned.
+    follow();
+    if ((await save()) !== false) fields.fill(record());
+  });
+  fields.fill(record());
+  return { ...fields, follow };
+}
+
 interface Control<Value> {
   value: Value;
 }

@@ -1,5 +1,6 @@
 /** The settings: tabs, the modelling preferences, and the switches that act at once. */
 import { defaults } from "../model/preferences.ts";
+import { recordForm } from "../platform/controls.ts";
 import { byId, dialog, input } from "../platform/elements.ts";
 import { readSetting, writeSetting } from "../platform/key-value.ts";
 import { on, raise } from "../platform/page-events.ts";
@@ -16,20 +17,18 @@ interface SettingsScreenHost {
 }
 
 export function setupSettingsScreen({ session, applySettings }: SettingsScreenHost): void {
-  const renderSettings = () => fillForm(session.getSettings());
-
-  byId("settings-form").addEventListener("submit", (event) => {
-    event.preventDefault();
-    void session.run(async () => {
-      await session.saveSettings(formValues());
-      renderSettings();
+  async function save(): Promise<boolean> {
+    const isSaved = await session.run(async () => {
+      await session.saveSettings(enteredPreferences());
       applySettings();
       const status = byId("cad-settings-status");
       status.textContent = "✓ Nastavení modelování uloženo";
       status.classList.add("is-ok");
       session.toast("Nastavení uloženo");
+      return true;
     });
-  });
+    return isSaved === true;
+  }
 
   for (const tab of tabs()) tab.onclick = () => showSettingsTab(tab.dataset.settingsTab);
   showSettingsTab("printers");
@@ -42,8 +41,8 @@ export function setupSettingsScreen({ session, applySettings }: SettingsScreenHo
   byId("app-version").textContent = APP_VERSION;
   setupReducedMotion();
   setupLowPower();
-  renderSettings();
-  session.onShow("settings", renderSettings);
+  const { follow } = recordForm("settings-form", () => shownPreferences(session.getSettings()), save);
+  session.onShow("settings", follow);
 }
 
 const tabs = () => document.querySelectorAll<HTMLElement>("[data-settings-tab]");
@@ -62,14 +61,15 @@ const isTickBox = (control: Control): control is HTMLInputElement => control.typ
 const controls = () =>
   Object.entries(defaults).map(([key, value]) => ({ key, value, control: byId(`setting-${key}`) as Control }));
 
-function fillForm(preferences: Readonly<Record<string, unknown>>): void {
-  for (const { key, control } of controls()) {
-    if (isTickBox(control)) control.checked = preferences[key] === true;
-    else control.value = String(preferences[key]);
-  }
-}
+const shownPreferences = (preferences: Readonly<Record<string, unknown>>) =>
+  Object.fromEntries(
+    controls().map(({ key, control }) => [
+      control.id,
+      isTickBox(control) ? preferences[key] === true : String(preferences[key]),
+    ]),
+  );
 
-function formValues(): Record<string, unknown> {
+function enteredPreferences(): Record<string, unknown> {
   const read = (control: Control, kind: unknown) => {
     if (isTickBox(control)) return control.checked;
     if (typeof kind === "boolean") return control.value === "true";

@@ -1,7 +1,7 @@
 /** The cards in the settings where the look of documents, and the content of the package, are chosen. */
 import { ibanOf, WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
-import { fieldsOf } from "../../core/platform/controls.ts";
-import { button } from "../../core/platform/elements.ts";
+import { recordForm } from "../../core/platform/controls.ts";
+import { button, byId } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteToShow } from "../quote-documents.ts";
@@ -18,20 +18,16 @@ interface QuoteDesignFormHost {
 
 export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormHost): void {
   const { workshop, setNotice } = stock;
-  const { form, ...fields } = fieldsOf("quote-design-form");
+  const form = byId("quote-design-form", HTMLFormElement);
   const templates = form.elements.namedItem("template") as HTMLSelectElement;
   const account = form.elements.namedItem("iban") as HTMLInputElement;
   templates.append(...Object.entries(QUOTE_TEMPLATES).map(([id, label]) => new Option(label, id)));
+  const fields = recordForm("quote-design-form", () => ({ ...look.design }), save);
 
   /** Customers would pay to a slip of the pen. */
   function checkAccount() {
     const isWrong = account.value.trim() && !ibanOf(account.value);
     account.setCustomValidity(isWrong ? inLanguage(WRONG_ACCOUNT) : "");
-  }
-
-  function fill(keepsTyped = false) {
-    (keepsTyped ? fields.follow : fields.fill)({ ...look.design });
-    checkAccount();
   }
 
   function read(): QuoteDesign {
@@ -42,14 +38,17 @@ export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormHo
     return cleanQuoteDesign(Object.fromEntries(values));
   }
 
-  account.addEventListener("input", checkAccount);
-  fields.onSubmit(() => {
+  function save() {
     const isKept = look.save(read());
-    fill();
     const done = "✓ Vzhled cenové nabídky a ZIP balíčku uložen.";
     setNotice(isKept ? done : "Zařízení odmítlo vzhled uložit, platí jen do zavření aplikace.", "quotes");
-  });
+  }
+
+  account.addEventListener("input", checkAccount);
   button("qd-preview-btn").onclick = () => preview(sampleQuote(workshop), read());
-  look.onChange(() => fill(true));
-  fill();
+  look.onChange(() => {
+    fields.follow();
+    checkAccount();
+  });
+  checkAccount();
 }

@@ -1,6 +1,6 @@
 /** The settings tab of the notifications: which ones, when not, and whether the device allows them. */
 import "./notifications.css";
-import { fieldsOf } from "../../core/platform/controls.ts";
+import { recordForm } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { askHost, nativeHost } from "../../core/platform/native-host.ts";
 import { on } from "../../core/platform/page-events.ts";
@@ -9,18 +9,21 @@ import { loadNotifPrefs, type NotificationPrefs, saveNotifPrefs } from "./notifi
 
 const BRAND = "brand_";
 
-/** Returns the function that fills the form from what is stored. */
+/** Returns what brings the form up to date. */
 export function setupNotificationSettings(): () => void {
-  const fields = fieldsOf("notif-form");
-  const boxes = [...fields.form.querySelectorAll<HTMLInputElement>("[type=checkbox]")];
+  const boxes = [...byId("notif-form").querySelectorAll<HTMLInputElement>("[type=checkbox]")];
+  const fields = recordForm("notif-form", record, save);
 
-  function hydrateNotifForm() {
+  function record() {
     const prefs = loadNotifPrefs();
     const brands = Object.entries(prefs.brands).map(([brand, isWatched]) => [BRAND + brand, isWatched]);
     const ticks: Readonly<Record<string, unknown>> = { ...prefs, ...Object.fromEntries(brands) };
-    for (const box of boxes) box.checked = ticks[box.name] === true;
-    fields.fill({ quietStart: prefs.quietStart || "22:00", quietEnd: prefs.quietEnd || "07:00" });
-    refreshNotifStatusUI();
+    const { quietStart, quietEnd } = prefs;
+    return {
+      ...Object.fromEntries(boxes.map(({ name }) => [name, ticks[name] === true])),
+      quietStart: quietStart || "22:00",
+      quietEnd: quietEnd || "07:00",
+    };
   }
 
   function enteredPrefs() {
@@ -34,12 +37,14 @@ export function setupNotificationSettings(): () => void {
     } as NotificationPrefs;
   }
 
-  fields.onSubmit(() => {
+  function save() {
     const isKept = saveNotifPrefs(enteredPrefs());
     refreshNotifStatusUI();
     const refused = "Zařízení odmítlo nastavení uložit. Zkontroluj volné místo.";
     setNotice(isKept ? "✓ Nastavení notifikací uloženo." : refused, "notifications");
-  });
+    return isKept;
+  }
+
   button("notif-access").onclick = () => {
     if (nativeHost()?.openNotificationAccess) askHost((host) => host.openNotificationAccess?.());
     else {
@@ -51,7 +56,10 @@ export function setupNotificationSettings(): () => void {
   on("trelmo-resume", refreshNotifStatusUI);
   // An Android app that was installed anew hasn't heard of them.
   saveNotifPrefs(loadNotifPrefs());
-  return hydrateNotifForm;
+  return () => {
+    fields.follow();
+    refreshNotifStatusUI();
+  };
 }
 
 /** The Android app answers by coming back to the foreground. */
