@@ -59,7 +59,7 @@ export function setupConfigurator(host: ConfiguratorHost): void {
   }
   const readFields = () => readTemplateFields(fields, template);
   const box = setupBoxDesign({ update, readFields, analyzePart, export3MF, say });
-  const drawer = setupDrawerDesign(update);
+  const drawer = setupDrawerDesign();
 
   let template = box.design;
   let collection: DesignCollection = {};

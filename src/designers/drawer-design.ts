@@ -1,6 +1,7 @@
 /** The drawer organiser in the configurator: under its fields a plan of the drawer, in which trays are joined and divided. */
 import { strToU8, zipSync } from "fflate";
 import { binaryStl } from "../core/geometry/binary-stl.ts";
+import { madeField } from "../core/platform/controls.ts";
 import { button, byId, input, make, showFields } from "../core/platform/elements.ts";
 import { download } from "../core/platform/files.ts";
 import { type DesignTemplate, defineDesign } from "./design-template.ts";
@@ -24,8 +25,7 @@ interface DrawerDesign {
   exportPack(parts: readonly ShownPart[]): void;
 }
 
-/** `update` is called when the trays have changed. */
-export function setupDrawerDesign(update: () => void): DrawerDesign {
+export function setupDrawerDesign(): DrawerDesign {
   const grid = byId("drawer-grid");
   const merge = button("drawer-merge");
   const split = button("drawer-split");
@@ -35,6 +35,7 @@ export function setupDrawerDesign(update: () => void): DrawerDesign {
   let selected: readonly Tray[] = [];
   /** The drawer of the last build. */
   let drawer: Drawer | undefined;
+  const made = madeField<readonly Tray[]>("design-form", "trays", (next) => setTrays(next, []));
 
   function setTrays(next: readonly Tray[], chosen: readonly Tray[]) {
     trays = next;
@@ -79,15 +80,14 @@ export function setupDrawerDesign(update: () => void): DrawerDesign {
     const tray = union();
     if (!tray) return;
     setTrays(replacedTrays(trays, selected, [tray]), [tray]);
-    update();
+    made.change(trays);
   };
   split.onclick = () => {
     const [tray] = selected;
     if (!tray) return;
     setTrays(replacedTrays(trays, [tray], splitTray(tray)), []);
-    update();
+    made.change(trays);
   };
-  // The event goes on to the form, which then builds the trays anew.
   byId("tray-options").oninput = () => {
     const [old] = selected;
     if (!old) return;
@@ -95,6 +95,7 @@ export function setupDrawerDesign(update: () => void): DrawerDesign {
     const tray = { ...old, height: height.valueAsNumber, across: across.valueAsNumber, down: down.valueAsNumber };
     trays = trays.map((other) => (other === old ? tray : other));
     selected = [tray];
+    made.change(trays);
   };
 
   return {
@@ -114,6 +115,7 @@ export function setupDrawerDesign(update: () => void): DrawerDesign {
         if (isNewGrid) {
           const fresh = singleTrays(next.cols, next.rows);
           setTrays(fresh, fresh.slice(0, 1));
+          made.begin(fresh);
         }
         return trayParts(trays, next);
       },

@@ -3,6 +3,7 @@ import "./parameters.css";
 import { validParameters } from "../../core/model/project-document.ts";
 import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { madeField } from "../../core/platform/controls.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { setParams } from "./expressions.ts";
@@ -23,6 +24,12 @@ interface ParametersHost {
   toast(text: string): void;
 }
 
+/** As it is typed. */
+interface Row {
+  readonly name: string;
+  readonly value: number | string;
+}
+
 const FIRST: ProjectParameter = { name: "tloustka", value: 2 };
 
 export function setupParams({ getProject, saveParams, editor, toast }: ParametersHost): void {
@@ -30,17 +37,30 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
   const rows = byId("params-list");
   const info = byId("params-info");
   let recomputing = new AbortController();
-  /** What the rows were made from, and whether they were left by Escape: one press too many must not cost them. */
-  let shown: { readonly project: string; readonly stored: readonly ProjectParameter[] | undefined } | undefined;
-  let isLeft = false;
+  const made = madeField<readonly Row[]>("params-form", "rows", show);
 
-  function addRow({ name, value }: ProjectParameter): HTMLInputElement {
+  function show(parameters: readonly Row[]) {
+    rows.replaceChildren();
+    for (const parameter of parameters) addRow(parameter);
+  }
+
+  const typedRows = (): Row[] =>
+    [...rows.querySelectorAll("li")].map((row) => {
+      const [name, value] = fieldsOf(row);
+      return { name: name.value, value: value.value };
+    });
+  const changed = () => made.change(typedRows());
+
+  function addRow({ name, value }: Row): HTMLInputElement {
     const made = byId("params-row", HTMLTemplateElement).content.cloneNode(true) as DocumentFragment;
     const row = made.querySelector("li")!;
     const [nameField, valueField] = fieldsOf(row);
     nameField.value = name;
     valueField.value = String(value);
-    row.querySelector("button")!.onclick = () => row.remove();
+    row.querySelector("button")!.onclick = () => {
+      row.remove();
+      changed();
+    };
     rows.append(row);
     return nameField;
   }
@@ -53,13 +73,8 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     }
     info.textContent = "";
     const { parameters: stored } = project.document;
-    const isSame = shown?.project === project.id && shown.stored === stored;
-    if (!isLeft || !isSame) {
-      rows.replaceChildren();
-      for (const parameter of stored?.length ? stored : [FIRST]) addRow(parameter);
-    }
-    shown = { project: project.id, stored };
-    isLeft = false;
+    show(stored?.length ? stored : [FIRST]);
+    made.begin(typedRows());
     box.showModal();
   }
 
@@ -96,9 +111,7 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     event.preventDefault();
     void save();
   };
-  box.oncancel = () => {
-    isLeft = true;
-  };
+  rows.addEventListener("input", changed);
   // Before the button itself, which ends the part that is being computed.
   box.addEventListener("click", stopAll, { capture: true });
   on("trelmo:params", open);

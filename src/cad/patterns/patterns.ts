@@ -130,6 +130,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     setDefaultCenter();
     byId("pattern-source").querySelector("span")!.textContent = source.name;
     update();
+    box.dataset.about = source.id;
     box.showModal();
   }
 

@@ -80,6 +80,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
       write(fields.z, 0);
       span = spanOfBody(body);
     } else fitSketch();
+    box.dataset.about = body?.id ?? "";
     box.showModal();
     draw();
   }

@@ -39,6 +39,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     input("gallery-name").value = project.name;
     input("gallery-public-name").value = publicName(syncUser());
     showPicture("");
+    box.dataset.about = project.id;
     box.showModal();
 
     pictured = bodies;

@@ -145,6 +145,32 @@ export function filePicker(buttonId: string, inputId: string, chosen: (file: Fil
   button(buttonId).onclick = fileChoice(inputId, chosen);
 }
 
+/**
+ * What a person makes beside the fields of a form, such as a list of rows, as one more of its fields: so it is kept with the
+ * others, and `show` brings it back.
+ */
+export function madeField<Made>(formId: string, name: string, show: (made: Made) => void) {
+  const field = make("input");
+  Object.assign(field, { type: "hidden", name });
+  byId(formId).append(field);
+  let noted = "";
+  field.addEventListener("input", () => {
+    if (field.value !== noted) show(JSON.parse(field.value));
+  });
+  /** It begins like this. */
+  function begin(made: Made) {
+    noted = field.value = JSON.stringify(made);
+  }
+  return {
+    begin,
+    /** A hand has changed it; the form hears of that as of every other field. */
+    change(made: Made) {
+      begin(made);
+      field.dispatchEvent(new Event("input", { bubbles: true }));
+    },
+  };
+}
+
 /** An entry of a select whose text the user has written. */
 export function option(text: string, value: string | number = ""): HTMLOptionElement {
   const entry = new Option(text, String(value));

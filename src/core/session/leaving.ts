@@ -1,8 +1,10 @@
 import { isUnfinished, keepUnfinished } from "../platform/unfinished.ts";
 import type { Session } from "./session.ts";
+import { followTyping } from "./typed-work.ts";
 
 /** Hiding the page saves; leaving it with unsaved or unfinished work asks first; another name in the address opens that screen. */
 export function guardLeaving(session: Session): void {
+  followTyping(() => (session.screen() === "editor" ? session.getProject()?.id : undefined));
   function keep() {
     void keepUnfinished();
     // A refused save is reported by its panel.

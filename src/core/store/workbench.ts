@@ -24,6 +24,8 @@ export interface InProject {
 interface Packing<Work, Packed> {
   pack(work: Work): Packed;
   unpack(packed: Packed): Work;
+  /** Whether somebody is asked before they leave the page in the middle of it. */
+  isMuch?(work: Work): boolean;
 }
 
 interface Row<Packed> {
@@ -44,7 +46,9 @@ interface Begun<Work> extends Piece {
 /** Often enough for whoever loses the page, and no hand waits for it. */
 const STORE_AFTER_MS = 500;
 
-export function createWorkbench<Work, Packed>({ pack, unpack }: Packing<Work, Packed>) {
+export type Workbench<Work> = ReturnType<typeof createWorkbench<Work, unknown>>;
+
+export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => true }: Packing<Work, Packed>) {
   let inHand: Begun<Work> | undefined;
   /** With the one in hand: what was left last, with its way back, and what the store had no room for. */
   let begun: readonly Begun<Work>[] = [];
@@ -86,7 +90,11 @@ export function createWorkbench<Work, Packed>({ pack, unpack }: Packing<Work, Pa
   }
 
   holdsUnfinished({
-    isUnfinished: () => begun.some((piece) => (piece === inHand || !piece.stamp) && piece.read() !== undefined),
+    isUnfinished: () =>
+      begun.some((piece) => {
+        const work = piece === inHand || !piece.stamp ? piece.read() : undefined;
+        return work !== undefined && isMuch(work);
+      }),
     keep,
   });
 
@@ -96,11 +104,13 @@ export function createWorkbench<Work, Packed>({ pack, unpack }: Packing<Work, Pa
   return {
     /** What was left of the work on this piece: by this window or another, a moment ago or before the page was lost. */
     async take(piece: Piece): Promise<Work | undefined> {
+      const own = before(piece);
+      const work = own?.read();
+      // It may still be on its way into the store, or have found no room there.
+      if (work !== undefined && !own?.stamp) return work;
       await writing;
       const row = (await keptWork(piece.project, piece.id).catch(() => undefined)) as Row<Packed> | undefined;
-      const own = before(piece);
-      const work = own?.stamp === row?.stamp || !own?.stamp ? own?.read() : undefined;
-      if (work !== undefined) return work;
+      if (work !== undefined && own?.stamp === row?.stamp) return work;
       return row?.shape === piece.shape ? unpack(row.packed) : undefined;
     },
 

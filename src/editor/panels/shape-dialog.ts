@@ -27,7 +27,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
 
   const choices = PRESETS.map((preset) => {
     const choice = make("button");
-    choice.dataset.shape = preset.id;
+    choice.value = choice.dataset.shape = preset.id;
     choice.append(make("span", "", preset.icon), make("span", "", preset.name));
     choice.onclick = () => select(preset.id);
     return choice;
@@ -85,6 +85,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
     }
     byId("shape-title").textContent = editing ? "Upravit parametry tvaru" : "Vyber tvar a nastav rozměry";
     submit.textContent = editing ? "Uložit tvar" : "Vložit tvar";
+    box.dataset.about = editing ?? "";
     box.showModal();
   }
 

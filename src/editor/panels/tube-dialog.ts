@@ -5,6 +5,7 @@ import { toStep } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { madeField } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -35,6 +36,7 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
   const closed = input("tube-closed");
   /** Millimetres to the side and above the bed; they outlive the dialog. */
   let points = START;
+  const made = madeField<readonly Vec2[]>("tube-form", "points", show);
 
   function draw(): void {
     const { pen, color } = startDrawing(canvas, WIDTH, HEIGHT) ?? {};
@@ -67,10 +69,15 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
     });
   }
 
-  function change(next: readonly Vec2[]): void {
+  function show(next: readonly Vec2[]): void {
     points = next;
     byId("tube-error").textContent = "";
     draw();
+  }
+
+  function change(next: readonly Vec2[]): void {
+    show(next);
+    made.change(points);
   }
 
   function insert(): void {
@@ -103,6 +110,7 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
   define("tube", {
     run() {
       byId("tube-error").textContent = "";
+      made.begin(points);
       box.showModal();
       draw();
     },

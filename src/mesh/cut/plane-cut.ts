@@ -123,6 +123,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
     const source = body && sourceMesh(body);
     if (!body || !source) throw new Refusal("Nejdřív vyber načtený díl.");
     form.reset();
+    box.dataset.about = body.id;
     box.showModal();
     try {
       const positions = positionsOf(source);

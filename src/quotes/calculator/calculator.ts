@@ -11,6 +11,7 @@ import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { on } from "../../core/platform/page-events.ts";
+import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
@@ -159,6 +160,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     try {
       await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
       saved = quote;
+      typingIsDone(fields.form);
       setNotice(done);
     } catch (error) {
       setNotice(sentenceOf(error, "Nabídku se nepodařilo uložit."));

@@ -1,7 +1,7 @@
 /** The bought pieces that go into one product: magnets, screws, inserts. */
 import { cents } from "../../core/model/money.ts";
 import type { QuoteExtra } from "../../core/model/workshop-records.ts";
-import { numberField, option, withUnit } from "../../core/platform/controls.ts";
+import { madeField, numberField, option, withUnit } from "../../core/platform/controls.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import { loadExtras, saveExtras, withPrice } from "../../core/store/extras.ts";
 import { isNamed } from "../../core/store/named-list.ts";
@@ -9,9 +9,16 @@ import type { QuoteBreakdown } from "../pricing.ts";
 
 type Entry = { -readonly [Field in keyof QuoteExtra]: QuoteExtra[Field] };
 
-export function setupExtraRows(changed: () => void) {
+export function setupExtraRows() {
   const list = byId("wizard-extras");
   let entries: Entry[] = [];
+  const made = madeField<Entry[]>("quote-wizard-form", "extras", show);
+  const changed = () => made.change(entries);
+
+  function show(next: Entry[]) {
+    entries = next;
+    list.replaceChildren(...entries.map(extraRow));
+  }
 
   button("wizard-add-extra").onclick = () => {
     const entry: Entry = { name: "", priceCents: 0, perPiece: 1, stockId: null };
@@ -25,10 +32,11 @@ export function setupExtraRows(changed: () => void) {
     const row = make("div", "wizard-extra");
     const name = make("input");
     Object.assign(name, { maxLength: 80, placeholder: "Např. magnet 10×3 mm", ariaLabel: "Název položky" });
+    name.value = entry.name;
     name.setAttribute("list", "wizard-extra-names");
-    const price = numberField("Cena za kus (Kč)", null, "any");
+    const price = numberField("Cena za kus (Kč)", entry.priceCents / 100 || null, "any");
     price.placeholder = "Kč/ks";
-    const count = numberField("Počet na 1 výrobek", 1, "1");
+    const count = numberField("Počet na 1 výrobek", entry.perPiece, "1");
     const stock = make("small");
     const remove = make("button", "icon quiet", "✕");
     remove.title = "Odebrat";
@@ -46,9 +54,11 @@ export function setupExtraRows(changed: () => void) {
     });
     price.addEventListener("input", () => {
       entry.priceCents = cents(price.valueAsNumber || 0);
+      changed();
     });
     count.addEventListener("input", () => {
       entry.perPiece = count.valueAsNumber || 0;
+      changed();
     });
     remove.onclick = () => {
       entries = entries.filter((each) => each !== entry);
@@ -63,8 +73,8 @@ export function setupExtraRows(changed: () => void) {
     /** Those that cost or count anything. */
     entries: (): readonly QuoteExtra[] => entries.filter(({ name, perPiece }) => name && perPiece > 0),
     clear() {
-      entries = [];
-      list.replaceChildren();
+      show([]);
+      made.begin([]);
       byId("wizard-extra-names").replaceChildren(...loadExtras().map(({ name }) => option("", name)));
     },
   };

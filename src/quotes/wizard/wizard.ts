@@ -6,6 +6,7 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
+import { LEFT } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make, onPress, select, showFields } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
 import { saveCustomer } from "../../core/store/customers.ts";
@@ -59,7 +60,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   const printerPicker = select("wizard-printer");
   const rates = setupRateFields(workshop, host.look);
   const customer = setupCustomerFields();
-  const extras = setupExtraRows(showPrice);
+  const extras = setupExtraRows();
   const fileSource = createFileSource(host.readSlicerFile, materials);
   const modelSource = createModelSource({ ...host, editor, materials, printer, changed: showPrice });
   const slicedPrint = () => host.slicedPrint(editor);
@@ -73,7 +74,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   const genericPrices = () => genericPricesIn(workshop.currencyCode, workshop.profile.genericPrices);
 
   function addSpool() {
-    box.close();
+    box.close(LEFT);
     stock.openAddSpool();
     toast("Po přidání cívky otevři Cenovou nabídku znovu – cívka bude v seznamu.");
   }
@@ -98,6 +99,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     fields.fill({ job: getProject()?.name, qty: 1 });
     extras.clear();
     modelSource.open(bodies, slicedPrint());
+    box.dataset.about = getProject()?.id;
     box.showModal();
     useModel();
   }

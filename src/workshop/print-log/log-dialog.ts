@@ -84,7 +84,9 @@ export function setupLogDialog(
       apply(quoteEntry(start.quote, printers));
     } else if (start.captured) apply(capturedEntry(start.captured, printers));
     showReason();
-    if (!dialog("log-dialog").open) dialog("log-dialog").showModal();
+    const box = dialog("log-dialog");
+    box.dataset.about = [start.quote?.id, start.captured && JSON.stringify(start.captured)].join("");
+    if (!box.open) box.showModal();
   }
 
   function showSources(groups: ReturnType<typeof sourceGroups>) {

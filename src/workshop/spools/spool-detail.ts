@@ -54,6 +54,7 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
     const { nozzle, bed, flow, pa, retract } = spool.calibration ?? {};
     fields.fill({ nozzle, bed, flow, pa, retract });
     untouched = edited(spool);
+    box.dataset.about = String(spool.id);
     if (!box.open) box.showModal();
   }
 

@@ -1,0 +1,73 @@
+/** The controls of a dialog or a form as plain values, to be kept for whoever comes back to it. */
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** No secrets, and nothing that is only looked for. */
+const FIELDS = "input:not([type=file], [type=password], [type=search], [name=password]), select, textarea";
+const CHOICES = "button[value][aria-pressed], button[value][role=tab]";
+
+const isTickBox = (control: HTMLElement): control is HTMLInputElement =>
+  control instanceof HTMLInputElement && control.type === "checkbox";
+
+const rowOf = (choice: HTMLElement) => choice.parentElement?.closest<HTMLElement>("[id]");
+
+/** By their names; a row of buttons of which one is pressed counts as one control. Those without a name are the room's own. */
+export function controlsIn(root: HTMLElement): Map<string, HTMLElement> {
+  const controls = new Map<string, HTMLElement>();
+  for (const field of root.querySelectorAll<Field>(FIELDS)) {
+    const key = field.id || field.name;
+    if (key) controls.set(key, field);
+  }
+  for (const choice of root.querySelectorAll<HTMLElement>(CHOICES)) {
+    const row = rowOf(choice);
+    if (row) controls.set(row.id, row);
+  }
+  return controls;
+}
+
+/** The control that somebody has changed at this place of the page. */
+export function controlAt(target: EventTarget | null): HTMLElement | undefined {
+  if (!(target instanceof HTMLElement)) return undefined;
+  if (target.matches(FIELDS)) return target;
+  const choice = target.closest<HTMLElement>(CHOICES);
+  return (choice && rowOf(choice)) ?? undefined;
+}
+
+export function entryIn(control: HTMLElement): string {
+  if (isTickBox(control)) return String(control.checked);
+  if (control.matches(FIELDS)) return (control as Field).value;
+  const choices = [...control.querySelectorAll<HTMLButtonElement>(CHOICES)];
+  return choices.find(({ ariaPressed, ariaSelected }) => (ariaPressed ?? ariaSelected) === "true")?.value ?? "";
+}
+
+export const valuesIn = (root: HTMLElement): Map<string, string> =>
+  new Map([...controlsIn(root)].map(([key, control]) => [key, entryIn(control)]));
+
+/** Changes it as a person does: whatever listens to the control hears of it. */
+export function enter(control: HTMLElement, value: string): void {
+  if (entryIn(control) === value) return;
+  if (isTickBox(control)) control.click();
+  else if (control.matches(FIELDS)) {
+    const field = control as Field;
+    const before = field.value;
+    field.value = value;
+    // What was chosen may no longer be on offer.
+    if (field.value !== value) field.value = before;
+    else for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
+  } else {
+    const choices = [...control.querySelectorAll<HTMLButtonElement>(CHOICES)];
+    choices.find((choice) => choice.value === value)?.click();
+  }
+}
+
+const WRITTEN = ["text", "number", "email", "tel", "url", "date", "time"];
+const LONG_TEXT = 20;
+
+/** How much work is in it: two short entries are more than a moment, and so is a long text; a tick or a colour is nothing. */
+export function workIn(control: HTMLElement): number {
+  if (control instanceof HTMLTextAreaElement) return 2;
+  if (!(control instanceof HTMLInputElement)) return 0;
+  // Something that was made beside the fields, such as a list.
+  if (control.type === "hidden" || control.value.length >= LONG_TEXT) return 2;
+  return WRITTEN.includes(control.type) ? 1 : 0;
+}

@@ -1,0 +1,179 @@
+/**
+ * What somebody types into a dialog, or into a form on a screen, is theirs until it is sent or given up: it stands there
+ * again when the same is opened the next time, whether one press of Escape was too many or the page was lost.
+ */
+import { LEFT } from "../platform/dialogs.ts";
+import { controlAt, controlsIn, enter, entryIn, valuesIn, workIn } from "../platform/kept-controls.ts";
+import { toast } from "../platform/toast.ts";
+import { createWorkbench, type Piece, type Workbench } from "../store/workbench.ts";
+
+interface Entry {
+  /** What stood there before. Where that is another value now, the entry doesn't fit; null for a control that came later. */
+  readonly from: string | null;
+  readonly value: string;
+  readonly work: number;
+}
+
+/** In the order in which they were made, as one may depend on another. */
+type Entries = ReadonlyMap<string, Entry>;
+
+interface Sheet {
+  readonly piece: Piece;
+  readonly bench: Workbench<Entries>;
+  before: ReadonlyMap<string, string>;
+  readonly entries: Map<string, Entry>;
+}
+
+const FORMS = "[data-screen] form:not(dialog form)";
+
+/** Dialogs that are open, with `data-about` for the record that they are about; and forms that were looked at. */
+const sheets = new Map<HTMLElement, Sheet>();
+const benches = new Map<HTMLElement, Workbench<Entries>>();
+
+const isMuch = (entries: Entries): boolean => [...entries.values()].reduce((sum, { work }) => sum + work, 0) > 1;
+
+function benchOf(root: HTMLElement): Workbench<Entries> {
+  const asItIs = (entries: Entries) => entries;
+  const bench = benches.get(root) ?? createWorkbench({ pack: asItIs, unpack: asItIs, isMuch });
+  benches.set(root, bench);
+  return bench;
+}
+
+/** What a person has entered and nobody has changed since. */
+function entered(root: HTMLElement, { entries }: Sheet): Entries | undefined {
+  const values = valuesIn(root);
+  const standing = [...entries].filter(([key, { from, value }]) => value !== from && values.get(key) === value);
+  return standing.length ? new Map(standing) : undefined;
+}
+
+function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
+  const { entries, bench, piece } = sheet;
+  if (!entries.size) bench.begin(piece, () => entered(root, sheet));
+  entries.delete(key);
+  entries.set(key, entry);
+  bench.changed();
+}
+
+function giveBack(root: HTMLElement, sheet: Sheet, left: Entries) {
+  const focused = document.activeElement;
+  for (const [key, entry] of left) {
+    const control = controlsIn(root).get(key);
+    const before = sheet.before.get(key) ?? null;
+    // Some dialogs still show what was typed, and others begin with another record.
+    const isFitting = [null, entry.from, entry.value].includes(before);
+    if (!control || !isFitting || sheet.entries.has(key)) continue;
+    enter(control, entry.value);
+    record(root, sheet, key, entry);
+  }
+  if (focused instanceof HTMLElement) focused.focus();
+}
+
+/** To be called when the form has done its work without being sent. */
+export function typingIsDone(root: HTMLElement): void {
+  const sheet = sheets.get(root);
+  sheets.delete(root);
+  if (sheet?.entries.size) sheet.bench.end(undefined, sheet.piece);
+}
+
+/** `projectId` names the project that the dialogs of the shown screen belong to, if they do. */
+export function followTyping(projectId: () => string | undefined): void {
+  let escaping: Event | undefined;
+
+  function sheetOf(root: HTMLElement): Sheet {
+    const known = sheets.get(root);
+    if (known) return known;
+    const title = document.getElementById(root.getAttribute("aria-labelledby") ?? "")?.textContent ?? "";
+    const id = [root.id, root.dataset.about, title].filter(Boolean).join(" ");
+    const project = (root instanceof HTMLDialogElement && projectId()) || "workshop";
+    const sheet = {
+      piece: { project, id, shape: "" },
+      bench: benchOf(root),
+      before: valuesIn(root),
+      entries: new Map(),
+    };
+    sheets.set(root, sheet);
+    return sheet;
+  }
+
+  async function open(root: HTMLElement) {
+    const sheet = sheetOf(root);
+    if (!sheet.before.size) return;
+    const left = await sheet.bench.take(sheet.piece);
+    if (left && sheets.get(root) === sheet) giveBack(root, sheet, left);
+  }
+
+  function opened(box: HTMLDialogElement) {
+    escaping = undefined;
+    box.returnValue = "";
+    if (keeps(box)) void open(box);
+  }
+
+  function closed(box: HTMLDialogElement) {
+    const sheet = sheets.get(box);
+    const isEscaped = escaping?.target === box && !escaping.defaultPrevented;
+    if (!sheet) return;
+    if (!isEscaped && box.returnValue !== LEFT) {
+      typingIsDone(box);
+      return;
+    }
+    const left = entered(box, sheet);
+    sheet.bench.leave();
+    sheets.delete(box);
+    if (isEscaped && left && isMuch(left)) toast("Rozdělané úpravy najdeš při dalším otevření.");
+  }
+
+  function noteEntry({ target, type }: Event) {
+    const control = controlAt(target);
+    // Fields tell of their changes themselves.
+    if (!control || (type === "click" && control === target)) return;
+    const root = rootOf(control);
+    if (!root) return;
+    const sheet = sheetOf(root);
+    const key = [...controlsIn(root)].find(([, each]) => each === control)?.[0];
+    if (key === undefined) return;
+    const from = sheet.entries.get(key)?.from ?? sheet.before.get(key) ?? null;
+    record(root, sheet, key, { from, value: entryIn(control), work: workIn(control) });
+  }
+
+  /** A form on a screen follows its record as long as nobody types. */
+  function lookAt({ target }: Event) {
+    const root = target instanceof HTMLElement ? rootOf(target) : undefined;
+    if (!root || root instanceof HTMLDialogElement) return;
+    const sheet = sheetOf(root);
+    if (!sheet.entries.size) sheet.before = valuesIn(root);
+  }
+
+  new MutationObserver((changes) => {
+    for (const { target } of changes) {
+      if (target instanceof HTMLDialogElement) {
+        if (target.open !== sheets.has(target)) (target.open ? opened : closed)(target);
+      } else if (target instanceof HTMLElement && target.dataset.screen && !target.ariaBusy) {
+        for (const form of target.querySelectorAll<HTMLElement>(FORMS))
+          if (keeps(form) && !benches.has(form)) void open(form);
+      }
+    }
+  }).observe(document.body, { subtree: true, attributeFilter: ["open", "aria-busy"] });
+
+  document.addEventListener(
+    "cancel",
+    (event) => {
+      if (event.target instanceof HTMLDialogElement) escaping = event;
+    },
+    { capture: true },
+  );
+  for (const type of ["focusin", "pointerdown"]) document.addEventListener(type, lookAt, { capture: true });
+  for (const type of ["input", "change", "click"]) document.addEventListener(type, noteEntry);
+  document.addEventListener("submit", ({ target }) => {
+    if (target instanceof HTMLElement && !target.closest("dialog")) typingIsDone(target);
+  });
+}
+
+/** Some rooms keep their work themselves, and who logs in leaves nothing behind. */
+const keeps = (root: HTMLElement): boolean => Boolean(root.id) && !root.closest("[data-unkept]");
+
+function rootOf(control: HTMLElement): HTMLElement | undefined {
+  // A field tells of its change when it loses the keyboard, and that may be after its dialog was closed.
+  const box = control.closest("dialog");
+  const root = box ? box.open && box : control.closest<HTMLElement>(FORMS);
+  return root && keeps(root) ? root : undefined;
+}
