@@ -10,18 +10,9 @@ const rooms: Room[] = [];
 
 export const holdsUnfinished = (room: Room): void => void rooms.push(room);
 
-let isLoadingAnew = false;
-
-export const isUnfinished = (): boolean => !isLoadingAnew && rooms.some((room) => room.isUnfinished());
+export const isUnfinished = (): boolean => rooms.some((room) => room.isUnfinished());
 
 /** For when nobody can be asked: the page is hidden, or loads itself anew. */
 export const keepUnfinished = async (): Promise<void> => {
   await Promise.allSettled(rooms.map((room) => room.keep?.()));
 };
-
-/** Loads the page anew without a question: what is unfinished is on the device by then. */
-export async function loadAnew(): Promise<void> {
-  await keepUnfinished();
-  isLoadingAnew = true;
-  location.reload();
-}

@@ -22,6 +22,8 @@ interface Sheet {
   readonly bench: Workbench<Entries>;
   before: ReadonlyMap<string, string>;
   readonly entries: Map<string, Entry>;
+  /** Somebody has pressed a button since they typed: a dialog that closes then has done its work. */
+  isSent: boolean;
 }
 
 const FORMS = "[data-screen] form:not(dialog form)";
@@ -51,6 +53,7 @@ function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
   if (!entries.size) bench.begin(piece, () => entered(root, sheet));
   entries.delete(key);
   entries.set(key, entry);
+  sheet.isSent = false;
   bench.changed();
 }
 
@@ -90,6 +93,7 @@ export function followTyping(projectId: () => string | undefined): void {
       bench: benchOf(root),
       before: valuesIn(root),
       entries: new Map(),
+      isSent: false,
     };
     sheets.set(root, sheet);
     return sheet;
@@ -112,7 +116,7 @@ export function followTyping(projectId: () => string | undefined): void {
     const sheet = sheets.get(box);
     const isEscaped = escaping?.target === box && !escaping.defaultPrevented;
     if (!sheet) return;
-    if (!isEscaped && box.returnValue !== LEFT) {
+    if (!isEscaped && sheet.isSent && box.returnValue !== LEFT) {
       typingIsDone(box);
       return;
     }
@@ -133,6 +137,13 @@ export function followTyping(projectId: () => string | undefined): void {
     if (key === undefined) return;
     const from = sheet.entries.get(key)?.from ?? sheet.before.get(key) ?? null;
     record(root, sheet, key, { from, value: entryIn(control), work: workIn(control) });
+  }
+
+  function noteSending({ target }: Event) {
+    const box =
+      target instanceof Element && (target.matches("form") ? target : target.closest("button"))?.closest("dialog");
+    const sheet = box && sheets.get(box);
+    if (sheet) sheet.isSent = true;
   }
 
   /** A form on a screen follows its record as long as nobody types. */
@@ -162,6 +173,8 @@ export function followTyping(projectId: () => string | undefined): void {
     { capture: true },
   );
   for (const type of ["focusin", "pointerdown"]) document.addEventListener(type, lookAt, { capture: true });
+  // Ahead of whatever closes the dialog.
+  for (const type of ["click", "submit"]) document.addEventListener(type, noteSending, { capture: true });
   for (const type of ["input", "change", "click"]) document.addEventListener(type, noteEntry);
   document.addEventListener("submit", ({ target }) => {
     if (target instanceof HTMLElement && !target.closest("dialog")) typingIsDone(target);

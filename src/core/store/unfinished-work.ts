@@ -12,11 +12,16 @@ const database = lasting(openProjectsDb);
 /** `room` names where the work is done, or the project that it goes away with; `id` the part or paper that it belongs to. */
 const placeOf = (room: string, id: string): string[] => ["unfinished", room, id];
 
-/** To be called before the work: a page that goes away has time for one step only. */
+/** To be called before the work begins: a page that goes away has time for one step only. */
 export const expectWork = async (): Promise<void> => findRoom(await database());
 
 export const keepWork = async (room: string, id: string, work: unknown): Promise<unknown> =>
-  upkeep(await database(), (tx) => tx.objectStore("settings").put(work, placeOf(room, id)));
+  upkeep(await database(), (tx) => {
+    const written = tx.objectStore("settings").put(work, placeOf(room, id));
+    // Nor can it say later that this was all.
+    tx.commit();
+    return written;
+  });
 
 export const keptWork = async (room: string, id: string): Promise<unknown> =>
   (await database()).get("settings", placeOf(room, id));

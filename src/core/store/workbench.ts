@@ -110,6 +110,7 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       if (work !== undefined && !own?.stamp) return work;
       await writing;
       const row = (await keptWork(piece.project, piece.id).catch(() => undefined)) as Row<Packed> | undefined;
+      void write(expectWork);
       if (work !== undefined && own?.stamp === row?.stamp) return work;
       return row?.shape === piece.shape ? unpack(row.packed) : undefined;
     },
@@ -119,7 +120,6 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       inHand = { ...piece, read, stamp: before(piece)?.stamp, hasNews: false };
       const unstored = begun.filter((each) => !each.stamp && !isSame(each, piece) && each.read() !== undefined);
       begun = [...unstored, inHand];
-      void write(expectWork);
       changed();
     },
 

@@ -6,7 +6,7 @@ import { statusLabels } from "../../core/model/workshop-labels.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
-import { loadAnew } from "../../core/platform/unfinished.ts";
+import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
@@ -108,7 +108,8 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     raise("trelmo-local-change");
     say("✓ Obnoveno. Načítám aplikaci znovu…");
     await new Promise((resolve) => setTimeout(resolve, RELOAD_MS));
-    await loadAnew();
+    await keepUnfinished();
+    location.reload();
   }
 
   function workshopBackupResult({ fileName, backup }: Of<"workshop-backup">): InboxResult {
