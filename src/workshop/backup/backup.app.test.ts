@@ -24,6 +24,11 @@ test("the workshop is saved into a file and comes back from it, on another devic
   expect(file.suggestedFilename()).toMatch(/^Zelvorn-dilna-zaloha-\d{4}-\d\d-\d\d\.json$/);
 
   const other = await openDevice({ storageState: await linkedDevice(inject("app")) });
+  // An order that the backup replaces; its invoice has left the house.
+  const series = `FA-${new Date().getFullYear()}`;
+  await goTo(other, "stock");
+  await other.evaluate(putOrder, `${series}-011`);
+  await other.reload();
   await goTo(other, "settings");
   await other.locator("[data-settings-tab=sync]").click();
   await other.locator("#workshop-restore-file").setInputFiles({
@@ -38,7 +43,20 @@ test("the workshop is saved into a file and comes back from it, on another devic
   await expect(other.locator("#toast")).toHaveText("Obnoveno ze zálohy (1 cívek, 0 tiskáren).");
   await other.locator("[data-settings-tab=printers]").click();
   await expect(other.locator("#profile-form [name=shopName]")).toHaveValue("U tří cívek");
+  await other.locator("[data-settings-tab=quotes]").click();
+  await other.getByRole("button", { name: "Faktura / Vyúčtování" }).click();
+  await expect(other.getByPlaceholder("Číslo dokladu")).toHaveValue(`${series}-012`);
   await other.locator("#app-nav [data-nav=stock]").click();
   await expect(other.locator("#dash-spools .spool-card")).toContainText("PETG · Černá");
   await expect(other.locator("#extras-list")).toContainText("Magnet");
 });
+
+async function putOrder(number: string): Promise<void> {
+  const opening = indexedDB.open("trelmo-filament");
+  await new Promise((done) => opening.addEventListener("success", done));
+  const order = { id: 1, createdAt: "", job: { job: "Hák" }, cost: { total: 1 }, documents: [{ number }] };
+  const writing = opening.result.transaction("quotes", "readwrite");
+  writing.objectStore("quotes").put(order);
+  await new Promise((done) => writing.addEventListener("complete", done));
+  opening.result.close();
+}
