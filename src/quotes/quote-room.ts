@@ -9,6 +9,7 @@ import type { OrderCardHost } from "./documents/order/order-card.ts";
 import { setupFinishDialog } from "./saved/finish-dialog.ts";
 import { createQuoteActions } from "./saved/quote-actions.ts";
 import { initQuoteStudio, type QuoteStudioHost } from "./studio/studio.ts";
+import { recoverStudio } from "./studio/studio-store.ts";
 import { type QuoteWizardHost, setupQuoteWizard } from "./wizard/wizard.ts";
 
 export interface QuoteRoomHost
@@ -17,7 +18,8 @@ export interface QuoteRoomHost
   session: Session;
 }
 
-export function setupQuoteRoom(host: QuoteRoomHost) {
+export async function setupQuoteRoom(host: QuoteRoomHost) {
+  await recoverStudio();
   const { session, stock, trackEvent, meetDevices } = host;
   const { look, ...made } = setupQuoteDocuments(host);
   const documents = { ...made.documents, ...initQuoteStudio({ session, stock, look, trackEvent, meetDevices }) };
