@@ -73,6 +73,11 @@ const STEPS: Record<string, (page: WebKitPage) => Promise<unknown>> = {
     });
     if (hidden > 0) throw new Error(`${hidden} px of the sheet are out of sight.`);
   },
+  async "its printing"(page) {
+    // No window opens once something was waited for; the invoice would become a file.
+    await page.press("#studio-print");
+    await page.text("#studio-status", /Otevřen náhled/);
+  },
   async "a phone's menu"(page) {
     await page.run(() => location.assign("#editor"));
     await page.press("#mobile-menu");

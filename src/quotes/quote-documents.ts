@@ -21,10 +21,12 @@ export type QuoteToShow = Pick<
 };
 
 export interface QuoteDocuments {
-  /** Opens the quote's page for printing, or for saving as a PDF; false when it could only be downloaded. */
+  /** Opens the page of a new quote for printing, or for saving as a PDF; false when it could only be downloaded. */
   print(quote: QuoteToShow): boolean;
-  /** Saves the quote's page as a file. */
+  /** Saves the page of a new quote as a file. */
   download(quote: QuoteToShow): void;
+  /** The same for a saved quote, which remembers what it has told the customer. */
+  issue(quote: QuoteRecord, as: "print" | "download"): Promise<void>;
   /** Opens the card with everything that goes to the customer with the finished order. */
   openOrderCard(quote: QuoteRecord): void;
   /** Opens a document in the studio, filled from the quote. */

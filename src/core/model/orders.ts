@@ -1,5 +1,6 @@
 /** What several rooms read off saved quotes and logged prints. Records of other devices may lack any of it. */
 import type { Currency } from "./money.ts";
+import { mayBeIssued, type Papers } from "./papers.ts";
 import type { QuoteRecord, QuoteStatus } from "./workshop-records.ts";
 
 /** At least one. */
@@ -12,14 +13,50 @@ export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number)
   return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
 }
 
+type Deposits = Partial<Pick<QuoteRecord, "status" | "documents">>;
+
+/** What the customer has paid in advance, in hundredths. Only what somebody has said to have come counts. */
+export function paidDeposit({ status, documents = [] }: Deposits): number {
+  return status === "paid" ? 0 : (documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0);
+}
+
 /**
- * What the customer has paid in advance, in hundredths: what somebody has noted on an invoice, or else what was asked for. A
- * deposit request says that printing starts once it is paid, and a later one takes the place of an earlier one.
+ * The deposit that was asked for last: what had come before it, and in all since then. Without the latter nobody has said
+ * anything yet.
  */
-export function paidDeposit({ status, documents = [] }: Partial<Pick<QuoteRecord, "status" | "documents">>): number {
-  if (status === "paid") return 0;
-  const { deposit = 0, paid } = documents.findLast((each) => each.deposit || each.paid !== undefined) ?? {};
-  return paid ?? (status === "printing" || status === "done" ? deposit : 0);
+export function lastDeposit({ status, documents = [] }: Deposits, papers: Papers) {
+  const isSaid = ({ number, deposit, paid }: (typeof documents)[number]) =>
+    paid !== undefined || (deposit && mayBeIssued(papers, number));
+  const place = documents.findLastIndex(isSaid);
+  const { number = "", deposit, paid } = documents[place] ?? {};
+  if (!deposit || status === "paid") return undefined;
+  return { number, deposit, before: paidDeposit({ documents: documents.slice(0, place) }), paid };
+}
+
+/** The order once somebody has said how much has come by now. That stands beside the last deposit, or the paper that says it. */
+export function withPaidDeposit<Order extends Deposits>(order: Order, paid: number, number: string): Order {
+  const { documents = [] } = order;
+  const last = documents.findLast((each) => each.deposit || each.paid !== undefined || each.number === number);
+  return {
+    ...order,
+    documents: last
+      ? documents.map((each) => (each === last ? { ...each, paid } : each))
+      : [...documents, { number, paid }],
+  };
+}
+
+/** What a paper says that its order costs, in hundredths. */
+export type PaperSum = Pick<NonNullable<QuoteRecord["lastPaper"]>, "number" | "total">;
+
+/** The order once a paper has told the customer its price. */
+export function withLastPaper<Order extends Pick<QuoteRecord, "lastPaper">>(
+  order: Order,
+  { number, total }: PaperSum,
+  now: number,
+): Order {
+  const { lastPaper } = order;
+  if (lastPaper?.number === number && lastPaper.total === total) return order;
+  return { ...order, lastPaper: { number, total, at: new Date(now).toISOString() } };
 }
 
 /** The currency in which a quote was made; `otherwise` for those that don't say. */

@@ -58,6 +58,12 @@ export function holderOf(papers: Papers, number: string, id: string): Paper | un
   return first && first[0] !== id ? first[1] : undefined;
 }
 
+/** Older versions noted what was asked for as soon as somebody looked at the request; of the oldest papers nothing is known. */
+export function mayBeIssued(papers: Papers, number: string): boolean {
+  const known = Object.values(papers).filter((paper) => paper.number === number);
+  return !known.length || known.some(({ issued }) => issued);
+}
+
 /** The documents that have left the house under a number that another one has, too. */
 export function doubledPapers(papers: Papers): [Paper, ...Paper[]][] {
   const issued = Object.values(papers).filter((paper) => paper.issued && paper.number);

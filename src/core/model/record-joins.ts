@@ -135,6 +135,7 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
       finished: lasting(single),
       // Whoever has got a paper knows its number.
       documents: lasting(entries(named("number"))),
+      lastPaper: newest,
     },
     [
       ["statusAt", "status"],

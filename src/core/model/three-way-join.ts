@@ -193,8 +193,11 @@ export const price: Join = (sides, joining) => {
   return stands ?? (typeof lost === "number" ? 0 : undefined);
 };
 
-/** Of two times the newer one. Nothing is lost with the other. */
-export const newest: Join = ({ later, earlier }) => (timeOf(earlier) > timeOf(later) ? earlier : later);
+/** Of two times, or of two records `at` a time, the newer one. Nothing is lost with the other. */
+export const newest: Join = ({ later, earlier }) => {
+  const [one, other] = [later, earlier].map((side) => timeOf(isRecord(side) ? side.at : side));
+  return Number(other) > Number(one) ? earlier : later;
+};
 
 const timeOf = (value: unknown): number => (typeof value === "number" ? value : Date.parse(String(value)) || 0);
 

@@ -230,10 +230,12 @@ export interface QuoteRecord extends StockRecord {
   readonly settings?: { readonly layerHeight?: number; readonly infill?: number; readonly walls?: number };
   readonly validDays?: number;
   /**
-   * What was made from it: no other document may get one of these numbers. A deposit request says what it asks for, an
-   * invoice what somebody has noted on it as paid in advance.
+   * What has left the house for it: no other document may get one of these numbers. A deposit request says what it asks for;
+   * `paid` is what somebody has said of the money that had come by then, in all.
    */
   readonly documents?: readonly { readonly number: string; readonly deposit?: number; readonly paid?: number }[];
+  /** The last paper that told the customer a price; those of the order itself have no number. */
+  readonly lastPaper?: { readonly number: string; readonly total: number; readonly at: string };
   /** Set once, when the order is done and its filament taken off the stock. */
   readonly finished?: boolean;
   readonly actualHours?: number | null | undefined;

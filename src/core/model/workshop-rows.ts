@@ -132,6 +132,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     settings: { layerHeight: "number", infill: "number", walls: "number" },
     validDays: "number",
     documents: [{ number: "text", deposit: "number", paid: "number" }],
+    lastPaper: { number: "text", total: "number", at: "text" },
     finished: "flag",
     actualHours: "number",
   },

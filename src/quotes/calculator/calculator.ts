@@ -3,6 +3,7 @@
 import { FILAMENT_DIAMETER, PLA } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { withLastPaper } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { spoolPct } from "../../core/model/stock-rules.ts";
@@ -13,6 +14,7 @@ import { wantedIn } from "../../core/platform/number-field.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import { ownPaper } from "../documents/paper-questions.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
 import { calculatePrint } from "./calculate-print.ts";
@@ -140,10 +142,10 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   }
 
   /**
-   * `output` returns what to say once the quote is kept. It comes before the saving: the customer's page is there even
-   * when the device refuses to keep the quote.
+   * `issue` shows the customer's page, and returns what to say once the quote is kept. It comes before the saving: the page is
+   * there even when the device refuses to keep the quote.
    */
-  async function save(output: (quote: QuoteToShow) => string) {
+  async function save(issue?: (quote: QuoteToShow) => string) {
     const spool = workshop.selected();
     if (!spool || !fields.form.reportValidity()) return;
     const job = readJob();
@@ -156,9 +158,10 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       cost: calculatePrint(spool, job),
       meta: quoteMeta(workshop.profile, workshop.selectedPrinter(), projectPicker.value || null),
     };
-    const done = output(quote);
+    const done = issue?.(quote) ?? "Nabídka uložena do přehledu.";
+    const kept = issue ? withLastPaper(quote, ownPaper(quote), Date.now()) : quote;
     try {
-      await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
+      await workshop.change(["quotes"], ({ quotes }) => quotes.add(kept));
       saved = quote;
       typingIsDone(fields.form);
       setNotice(done);
@@ -213,7 +216,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   };
   filePicker("print-gcode-pick", "print-gcode", (file) => void readGcode(file));
 
-  onPress("quote-save-only", () => save(() => "Nabídka uložena do přehledu."));
+  onPress("quote-save-only", () => save());
   onPress("quote-pdf-btn", () =>
     save((quote) => (documents.print(quote) ? "Nabídka otevřena k tisku / uložení do PDF." : DOWNLOADED)),
   );

@@ -1,10 +1,12 @@
 /** What a customer gets to see of a quote: its page in the workshop's look, and the package with the finished order. */
 import "./documents.css";
+import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { type OrderCardHost, setupOrderCard } from "./order/order-card.ts";
 import { renderBrandedQuoteHtml } from "./pages/quote-page.ts";
-import { printQuotePdf } from "./print-document.ts";
+import { ownPaper, rememberPaper, settled, sumQuestion } from "./paper-questions.ts";
+import { printQuotePdf, printWindow } from "./print-document.ts";
 import { setupQuoteDesignForm } from "./quote-design-form.ts";
 import { createQuoteLook, type QuoteLook } from "./quote-look.ts";
 import { shownQuote } from "./shown-quote.ts";
@@ -21,6 +23,16 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
     renderBrandedQuoteHtml(shownQuote(quote, workshop), { design });
   const pageName = ({ job }: QuoteToShow) => `Nabidka-${filename(job?.job ?? "")}`;
 
+  async function issue(quote: QuoteRecord, as: "print" | "download") {
+    const paper = ownPaper(quote);
+    const printing = as === "print" ? printWindow() : undefined;
+    const questions = () => [sumQuestion(quote, paper, workshop.currencyOf(quote))];
+    if (!(await settled({ questions, printing }))) return;
+    if (printing) printing.print(page(quote), pageName(quote));
+    else download(page(quote), `${pageName(quote)}.html`, "text/html");
+    await rememberPaper(workshop, quote, paper);
+  }
+
   setupQuoteDesignForm({
     stock,
     look,
@@ -31,6 +43,7 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
     documents: {
       print: (quote) => printQuotePdf(page(quote), pageName(quote)),
       download: (quote) => download(page(quote), `${pageName(quote)}.html`, "text/html"),
+      issue,
       openOrderCard: setupOrderCard({ ...options, look }),
     },
   };

@@ -69,8 +69,8 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
       documentPicker(quote),
       card,
       action("🖨️ Zapsat tisk", () => openLogDialog({ quote })),
-      action("📄 PDF", () => documents.print(quote)),
-      action("HTML", () => documents.download(quote)),
+      action("📄 PDF", () => documents.issue(quote, "print")),
+      action("HTML", () => documents.issue(quote, "download")),
       removing,
     );
     return actions;

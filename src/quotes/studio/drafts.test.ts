@@ -191,7 +191,7 @@ test("whoever writes over an issued document, or types its number, is told whose
 
 test("the next job of the same customer, written over an issued invoice, isn't paid by the last one's deposit", () => {
   const drafts = open();
-  const documents = [{ number: "ZF-2026-001", deposit: 40 }];
+  const documents = [{ number: "ZF-2026-001", deposit: 40, paid: 40 }];
   drafts.fill("invoice", { ...quote, status: "printing", documents });
   drafts.issue();
   drafts.edit({ items: drafts.document.items.map((item) => ({ ...item, qty: 2 })) });
@@ -216,7 +216,7 @@ test("the next job of the same customer, written over an issued invoice, isn't p
 test("an order's invoice that becomes somebody else's before it was printed takes nothing of the order along", () => {
   const drafts = open();
   const customer = { name: "Anna", address: "Dlouhá 1", ico: "", email: "", phone: "" };
-  const order = { ...quote, customer, documents: [{ number: "ZF-2026-001", deposit: 40 }] };
+  const order = { ...quote, customer, documents: [{ number: "ZF-2026-001", deposit: 40, paid: 40 }] };
   const items = [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }];
   const printed = (changed: Partial<StudioDocument>) => {
     drafts.fill("invoice", order);

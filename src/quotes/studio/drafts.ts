@@ -6,7 +6,7 @@ import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
 import { documentFromQuote, forNextJob, withJob, withOrder } from "./pages/from-quote.ts";
-import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
+import { isHandwritten, type StudioDocument, type Supplier, type TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
 
@@ -43,6 +43,7 @@ export function createDrafts(sources: () => DraftSources) {
     return {
       ...fresh,
       paperId: crypto.randomUUID(),
+      isHandwritten: false,
       shopName: shopName || fresh.shopName,
       // These have their home on the workshop's card.
       shopAddress: around.profile?.shopAddress ?? shopAddress ?? "",
@@ -57,7 +58,8 @@ export function createDrafts(sources: () => DraftSources) {
     const draft = loadStudioStore().drafts[templateId];
     if (!draft) return fresh;
     const items = draft.items?.length ? draft.items : fresh.items;
-    return withOrderState({ ...fresh, ...draft, templateId, paperId: idOf(draft), items });
+    const kept = { templateId, paperId: idOf(draft), items, isHandwritten: isHandwritten(draft) };
+    return withOrderState({ ...fresh, ...draft, ...kept });
   }
 
   /** An order may be paid, or taken back, after its document was written. */
@@ -131,6 +133,16 @@ export function createDrafts(sources: () => DraftSources) {
         return { ...keep(store, isTyped ? { isTyped } : {}), ...withSupplier(store, active, said) };
       });
     },
+    /** The same for what somebody types on the sheet. New documents begin with the supplier anyway. */
+    write(changed: Partial<StudioDocument>) {
+      const isSupplier = Object.keys(changed).every((name) => SUPPLIER.includes(name as keyof Supplier));
+      this.edit(isSupplier ? changed : { ...changed, isHandwritten: true });
+    },
+    /** What would be lost if the template's document were replaced: somebody has written on it, and it has never left the house. */
+    handwritten(templateId: TemplateId): StudioDocument | undefined {
+      const draft = templateId === active.templateId ? active : loadStudioStore().drafts[templateId];
+      return draft && isHandwritten(draft) ? draft : undefined;
+    },
     /** The document leaves the house: its number is given out, whatever becomes of the draft. */
     issue() {
       changeStudioStore((store) => {
@@ -138,7 +150,7 @@ export function createDrafts(sources: () => DraftSources) {
         // Under the number that it has left the house with it is a correction.
         const isIssued = store.papers[idOf(own)]?.issued;
         const made = isIssued ? own : forNextJob(own, getFreshDoc(own.templateId));
-        active = withJob(made, true);
+        active = { ...withJob(made, true), isHandwritten: false };
         return keep(store, { issued: { to: made.customerName, on: made.issueDate, said: saidOn(active) } });
       });
     },

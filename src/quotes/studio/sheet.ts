@@ -42,7 +42,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
 
   sheet.addEventListener("input", ({ target }) => {
     const { document: before } = drafts;
-    drafts.edit(typedInto(target as Field));
+    drafts.write(typedInto(target as Field));
     showTyped(target as Field, before);
     changed();
   });
@@ -59,7 +59,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   button("sheet-add-item").onclick = () => changeItems([...drafts.document.items, ADDED_ITEM]);
 
   function changeItems(changedItems: readonly StudioItem[]) {
-    drafts.edit({ items: changedItems });
+    drafts.write({ items: changedItems });
     showItems();
     showSums();
     changed();

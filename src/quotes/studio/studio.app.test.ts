@@ -81,7 +81,9 @@ test("the preview shows the sheet in its whole width, and never larger than the 
   expect(await width()).toBeLessThan(390);
 });
 
-test("the next order gets a paper of its own, and a paid deposit isn't asked for again", async ({ page }) => {
+test("the next order gets a paper of its own, and a deposit is taken off once somebody has said that it came", async ({
+  page,
+}) => {
   await page.locator("[data-nav=stock]").click();
   await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
   await page.getByRole("button", { name: "Uložit do skladu" }).click();
@@ -106,6 +108,11 @@ test("the next order gets a paper of its own, and a paid deposit isn't asked for
   await page.locator("#studio-frame").press("Enter");
   await field("customerAddress").fill("Dlouhá 1");
   await orders.selectOption("Víko (Bedřich)");
+  // What somebody has written isn't replaced in silence.
+  await page.keyboard.press("Escape");
+  await expect(field("customerAddress")).toHaveValue("Dlouhá 1");
+  await orders.selectOption("Víko (Bedřich)");
+  await page.getByRole("button", { name: "Nahradit" }).click();
   await expect(field("customerName")).toHaveValue("Bedřich");
   await expect(field("customerAddress")).toHaveValue("");
   await expect(field("vs")).toHaveValue(/002$/);
@@ -119,9 +126,31 @@ test("the next order gets a paper of its own, and a paid deposit isn't asked for
   await page.getByLabel("Procento zálohy").fill("25");
   await page.locator("[data-nav=stock]").first().click();
   await page.getByLabel("Stav nabídky Víko").last().selectOption("Tiskne se");
+  const invoice = async () => {
+    await page.locator("[data-nav=stock]").first().click();
+    await page.getByLabel("Vytvořit doklad k zakázce Víko").last().selectOption("🧾 Faktura");
+  };
+  // Nobody has got the request yet.
+  await invoice();
+  await expect(page.locator("#sheet-grand")).toHaveText(/Celkem k úhradě\s*9,98/);
+  await page.getByRole("button", { name: "Zálohová výzva" }).click();
+  const opening = page.waitForEvent("popup");
+  await page.locator("#studio-print").click();
+  await expect((await opening).locator("body")).toContainText("2,50 Kč");
   await page.setViewportSize({ width: 390, height: 800 });
-  await page.getByLabel("Vytvořit doklad k zakázce Víko").last().selectOption("🧾 Faktura");
+  await invoice();
+  await expect(page.locator("#confirm-title")).toHaveText(/Přišla záloha 2,50\sKč\?/);
+  await page.getByRole("button", { name: "Přišla", exact: true }).click();
   await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*7,48/);
   // On a phone it lies far below the templates.
   await expect(sheet).toBeInViewport();
+
+  await page.locator("#studio-deposit-change").click();
+  await expect(page.locator("#sheet-grand")).toHaveText(/Celkem k úhradě\s*9,98/);
+  await page.locator("#studio-frame").press("Enter");
+  await sheet.getByLabel("Cena / j.").fill("9");
+  const sums = /\(ZF-\d{4}-00\d\) uvádí cenu 9,98\sKč, tenhle 9,00\sKč/;
+  await expect(page.locator("#studio-sum")).toHaveText(sums);
+  await page.locator("#studio-print").click();
+  await expect(page.locator("#confirm-description")).toHaveText(sums);
 });

@@ -1,30 +1,33 @@
 /** The document studio: six business documents that are written on directly, printed, or saved as a page. */
 import "./studio.css";
-import { currency } from "../../core/model/money.ts";
-import { PAPERS, type Paper } from "../../core/model/papers.ts";
+import { cents } from "../../core/model/money.ts";
+import { PAPERS } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
-import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
+import { holdsUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { openSection } from "../../core/screens/navigation.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
-import { printQuotePdf } from "../documents/print-document.ts";
+import { depositQuestion, sayPaid, settled } from "../documents/paper-questions.ts";
+import { printWindow } from "../documents/print-document.ts";
 import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
+import { createDocumentQuestions } from "./document-questions.ts";
 import { createDrafts } from "./drafts.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
-import { isNextJob, quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
+import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
 import { learnedCard, patternOf } from "./pages/pattern.ts";
 import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 import { setupPreview } from "./preview.ts";
 import { setupSheet } from "./sheet.ts";
+import { isStudioLost, studioOnDisk } from "./studio-store.ts";
 import { DOC_TEMPLATES, type DocumentTemplate, templateOf } from "./templates.ts";
 
 /** What the studio needs of the workshop. */
@@ -50,11 +53,12 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   }));
   /** A document from a quote keeps the currency of that quote. */
   const currencyCode = () => drafts.document.currency ?? workshop.currencyCode;
+  const openPoints = createDocumentQuestions({ workshop, drafts, currencyCode, renumber });
   let isPreview = true;
 
   const showSheet = setupSheet(drafts, currencyCode, () => {
     preview.grow();
-    showIssued();
+    openPoints.showNotes();
   });
   const preview = setupPreview(() => setMode(false));
   const template = choice("studio-look", (value) => changeLook({ template: value as QuoteTemplate }));
@@ -96,35 +100,14 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     sheet.dataset.align = design.logoAlign;
     sheet.style.setProperty("--accent", accentOf(design));
     showSheet();
-    showIssued();
+    openPoints.showNotes();
     preview.show(isPreview);
   }
-
-  /** Says so when somebody writes over a document that has left the house. */
-  function showIssued() {
-    const issued = drafts.issuedBefore();
-    byId("studio-issued").hidden = !issued;
-    if (issued) (byId("studio-issued").firstElementChild as HTMLElement).textContent = issuedText(issued);
-  }
-
-  const issuedText = ({ number, issued }: Paper) =>
-    issued?.to ? `Číslo ${number} už má vydaný doklad pro „${issued.to}“.` : `Číslo ${number} už má vydaný doklad.`;
 
   function renumber() {
     drafts.renumber();
     show();
     void meetDevices();
-  }
-
-  /** Two documents must not leave the house under one number, whichever device or window they come from. */
-  async function hasOwnNumber(): Promise<boolean> {
-    await meetDevices();
-    const issued = drafts.issuedBefore();
-    if (!issued) return true;
-    const question = `${issuedText(issued)} Je tohle nový doklad, nebo oprava toho prvního?`;
-    const answer = await trelmoChoose("Číslo už je vydané", question, "Nový doklad", "Oprava");
-    if (answer === "Nový doklad") renumber();
-    return answer !== undefined;
   }
 
   function showQuotes() {
@@ -168,17 +151,18 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     say(isPreview ? "Zobrazen kompaktní náhled celého listu A4. Klepnutím na náhled ho kdykoli upravíš." : WRITING);
   }
 
-  /** A second press while the first one is asking would make a second document. */
+  /** While something is asked or waited for, no other document may take the place of the one that was meant. */
   async function once(act: () => Promise<void>) {
-    const buttons = ["studio-print", "studio-html"].map(button);
-    for (const each of buttons) each.disabled = true;
+    const pressed = document.activeElement;
+    root.inert = true;
     await act().finally(() => {
-      for (const each of buttons) each.disabled = false;
+      root.inert = false;
+      if (document.activeElement === document.body && pressed instanceof HTMLElement) pressed.focus();
     });
   }
 
   /** The finished page with the name of its file. From now on its number is given out. */
-  function page() {
+  async function issuedPage() {
     drafts.issue();
     raise("trelmo-local-change");
     rememberDocument();
@@ -186,29 +170,29 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     show();
     const { document } = drafts;
     const { filePrefix } = templateOf(document.templateId);
-    return {
-      name: `${filePrefix}-${filename(document.docNumber || document.subject || "Zelvorn")}`,
-      html: buildStudioDocumentHtml(document, {
-        design: look.design,
-        logo: workshop.profile.logo,
-        currencyCode: currencyCode(),
-      }),
-    };
+    const name = `${filePrefix}-${filename(document.docNumber || document.subject || "Zelvorn")}`;
+    const options = { design: look.design, logo: workshop.profile.logo, currencyCode: currencyCode() };
+    const html = buildStudioDocumentHtml(document, options);
+    await studioOnDisk();
+    return { name, html };
   }
 
-  /** A new document of an order. Nothing of what stood on the desk before belongs to it. */
-  function fill(templateId: TemplateId, quote: QuoteRecord) {
+  /** A new document of an order. Nothing of what stood on the desk before belongs to it. False when somebody calls it off. */
+  async function fill(templateId: TemplateId, chosen: QuoteRecord): Promise<boolean> {
+    const order = () => workshop.quotes.find(({ id }) => id === chosen.id) ?? chosen;
+    const questions = () => [
+      openPoints.replacing(templateId),
+      templateId === "invoice" ? depositQuestion(workshop, order()) : undefined,
+    ];
+    if (!(await settled({ questions }))) return false;
     // The sheet leaves a field alone in which somebody is writing.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    drafts.fill(templateId, inItsCurrency(quote));
+    drafts.fill(templateId, inItsCurrency(order()));
     show();
-    rememberDocument();
     void meetDevices();
     const { title } = templateOf(templateId);
-    const done = `✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(quote)}“.`;
-    const { paidAmt } = computeDocTotals(drafts.document);
-    const deposit = currency(paidAmt, currencyCode());
-    say(paidAmt ? `${done} Odečtená je záloha ${deposit}: jestli nepřišla, přepiš ji na dokladu.` : done);
+    say(`✓ ${title} ${drafts.document.docNumber} vyplněna z nabídky „${quoteName(chosen)}“.`);
+    return true;
   }
 
   /** The workshop's other devices learn from the quote that the number is taken, and its later papers what was asked for. */
@@ -220,16 +204,17 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   }
 
   async function print() {
-    if (!(await hasOwnNumber())) return;
-    const { html, name } = page();
-    const isOpen = printQuotePdf(html, name);
+    const printing = printWindow();
+    if (!(await settled({ questions: openPoints.questions, printing, meetDevices }))) return;
+    const { html, name } = await issuedPage();
+    const isOpen = printing.print(html, name);
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "pdf" });
     say(isOpen ? "Otevřen náhled pro tisk / uložení do PDF." : "");
   }
 
   async function saveHtml() {
-    if (!(await hasOwnNumber())) return;
-    const { html, name } = page();
+    if (!(await settled({ questions: openPoints.questions, meetDevices }))) return;
+    const { html, name } = await issuedPage();
     download(html, `${name}.html`, "text/html");
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "html" });
     announce(`Staženo: ${name}.html`);
@@ -269,21 +254,21 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   quotes.addEventListener("change", () => {
     const quote = workshop.quotes.find(({ id }) => String(id) === quotes.value);
     quotes.value = "";
-    if (quote) fill(drafts.document.templateId, quote);
+    if (quote) void fill(drafts.document.templateId, quote);
   });
   byId("studio-sheet").addEventListener("change", ({ target }) => {
-    // Its order is asked later what was to be paid, whether the request was printed or only read out. What is written over an
-    // issued one is the next customer's.
-    const isAboutDeposit =
-      drafts.document.templateId === "deposit" || (target as HTMLElement).dataset.field === "paidDeposit";
-    if (isAboutDeposit && !isNextJob(drafts.document)) rememberDocument();
+    if ((target as HTMLElement).dataset.field !== "paidDeposit") return;
+    const { docNumber, paidDeposit = 0 } = drafts.document;
+    const order = openPoints.order();
+    if (order) void sayPaid(workshop, order.id, cents(paidDeposit), docNumber);
   });
   button("studio-mode").onclick = () => setMode(!isPreview);
-  button("studio-renumber").onclick = renumber;
   button("studio-print").onclick = () => once(print);
   button("studio-save").onclick = savePattern;
   button("studio-html").onclick = () => once(saveHtml);
-  button("studio-reset").onclick = () => {
+  button("studio-reset").onclick = async () => {
+    const { templateId } = drafts.document;
+    if (!(await settled({ questions: () => [openPoints.replacing(templateId)] }))) return;
     drafts.reset();
     show();
     say("Šablona obnovena na výchozí čistý vzor.");
@@ -305,12 +290,13 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     showQuotes();
     show();
   });
+  holdsUnfinished({ isUnfinished: isStudioLost, keep: studioOnDisk });
   show();
 
   return {
     /** Leads to the studio with a new document from a saved quote. */
-    openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
-      fill(templateId, quote);
+    async openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
+      if (!(await fill(templateId, quote))) return;
       // On a phone the document lies far below the templates.
       const place = hasMouse() ? root : byId("studio-hint");
       const show = openSection(session, "settings", "quotes");

@@ -1,7 +1,7 @@
 /** The card of an order: whose model it was, what goes into the package for the customer, and whether it is paid. */
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { piecesOf, withStatus } from "../../../core/model/orders.ts";
+import { piecesOf, withLastPaper, withStatus } from "../../../core/model/orders.ts";
 import { joined, projectText } from "../../../core/model/phrases.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
@@ -14,7 +14,8 @@ import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
-import { printQuotePdf } from "../print-document.ts";
+import { depositQuestion, ownPaper, settled, sumQuestion } from "../paper-questions.ts";
+import { type PrintWindow, printWindow } from "../print-document.ts";
 import type { QuoteLook } from "../quote-look.ts";
 import { shownQuote } from "../shown-quote.ts";
 import { printedBodies } from "./model-parts.ts";
@@ -150,18 +151,33 @@ export function setupOrderCard({
   };
 
   /** The order remembers its project, and whose model it is. Meanwhile another card may have been opened. */
-  async function keepSelection(isPaid = false): Promise<QuoteRecord> {
+  async function keepSelection(edit: (stored: QuoteRecord) => QuoteRecord): Promise<QuoteRecord> {
     const projectId = projectPicker.value || null;
     const isCustomerModel = customerModel.checked;
     const kept = await workshop.update("quotes", order.id, (stored) => ({
-      ...(isPaid ? withStatus(stored, "paid", Date.now()) : { ...stored, status: stored.status ?? "draft" }),
+      ...edit({ ...stored, status: stored.status ?? "draft" }),
       meta: { ...stored.meta, projectId, isCustomerModel },
     }));
     if (order.id === kept.id) order = kept;
     return kept;
   }
 
+  /** Everything that goes to the customer says what is left to pay. */
+  async function mayHandOver(printing?: PrintWindow): Promise<boolean> {
+    const opened = order;
+    const current = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
+    const questions = () => [
+      depositQuestion(workshop, current()),
+      sumQuestion(current(), ownPaper(opened), workshop.currencyOf(opened)),
+    ];
+    return settled({ questions, printing });
+  }
+
+  const withCard = (stored: QuoteRecord) => withLastPaper(stored, ownPaper(stored), Date.now());
+
+  /** Undefined when it isn't to be made after all. */
   async function makeZip() {
+    if (boxes.card.checked && !(await mayHandOver())) return undefined;
     const selection = {
       isCustomerModel: customerModel.checked,
       wanted: {
@@ -173,7 +189,7 @@ export function setupOrderCard({
       },
     };
     const chosen = project;
-    const quote = shown(await keepSelection());
+    const quote = shown(await keepSelection(selection.wanted.card ? withCard : (stored) => stored));
     const { design } = look;
     return buildCustomerOrderZip(quote, {
       ...selection,
@@ -197,25 +213,34 @@ export function setupOrderCard({
   }
 
   onAction("order-card-zip", "ZIP balíček se nepodařilo vytvořit.", async () => {
-    const { bytes, zipName, fileList } = await makeZip();
+    const made = await makeZip();
+    if (!made) return "";
+    const { bytes, zipName, fileList } = made;
     download(bytes, zipName, ZIP);
     const done = `✓ ZIP balíček ${zipName} stažen (${fileCount(fileList.length)}).`;
     toast(done);
     return done;
   });
   onAction("order-card-share", "Sdílení ZIP balíčku se nepodařilo.", async () => {
-    const { bytes, zipName } = await makeZip();
-    return (await share(bytes, zipName, ZIP)) ? `✓ Balíček ${zipName} připraven ke sdílení.` : "";
+    const made = await makeZip();
+    const isShared = made && (await share(made.bytes, made.zipName, ZIP));
+    return isShared ? `✓ Balíček ${made.zipName} připraven ke sdílení.` : "";
   });
   onAction("order-card-pdf", "Kartu zakázky se nepodařilo otevřít.", async () => {
     const handover = { isCustomerModel: customerModel.checked };
-    const quote = shown(await keepSelection());
+    const printing = printWindow();
+    if (!(await mayHandOver(printing))) return "";
+    const kept = await keepSelection(withCard).catch((error) => {
+      printing.close();
+      throw error;
+    });
+    const quote = shown(kept);
     const page = renderBrandedQuoteHtml(quote, { design: look.design, handover });
-    const isOpen = printQuotePdf(page, `Karta-zakazky-${filename(quote.job.job || "zakazka")}`);
+    const isOpen = printing.print(page, `Karta-zakazky-${filename(quote.job.job || "zakazka")}`);
     return isOpen ? "✓ Karta zakázky otevřena k tisku / uložení do PDF." : "";
   });
   onAction("order-card-mark-done", "Zakázku se nepodařilo uložit.", async () => {
-    await keepSelection(true);
+    await keepSelection((stored) => withStatus(stored, "paid", Date.now()));
     showOrder();
     toast("✓ Zakázka označena jako dokončená.");
     return "✓ Zakázka označena jako dokončená (Zaplaceno).";

@@ -76,8 +76,12 @@ test("a quote says until when it holds, and carries a code to pay with when ther
   expect(page({ showQrPayment: true, iban: "CZ65 0800" })).not.toContain("QR Platba");
   expect(page({ iban })).not.toContain("QR Platba");
   expect(page({ showQrPayment: true, iban }, { status: "paid" })).not.toContain("QR Platba");
-  const documents = [{ number: "ZF-2026-001", deposit: 2274 }];
-  expect(page({ showQrPayment: true, iban }, { status: "done", documents })).toMatch(/Zbývá uhradit.*Částka: 100,00/s);
+  // A deposit that was asked for is taken off once somebody has said that it came.
+  const request = { number: "ZF-2026-001", deposit: 2274 };
+  const left = ({ paid }: { paid?: number }) =>
+    page({ showQrPayment: true, iban }, { status: "done", documents: [{ ...request, paid }] });
+  expect(left({})).toMatch(/Částka: 122,74/);
+  expect(left({ paid: 2274 })).toMatch(/Zbývá uhradit.*Částka: 100,00/s);
   // What was promised in the quote itself counts more than the usual time.
   expect(page({ validDays: 7 }, { validDays: 30 })).toContain("Platnost do: 31. 3. 2026");
 });

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { paidDeposit } from "../../../core/model/orders.ts";
-import type { QuoteRecord, QuoteStatus } from "../../../core/model/workshop-records.ts";
+import { lastDeposit, withPaidDeposit } from "../../../core/model/orders.ts";
+import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, quotesToPick, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
-import { asksForPayment, type StudioDocument, type TemplateId } from "./studio-document.ts";
+import { asksForPayment, type TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
 /** As the wizard saves it: 1000 Kč for the prints, 150 Kč for the shipping, and the tax. */
@@ -110,31 +110,45 @@ test("an invoice is a tax document when there is tax on it, whatever the worksho
   expect(withTaxRate({ ...invoice, docTitle: "Invoice" }, 0).docTitle).toBe("Invoice");
 });
 
-test("an invoice asks for what a paid deposit has left, unless somebody says otherwise", () => {
+test("only a deposit of which somebody has said that it came is taken off", () => {
   const request = { ...documentFromQuote(buildDefaultDoc("deposit"), quote, "ZF-2026-001"), depositPct: 40 };
   const asked = withDocument(quote, request);
   expect(withDocument(asked, request)).toBe(asked);
-  const toPay = (document: StudioDocument) => [computeDocTotals(document).depositAmt, asksForPayment(document)];
-
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), asked, "FA-2026-001");
-  const said = (status: QuoteStatus, document = invoice) => withOrder(document, { ...asked, status });
-  expect(toPay(invoice)).toEqual([139_150, true]);
-  expect(toPay(said("printing"))).toEqual([83_490, true]);
-  expect(toPay(said("approved", said("printing")))).toEqual([139_150, true]);
-  expect(toPay(said("done", { ...said("printing"), paidDeposit: 100 }))).toEqual([129_150, true]);
-  expect(toPay(said("paid", said("printing")))).toEqual([139_150, false]);
+  const toPay = (order: QuoteRecord, document = invoice) => {
+    const followed = withOrder(document, order);
+    return [computeDocTotals(followed).depositAmt, asksForPayment(followed)];
+  };
+  for (const status of ["approved", "printing", "done"] as const)
+    expect(toPay({ ...asked, status })).toEqual([139_150, true]);
 
-  // What somebody notes on the invoice holds for the order's other papers, too.
-  const noted = withDocument(asked, { ...said("printing"), paidDeposit: 0 });
-  expect((["approved", "printing", "paid"] as const).map((status) => paidDeposit({ ...noted, status }))).toEqual([
-    0, 0, 0,
-  ]);
-  expect(withDocument(noted, withOrder(invoice, { ...noted, status: "printing" }))).toBe(noted);
+  const { number, deposit, before } = lastDeposit(asked, {})!;
+  const said = withPaidDeposit(asked, before + deposit, number);
+  expect(toPay(said)).toEqual([83_490, true]);
+  expect(toPay(withPaidDeposit(said, before, number), withOrder(invoice, said))).toEqual([139_150, true]);
+  expect(toPay({ ...said, status: "paid" })).toEqual([139_150, false]);
+  // What somebody has just typed on the invoice stands.
+  expect(toPay(said, { ...invoice, paidDeposit: 100 })).toEqual([129_150, true]);
 
-  const whole = withDocument(quote, { ...request, depositPct: 100 });
-  const settled = withOrder(invoice, { ...whole, status: "printing" });
-  expect([toPay(settled)[0], settled.note]).toEqual([0, expect.stringContaining("je už uhrazena")]);
-  expect(withOrder({ ...settled, paidDeposit: 0 }, { ...whole, status: "printing" }).note).toBe(invoice.note);
+  // A second request asks for more, and sending the first one again doesn't send its money back.
+  const second = withDocument(said, { ...request, docNumber: "ZF-2026-002", depositPct: 10 });
+  expect([toPay(second)[0], lastDeposit(second, {})]).toMatchObject([83_490, { before: 55_660, deposit: 13_915 }]);
+  expect(toPay(withDocument(said, { ...request, depositPct: 50 }))[0]).toBe(83_490);
+  const refused = withPaidDeposit(asked, 0, number);
+  expect(lastDeposit(withDocument(refused, request), {})).toMatchObject({ deposit: 55_660, paid: undefined });
+
+  const whole = withPaidDeposit(asked, 139_150, number);
+  const settled = withOrder(invoice, whole);
+  expect([toPay(whole)[0], settled.note]).toEqual([0, expect.stringContaining("je už uhrazena")]);
+  expect(withOrder({ ...settled, paidDeposit: 0 }, whole).note).toBe(invoice.note);
+});
+
+test("a deposit request that an older version noted when somebody looked at it was never sent", () => {
+  const order = { ...quote, documents: [{ number: "ZF-2026-001", deposit: 100 }] };
+  const paper = { number: "ZF-2026-001", at: "2026" };
+  const issued = { to: "Anna", on: "1. 3. 2026", said: "" };
+  expect(lastDeposit(order, { a: paper })).toBeUndefined();
+  expect([{}, { a: { ...paper, issued } }].map((papers) => lastDeposit(order, papers)?.deposit)).toEqual([100, 100]);
 });
 
 test("a paid order is not asked for again, and a quote keeps its currency", () => {

@@ -1,7 +1,14 @@
 /** The one place where an order becomes a document. */
 import { cents, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
-import { hoursText, newestFirst, paidDeposit, piecesOf } from "../../../core/model/orders.ts";
+import {
+  hoursText,
+  newestFirst,
+  type PaperSum,
+  paidDeposit,
+  piecesOf,
+  withLastPaper,
+} from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { boughtPieces, materialOf, orderPrice } from "../../documents/pages/order-price.ts";
@@ -117,17 +124,34 @@ export function forNextJob(document: StudioDocument, fresh: StudioDocument): Stu
   };
 }
 
-/** The order with a document that was made from it; the order itself when it knows that one as it is. */
-export function withDocument(order: QuoteRecord, document: StudioDocument): QuoteRecord {
-  const { docNumber: number, templateId, isPaid, paidDeposit: typed = 0, orderDeposit = 0 } = document;
+/** What a document says that its order costs; nothing on those without prices. */
+export const sumOn = (document: StudioDocument): PaperSum | undefined =>
+  document.showPrices ? { number: document.docNumber, total: computeDocTotals(document).grandTotal } : undefined;
+
+/** The order once a document of it has left the house; the order itself when it knows that one as it is. */
+export function withDocument(order: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
+  const { docNumber: number, templateId } = document;
   const { documents = [] } = order;
+  const sum = sumOn(document);
+  const told = sum ? withLastPaper(order, sum, now) : order;
   const known = documents.find((each) => each.number === number);
-  const made = { ...known, number };
-  if (templateId === "deposit") made.deposit = computeDocTotals(document).depositAmt;
-  // The order's other papers must ask for the same rest.
-  if (templateId === "invoice" && !isPaid && cents(typed) !== orderDeposit) made.paid = cents(typed);
-  if (known && known.deposit === made.deposit && known.paid === made.paid) return order;
-  return { ...order, documents: [...documents.filter((each) => each !== known), made] };
+  const others = documents.filter((each) => each !== known);
+  const made: OrderDocument = templateId === "deposit" ? asked(document, known, others) : { ...known, number };
+  if (known && known.deposit === made.deposit && known.paid === made.paid) return told;
+  return { ...told, documents: [...others, made] };
+}
+
+type OrderDocument = NonNullable<QuoteRecord["documents"]>[number];
+
+/** Whoever sends a request for a deposit that hasn't come waits for it anew. */
+function asked(
+  request: StudioDocument,
+  known: OrderDocument | undefined,
+  others: readonly OrderDocument[],
+): OrderDocument {
+  const made = { number: request.docNumber, deposit: computeDocTotals(request).depositAmt };
+  const hasCome = known?.paid !== undefined && known.paid !== paidDeposit({ documents: others });
+  return hasCome ? { ...made, paid: known.paid } : made;
 }
 
 /**

@@ -32,6 +32,10 @@ export interface Supplier {
   readonly iban: string;
 }
 
+/** Whether something would be lost with it that stands nowhere else. */
+export const isHandwritten = ({ isHandwritten, madeFor }: StudioDocument): boolean =>
+  isHandwritten ?? !madeFor?.isIssued;
+
 /** Tells for whom a document is, and what for. */
 type JobField = "customerName" | "customerAddress" | "customerContact" | "subject" | "items" | "paidDeposit";
 
@@ -45,6 +49,8 @@ export interface StudioDocument extends Supplier {
   readonly customerContact: string;
   /** What told of the job when it was made from an order or left the house. Whoever writes the next one over it changes that. */
   readonly madeFor?: (Pick<StudioDocument, JobField> & { readonly isIssued: boolean }) | undefined;
+  /** Somebody has typed on it since it was made or has left the house; drafts of older versions don't say it. */
+  readonly isHandwritten?: boolean;
   readonly issueDate: string;
   readonly dueDate: string;
   readonly dueLabel: string;

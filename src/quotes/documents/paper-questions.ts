@@ -1,0 +1,99 @@
+/** What is asked before a paper leaves the house: only money that has come is taken off, and no price changes in silence. */
+import { type Currency, currency } from "../../core/model/money.ts";
+import { lastDeposit, type PaperSum, withLastPaper, withPaidDeposit } from "../../core/model/orders.ts";
+import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
+import { run } from "../../core/platform/work-queue.ts";
+import { givenNumbers } from "../../core/store/given-numbers.ts";
+import type { Workshop } from "../../workshop/workshop-interface.ts";
+import { orderPrice } from "./pages/order-price.ts";
+import type { PrintWindow } from "./print-document.ts";
+
+export interface PaperQuestion {
+  /** Nobody reads the same question twice for one paper. */
+  readonly text: string;
+  /** Returns what remembers the answer, which fails with undefined; nothing when the paper is to stay. */
+  ask(): Promise<(() => unknown) | undefined>;
+}
+
+interface Settling {
+  /** Those that are open by now. */
+  questions(): readonly (PaperQuestion | undefined)[];
+  /** Opens with the last press, and never lies over a question. */
+  readonly printing?: PrintWindow | undefined;
+  /** What the other devices know may bring another question. */
+  meetDevices?(): Promise<unknown>;
+}
+
+/** Asks what has to be known of a paper first. False when somebody calls it off. */
+export async function settled({ questions, printing, meetDevices }: Settling): Promise<boolean> {
+  const asked = new Set<string>();
+  const next = () => questions().find((each) => each && !asked.has(each.text));
+  for (;;) {
+    const answers: (() => unknown)[] = [];
+    // Without a question nothing is waited for: the window has to open while the press is being handled.
+    for (let open = next(); open; open = next()) {
+      asked.add(open.text);
+      const remember = await open.ask();
+      if (!remember) return false;
+      answers.push(remember);
+    }
+    printing?.open();
+    const kept = await Promise.all(answers.map((remember) => remember()));
+    await meetDevices?.();
+    const isKept = !kept.includes(undefined);
+    if (isKept && !next()) return true;
+    printing?.close();
+    if (!isKept) return false;
+  }
+}
+
+export const ANSWERED = () => true;
+
+/** Whether the deposit has come that was asked for last. The answer stays with the order. */
+export function depositQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | undefined {
+  const asked = lastDeposit(order, givenNumbers().papers);
+  if (!asked || asked.paid !== undefined) return undefined;
+  const { number, deposit, before } = asked;
+  const title = `Přišla záloha ${currency(deposit, workshop.currencyOf(order))}?`;
+  const text = `Žádá o ni ${number}. Odečte se, jen když přišla. Odpověď jde na faktuře kdykoli změnit.`;
+  return {
+    text,
+    async ask() {
+      const answer = await trelmoChoose(title, text, "Přišla", "Nepřišla");
+      return answer && (() => sayPaid(workshop, order.id, answer === "Přišla" ? before + deposit : before, number));
+    },
+  };
+}
+
+/** Notes how much has come by now, in all; undefined when the device refuses to keep it. */
+export const sayPaid = (workshop: Workshop, id: number, paid: number, number: string) =>
+  run(() => workshop.update("quotes", id, (stored) => withPaidDeposit(stored, paid, number)));
+
+/** The order's last paper may have told the customer another price. */
+export function sumQuestion(order: QuoteRecord, paper: PaperSum, code: Currency): PaperQuestion | undefined {
+  const text = otherSum(order, paper, code);
+  if (!text) return undefined;
+  return { text, ask: async () => ((await trelmoAsk("Jiná cena než minule", text)) ? ANSWERED : undefined) };
+}
+
+/** Both sums, where they differ. A correction is compared with nothing: it takes the place of what it corrects. */
+export function otherSum({ lastPaper }: QuoteRecord, { number, total }: PaperSum, code: Currency): string | undefined {
+  if (!lastPaper || lastPaper.total === total || (number && number === lastPaper.number)) return undefined;
+  const [before, now] = [lastPaper.total, total].map((sum) => currency(sum, code));
+  return lastPaper.number
+    ? `Poslední vydaný doklad zakázky (${lastPaper.number}) uvádí cenu ${before}, tenhle ${now}.`
+    : `Poslední vydaný doklad zakázky uvádí cenu ${before}, tenhle ${now}.`;
+}
+
+/** A paper that shows the order as it was saved. */
+export const ownPaper = (order: Pick<QuoteRecord, "job" | "cost">): PaperSum => ({
+  number: "",
+  total: orderPrice(order).total,
+});
+
+/** The order's next papers are compared with this one. */
+export async function rememberPaper(workshop: Workshop, order: QuoteRecord, paper: PaperSum): Promise<void> {
+  if (withLastPaper(order, paper, Date.now()) === order) return;
+  await run(() => workshop.update("quotes", order.id, (stored) => withLastPaper(stored, paper, Date.now())));
+}

@@ -1,0 +1,108 @@
+/** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
+import { type Currency, currency } from "../../core/model/money.ts";
+import { lastDeposit } from "../../core/model/orders.ts";
+import type { Paper } from "../../core/model/papers.ts";
+import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
+import { button, byId } from "../../core/platform/elements.ts";
+import { givenNumbers } from "../../core/store/given-numbers.ts";
+import type { Workshop } from "../../workshop/workshop-interface.ts";
+import {
+  ANSWERED,
+  depositQuestion,
+  otherSum,
+  type PaperQuestion,
+  sayPaid,
+  sumQuestion,
+} from "../documents/paper-questions.ts";
+import type { Drafts } from "./drafts.ts";
+import { isNextJob, sumOn } from "./pages/from-quote.ts";
+import type { TemplateId } from "./pages/studio-document.ts";
+
+interface Desk {
+  readonly workshop: Workshop;
+  readonly drafts: Drafts;
+  currencyCode(): Currency;
+  /** Makes the next document of what is on the desk. */
+  renumber(): void;
+}
+
+export function createDocumentQuestions({ workshop, drafts, currencyCode, renumber }: Desk) {
+  /** The order that the document belongs to, unless somebody has written the next job over it. */
+  const order = (): QuoteRecord | undefined =>
+    isNextJob(drafts.document) ? undefined : workshop.quotes.find(({ id }) => id === drafts.document.quoteId);
+
+  const invoicedOrder = () => (drafts.document.templateId === "invoice" ? order() : undefined);
+
+  function showNotes() {
+    const [issued, deposit, sum] = [drafts.issuedBefore(), saidDeposit(), sumOn(drafts.document)];
+    showNote("studio-issued", issued && issuedText(issued));
+    showNote("studio-deposit", deposit?.text);
+    if (deposit) button("studio-deposit-change").textContent = deposit.otherwise;
+    const of = order();
+    showNote("studio-sum", of && sum && otherSum(of, sum, currencyCode()));
+  }
+
+  /** What somebody has said of the deposit: it may have come since, or not after all. */
+  function saidDeposit() {
+    const of = invoicedOrder();
+    const { number = "", deposit = 0, before = 0, paid } = (of && lastDeposit(of, givenNumbers().papers)) ?? {};
+    if (!of || paid === undefined) return undefined;
+    const say = (sum: number) => () => sayPaid(workshop, of.id, sum, number);
+    const money = (sum: number) => currency(sum, currencyCode());
+    return paid === before
+      ? { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(before + deposit) }
+      : { text: `Záloha přišla, odečítá se ${money(paid)}.`, otherwise: "Nepřišla", change: say(before) };
+  }
+
+  button("studio-deposit-change").onclick = () => void saidDeposit()?.change();
+  button("studio-renumber").onclick = renumber;
+
+  /** Two documents must not leave the house under one number, whichever device or window they come from. */
+  function numberQuestion(): PaperQuestion | undefined {
+    const issued = drafts.issuedBefore();
+    if (!issued) return undefined;
+    const text = `${issuedText(issued)} Je tohle nový doklad, nebo oprava toho prvního?`;
+    return {
+      text,
+      async ask() {
+        const answer = await trelmoChoose("Číslo už je vydané", text, "Nový doklad", "Oprava");
+        if (answer === "Nový doklad") renumber();
+        return answer && ANSWERED;
+      },
+    };
+  }
+
+  return {
+    order,
+    showNotes,
+    /** To be asked before the document leaves the house. */
+    questions() {
+      const [of, invoiced, sum] = [order(), invoicedOrder(), sumOn(drafts.document)];
+      return [
+        numberQuestion(),
+        invoiced && depositQuestion(workshop, invoiced),
+        of && sum && sumQuestion(of, sum, currencyCode()),
+      ];
+    },
+    /** Before another document takes the place of one that somebody has written, and nobody has got yet. */
+    replacing(templateId: TemplateId): PaperQuestion | undefined {
+      const written = drafts.handwritten(templateId);
+      if (!written) return undefined;
+      const { docNumber, customerName, subject } = written;
+      const text = `${docNumber} („${customerName || subject}“) je rozepsaný a ještě nebyl vytištěný ani stažený.`;
+      const ask = async () =>
+        (await trelmoAsk("Nahradit rozepsaný doklad?", text, "Nahradit")) ? ANSWERED : undefined;
+      return { text, ask };
+    },
+  };
+}
+
+const issuedText = ({ number, issued }: Paper) =>
+  issued?.to ? `Číslo ${number} už má vydaný doklad pro „${issued.to}“.` : `Číslo ${number} už má vydaný doklad.`;
+
+function showNote(id: string, text: string | undefined) {
+  const note = byId(id);
+  note.hidden = !text;
+  if (text) (note.firstElementChild as HTMLElement).textContent = text;
+}
