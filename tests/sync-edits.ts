@@ -111,7 +111,13 @@ const EDITS = {
       } else if (random.chance(0.25)) await quotes.delete(quote.id);
       else if (random.chance(0.5))
         await quotes.put(withStatus(quote, random.of(["sent", "paid"] as QuoteStatus[]), now));
-      else await quotes.put({ ...quote, documents: [...(quote.documents ?? []), { number: `FA-${value}` }] });
+      else if (random.chance(0.5) || !quote.documents?.length) {
+        await quotes.put({ ...quote, documents: [...(quote.documents ?? []), { number: `FA-${value}`, deposit: 1 }] });
+      } else {
+        const corrected = random.of(quote.documents);
+        const documents = quote.documents.map((each) => (each === corrected ? { ...each, deposit: value } : each));
+        await quotes.put({ ...quote, documents });
+      }
     }),
   extras: async (random, value) => {
     const items = loadExtras();

@@ -53,7 +53,7 @@ export function joinRecords(keys: readonly RecordKey[], meeting: Meeting): Joint
     const isMineLater = times[0] >= times[1];
     const sides = isMineLater ? { later: mine, earlier: theirs } : { later: theirs, earlier: mine };
     const standing = prices && (isMineLater === (prices === "mine") ? "later" : "earlier");
-    const { value, disputes } = joinedRecord(key, { common, ...sides }, { prices: standing, isGuess });
+    const { value, disputes } = joinedRecord(key, { common, ...sides }, { prices: standing, keepsAll: isGuess });
     // What gives way to the server by a guess may be newer.
     const doubts = isGuess ? joinedRecord(key, { common: undefined, later: value, earlier: mine }).disputes : [];
 

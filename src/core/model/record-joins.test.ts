@@ -161,6 +161,22 @@ test.each<[string, Case]>([
     },
   ],
   [
+    "a deposit that was corrected before the other device changed the status, with an invoice that only one has",
+    {
+      key: "s:quotes:1",
+      common: { ...order, documents: [{ number: "ZF-1", deposit: 49_900 }] },
+      later: {
+        ...order,
+        status: "printing",
+        statusAt: at(5),
+        documents: [{ number: "ZF-1", deposit: 49_900 }],
+        _mod: 9,
+      },
+      earlier: { ...order, documents: [{ number: "ZF-1", deposit: 69_860 }, { number: "FA-1" }], _mod: 5 },
+      joined: { status: "printing", documents: [{ number: "ZF-1", deposit: 69_860 }, { number: "FA-1" }] },
+    },
+  ],
+  [
     "an order's price stays with all that it was reckoned from",
     {
       key: "s:quotes:1",

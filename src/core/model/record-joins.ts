@@ -41,7 +41,7 @@ export interface JoinedRecord {
 export function joinedRecord(
   key: RecordKey,
   sides: Sides,
-  known: Pick<Joining, "prices" | "isGuess"> = {},
+  known: Pick<Joining, "prices" | "keepsAll"> = {},
 ): JoinedRecord {
   const disputes: Dispute[] = [];
   const value = joinOf(key)(sides, { ...known, dispute: (found) => disputes.push(found) });

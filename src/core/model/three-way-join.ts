@@ -24,8 +24,8 @@ export interface Dispute {
 export interface Joining {
   /** The side whose prices stand, where the two reckon in different currencies. */
   readonly prices?: "later" | "earlier" | undefined;
-  /** Set when what is in common is a guess: then a list entry that only one side has was not deleted on the other. */
-  readonly isGuess?: boolean | undefined;
+  /** What is in common is a guess, or nobody takes such a thing back: a list entry that only one side has is new there. */
+  readonly keepsAll?: boolean | undefined;
   dispute(found: Dispute): void;
 }
 
@@ -65,10 +65,10 @@ const whereBoth =
     return isEntered[2] ? earlier : later;
   };
 
-/** The same for what has parts: about prices, and what is in common by a guess only, the parts know better. */
+/** The same for what has parts: about prices, and about what can't have been deleted, the parts know better. */
 const whereParts = (join: Join): Join => {
   const plain = whereBoth(join);
-  return (sides, joining) => (joining.prices || joining.isGuess ? join : plain)(sides, joining);
+  return (sides, joining) => (joining.prices || joining.keepsAll ? join : plain)(sides, joining);
 };
 
 /** The joining of one part, whose disputes are named by the way to it. */
@@ -136,9 +136,9 @@ export const entries = (nameOf: (entry: unknown) => string | undefined, join: Jo
     /** What becomes of an entry that only this side has. */
     function alone(name: string, side: "later" | "earlier"): unknown[] {
       const [entry, before] = [(side === "later" ? later : earlier).get(name), common.get(name)];
-      if (before !== undefined && isSame(entry, before) && !joining.isGuess) return [];
+      if (before !== undefined && isSame(entry, before) && !joining.keepsAll) return [];
       const inside = within(joining, titleIn(entry) ?? name);
-      if (before !== undefined && !joining.isGuess) inside.dispute({ why: "deleted", path: [], stands: entry });
+      if (before !== undefined && !joining.keepsAll) inside.dispute({ why: "deleted", path: [], stands: entry });
       const foreign = joining.prices && joining.prices !== side && isRecord(entry);
       return [foreign ? join({ common: undefined, later: {}, earlier: {}, [side]: entry }, inside) : entry];
     }
@@ -209,8 +209,10 @@ export const chosenAt = (time: string): Join =>
     return single(isNewer ? { ...sides, later: sides.earlier, earlier: sides.later } : sides, joining);
   });
 
-/** Nobody takes it back: what one side lacks is new on the other. */
+/** Nobody takes it back: what one side lacks, it hasn't heard of. What both have is joined like everything else. */
 export const lasting =
   (join: Join): Join =>
-  ({ later, earlier }, joining) =>
-    join({ common: undefined, later, earlier }, joining);
+  (sides, joining) =>
+    sides.later === undefined || sides.earlier === undefined
+      ? (sides.later ?? sides.earlier)
+      : join(sides, { ...joining, keepsAll: true });
