@@ -41,6 +41,13 @@ export function createWitness(material: KeyMaterial) {
     const state = stateOf(record);
     lineage.set(state, new Set([...lineageOf(state), ...madeFrom, state]));
     documentOf.set(state, stateOf((record as { document?: ProjectDocument }).document));
+    // What a pass has joined is sent before it is seen here.
+    if (reached.has(state)) reach(state);
+  }
+
+  function reach(state: string) {
+    reached.add(state);
+    for (const each of lineageOf(state)) reached.add(each).add(documentOf.get(each) ?? "");
   }
 
   /** Somebody has changed a record by hand, or deleted it. */
@@ -53,7 +60,7 @@ export function createWitness(material: KeyMaterial) {
   async function accepted(body: string) {
     for (const [id, blob] of Object.entries<string>(JSON.parse(body).put ?? {})) {
       const { v } = await decryptRecord(material, id, blob);
-      for (const state of lineageOf(stateOf(v))) reached.add(state).add(documentOf.get(state) ?? "");
+      reach(stateOf(v));
     }
   }
 

@@ -53,15 +53,17 @@ export function joinRecords(keys: readonly RecordKey[], meeting: Meeting): Joint
     const isMineLater = times[0] >= times[1];
     const sides = isMineLater ? { later: mine, earlier: theirs } : { later: theirs, earlier: mine };
     const standing = prices && (isMineLater === (prices === "mine") ? "later" : "earlier");
-    const { value, disputes } = joinedRecord(key, { common, ...sides }, { prices: standing, keepsAll: isGuess });
-    // What gives way to the server by a guess may be newer.
-    const doubts = isGuess ? joinedRecord(key, { common: undefined, later: value, earlier: mine }).disputes : [];
+    const joined = joinedRecord(key, { common, ...sides }, { prices: standing, keepsAll: isGuess });
+    // What gives way to the server by a guess may be newer: it fills what is empty now, and is named otherwise.
+    const doubted = isGuess ? joinedRecord(key, { common: undefined, later: joined.value, earlier: mine }) : undefined;
+    const { value } = doubted ?? joined;
+    const { disputes } = joined;
 
     const time = Math.max(...times);
     if (hashRecord(value) !== hashRecord(mine)) joint.localChanges.push({ key, value, time });
     if (hashRecord(value) !== hashRecord(theirs)) joint.push.push({ key, value, time });
     const known = new Set(disputes.map(({ path }) => path.join()));
-    const found = [...disputes, ...doubts.filter(({ path }) => !known.has(path.join()))];
+    const found = [...disputes, ...(doubted?.disputes ?? []).filter(({ path }) => !known.has(path.join()))];
     for (const dispute of found) joint.disputes.push({ ...dispute, key, title: titleOf(key, value) });
     if (!found.some(({ path }) => path[0] === "document")) continue;
     const isMineKept = modelOf(value) === modelOf(mine) || (modelOf(value) !== modelOf(theirs) && isMineLater);

@@ -172,7 +172,9 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       const baseWithoutSettings = caughtUp(base, remote, new Set([...left, ...forPage.map(({ key }) => key)]));
       const isMerged = ({ key }: { key: RecordKey }) => !left.has(key);
       const disputes = [...untold, ...joint.disputes.filter(isMerged)];
-      if (written.length) await keepNextBase(device.base, { base: baseText(baseWithoutSettings), untold: disputes });
+      if (written.length || disputes.length) {
+        await keepNextBase(device.base, { base: baseText(baseWithoutSettings), untold: disputes });
+      }
       const agreed = [...remote.changes].filter(([key]) => !left.has(key));
       const isForPage = ([key]: readonly [RecordKey, unknown]) => forPage.some((change) => change.key === key);
       await keepAgreed(new Map(agreed.filter((entry) => !isForPage(entry))));

@@ -185,10 +185,11 @@ export const amount: Join = whereBoth((sides, joining) => {
 
 /** A price means nothing without its currency: it comes from the side whose currency stands, and is unknown where that has none. */
 export const price: Join = (sides, joining) => {
-  const { prices } = joining;
+  const { prices, keepsAll } = joining;
   if (!prices) return usual(sides, joining);
   const [stands, lost] = prices === "later" ? [sides.later, sides.earlier] : [sides.earlier, sides.later];
-  const isEntered = lost !== undefined && !isSame(lost, sides.common) && !isSame(lost, stands);
+  const isKnown = !keepsAll && isSame(lost, sides.common);
+  const isEntered = lost !== undefined && !isKnown && !isSame(lost, stands);
   if (isEntered) joining.dispute({ why: "currency", path: [], stands, lost });
   return stands ?? (typeof lost === "number" ? 0 : undefined);
 };
