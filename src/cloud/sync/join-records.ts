@@ -1,16 +1,18 @@
 /** Joins the records that this device and the server have both changed. */
 import { hashRecord, stableJson } from "../../core/model/record-hash.ts";
-import { currencyOn, isPriced, joinedRecord, PROFILE, standingPrices, titleOf } from "../../core/model/record-joins.ts";
+import {
+  currencyOn,
+  isPriced,
+  joinedRecord,
+  type NamedRecord,
+  namedRecord,
+  PROFILE,
+  standingPrices,
+} from "../../core/model/record-joins.ts";
 import type { RecordChange, RecordKey, Records } from "../../core/model/shared-records.ts";
 import { abridged, type Dispute } from "../../core/model/three-way-join.ts";
 import type { AgreedState } from "../../core/store/agreed-records.ts";
 import type { Merge } from "./merge.ts";
-
-export interface NamedRecord {
-  readonly key: RecordKey;
-  /** What people call it; empty for settings. */
-  readonly title: string;
-}
 
 /** A dispute with the record that it is about. */
 export type RecordDispute = Dispute & NamedRecord;
@@ -64,8 +66,8 @@ export function joinRecords(keys: readonly RecordKey[], meeting: Meeting): Joint
     if (hashRecord(value) !== hashRecord(theirs)) joint.push.push({ key, value, time });
     const known = new Set(disputes.map(({ path }) => path.join()));
     const found = [...disputes, ...(doubted?.disputes ?? []).filter(({ path }) => !known.has(path.join()))];
-    for (const dispute of found) joint.disputes.push({ ...dispute, key, title: titleOf(key, value) });
-    if (!found.some(({ path }) => path[0] === "document")) continue;
+    for (const dispute of found) joint.disputes.push({ ...dispute, ...namedRecord(key, value, cardIn(meeting)) });
+    if (!found.some(({ why, path }) => why !== "outdated" && path[0] === "document")) continue;
     const isMineKept = modelOf(value) === modelOf(mine) || (modelOf(value) !== modelOf(theirs) && isMineLater);
     if (isMineKept) losers.push({ key, value: theirs });
     else unsent.add(key);
@@ -88,6 +90,10 @@ export function foreignPrices({ push, localChanges }: Merge, meeting: Meeting): 
   const side = prices === "theirs" ? meeting.mine : meeting.theirs;
   return changed.filter((key) => key !== PROFILE && isPriced(key) && side.get(key) !== undefined);
 }
+
+/** The workshop's card whose currency stands. */
+export const cardIn = (meeting: Meeting): unknown =>
+  (pricesOf(meeting) === "theirs" ? undefined : meeting.mine.get(PROFILE)) ?? meeting.theirs.get(PROFILE);
 
 /** The side whose currency the workshop reckons in from now on, where the two differ. */
 function pricesOf(meeting: Meeting): "mine" | "theirs" | undefined {

@@ -3,7 +3,7 @@
  * passes texts on. The steps are taken in turn; the page decides before each whether the pass may go on.
  */
 import { hashRecord } from "../../core/model/record-hash.ts";
-import { isPriced, PROFILE, titleOf } from "../../core/model/record-joins.ts";
+import { isPriced, type NamedRecord, namedRecord, PROFILE } from "../../core/model/record-joins.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import {
   type RecordChange,
@@ -25,7 +25,7 @@ import { findModels, keepLosingVersions } from "../../core/store/shared-projects
 import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
-import { foreignPrices, joinRecords, type Meeting, type NamedRecord, type RecordDispute } from "./join-records.ts";
+import { cardIn, foreignPrices, joinRecords, type Meeting, type RecordDispute } from "./join-records.ts";
 import { type Merge, mergeChanges } from "./merge.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
 import {
@@ -287,10 +287,10 @@ async function joinedRecords(merge: Merge, { device, base, local, settings, remo
     untouched: device.untouched,
   };
   const keys = new Set([...merge.both, ...foreignPrices(merge, meeting)]);
-  const title = (key: RecordKey) => titleOf(key, mine.get(key) ?? theirs.get(key));
-  const revived = merge.revived.map((key) => ({ key, title: title(key), why: "deleted" as const, path: [] }));
+  const named = (key: RecordKey) => namedRecord(key, mine.get(key) ?? theirs.get(key), cardIn(meeting));
+  const revived = merge.revived.map((key) => ({ ...named(key), why: "deleted" as const, path: [] }));
   const { disputes, ...joint } = joinRecords([...keys], meeting);
-  const joined = merge.both.map((key): NamedRecord => ({ key, title: title(key) }));
+  const joined = merge.both.map(named);
   return { ...joint, keys, joined, disputes: [...revived, ...disputes] };
 }
 

@@ -1,5 +1,5 @@
 /** The account of this device: who is logged in, and when its data meet those of the other devices. */
-import { disputeText, recordText } from "../../core/model/merge-texts.ts";
+import { notesOf, recordText } from "../../core/model/merge-texts.ts";
 import { isBookkeeping } from "../../core/model/record-joins.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -217,8 +217,8 @@ function tellMerge({ joined, disputes }: Pick<Merged, "joined" | "disputes">) {
   const written = joined.filter(({ key }) => !isBookkeeping(key));
   const [first] = written;
   if (first && written.length === 1) {
-    toast(`Synchronizace spojila úpravy z obou zařízení: ${recordText(first.key, first.title)}.`);
+    toast(`Synchronizace spojila úpravy z obou zařízení: ${recordText(first)}.`);
   } else if (first) toast(`Synchronizace spojila úpravy z obou zařízení u ${written.length} záznamů.`);
-  const notes = disputes.map(({ key, title, ...dispute }) => ({ key, text: disputeText(key, title, dispute) }));
+  const notes = disputes.flatMap((dispute) => notesOf(dispute, [dispute]));
   if (notes.length) raise("zelvorn:merge-notes", notes);
 }

@@ -22,3 +22,7 @@ export function readBindings(bindings: unknown): Binding[] {
     return [{ step: Number(step), path, expression }];
   });
 }
+
+/** The names in the expressions of a part. */
+export const usedParameters = (bindings: unknown): readonly string[] =>
+  readBindings(bindings).flatMap(({ expression }) => expression.match(/[\p{L}_][\p{L}\p{N}_]*/gu) ?? []);

@@ -1,9 +1,10 @@
 /** Joins what two windows or devices have made of one model since the state that both had. */
+import { usedParameters } from "./bindings.ts";
 import { isRecord } from "./checks.ts";
 import { validDocument } from "./project-document.ts";
 import { withKnownParts } from "./same-document.ts";
 import { type Dispute, entries, type Join, members, type Sides, single } from "./three-way-join.ts";
-import type { Bodies, Body, ProjectDocument } from "./types.ts";
+import type { Bodies, Body, CadBody, ProjectDocument } from "./types.ts";
 
 interface JoinedDocument {
   readonly document: ProjectDocument;
@@ -15,11 +16,26 @@ export function joinedDocument({ common, later, earlier }: Sides<ProjectDocument
   const disputes: Dispute[] = [];
   // Meshes that are the same object need not be compared.
   const sides = { common, later: withKnownParts(later, common), earlier: withKnownParts(earlier, common) };
-  const document = DOCUMENT(sides, { dispute: (found) => disputes.push(found) });
+  const document = DOCUMENT(sides, { dispute: (found) => disputes.push(found) }) as ProjectDocument;
   // Together they may have more parts than a project can hold.
   return validDocument(document)
-    ? { document, disputes }
+    ? { document, disputes: [...disputes, ...outdatedParts(document, [sides.later, sides.earlier])] }
     : { document: later, disputes: [{ why: "both", path: [], stands: later, lost: earlier }] };
+}
+
+/** The exact parts whose sizes come from other parameters than those that stand now, as each side has changed one of them. */
+function outdatedParts(joined: ProjectDocument, sides: readonly ProjectDocument[]): Dispute[] {
+  const isSound = (part: CadBody, side: ProjectDocument) => {
+    const isMadeThere = side.bodies.some((body) => body.type === "cad" && body.id === part.id && body.cad === part.cad);
+    const valueIn = ({ parameters = [] }: ProjectDocument, name: string) =>
+      parameters.find((parameter) => parameter.name === name)?.value;
+    return isMadeThere && usedParameters(part.bindings).every((name) => valueIn(side, name) === valueIn(joined, name));
+  };
+  return joined.bodies.flatMap((part) =>
+    part.type !== "cad" || sides.some((side) => isSound(part, side))
+      ? []
+      : [{ why: "outdated" as const, path: ["bodies", part.name] }],
+  );
 }
 
 /**

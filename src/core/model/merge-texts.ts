@@ -1,14 +1,24 @@
-/** What met, and of what only one could stay, in the person's words. */
+/**
+ * What met, and of what only one could stay, in the person's words. A record knows when it was changed, but not which of its
+ * fields: so a note says what stands and what gave way, and never which of the two is newer.
+ */
 import { isRecord } from "./checks.ts";
+import { type Currency, cents, currency as money } from "./money.ts";
 import { czechNumber } from "./numbers.ts";
-import { CUSTOMERS, EXTRAS, QUOTE_DESIGN } from "./record-joins.ts";
+import { CUSTOMERS, EXTRAS, type NamedRecord, QUOTE_DESIGN } from "./record-joins.ts";
 import type { RecordKey } from "./shared-records.ts";
-import { knownFinish, knownQuality } from "./stock-rules.ts";
 import type { Dispute } from "./three-way-join.ts";
-import { finishLabels, qualityLabels, quoteStatusLabels } from "./workshop-labels.ts";
+import {
+  finishLabels,
+  labelOf,
+  qualityLabels,
+  quoteStatusLabels,
+  reasonLabels,
+  statusLabels,
+} from "./workshop-labels.ts";
 
 /** A record with what people call it. */
-export function recordText(key: RecordKey, title: string): string {
+export function recordText({ key, title }: Pick<NamedRecord, "key" | "title">): string {
   if (key.startsWith("p:")) return `Projekt „${title}“`;
   if (key.startsWith("l:")) return `Díl v knihovně „${title}“`;
   if (key.startsWith("s:spools:")) return `Cívka „${title}“`;
@@ -20,91 +30,149 @@ export function recordText(key: RecordKey, title: string): string {
   return key === QUOTE_DESIGN ? "Vzhled nabídek" : "Karta dílny";
 }
 
-export function disputeText(key: RecordKey, title: string, { why, path, stands, lost }: Dispute): string {
+/** What a person has to know of a record in which edits have met. */
+export const notesOf = (named: NamedRecord, disputes: readonly Dispute[]): { key: RecordKey; text: string }[] =>
+  disputes.map((dispute) => ({ key: named.key, text: disputeText(named, dispute) }));
+
+function disputeText({ key, title, currency }: NamedRecord, { why, path, stands, lost }: Dispute): string {
   const isList = key === EXTRAS || key === CUSTOMERS;
-  const whole = recordText(key, isList ? (path[0] ?? "") : title);
-  const [member, list, part] = path;
-  const record = member === "document" && list === "bodies" ? `${whole}, díl „${part}“` : whole;
-  const field = path.at(-1) ?? "";
+  const isModel = path[0] === "document";
+  const [list = "", entry = ""] = isModel ? path.slice(1) : path;
+  const record = isList ? recordText({ key, title: list }) : partText(recordText({ key, title }), list, entry);
   if (why === "deleted") return `${record}: na jednom místě smazáno, na druhém upraveno. Zůstává.`;
-  if (member === "document" && list) {
-    return `${record}: změna na dvou místech, platí ta novější. Druhý model najdeš v Uložených verzích.`;
+  if (why === "outdated") {
+    return `${record}: parametry se změnily na dvou místech a díl už jim neodpovídá. Otevři Parametry a dej Uložit a přepočítat.`;
   }
-  if (field === "document") {
-    return key.startsWith("p:")
-      ? `${record}: platí novější model, ten druhý najdeš v Uložených verzích.`
-      : `${record}: model se změnil na dvou místech, platí ten novější.`;
-  }
-  const name = FIELDS[field] ?? "údaj";
-  const [standing, other] = [stands, lost].map((value) => valueText(field, value));
-  if (why === "sum")
+
+  const [name, read] = FIELDS.get(path.at(-1) ?? "") ?? FIELDS.get(list) ?? ["údaj"];
+  const [standing, other] = [stands, lost].map((value) => read?.(value, why === "currency" ? undefined : currency));
+  if (why === "sum") {
     return `${record}, ${name}: změna na dvou místech, sečteno ${standing}. Zkontroluj, jestli to sedí.`;
-  if (why === "currency")
-    return `${record}, ${name}: ${other} bylo zadáno v jiné měně, než má teď dílna. Zadej to znovu.`;
-  if (other && !standing) return `${record}, ${name}: teď je prázdné, na druhém místě bylo ${other}.`;
-  return standing && other
-    ? `${record}, ${name}: platí ${standing}, na druhém místě bylo ${other}.`
-    : `${record}, ${name}: změna na dvou místech, platí ta novější.`;
-}
-
-/** Empty for what no sentence can hold. */
-function valueText(field: string, value: unknown): string {
-  if (typeof value === "number") return czechNumber(field === "priceCents" ? value / 100 : value);
-  if (isRecord(value) && typeof value.status === "string") {
-    return quoteStatusLabels[value.status as keyof typeof quoteStatusLabels] ?? "";
   }
-  if (typeof value !== "string" || !value || value.startsWith("data:")) return "";
-  const label =
-    field === "quality" ? qualityLabels[knownQuality(value)] : field === "finish" && finishLabels[knownFinish(value)];
-  return `„${label || value}“`;
+  if (why === "currency") {
+    return other
+      ? `${record}, ${name}: ${other} bylo zadáno v jiné měně, než má teď dílna. Zadej to znovu.`
+      : `${record}, ${name}: zadáno v jiné měně, než má teď dílna. Zadej to znovu.`;
+  }
+  if (standing && other && standing !== other) {
+    return `${record}, ${name}: platí ${standing}, na druhém místě bylo ${other}.`;
+  }
+  if (other && (stands ?? "") === "") return `${record}, ${name}: teď je prázdné, na druhém místě bylo ${other}.`;
+  if (!isModel) return `${record}, ${name}: změna na dvou místech a zůstala jen jedna. Zkontroluj ji.`;
+  return key.startsWith("p:")
+    ? `${record}: model se změnil na dvou místech. Ten druhý najdeš v Uložených verzích.`
+    : `${record}: model se změnil na dvou místech a zůstal jen jeden. Zkontroluj ho.`;
 }
 
-/** By the names that they have in the records. */
-const FIELDS: Readonly<Record<string, string>> = {
-  qty: "počet cívek",
-  stock: "kusů skladem",
-  left: "gramů na cívce",
-  priceCents: "cena",
-  label: "název",
-  name: "název",
-  shopName: "název",
-  material: "materiál",
-  brand: "značka",
-  color: "barva",
-  hex: "barva",
-  accent: "barva",
-  printTemp: "teplota",
-  quality: "kvalita",
-  finish: "povrch",
-  nozzle: "tryska",
-  bed: "podložka",
-  flow: "průtok",
-  pa: "PA / K-factor",
-  retract: "retrakce",
-  note: "poznámka",
-  footerNote: "poznámka",
-  zipThankYou: "poděkování",
-  statusAt: "stav",
-  cost: "cena",
-  email: "e-mail",
-  phone: "telefon",
-  address: "adresa",
-  ico: "IČO",
-  contact: "kontakt",
-  iban: "účet",
-  logo: "logo",
-  currency: "měna",
-  kwh: "elektřina",
-  labor: "práce",
-  laborHour: "hodina práce",
-  shipping: "doprava",
-  minPrice: "nejnižší cena",
-  markup: "přirážka",
-  discount: "sleva",
-  vatRate: "DPH",
-  validDays: "platnost nabídky",
-  watts: "příkon",
-  wearPerHour: "opotřebení",
-  speed: "rychlost",
-  lastServiceAt: "údržba",
+/** The record with the entry of a list that is meant. */
+function partText(record: string, list: string, entry: string): string {
+  if (list === "bodies") return `${record}, díl „${entry}“`;
+  if (list === "parameters") return `${record}, parametr „${entry}“`;
+  if (list === "documents") return `${record}, doklad „${entry}“`;
+  if (list === "genericPrices" && entry) return `${record}, materiál „${entry}“`;
+  return list === "comments" ? `${record}, komentář` : record;
+}
+
+/** Empty for what no sentence can hold. Without a currency an amount is a number. */
+type Read = (value: unknown, code?: Currency) => string;
+
+const text: Read = (value) => (typeof value === "string" && value && !value.startsWith("data:") ? `„${value}“` : "");
+const count: Read = (value) => (typeof value === "number" ? czechNumber(value, 4) : "");
+const hundredths: Read = (value, code) => {
+  if (typeof value !== "number") return "";
+  return code ? money(value, code) : czechNumber(value / 100);
 };
+/** Rates are in whole units of the currency. */
+const rate: Read = (value, code) => (typeof value === "number" ? hundredths(cents(value), code) : "");
+const label =
+  (labels: Readonly<Record<string, string>>): Read =>
+  (value) =>
+    text(labelOf(labels, String(value)));
+/** An order's price stands together with all that it was reckoned from. */
+const total: Read = (order, code) =>
+  isRecord(order) && isRecord(order.cost) ? hundredths(order.cost.total, code) : "";
+
+/**
+ * By the names that they have in the records. What isn't here is an entry without a name or a value: ids, moments and pictures
+ * would tell nobody anything.
+ */
+const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Map(
+  Object.entries({
+    label: ["název", text],
+    name: ["název", text],
+    job: ["název", text],
+    shopName: ["název", text],
+    note: ["poznámka", text],
+    footerNote: ["poznámka", text],
+    text: ["poznámka", text],
+    color: ["barva", text],
+    hex: ["barva", text],
+    accent: ["barva", text],
+    value: ["hodnota", count],
+
+    material: ["materiál", text],
+    brand: ["značka", text],
+    quality: ["kvalita", label(qualityLabels)],
+    finish: ["povrch", label(finishLabels)],
+    printTemp: ["teplota", text],
+    qty: ["počet cívek", count],
+    net: ["gramů na plné cívce", count],
+    left: ["gramů na cívce", count],
+    stock: ["kusů skladem", count],
+    priceCents: ["cena", hundredths],
+    nozzle: ["tryska", count],
+    bed: ["podložka", count],
+    flow: ["průtok", count],
+    pa: ["PA / K-factor", count],
+    retract: ["retrakce", count],
+
+    watts: ["příkon", count],
+    wearPerHour: ["opotřebení", rate],
+    bedX: ["podložka X", count],
+    bedY: ["hloubka Y", count],
+    bedZ: ["výška Z", count],
+    speed: ["rychlost", count],
+    accel: ["zrychlení", count],
+    timeFactor: ["oprava odhadu času", count],
+    serviceIntervalHours: ["údržba", count],
+
+    status: ["stav", label(statusLabels)],
+    reason: ["důvod", label(Object.fromEntries(reasonLabels))],
+    grams: ["spotřeba", count],
+    pct: ["spotřeba", count],
+    hours: ["doba tisku", count],
+    actualHours: ["doba tisku", count],
+
+    statusAt: ["stav", label(quoteStatusLabels)],
+    cost: ["cena", total],
+    deposit: ["záloha", hundredths],
+    paid: ["uhrazená záloha", hundredths],
+    validDays: ["platnost nabídky", count],
+
+    email: ["e-mail", text],
+    phone: ["telefon", text],
+    address: ["adresa", text],
+    shopAddress: ["adresa", text],
+    ico: ["IČO", text],
+    shopId: ["IČO", text],
+    contact: ["kontakt", text],
+    iban: ["účet", text],
+    logo: ["logo"],
+
+    currency: ["měna"],
+    kwh: ["elektřina", rate],
+    labor: ["práce", rate],
+    laborHour: ["hodina práce", rate],
+    shipping: ["doprava", rate],
+    minPrice: ["nejnižší cena", rate],
+    genericPrices: ["cena", rate],
+    markup: ["přirážka", count],
+    discount: ["sleva", count],
+    vatRate: ["DPH", count],
+    emptyQty: ["hranice zásob", count],
+    minQty: ["hranice zásob", count],
+    template: ["vzhled"],
+    zipFolder: ["složka", text],
+    zipThankYou: ["poděkování", text],
+  } satisfies Record<string, readonly [string, Read?]>),
+);

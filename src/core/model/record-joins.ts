@@ -131,15 +131,15 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
   quotes: members(
     {
       _mod: newest,
-      statusAt: chosenAt("statusAt"),
+      statusAt: chosenAt("statusAt", "status"),
       finished: lasting(single),
+      actualHours: lasting(single),
       // Whoever has got a paper knows its number.
       documents: lasting(entries(named("number"))),
       lastPaper: newest,
     },
     [
       ["statusAt", "status"],
-      ["finished", "actualHours"],
       // The sum of an order, and what it was reckoned from.
       ["cost", "job", "currency", "spool", "parts", "extras", "settings"],
     ],
@@ -164,10 +164,26 @@ export function standingPrices({ common, later, earlier }: Sides): Joining["pric
   return here === before ? "earlier" : "later";
 }
 
-/** What people call the record, or an empty text. */
-export function titleOf(key: RecordKey, record: unknown): string {
-  if (!isRecord(record)) return "";
-  const { label, name, job } = record as Fields;
-  const title = key.startsWith("s:quotes:") && isRecord(job) ? job.job : (label ?? name ?? job);
-  return typeof title === "string" ? title : "";
+/** A record as a note speaks of it. */
+export interface NamedRecord {
+  readonly key: RecordKey;
+  /** What people call it; empty for settings. */
+  readonly title: string;
+  /** That of its amounts. */
+  readonly currency: Currency;
 }
+
+/** `card` is the workshop's: its currency is that of all records that name none. */
+export function namedRecord(key: RecordKey, record: unknown, card?: unknown): NamedRecord {
+  const fields = isRecord(record) ? (record as Fields) : {};
+  const { label, name, job, currency } = fields;
+  if (!key.startsWith("s:quotes:")) return { key, title: textOf(label ?? name ?? job), currency: currencyOn(card) };
+  // Orders of older versions are in the currency that the workshop had first.
+  const first = isRecord(card) && card.firstCurrency;
+  return {
+    key,
+    title: textOf(isRecord(job) && job.job),
+    currency: currencyOn({ currency: currency ?? (first || currencyOn(card)) }),
+  };
+}
+const textOf = (value: unknown) => (typeof value === "string" ? value : "");

@@ -13,8 +13,11 @@ export interface Sides<Value = unknown> {
 }
 
 export interface Dispute {
-  /** Both wrote it; both counted it, and it was added up; one deleted what the other has edited; a price is in another currency. */
-  readonly why: "both" | "sum" | "deleted" | "currency";
+  /**
+   * Both wrote it; both counted it, and it was added up; one deleted what the other has edited; a price is in another currency;
+   * a part was made with other parameters than those that stand.
+   */
+  readonly why: "both" | "sum" | "deleted" | "currency" | "outdated";
   /** The names of the members, and of list entries, that lead to the value. */
   readonly path: readonly string[];
   readonly stands?: unknown;
@@ -158,8 +161,11 @@ export const entries = (nameOf: (entry: unknown) => string | undefined, join: Jo
     return joined;
   });
 
-/** What a person calls an entry that goes by an id. */
-const titleIn = (entry: unknown) => (isRecord(entry) && typeof entry.name === "string" ? entry.name : undefined);
+/** What a person calls an entry: many go by an id. */
+function titleIn(entry: unknown): string | undefined {
+  const title = isRecord(entry) ? (entry.name ?? entry.number) : undefined;
+  return typeof title === "string" ? title : undefined;
+}
 
 /** What has no name cannot be told from others, and is none of the app's entries. */
 function byName(list: unknown, nameOf: (entry: unknown) => string | undefined): Map<string, unknown> {
@@ -202,12 +208,18 @@ export const newest: Join = ({ later, earlier }) => {
 
 const timeOf = (value: unknown): number => (typeof value === "number" ? value : Date.parse(String(value)) || 0);
 
-/** Members of which one is the time when somebody has chosen them: the newer choice stands, whichever record is later. */
-export const chosenAt = (time: string): Join =>
-  whereBoth((sides, joining) => {
-    const [later, earlier] = [sides.later, sides.earlier].map((side) => timeOf((side as Fields | undefined)?.[time]));
-    const isNewer = Number(earlier) > Number(later);
-    return single(isNewer ? { ...sides, later: sides.earlier, earlier: sides.later } : sides, joining);
+/**
+ * Members of which one is the time when somebody has chosen the others: the newer choice stands, whichever record is later. Who
+ * has chosen the same on both sides has lost nothing; without a `choice` there was none, and the last time counts.
+ */
+export const chosenAt = (time: string, choice?: string): Join =>
+  whereBoth(({ later, earlier }, { dispute }) => {
+    const [one, other] = [later, earlier] as [Fields, Fields];
+    const [stands, lost] = timeOf(other[time]) > timeOf(one[time]) ? [other, one] : [one, other];
+    if (choice && !isSame(stands[choice], lost[choice])) {
+      dispute({ why: "both", path: [], stands: stands[choice], lost: lost[choice] });
+    }
+    return stands;
   });
 
 /** Nobody takes it back: what one side lacks, it hasn't heard of. What both have is joined like everything else. */

@@ -141,7 +141,7 @@ test("what was edited here on an older state is joined with what other windows h
   loop.edit(model("old", "mine"));
   await vi.advanceTimersByTimeAsync(1000);
   expect(inStore()).toEqual(["old", "mine", "theirs"]);
-  expect(joined).toHaveBeenLastCalledWith(false);
+  expect(joined).toHaveBeenLastCalledWith([]);
   // The tools still show the state without the other window's part.
   loop.edit(model("mine", "more"));
   await vi.advanceTimersByTimeAsync(1000);
@@ -167,5 +167,5 @@ test("of a part that was changed in two windows the later edit stands, and the p
   loop.edit(colored("#222222"));
   await vi.advanceTimersByTimeAsync(1000);
   expect(store.stored.get("a")?.document).toEqual(colored("#222222"));
-  expect(joined).toHaveBeenCalledExactlyOnceWith(true);
+  expect(joined).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ stands: "#222222", lost: "#111111" })]);
 });

@@ -5,6 +5,7 @@
 import { joinedDocument } from "../model/document-join.ts";
 import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { sameDocument, withKnownParts } from "../model/same-document.ts";
+import type { Dispute } from "../model/three-way-join.ts";
 import type { ProjectDocument, ProjectRecord } from "../model/types.ts";
 
 const SAVE_DELAY_MS = 350;
@@ -21,15 +22,13 @@ interface SaveLoopEvents {
   changed(): void;
   /** A save that nobody waits for has failed. */
   failed(error: unknown): void;
-  /** The stored project holds edits from elsewhere that the open one lacks; of some that met only one could stay. */
-  joined(hasDisputes: boolean): void;
+  /** The stored project holds edits from elsewhere that the open one lacks; of those that met, `disputes` name what gave way. */
+  joined(disputes: readonly Dispute[]): void;
 }
 
-interface Joined {
-  readonly hasDisputes: boolean;
-}
-interface Save extends Partial<Joined> {
+interface Save {
   readonly patch: Parameters<ProjectStore["save"]>[2];
+  readonly disputes?: readonly Dispute[];
 }
 
 export type SaveLoop = ReturnType<typeof createSaveLoop>;
@@ -81,16 +80,16 @@ export function createSaveLoop(store: ProjectStore, { changed, failed, joined }:
       const { document } = saved;
       try {
         // Without the name: two devices may each have a project of this name, and a save that sends it renames one of them.
-        const isJoined = await saveOnTop(saved, (stored) => {
+        const disputes = await saveOnTop(saved, (stored) => {
           if (!stored) return { patch: { document } };
           const joint = joinedDocument({ common, later: document, earlier: stored.document });
-          return { patch: { document: joint.document }, hasDisputes: joint.disputes.length > 0 };
+          return { patch: { document: joint.document }, disputes: joint.disputes };
         });
         if (project !== saved) continue;
         common = document;
         savedSequence = covered;
         refusal = undefined;
-        if (isJoined) joined(isJoined.hasDisputes);
+        if (disputes) joined(disputes);
       } catch (error) {
         if (project === saved) refusal = { message: sentenceOf(error), sequence };
         throw error;
@@ -104,14 +103,17 @@ export function createSaveLoop(store: ProjectStore, { changed, failed, joined }:
    * Saves what `make` says, on top of whatever another window has stored meanwhile. Then the open project keeps its revision:
    * the tools lack that part until `refresh`, and the next save is joined as well.
    */
-  async function saveOnTop(saved: ProjectRecord, make: (stored?: ProjectRecord) => Save): Promise<Joined | undefined> {
+  async function saveOnTop(
+    saved: ProjectRecord,
+    make: (stored?: ProjectRecord) => Save,
+  ): Promise<readonly Dispute[] | undefined> {
     let stored: ProjectRecord | undefined;
     for (;;) {
-      const { patch, hasDisputes = false } = make(stored);
+      const { patch, disputes = [] } = make(stored);
       try {
         const answer = await store.save(saved.id, stored?.revision ?? saved.revision, patch);
         if (project === saved) takeOver(saved, stored ? { ...answer, revision: saved.revision } : answer);
-        return stored && { hasDisputes };
+        return stored && disputes;
       } catch (error) {
         if (!(error instanceof Refusal) || error.reason !== "stale") throw error;
         stored = await store.get(saved.id);
@@ -127,7 +129,7 @@ export function createSaveLoop(store: ProjectStore, { changed, failed, joined }:
     const renaming = saveOnTop(renamed, () => ({ patch: { name } }));
     // Whoever waits to save edits must not fail because of the name.
     await Promise.all([renaming, write(renaming.then(() => {}).catch(() => {}))]);
-    if (await renaming) joined(false);
+    if (await renaming) joined([]);
     changed();
   }
 

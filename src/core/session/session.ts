@@ -1,11 +1,14 @@
 /** The app's one session: the open project, the preferences, the work queue and the shown screen. */
 
+import { notesOf } from "../model/merge-texts.ts";
 import type { Preferences } from "../model/preferences.ts";
 import { validDocument } from "../model/project-document.ts";
+import { namedRecord } from "../model/record-joins.ts";
 import { Refusal, sentenceOf } from "../model/refusal.ts";
 import type { ListedVersion, ProjectDocument, ProjectRecord } from "../model/types.ts";
 import { trelmoAsk } from "../platform/dialogs.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { raise } from "../platform/page-events.ts";
 import { toast } from "../platform/toast.ts";
 import { join, run } from "../platform/work-queue.ts";
 import type { NewProject, ProjectRepository } from "../store/projects.ts";
@@ -39,8 +42,11 @@ export function createSession(host: SessionHost) {
     {
       changed: header,
       failed: (error) => toast(sentenceOf(error)),
-      joined(hasDisputes) {
-        if (hasDisputes) toast("Totéž se změnilo i jinde. Platí úprava odsud, druhá je v Uložených verzích.");
+      joined(disputes) {
+        const { project } = loop;
+        const inModel = disputes.map((dispute) => ({ ...dispute, path: ["document", ...dispute.path] }));
+        if (project && disputes.length)
+          raise("zelvorn:merge-notes", notesOf(namedRecord(`p:${project.id}`, project), inModel));
         followStored();
       },
     },

@@ -1,7 +1,8 @@
-import { disputeText } from "../model/merge-texts.ts";
-import { joinedRecord, titleOf } from "../model/record-joins.ts";
+import { notesOf } from "../model/merge-texts.ts";
+import { joinedRecord, namedRecord, PROFILE } from "../model/record-joins.ts";
 import type { RecordKey } from "../model/shared-records.ts";
 import { raise } from "../platform/page-events.ts";
+import { readSettingRecord } from "./shared-settings.ts";
 
 interface Edit<Value> {
   readonly edited: Value;
@@ -13,7 +14,8 @@ interface Edit<Value> {
 /** What somebody has made of a record since it was shown, with what another window or device has stored meanwhile. */
 export function withOtherWindow<Value>(key: RecordKey, { edited, shown, stored }: Edit<Value>): Value {
   const { value, disputes } = joinedRecord(key, { common: shown, later: edited, earlier: stored });
-  const notes = disputes.map((dispute) => ({ key, text: disputeText(key, titleOf(key, value), dispute) }));
-  if (notes.length) raise("zelvorn:merge-notes", notes);
+  if (disputes.length) {
+    raise("zelvorn:merge-notes", notesOf(namedRecord(key, value, readSettingRecord(PROFILE)), disputes));
+  }
   return value as Value;
 }

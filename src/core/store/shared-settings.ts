@@ -50,6 +50,10 @@ export function settingRecords(texts: SettingTexts): [RecordKey, unknown][] {
   });
 }
 
+/** One of them as it is stored. */
+export const readSettingRecord = (key: RecordKey): unknown =>
+  settingRecords(new Map([[key, readSetting(SHARED_SETTINGS.get(key) ?? key)]]))[0]?.[1];
+
 /** When each setting was last changed, on this device or another one; settings don't say it themselves. */
 export type SettingTimes = Readonly<Record<RecordKey, number>>;
 
@@ -84,8 +88,7 @@ export function writeSettingRecords(changes: readonly RecordChange[], seen?: Set
 /** Numbers that were given out stay so, also when an older state comes back from a backup. */
 function withGiven(key: RecordKey, value: unknown): unknown {
   if (key !== DOCUMENT_NUMBERS && key !== PAPERS) return value;
-  const [[, earlier] = []] = settingRecords(new Map([[key, readSetting(SHARED_SETTINGS.get(key) ?? "")]]));
-  return joinedRecord(key, { common: undefined, later: value, earlier }).value;
+  return joinedRecord(key, { common: undefined, later: value, earlier: readSettingRecord(key) }).value;
 }
 
 /** A setting that is lost here would look like an edit of this device, and undo the other one's everywhere. */
