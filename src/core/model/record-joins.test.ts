@@ -56,6 +56,25 @@ test.each<[string, Case]>([
     },
   ],
   [
+    "a backup from before an order brings back what the order took, and the next one is taken off that",
+    {
+      key: "x:extras",
+      common: [{ ...magnet, stock: 12, uses: [{ by: 3, at: at(3), count: 8 }] }],
+      later: [magnet],
+      earlier: [
+        {
+          ...magnet,
+          stock: 10,
+          uses: [
+            { by: 3, at: at(3), count: 8 },
+            { by: 4, at: at(4), count: 2 },
+          ],
+        },
+      ],
+      joined: [{ stock: 18, uses: [{ by: 4 }] }],
+    },
+  ],
+  [
     "a form saved for one field leaves the others empty, which is no entry",
     {
       key: "s:spools:7",

@@ -23,9 +23,16 @@ export function noted<Entry extends Use>({ uses = [] }: UseLog<Entry>, use: Entr
   return { uses: all.filter(isRecentIn(all)) };
 }
 
-/** What only the other log knows of. What was forgotten here isn't missing: it is long counted. */
-export function missedUses<Entry extends Use>({ uses = [] }: UseLog<Entry>, other: UseLog<Entry>): readonly Entry[] {
-  const known = new Set(uses.map(({ by }) => by));
+/**
+ * What only the other log knows of. What was forgotten here isn't missing: it is long counted. Nor is what both had in `common`:
+ * here it was taken back, by a backup from before it.
+ */
+export function missedUses<Entry extends Use>(
+  { uses = [] }: UseLog<Entry>,
+  other: UseLog<Entry>,
+  common: UseLog<Entry> = {},
+): readonly Entry[] {
+  const known = new Set([...uses, ...(common.uses ?? [])].map(({ by }) => by));
   return (other.uses ?? []).filter(({ by }) => !known.has(by)).filter(isRecentIn(uses));
 }
 

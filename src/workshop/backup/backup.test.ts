@@ -11,7 +11,7 @@ test("a workshop comes back from its backup as it was", () => {
   const lists = { spools: [spool], printers: [], quotes: [], prints: [] };
   const settings = { ...lists, profile: { shopName: "Dílna" }, quoteDesign: { accent: "#123456" } };
   const customers = [{ name: "Jana Malá", email: "", phone: "777 123 456", address: "", ico: "" }];
-  const extras = [{ id: "m", name: "Magnet", priceCents: 350, stock: null }];
+  const extras = [{ id: "m", name: "Magnet", priceCents: 350, stock: 4, uses: [{ by: 7, at: time, count: 2 }] }];
   const numbers = { counters: { "FA-2026": 7 }, papers: { a: { number: "FA-2026-007", at: time } } };
   for (const backup of [settings, { ...settings, customers, extras, numbers }]) {
     expect(readWorkshopBackup(JSON.parse(backupText(backup)))).toEqual(backup);
@@ -19,7 +19,7 @@ test("a workshop comes back from its backup as it was", () => {
   const damaged = {
     ...settings,
     customers: [{ name: "Jana" }, { phone: "777" }],
-    extras: [{ name: "Šroub", stock: "2" }],
+    extras: [{ name: "Šroub", stock: "2", uses: [7] }],
   };
   expect(readWorkshopBackup(JSON.parse(backupText(damaged as never)))).toMatchObject({
     customers: [{ name: "Jana", phone: "" }],

@@ -3,7 +3,7 @@ import { type Fields, isRecord } from "../../core/model/checks.ts";
 import { soundCounters } from "../../core/model/document-number.ts";
 import { soundPapers } from "../../core/model/papers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { ExtraItem, WorkshopRecords } from "../../core/model/workshop-records.ts";
+import type { ExtraItem, ExtraUse, WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
 import type { GivenNumbers } from "../../core/store/given-numbers.ts";
@@ -68,13 +68,16 @@ const customer = ({ name, email, phone, address, ico }: Fields): SavedCustomer =
   ico: textOf(ico),
 });
 
-/** Quotes find an item by its id. */
-const extraItem = ({ id, name, priceCents, stock }: Fields): ExtraItem => ({
+/** Quotes find an item by its id, and by its uses other devices know what is taken off the stock already. */
+const extraItem = ({ id, name, priceCents, stock, uses }: Fields): ExtraItem => ({
   id: textOf(id) || crypto.randomUUID(),
   name: textOf(name),
   priceCents: countOf(priceCents) ?? 0,
   stock: countOf(stock),
+  ...(Array.isArray(uses) && { uses: uses.filter(isUse) }),
 });
+const isUse = (use: unknown): use is ExtraUse =>
+  isRecord(use) && Number.isFinite(use.by) && Number.isFinite(use.count) && typeof use.at === "string";
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
 const countOf = (value: unknown): number | null =>
