@@ -38,8 +38,11 @@ function leavesOf(records: LocalRecordSet): Leaves {
         if (isRecord(entry)) read(`${way}/${title}`, "", entry);
       }
     } else if (isRecord(value)) {
-      for (const [member, part] of Object.entries(value))
-        if (!UNSEEN.test(member)) read(`${way}/${member}`, member, part);
+      for (const [member, part] of Object.entries(value)) {
+        // Whoever chooses the same state a moment later takes nothing away.
+        const entered = member === "statusAt" ? value.status : part;
+        if (!UNSEEN.test(member)) read(`${way}/${member}`, member, entered);
+      }
     } else if (value !== undefined && value !== null) leaves.set(way, JSON.stringify(value));
   }
   for (const [key, record] of Object.entries(records)) {

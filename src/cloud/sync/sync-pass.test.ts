@@ -21,6 +21,7 @@ import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { putProject } from "../../core/store/project-records.ts";
 import type { ProjectRepository } from "../../core/store/projects.ts";
 import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";
+import { writeSettingRecords } from "../../core/store/shared-settings.ts";
 import { createRepository } from "../../core/store/stored-projects.ts";
 import { generateKey } from "../account/account-key.ts";
 import { getSyncKey, readBase } from "../account/account-store.ts";
@@ -191,20 +192,25 @@ test("logged out for a time: what was deleted elsewhere is gone, and what was cl
   expect(await there(phone)).toEqual(["p:b", "p:c"]);
 });
 
+/** So often that the oldest saved versions have to go. */
+const saveOften = (device: TrialDevice) =>
+  device.on(async () => {
+    const db = await openProjectsDb();
+    const store = createRepository(db);
+    const { revision = 0 } = (await store.get("a")) ?? {};
+    for (let edit = 0; edit < 10; edit++) {
+      const document = { bodies: [sampleBody({ name: String(edit) })], photoDraft: null };
+      await store.save("a", revision + edit, { document });
+    }
+    db.close();
+  });
+
 test("the work that lost a merge outlives any number of further saves among the saved versions", async () => {
   await put(phone, project("a", "z telefonu", 5));
   await phone.sync();
   await put(pc, project("a", "z počítače", 9));
   await pc.sync();
-  await pc.on(async () => {
-    const db = await openProjectsDb();
-    const store = createRepository(db);
-    for (let edit = 1; edit <= 10; edit++) {
-      const document = { bodies: [sampleBody({ name: String(edit) })], photoDraft: null };
-      await store.save("a", edit, { document });
-    }
-    db.close();
-  });
+  await saveOften(pc);
   const { recovery = [] } = (await read(pc, "a")) ?? {};
   expect(recovery).toHaveLength(8);
   expect(recovery.at(-1)?.document?.comments?.[0]?.text).toBe("z telefonu");
@@ -275,6 +281,30 @@ test("orders finished on two devices take their filament off the stock once, sta
     });
   }
   expect(await pc.sync()).toMatchObject({ changed: 0, pushed: false });
+});
+
+test("a setting edited while a pass runs is merged with what comes, and the others are counted once", async () => {
+  const magnet = (stock: number) => ({ key: "x:extras", value: [{ id: "m", name: "Magnet", priceCents: 1, stock }] });
+  const card = (value: object) => ({ key: "x:profile", value });
+  await phone.on(() => applyLocal([magnet(10), card({ shopName: "Dílna" })]));
+  await phone.sync();
+  await pc.sync();
+  await phone.on(() => applyLocal([magnet(15), card({ shopName: "Dílna", note: "z telefonu" })]));
+  await phone.sync();
+  await pc.on(() => applyLocal([magnet(30)]));
+  let isEdited = false;
+  const afterMerge = () => {
+    if (!isEdited) writeSettingRecords([card({ shopName: "Přejmenovaná" })]);
+    isEdited = true;
+  };
+  await pc.sync({}, { afterMerge });
+  await phone.sync();
+  for (const device of [phone, pc]) {
+    expect(await device.on(collectLocal)).toMatchObject({
+      "x:extras": [{ stock: 35 }],
+      "x:profile": { shopName: "Přejmenovaná", note: "z telefonu" },
+    });
+  }
 });
 
 test("deleted here, unchanged there: gone on both; deleted here, edited there: the edit survives", async () => {
@@ -438,11 +468,14 @@ test("a project whose saved versions hold an edit that nobody else has outlives 
   await put(pc, project("a", "z počítače", 3));
   await pc.sync();
   await phone.sync();
+  await saveOften(phone);
+  await phone.sync();
+  await pc.sync();
   await remove(pc, "p:a");
   await pc.sync();
   await phone.sync();
   const { name, recovery } = (await read(phone, "a")) ?? {};
-  expect([name, recovery?.[0]?.document?.comments?.[0]?.text]).toEqual(["z počítače", "na cestě"]);
+  expect([name, recovery?.at(-1)?.document?.comments?.[0]?.text]).toEqual(["z počítače", "na cestě"]);
   await pc.sync();
   expect((await read(pc, "a"))?.name).toBe("z počítače");
 

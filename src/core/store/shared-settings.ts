@@ -71,12 +71,17 @@ export function readSettingTimes(): SettingTimes {
 export const noteSettingTime = (key: RecordKey, time: number): boolean =>
   writeSetting(TIMES_ENTRY, JSON.stringify({ ...readSettingTimes(), [key]: time }));
 
-/** Stores the changed settings, except those that are no longer as they were seen, and returns the keys written. */
+/**
+ * Stores the changed settings and returns the keys written: none when one of them is no longer as it was `seen`. The others would
+ * be merged a second time with it.
+ */
 export function writeSettingRecords(changes: readonly RecordChange[], seen?: SettingTexts): RecordKey[] {
+  const isEdited = ({ key }: RecordChange) => readSetting(SHARED_SETTINGS.get(key) ?? key) !== seen?.get(key);
+  if (seen && changes.some(isEdited)) return [];
   const written: RecordKey[] = [];
   for (const { key, value, time = Date.now() } of changes) {
     const entry = SHARED_SETTINGS.get(key);
-    if (!entry || (seen && readSetting(entry) !== seen.get(key))) continue;
+    if (!entry) continue;
     if (value === undefined) removeSetting(entry);
     else store(entry, JSON.stringify(withGiven(key, value)));
     noteSettingTime(key, time);

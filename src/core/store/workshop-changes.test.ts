@@ -49,6 +49,20 @@ test("a change that is refused halfway leaves every store as it was", async () =
   db.close();
 });
 
+test("on a full disk the stock isn't written: a browser may answer a small write by clearing everything", async () => {
+  const db = await openStock();
+  // The last trial of the disk is long ago.
+  const now = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
+  const put = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("Full", "QuotaExceededError");
+  });
+  await expect(changeStore(db, "spools", (spools) => spools.add(PLA))).rejects.toThrow("Zkontroluj volné místo");
+  put.mockRestore();
+  now.mockRestore();
+  expect(await loadAll(db, "spools")).toEqual([]);
+  db.close();
+});
+
 test("an older database gets the stores that it lacks and keeps its records", async () => {
   indexedDB.deleteDatabase("trelmo-filament");
   const old = await openDB("trelmo-filament", 1, {
