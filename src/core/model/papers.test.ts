@@ -16,6 +16,12 @@ test("two devices know together which number is on two documents that have left 
   expect(allPapers(both, phone)).toBe(both);
 });
 
+test("a number that was typed on one device isn't undone by a new document on the other one", () => {
+  const pc = { a: paper("FA-1"), b: paper("FA-2") };
+  expect(allPapers(pc, { a: paper("FA-77") }, { a: paper("FA-1") })).toEqual({ a: paper("FA-77"), b: paper("FA-2") });
+  expect(allPapers({ a: paper("FA-77") }, pc, { a: paper("FA-1") })).toEqual({ a: paper("FA-77"), b: paper("FA-2") });
+});
+
 test("the register keeps to the latest documents", () => {
   const days = Array.from({ length: 600 }, (_, day) => [`${day}`, paper("FA", "", String(1000 + day))]);
   const kept = Object.keys(latestPapers(Object.fromEntries(days)));

@@ -43,9 +43,16 @@ export function soundPapers(value: unknown): Papers {
   return Object.fromEntries(entries.filter((entry): entry is [string, Paper] => isPaper(entry[1])));
 }
 
-/** What is known in either place. What has left the house in one of them has. */
-export function allPapers(papers: Papers, others: Papers): Papers {
-  const more = Object.entries(others).filter(([id, { issued }]) => !papers[id] || (issued && !papers[id].issued));
+/**
+ * What is known in either place. What has left the house in one of them has; a number that was changed since both had the paper in
+ * `common` is the new one.
+ */
+export function allPapers(papers: Papers, others: Papers, common: Papers = {}): Papers {
+  const more = Object.entries(others).filter(([id, { number, issued }]) => {
+    const [known, before] = [papers[id], common[id]];
+    if (!known || Boolean(issued) !== Boolean(known.issued)) return !known || issued;
+    return before && known.number === before.number && number !== before.number;
+  });
   return more.length ? { ...papers, ...Object.fromEntries(more) } : papers;
 }
 

@@ -154,7 +154,8 @@ const SETTINGS: Readonly<Record<RecordKey, Join>> = {
   [EXTRAS]: entries(named("id"), EXTRA),
   [CUSTOMERS]: entries(named("name")),
   [DOCUMENT_NUMBERS]: ({ later, earlier }) => highestNumbers(soundCounters(later), soundCounters(earlier)),
-  [PAPERS]: ({ later, earlier }) => latestPapers(allPapers(soundPapers(later), soundPapers(earlier))),
+  [PAPERS]: ({ common, later, earlier }) =>
+    latestPapers(allPapers(soundPapers(later), soundPapers(earlier), soundPapers(common))),
 };
 
 /** The side of two workshop cards whose currency stands: the one that has changed it. Undefined when they reckon alike. */
