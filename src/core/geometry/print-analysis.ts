@@ -1,4 +1,5 @@
 import { Box3, type BufferGeometry, Float32BufferAttribute, type Matrix4, Vector3 } from "three";
+import { carriedShare, type Ground } from "./ground.ts";
 
 type Rgb = readonly [number, number, number];
 
@@ -30,8 +31,16 @@ export interface PrintStats {
   readonly isThinBody: boolean;
 }
 
-/** Paints a body by how well it prints as it stands in the world: safe, borderline, in need of supports, or too thin. */
-export function buildPrintAnalysisGeometry(source: BufferGeometry, world: Matrix4, floor = 0): PrintAnalysis {
+/**
+ * Paints a body by how well it prints as it stands in the world: safe, borderline, in need of supports, or too thin. What lies
+ * on the bed or on one of the grounds doesn't hang.
+ */
+export function buildPrintAnalysisGeometry(
+  source: BufferGeometry,
+  world: Matrix4,
+  floor = 0,
+  grounds: readonly Ground[] = [],
+): PrintAnalysis {
   const geometry = source.index ? source.toNonIndexed() : source.clone();
   const position = geometry.getAttribute("position");
   const colors = new Float32Array(position.count * 3);
@@ -53,7 +62,7 @@ export function buildPrintAnalysisGeometry(source: BufferGeometry, world: Matrix
       const onBed = height <= floor + BED_TOLERANCE && slope < -0.9;
       count.total++;
       if (isThinBody) color = THIN;
-      else if (!onBed && slope <= WARNING_SLOPE) {
+      else if (!onBed && slope <= WARNING_SLOPE && carriedShare([...a, ...b.add(a), ...c.add(a)], 0, grounds) < 0.5) {
         const kind = slope <= CRITICAL_SLOPE ? "critical" : "warning";
         color = kind === "critical" ? CRITICAL : WARNING;
         count[kind]++;

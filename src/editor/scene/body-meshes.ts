@@ -56,7 +56,8 @@ export function createBodyMeshes(source: MeshSource): BodyMeshes {
     const view = source.view();
     const heights = source.isOverhangView() ? shown.flatMap((part) => part.lowest() ?? []) : undefined;
     const floor = heights && (heights.length ? Math.min(...heights) : 0);
-    const analyses = shown.flatMap((part) => part.dress({ view, materials, floor }) ?? []);
+    const grounds = source.isOverhangView() ? shown.flatMap((part) => part.ground() ?? []) : [];
+    const analyses = shown.flatMap((part) => part.dress({ view, materials, floor, grounds }) ?? []);
     overhangs = heights && summarise(analyses.map(({ stats }) => stats));
     materials.sweep();
   }

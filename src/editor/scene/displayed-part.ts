@@ -1,5 +1,6 @@
 import { type BufferGeometry, type Material, MathUtils, Mesh, type Object3D } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
+import { type Ground, groundOf } from "../../core/geometry/ground.ts";
 import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geometry/print-analysis.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
@@ -22,6 +23,7 @@ import { makeMirroredGeometry } from "./mirrored-geometry.ts";
 import { lowestPoint } from "./overhang-view.ts";
 import { paintKeys } from "./paint-keys.ts";
 import type { PartMaterials } from "./part-materials.ts";
+import { worldCorners } from "./world-triangles.ts";
 
 /** What the rest of the editor reads of a displayed mesh. */
 interface BodyTags {
@@ -46,6 +48,8 @@ interface PartView {
   readonly materials: PartMaterials;
   /** The height that the overhang view judges by; absent while that view is off. */
   readonly floor: number | undefined;
+  /** The parts on which it may lie there, itself among them. */
+  readonly grounds: readonly Ground[];
 }
 
 export type Selected = "primary" | "also" | undefined;
@@ -56,6 +60,8 @@ export interface DisplayedPart {
   shape(body: Body, solid: CadResult | undefined): void;
   /** The lowest point of a part that the overhang view judges. */
   lowest(): number | undefined;
+  /** The same part, as it carries others. */
+  ground(): Ground | undefined;
   /** Colours, material and shadow; returns the figures of the overhang view. */
   dress(view: PartView): PrintAnalysis | undefined;
   highlight(selected: Selected, edges: boolean, picked: Picked): void;
@@ -92,6 +98,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   const twinSurfaces = kept<BufferGeometry>(dispose);
   const analyses = kept<PrintAnalysis>(({ geometry }) => geometry.dispose());
   const lowestPoints = kept<number>();
+  const grounds = kept<Ground>();
   const highlights = kept<void>();
   const own = new Mesh() as unknown as BodyMesh;
   const twin = new Mesh() as unknown as BodyMesh;
@@ -107,6 +114,10 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   const isAnalysed = () => !pending && !body.reference;
   const keys = () => faces([surface, solid], () => paintKeys(surface, body, solid));
   const placement = () => [surface, ...body.pos, ...body.rot, ...body.size];
+  const ground = () =>
+    isAnalysed()
+      ? grounds(placement(), () => groundOf(worldCorners({ geometry: surface, matrixWorld: own.matrixWorld })))
+      : undefined;
 
   return {
     shape(next, nextSolid) {
@@ -128,14 +139,19 @@ export function createDisplayedPart(first: Body): DisplayedPart {
 
     lowest: () => (isAnalysed() ? lowestPoints(placement(), () => lowestPoint(surface, own.matrixWorld)) : undefined),
 
-    dress({ view, materials, floor }) {
+    ground,
+
+    dress({ view, materials, floor, grounds: all }) {
       const painted = Object.keys(body.faceColors ?? {}).length > 0;
       const { id, color, material, reference = false } = body;
       const look = { id, color, material, reference, painted, pending };
       const wireframe = view.shading === "wire";
+      const others = all.filter((each) => each !== ground());
       const analysis =
         floor !== undefined && isAnalysed()
-          ? analyses([...placement(), floor], () => buildPrintAnalysisGeometry(surface, own.matrixWorld, floor))
+          ? analyses([...placement(), floor, ...others], () =>
+              buildPrintAnalysisGeometry(surface, own.matrixWorld, floor, others),
+            )
           : undefined;
       const coloring =
         painted && !analysis

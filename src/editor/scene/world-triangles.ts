@@ -1,17 +1,19 @@
-import type { BodyMesh } from "./displayed-part.ts";
+import type { Mesh } from "three";
 
-export const triangleCount = ({ geometry }: BodyMesh): number =>
+type PlacedSurface = Pick<Mesh, "geometry" | "matrixWorld">;
+
+export const triangleCount = ({ geometry }: Pick<Mesh, "geometry">): number =>
   (geometry.index?.count ?? geometry.getAttribute("position").count) / 3;
 
 /**
  * The corners of every displayed triangle in world millimetres, nine numbers each. In plain numbers, as a model may have
  * hundreds of thousands of triangles.
  */
-export function worldCorners(mesh: BodyMesh): Float64Array<ArrayBuffer> {
-  const { index } = mesh.geometry;
-  const points = mesh.geometry.getAttribute("position").array;
-  const m = Float64Array.from(mesh.matrixWorld.elements);
-  const corners = new Float64Array(triangleCount(mesh) * 9);
+export function worldCorners({ geometry, matrixWorld }: PlacedSurface): Float64Array<ArrayBuffer> {
+  const { index } = geometry;
+  const points = geometry.getAttribute("position").array;
+  const m = Float64Array.from(matrixWorld.elements);
+  const corners = new Float64Array(triangleCount({ geometry }) * 9);
   for (let at = 0; at < corners.length; at += 3) {
     const from = index ? 3 * index.array[at / 3]! : at;
     const [x, y, z] = [points[from]!, points[from + 1]!, points[from + 2]!];

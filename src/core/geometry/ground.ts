@@ -1,0 +1,92 @@
+/** What carries the underside of a part: another one on which it lies, or into which it reaches. */
+import Flatbush from "flatbush";
+
+/** A part seen from above, by those that stand on it. */
+export interface Ground {
+  /** Whether its material lies at this point, or right below it. Y is up. */
+  carries(x: number, y: number, z: number): boolean;
+}
+
+/** In mm: what hangs so little above another part comes to lie on it. */
+const ON_PART = 0.3;
+const ROUNDING = 1e-4;
+
+/** `corners` holds nine numbers for each triangle, whose surface faces outwards. */
+export function groundOf(corners: ArrayLike<number>): Ground {
+  let found: Flatbush | undefined;
+
+  /** Only for parts that meet another one. */
+  function tree(): Flatbush {
+    const made = new Flatbush(corners.length / 9);
+    for (let i = 0; i < corners.length; i += 9) {
+      const [ax, az, bx, bz] = [corners[i]!, corners[i + 2]!, corners[i + 3]!, corners[i + 5]!];
+      const [cx, cz] = [corners[i + 6]!, corners[i + 8]!];
+      made.add(Math.min(ax, bx, cx), Math.min(az, bz, cz), Math.max(ax, bx, cx), Math.max(az, bz, cz));
+    }
+    made.finish();
+    return made;
+  }
+
+  const [lowX, highX] = rangeOf(corners, 0);
+  const [lowY, highY] = rangeOf(corners, 1);
+  const [lowZ, highZ] = rangeOf(corners, 2);
+
+  return {
+    carries(x, y, z) {
+      if (x < lowX || x > highX || z < lowZ || z > highZ || y < lowY || y > highY + ON_PART) return false;
+      found ??= tree();
+      let [height, facing] = [-Infinity, 0];
+      found.search(x, z, x, z, (triangle) => {
+        const hit = heightAt(corners, 9 * triangle, x, z);
+        if (hit && hit.y <= y + ROUNDING && hit.y > height) [height, facing] = [hit.y, hit.facing];
+        return false;
+      });
+      // Below a point within the material the next surface faces down.
+      return facing < 0 || (facing > 0 && y - height <= ON_PART);
+    },
+  };
+}
+
+/** Where the upright line through a point meets a triangle, and whether that faces up (1) or down (-1) there. */
+function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
+  const [ax, az] = [c[i]! - x, c[i + 2]! - z];
+  const [bx, bz] = [c[i + 3]! - x, c[i + 5]! - z];
+  const [cx, cz] = [c[i + 6]! - x, c[i + 8]! - z];
+  const [a, b, d] = [bz * cx - bx * cz, cz * ax - cx * az, az * bx - ax * bz];
+  const area = a + b + d;
+  if (!area || Math.min(a * area, b * area, d * area) < 0) return undefined;
+  return { y: (a * c[i + 1]! + b * c[i + 4]! + d * c[i + 7]!) / area, facing: Math.sign(area) };
+}
+
+function rangeOf(corners: ArrayLike<number>, axis: number): [least: number, most: number] {
+  let [least, most] = [Infinity, -Infinity];
+  for (let i = axis; i < corners.length; i += 3) {
+    least = Math.min(least, corners[i]!);
+    most = Math.max(most, corners[i]!);
+  }
+  return [least, most];
+}
+
+/** In mm, between the points at which a triangle is looked at; and the most of them along a side. */
+const [SPACING, MOST] = [1, 24];
+
+/** How much of the triangle that begins at `i` the grounds carry, from 0 to 1. */
+export function carriedShare(c: ArrayLike<number>, i: number, grounds: readonly Ground[]): number {
+  if (!grounds.length) return 0;
+  const side = (from: number, to: number) =>
+    Math.hypot(c[to]! - c[from]!, c[to + 1]! - c[from + 1]!, c[to + 2]! - c[from + 2]!);
+  const longest = Math.max(side(i, i + 3), side(i + 3, i + 6), side(i + 6, i));
+  const count = Math.min(MOST, Math.max(1, Math.ceil(longest / SPACING)));
+  let carried = 0;
+  // The middles of equal small triangles, those that point the other way included.
+  for (let row = 0; row < count; row++) {
+    for (let k = 0; k <= 2 * row; k++) {
+      const a = 1 - (row + (k % 2 ? 1 / 3 : 2 / 3)) / count;
+      const b = (Math.floor(k / 2) + (k % 2 ? 2 / 3 : 1 / 3)) / count;
+      const at = (axis: number) => a * c[i + axis]! + b * c[i + 3 + axis]! + (1 - a - b) * c[i + 6 + axis]!;
+      const [x, y, z] = [at(0), at(1), at(2)];
+      if (grounds.some((ground) => ground.carries(x, y, z))) carried++;
+    }
+  }
+  return carried / count ** 2;
+}
