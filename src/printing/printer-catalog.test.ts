@@ -17,6 +17,11 @@ test("every printer is there once, with figures that a printer can have", () => 
       !(bedX >= 100 && bedX <= 800 && bedY >= 72 && bedY <= 800 && bedZ >= 100 && bedZ <= 1000),
   );
   expect(wrong).toEqual([]);
+  const named = (wanted: string) => printerCatalog.find(({ name }) => name === wanted);
+  expect([named("Anycubic Kobra 3 Combo"), named("Creality Ender-3")]).toMatchObject([{ speed: 250 }, { speed: 150 }]);
+  const deltas = printerCatalog.filter(({ isDelta }) => isDelta);
+  expect(deltas).toHaveLength(6);
+  expect(deltas.every(({ bedX, bedY }) => bedX === bedY)).toBe(true);
   const deeper = printerCatalog.filter(({ bedX, bedY }) => bedY > bedX).map(({ model }) => model);
   expect(deeper).toEqual(["X-Smart 3", "2.0 A350T"]);
 });

@@ -3,8 +3,10 @@ import type { PrinterCatalogEntry } from "./printing-interface.ts";
 
 /** Commercial printers, from which the form of one's own printer is filled in. */
 export const printerCatalog: readonly PrinterCatalogEntry[] = PRINTER_TABLE.flatMap(([brand, rows]) =>
-  rows.map(([model, watts, wearPerHour, bedX, bedY, bedZ, note, nozzle = 0.4]) => {
-    return { brand, model, name: `${brand} ${model}`, watts, wearPerHour, bedX, bedY, bedZ, nozzle, note };
+  rows.map(([model, watts, wearPerHour, bedX, bedY, bedZ, speed, note, nozzle = 0.4, kind]) => {
+    const name = `${brand} ${model}`;
+    const isDelta = kind === "delta";
+    return { brand, model, name, watts, wearPerHour, bedX, bedY, bedZ, speed, nozzle, isDelta, note };
   }),
 );
 

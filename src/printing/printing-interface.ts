@@ -123,7 +123,11 @@ export interface PrinterCatalogEntry {
   readonly bedX: number;
   readonly bedY: number;
   readonly bedZ: number;
+  /** Typical, in mm/s. */
+  readonly speed: number;
   readonly nozzle: number;
+  /** Its bed is round. */
+  readonly isDelta: boolean;
   readonly note: string;
 }
 

@@ -3,7 +3,6 @@ import { loadExtras, saveExtras, withExtra } from "../core/store/extras.ts";
 import { addCapturedPrint, getAllCapturedPrints } from "./captured/captured-prints.ts";
 import { inQuietHours, loadNotifPrefs } from "./notifications/notifications.ts";
 import { dryingReminder } from "./notifications/reminders.ts";
-import { catalogSpeed } from "./printers/printer-entry.ts";
 import { adoptSupplier, DEFAULT_PROFILE, loadProfile, saveProfileStorage, soundProfile, withPatch } from "./profile.ts";
 
 const stored = new Map<string, string>();
@@ -65,11 +64,6 @@ test("an extra item takes the place of its namesake, and orders go on finding it
   const items = withExtra(loadExtras(), { name: "MAGNET", priceCents: 600, stock: 3 });
   expect(items.map(({ name }) => name)).toEqual(["MAGNET", "Šroub"]);
   expect(items[0]?.id).toBe(magnet?.id);
-});
-
-test("fast printers are known by their names and notes", () => {
-  const speeds = ["Kobra 3 Combo", "Ender 3"].map((name) => catalogSpeed({ name }));
-  expect([...speeds, catalogSpeed({ name: "Ender-5 S1", note: "Krychlový rám" })]).toEqual([250, 150, 250]);
 });
 
 test.each([

@@ -84,6 +84,8 @@ export interface PrinterRecord extends StockRecord {
   readonly bedY: number;
   readonly bedZ: number;
   readonly nozzle: number;
+  /** Its bed is round. Absent in records from before this was asked: `hasRoundBed` knows. */
+  readonly isDelta?: boolean;
   /** mm/s */
   readonly speed: number;
   /** Estimated times are multiplied by this. */

@@ -49,6 +49,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     bedY: "number",
     bedZ: "number",
     nozzle: "number",
+    isDelta: "flag",
     speed: "number",
     timeFactor: "number",
     accel: "number",

@@ -23,6 +23,16 @@ test("the active printer is kept with what its record leaves open, and goes with
   expect(loadActivePrinter()).toBeUndefined();
 });
 
+test.each([
+  ["a catalogue printer with another name", { name: "Alfa", isDelta: true }, true],
+  ["a printer that somebody calls Delta", { name: "Delta", note: "vedle delta tiskárny", isDelta: false }, false],
+  ["an old record of the catalogue", { name: "Alfa", note: "Rychlá Delta (Ø 300 mm)" }, true],
+  ["an old record with a mere name", { name: "Delta", note: "u okna" }, false],
+])("whether the bed of %s is round", (_, printer, isRound) => {
+  saveActivePrinter({ bedX: 300, bedY: 300, bedZ: 400, ...printer });
+  expect(Boolean(loadActivePrinter()?.isDelta)).toBe(isRound);
+});
+
 test.each(["{", "null", '{"name":"","bedX":1,"bedY":1,"bedZ":1}', '{"name":"A","bedX":1,"bedY":0,"bedZ":1}'])(
   "%s is no printer",
   (text) => {

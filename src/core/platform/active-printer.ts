@@ -1,4 +1,4 @@
-import { type ActivePrinter, UNKNOWN_BED, USUAL_PRINTER } from "../model/bed-fit.ts";
+import { type ActivePrinter, hasRoundBed, UNKNOWN_BED, USUAL_PRINTER } from "../model/bed-fit.ts";
 import { readSetting, removeSetting, writeSetting } from "./key-value.ts";
 
 export const ACTIVE_PRINTER_KEY = "trelmo-active-printer";
@@ -22,8 +22,7 @@ export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly 
     watts: number("watts", 0),
     wearPerHour: number("wearPerHour", 0),
     nozzle: number("nozzle", USUAL_PRINTER.nozzle),
-    // The catalogue says it in its note.
-    ...(/\bdelta\b/i.test(`${printer.name} ${printer.note}`) && { isDelta: true }),
+    ...(hasRoundBed(printer) && { isDelta: true }),
   };
   writeSetting(ACTIVE_PRINTER_KEY, JSON.stringify(active));
 }

@@ -1,17 +1,18 @@
 /** What the form for a printer says, as a record, and the catalogue's entries as they fill that form. */
-import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { hasRoundBed, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { matchesQuery } from "../../core/model/text-search.ts";
 import type { NewRecord, PrinterRecord } from "../../core/model/workshop-records.ts";
 import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
 import { USUAL_SERVICE_HOURS } from "./maintenance.ts";
 
 /** The fields of a printer that a person edits. */
-export type PrinterEntry = Omit<NewRecord<PrinterRecord>, "isDefault" | "lastServiceHours" | "lastServiceAt">;
+export type PrinterEntry = Omit<Required<NewRecord<PrinterRecord>>, "isDefault" | "lastServiceHours" | "lastServiceAt">;
 
 /** What the form for a new printer starts with. */
 export const NEW_PRINTER: PrinterEntry = {
   ...USUAL_PRINTER,
   name: "",
+  isDelta: false,
   serviceIntervalHours: USUAL_SERVICE_HOURS,
   note: "",
 };
@@ -31,12 +32,9 @@ export const enteredPrinter = (entry: PrinterEntry): PrinterEntry => ({
   serviceIntervalHours: Math.max(10, entry.serviceIntervalHours || NEW_PRINTER.serviceIntervalHours),
 });
 
-const FAST = /rychl|corexy|core xy|bambu|kobra 3|k1|x1|p1|a1|core one|mk4|q1|plus4|centauri/i;
-
-/** Typical speed of a catalogue printer in mm/s. */
-export function catalogSpeed({ brand, name, model, note }: Partial<PrinterCatalogEntry>): number {
-  return FAST.test(`${brand ?? ""} ${name || model || ""} ${note ?? ""}`) ? 250 : USUAL_PRINTER.speed;
-}
+/** What the form shows of a stored printer. */
+export const shownPrinter = (printer: PrinterRecord): PrinterEntry =>
+  enteredPrinter({ ...printer, isDelta: hasRoundBed(printer) });
 
 export const findPrinters = (
   catalog: readonly PrinterCatalogEntry[],

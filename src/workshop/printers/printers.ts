@@ -11,7 +11,7 @@ import { setNotice } from "../notices.ts";
 import { redraw } from "../record-cards.ts";
 import type { Workshop } from "../workshop.ts";
 import { buildPrinterCard } from "./printer-card.ts";
-import { catalogSpeed, enteredPrinter, findPrinters, NEW_PRINTER, type PrinterEntry } from "./printer-entry.ts";
+import { enteredPrinter, findPrinters, NEW_PRINTER, type PrinterEntry, shownPrinter } from "./printer-entry.ts";
 
 interface PrintersHost {
   workshop: Workshop;
@@ -64,7 +64,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     row.onclick = () => {
       startNew(false);
       const { brand: _, model, ...taken } = entry;
-      fields.fill({ ...withWear(taken), speed: catalogSpeed(entry), timeFactor: 1 });
+      fields.fill({ ...withWear(taken), timeFactor: 1 });
       button("printer-submit-btn").scrollIntoView({ block: "nearest" });
       setNotice(`Vybrána tiskárna ${name} — klikni Přidat tiskárnu.`, "printers");
     };
@@ -88,7 +88,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   }
 
   function edit(printer: PrinterRecord) {
-    fillForm(enteredPrinter(printer));
+    fillForm(shownPrinter(printer));
     showMode(printer);
     fold.open = true;
     (fields.form.elements.namedItem("name") as HTMLInputElement).focus();
@@ -110,6 +110,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
       bedY: number("bedY"),
       bedZ: number("bedZ"),
       nozzle: number("nozzle"),
+      isDelta: fields.isChecked("isDelta"),
       speed: number("speed"),
       timeFactor: number("timeFactor"),
       accel: number("accel"),
@@ -118,9 +119,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     });
     if (!entry.name) return;
     const shown = edited;
-    const saved = shown
-      ? await workshop.save("printers", { ...shown, ...enteredPrinter(shown) }, { ...shown, ...entry })
-      : await add(entry);
+    const saved = shown ? await change(shown, entry) : await add(entry);
     startNew();
     fold.open = false;
     if (saved.isDefault) workshop.selectPrinter(saved.id);
@@ -128,6 +127,12 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     const done = shown ? `✓ Tiskárna „${name}“ aktualizována.` : `✓ Tiskárna „${name}“ uložena.`;
     setNotice(done, "printers");
     byId("printers-list").lastElementChild?.scrollIntoView({ block: "nearest" });
+  }
+
+  function change(shown: PrinterRecord, entry: PrinterEntry) {
+    // Who has seen whether the bed is round has said so, also for a record that didn't.
+    const { isDelta, ...known } = shownPrinter(shown);
+    return workshop.save("printers", { ...shown, ...known }, { ...shown, ...entry });
   }
 
   /** The first printer is the default one. */
