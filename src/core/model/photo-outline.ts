@@ -27,7 +27,7 @@ export function signedArea(points: Outline): number {
   return sides(points).reduce((sum, [a, b]) => sum + a[0] * b[1] - b[0] * a[1], 0) / 2;
 }
 
-function segmentDistance(point: Vec2, a: Vec2, b: Vec2): number {
+export function segmentDistance(point: Vec2, a: Vec2, b: Vec2): number {
   const along: Vec2 = [b[0] - a[0], b[1] - a[1]];
   const squared = along[0] ** 2 + along[1] ** 2 || 1;
   const t = ((point[0] - a[0]) * along[0] + (point[1] - a[1]) * along[1]) / squared;

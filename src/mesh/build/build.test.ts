@@ -61,9 +61,26 @@ test.each<[name: string, part: Body, openTop: boolean, volume: number]>([
 
 test.each<[Body, object, string]>([
   [sampleBody({ type: "cone", size: [40, 40, 40] }), { wall: 2, openTop: true }, "Díl nemá nahoře plochu"],
-  [presetBody("tube", [30, 40, 30], { wall: 3 }), { wall: 2 }, "Stěna je příliš silná vůči rozměrům dílu."],
+  [
+    presetBody("tube", [30, 40, 30], { wall: 3 }),
+    { wall: 2, openTop: false },
+    "Stěna je příliš silná vůči rozměrům dílu.",
+  ],
 ])("a part without a lid or without room for two walls is refused", (part, options, message) => {
   expect(() => shell(part, options)).toThrow(message);
+});
+
+test("the tip of an ear is no opening, and the ear stays when the part is closed", () => {
+  const ball = sampleBody({ type: "sphere", size: [40, 40, 40] });
+  const surface = geometry(ball).clone();
+  const places = surface.getAttribute("position");
+  for (let i = 0; i < places.count; i++) {
+    const fromEar = Math.hypot(places.getX(i) - 0.1, places.getZ(i)) / 0.25;
+    if (places.getY(i) > 0) places.setY(i, places.getY(i) + 0.3 * Math.exp(-(fromEar ** 2)));
+  }
+  expect(() => buildShellMeshBody(ball, surface, { wall: 2 })).toThrow("Díl nemá nahoře plochu");
+  expect(buildShellMeshBody(ball, surface, { wall: 2, openTop: false }).size[1]).toBeGreaterThan(50);
+  expect(buildShellMeshBody(ball, geometry(ball), { wall: 2 }).size[1]).toBeGreaterThan(39);
 });
 
 test.each([

@@ -10,6 +10,7 @@ import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import { innerSurface, type Triangle } from "./cavity.ts";
 import { extentOf, finalizeMeshBody } from "./mesh-part.ts";
+import { openingOf, rimOf } from "./opening.ts";
 
 interface ShellOptions {
   /** Millimetres. */
@@ -39,13 +40,15 @@ export function buildShellMeshBody(
   const normals = triangles.map(([a, b, c]) => normalOf(points[a]!, points[b]!, points[c]!));
   const reach = Math.max(0.05, 0.015 * size[1]);
   const isAtTop = (vertex: number) => top - points[vertex]![1] <= reach;
-  const isLid = triangles.map((triangle, i) => openTop && normals[i]![1] > FACING_UP && triangle.every(isAtTop));
-  const lid = triangles.filter((_, i) => isLid[i]);
+  const tops = triangles.filter((triangle, i) => openTop && normals[i]![1] > FACING_UP && triangle.every(isAtTop));
+  const lid = openingOf(tops, points, wall);
   if (openTop && !lid.length) throw new Refusal("Díl nemá nahoře plochu, kterou by šlo otevřít. Vypni Otevřený vrch.");
 
-  const walls = triangles.filter((_, i) => !isLid[i]);
+  const removed = new Set(lid);
+  const isWall = (_: unknown, i: number) => !removed.has(triangles[i]!);
+  const walls = triangles.filter(isWall);
   const inner = innerSurface(
-    { points, triangles: walls, normals: normals.filter((_, i) => !isLid[i]), rim: new Set(lid.flat()) },
+    { points, triangles: walls, normals: normals.filter(isWall), rim: new Set(lid.flat()) },
     wall,
   );
   if (!inner) throw new Refusal(TOO_THICK);
@@ -81,18 +84,3 @@ function welded(corners: Float64Array<ArrayBuffer>): { points: Vec3[]; triangles
 }
 
 const normalOf = (a: Vec3, b: Vec3, c: Vec3): Vec3 => unit(cross(subtract(b, a), subtract(c, a)));
-
-/** The edge of the removed lid: sides that two of its triangles share run once each way and cancel out. */
-function rimOf(lid: readonly Triangle[]): (readonly [from: number, to: number])[] {
-  const rim = new Map<string, readonly [number, number]>();
-  for (const [a, b, c] of lid) {
-    for (const [from, to] of [
-      [a, b],
-      [b, c],
-      [c, a],
-    ] as const) {
-      if (!rim.delete(`${to}_${from}`)) rim.set(`${from}_${to}`, [from, to]);
-    }
-  }
-  return [...rim.values()];
-}

@@ -1,0 +1,64 @@
+/** Where a hollow part can be open at the top. */
+import { segmentDistance } from "../../core/model/photo-outline.ts";
+import type { Vec2, Vec3 } from "../../core/model/types.ts";
+import type { Triangle } from "./cavity.ts";
+
+/** So many walls lie between the middle of an opening and its edge, at least: then it is as wide as the wall around it. */
+const WIDE = 1.5;
+
+/**
+ * Which of the topmost triangles make an opening. The tip of an ear has a few that look up, too; without them it would be a
+ * torn tip and no opening.
+ */
+export function openingOf(tops: readonly Triangle[], points: readonly Vec3[], wall: number): Triangle[] {
+  return joinedAreas(tops)
+    .filter((area) => isWide(area, points, WIDE * wall - 1e-6))
+    .flat();
+}
+
+/** Triangles that hang together. */
+function joinedAreas(triangles: readonly Triangle[]): Triangle[][] {
+  const around = new Map<number, Triangle[]>();
+  for (const triangle of triangles) {
+    for (const vertex of triangle) around.set(vertex, [...(around.get(vertex) ?? []), triangle]);
+  }
+  const left = new Set(triangles);
+  return triangles.flatMap((first) => {
+    if (!left.delete(first)) return [];
+    const area = [first];
+    for (const triangle of area) {
+      for (const next of triangle.flatMap((vertex) => around.get(vertex)!)) if (left.delete(next)) area.push(next);
+    }
+    return [area];
+  });
+}
+
+/** Whether some place within the area is that far from its edge, seen from above. */
+function isWide(area: readonly Triangle[], points: readonly Vec3[], least: number): boolean {
+  const seen = (vertex: number): Vec2 => [points[vertex]![0], points[vertex]![2]];
+  const rim = rimOf(area).map(([from, to]) => [seen(from), seen(to)] as const);
+  const middle = (...places: Vec2[]): Vec2 => [
+    places.reduce((sum, [x]) => sum + x, 0) / places.length,
+    places.reduce((sum, [, z]) => sum + z, 0) / places.length,
+  ];
+  return area.some((triangle) => {
+    const [a, b, c] = triangle.map(seen) as [Vec2, Vec2, Vec2];
+    const places = [a, b, c, middle(a, b), middle(b, c), middle(c, a), middle(a, b, c)];
+    return places.some((place) => rim.every(([from, to]) => segmentDistance(place, from, to) >= least));
+  });
+}
+
+/** The edge of an area: sides that two of its triangles share run once each way and cancel out. */
+export function rimOf(area: readonly Triangle[]): (readonly [from: number, to: number])[] {
+  const rim = new Map<string, readonly [number, number]>();
+  for (const [a, b, c] of area) {
+    for (const [from, to] of [
+      [a, b],
+      [b, c],
+      [c, a],
+    ] as const) {
+      if (!rim.delete(`${to}_${from}`)) rim.set(`${from}_${to}`, [from, to]);
+    }
+  }
+  return [...rim.values()];
+}
