@@ -21,8 +21,12 @@ test("errors come first, warnings last, and each says whether to print", () => {
     printable: false,
   });
   const tall = { ...report, dimensions: [10, 230, 10] } as const;
-  expect(modelChecks(tall, undefined, printer)).toMatchObject({ rows: [{ level: "bad" }], printable: false });
-  expect(modelChecks(tall, undefined, undefined)).toMatchObject({ rows: [{ level: "warn" }], printable: true });
+  const unknown = { level: "warn", text: "Převisy se nepodařilo zkontrolovat." };
+  expect(modelChecks(tall, undefined, printer)).toMatchObject({ rows: [{ level: "bad" }, unknown], printable: false });
+  expect(modelChecks(tall, undefined, undefined)).toMatchObject({
+    rows: [{ level: "warn" }, unknown],
+    printable: true,
+  });
 });
 
 test.each([

@@ -12,7 +12,7 @@ interface ModelChecks {
   readonly printable: boolean;
 }
 
-/** `inAir` names the parts that begin over nothing. */
+/** `overhangs` are undefined when they couldn't be told; `inAir` names the parts that can't be begun where they stand. */
 export function modelChecks(
   { errors, warnings, dimensions: [x, y, z] }: InspectReport,
   overhangs: OverhangStats | undefined,
@@ -27,7 +27,7 @@ export function modelChecks(
       ...errors.map((text): CheckRow => ({ level: "bad", text })),
       { level: level[fit.level], text: `${width} × ${depth} mm, výška ${height} mm · ${fit.text}` },
       ...inAir,
-      ...(overhangs ? [overhangRow(overhangs)] : []).filter(({ level }) => !inAir.length || level !== "ok"),
+      ...[overhangRow(overhangs)].filter(({ level }) => !inAir.length || level !== "ok"),
       ...warnings.map((text): CheckRow => ({ level: "warn", text })),
     ],
     printable: !errors.length && fit.fits,
@@ -36,7 +36,9 @@ export function modelChecks(
 
 const NEEDS_SUPPORTS = 0.08;
 
-function overhangRow({ over, ratio }: OverhangStats): CheckRow {
+function overhangRow(overhangs: OverhangStats | undefined): CheckRow {
+  if (!overhangs) return { level: "warn", text: "Převisy se nepodařilo zkontrolovat." };
+  const { over, ratio } = overhangs;
   const share = Math.round(ratio * 100);
   if (ratio > NEEDS_SUPPORTS) {
     const text = `Převisy: ${share} % povrchu visí ve vzduchu – zapni ve sliceru podpěry, nebo díl otoč.`;

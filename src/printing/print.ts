@@ -76,11 +76,12 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
     for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
   }
 
-  /** The other checks matter more than this one. */
+  /** Undefined when they can't be told. */
   function overhangs(): OverhangStats | undefined {
     try {
       return editor.overhangStats();
-    } catch {
+    } catch (error) {
+      console.error(error);
       return undefined;
     }
   }

@@ -173,6 +173,8 @@ export interface SliceResult {
   readonly bed: { readonly x: number; readonly z: number };
   /** The model lies turned by a quarter, or it wouldn't fit. */
   readonly isTurned: boolean;
+  /** Something of the model is too thin to be printed, and missing. */
+  readonly hasThinPlaces: boolean;
   readonly stats: {
     readonly layerCount: number;
     readonly grams: number;
@@ -236,15 +238,18 @@ export type SlicedPrintOf = (editor: { bodiesSnapshot(): Bodies }) => SlicedPrin
 /** Reads G-code and sliced 3MF packages; a refusal is an error with the message to show. */
 export type ReadSlicerFile = (file: File) => Promise<SlicerFileInfo>;
 
-/** A part that would be printed over nothing, or has a place that would. */
-export interface AirStart {
+/** A part that a printer can't begin where it stands. */
+export interface BadStart {
   /** Its number in the list of parts. */
   readonly part: number;
+  /**
+   * The part begins over nothing, or a place of it does; or it stands on a tip, an edge or a rounded underside, of which the
+   * first layer holds next to nothing.
+   */
+  readonly kind: "in-air" | "place-in-air" | "on-tip";
   /** Above the bed, in mm. */
   readonly height: number;
-  /** The part begins there, not only a place of it. */
-  readonly isWhole: boolean;
 }
 
-/** Names the parts of a file that begin over nothing. */
+/** Names the parts of a file that can't be begun where they stand, and says so when that couldn't be checked. */
 export type FindPartsInAir = (scope: string, signal: AbortSignal) => Promise<readonly CheckRow[]>;

@@ -12,7 +12,7 @@ import { makeGcode } from "./made-gcode.ts";
 import { airChecks } from "./mid-air/air-checks.ts";
 import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
 import type { SliceWatch } from "./printing-interface.ts";
-import { missingTop } from "./slicer/missing-top.ts";
+import { missingTop, missingWalls } from "./slicer/left-out.ts";
 import { onPrinter } from "./slicer/slice-settings.ts";
 
 export interface SendingHost extends Pick<Session, "getProject" | "toast"> {
@@ -87,9 +87,11 @@ export async function sendToNetworkPrinter(
   if (fault) throw new Refusal(fault);
   const { fits, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
-  const [inAir] = await airChecks(host.editor, "", "under the model", signal);
+  const [badStart] = await airChecks(host.editor, "", "under the model", signal);
   signal.throwIfAborted();
-  if (inAir && !(await trelmoAsk("Tisk by začal ve vzduchu", inAir.text, "Poslat přesto"))) return;
+  for (const doubt of [missingWalls(sliced), badStart?.text]) {
+    if (doubt && !(await trelmoAsk("Tisk se nemusí povést", doubt, "Poslat přesto"))) return;
+  }
   const name = `${filename(project.name)}.gcode`;
   if (isPcCompanion()) {
     const headers = {

@@ -1,48 +1,59 @@
-/** Tells of parts that a print would begin over nothing, and puts them right. */
+/** Tells of parts that a print can't begin where they stand, and puts them right. */
 import { Box3, Vector3 } from "three";
 import { czechNumber } from "../../core/model/numbers.ts";
-import { Refusal } from "../../core/model/refusal.ts";
+import { sentenceOf } from "../../core/model/refusal.ts";
 import type { CheckRow } from "../../core/platform/check-rows.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { FullEditor, PrintedPart, Scope } from "../../editor/editor-interface.ts";
-import type { AirStart } from "../printing-interface.ts";
+import type { BadStart } from "../printing-interface.ts";
 import type { AirRequest } from "./mid-air-worker.ts";
 
-const client = createWorkerClient<AirRequest, AirStart[]>(
+const UNFINISHED = "Kontrolu, na čem díly stojí, se nepodařilo dokončit.";
+const client = createWorkerClient<AirRequest, BadStart[]>(
   () => new Worker(new URL("./mid-air-worker.ts", import.meta.url), { type: "module", name: "mid-air" }),
-  "Kontrolu, na čem díly stojí, se nepodařilo dokončit.",
+  UNFINISHED,
   { rest: 30_000, isFragile: true },
 );
 
+const LONGEST_MS = 120_000;
 /** More would hide the other checks. */
 const MOST_ROWS = 3;
 const FLAT = 0.01;
 
+type Bed = "of the scene" | "under the model";
+type CheckedEditor = Pick<FullEditor, "printedParts" | "standOnBed">;
+
 /**
  * Files keep the heights of the scene, where the bed lies at 0; the app's own slicer stands the lowest part on the bed, and so
- * does every slicer with a part that comes alone.
+ * does every slicer with a part that comes alone. Without a row everything was looked at, and stands: a check that fails is a row.
  */
 export async function airChecks(
-  editor: Pick<FullEditor, "printedParts" | "standOnBed">,
+  editor: CheckedEditor,
   scope: Scope,
-  bed: "of the scene" | "under the model",
+  bed: Bed,
   signal?: AbortSignal,
-): Promise<CheckRow[]> {
+): Promise<readonly CheckRow[]> {
+  try {
+    return await foundRows(editor, scope, bed, signal);
+  } catch (error) {
+    if (signal?.aborted) return [];
+    // Such as a surface with gaps; a fault of ours has no words for the person.
+    const reason = sentenceOf(error, UNFINISHED);
+    const text = reason === UNFINISHED ? reason : `Nezkontrolováno, na čem díly stojí: ${reason}`;
+    return [{ level: "warn", text }];
+  }
+}
+
+async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?: AbortSignal): Promise<CheckRow[]> {
   const parts = editor.printedParts(scope);
   const boxes = parts.map(({ corners }) => new Box3().setFromArray(corners));
   const lowest = boxes.map(({ min }) => min.y);
   const under = Math.min(...lowest);
   const corners = parts.map((part) => part.corners);
-  const found = await client
-    .ask(
-      { parts: corners, bed: bed === "of the scene" && !scope ? Math.min(0, under) : under },
-      { transfer: corners.map(({ buffer }) => buffer), signal },
-    )
-    .catch((error) => {
-      // A surface with gaps is named by those who cut the model into layers.
-      if (signal?.aborted || error instanceof Refusal) return [];
-      throw error;
-    });
+  const found = await client.ask(
+    { parts: corners, bed: bed === "of the scene" && !scope ? Math.min(0, under) : under },
+    { transfer: corners.map(({ buffer }) => buffer), signal, limit: { ms: LONGEST_MS, text: UNFINISHED } },
+  );
   /** Whether a part finds room there, and wouldn't become one with what it hovers over. */
   function hasRoomOnBed(part: number): boolean {
     const place = boxes[part]!.clone()
@@ -61,17 +72,21 @@ export async function airChecks(
 
 /** `mend` gives what puts a part on the bed. */
 export function airRows(
-  found: readonly AirStart[],
+  found: readonly BadStart[],
   parts: readonly Pick<PrintedPart, "id" | "name">[],
   mend: (part: number) => (() => void) | undefined,
 ): CheckRow[] {
   // A live mirror image is the same part.
   const ids = found.map(({ part }) => parts[part]!.id);
   const named = found.filter((_, i) => ids.indexOf(ids[i]!) === i);
-  const rows = named.slice(0, MOST_ROWS).map(({ part, height, isWhole }): CheckRow => {
+  const rows = named.slice(0, MOST_ROWS).map(({ part, height, kind }): CheckRow => {
     const { name } = parts[part]!;
     const above = czechNumber(height, 1);
-    if (!isWhole) {
+    if (kind === "on-tip") {
+      const text = `Díl „${name}“ skoro nemá na čem stát a při tisku by se odlepil. Otoč ho na plochu, nebo ve sliceru zapni podpěry.`;
+      return { level: "warn", text };
+    }
+    if (kind === "place-in-air") {
       const text = `Díl „${name}“ má místo, které začíná ve vzduchu, ${above} mm nad podložkou. Zapni ve sliceru podpěry, nebo ho otoč.`;
       return { level: "warn", text };
     }
@@ -80,5 +95,5 @@ export function airRows(
     return { level: "warn", text, ...(run && { mend: { label: "⤓ Na podložku", run } }) };
   });
   const more = named.length - rows.length;
-  return more ? [...rows, { level: "warn", text: `Ve vzduchu začínají i další díly: ${more}.` }] : rows;
+  return more ? [...rows, { level: "warn", text: `Další díly, které se takhle nevytisknou: ${more}.` }] : rows;
 }

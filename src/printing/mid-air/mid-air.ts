@@ -1,8 +1,8 @@
-/** Where a print would begin over nothing: no printer can lay a line into the air. */
+/** Where a print would begin over nothing, or on next to nothing: no printer can lay a line into the air. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
 import { createKeeper } from "../layer-skins.ts";
 import { buildMesh, type Loop, sliceMesh } from "../mesh-slicing.ts";
-import type { AirStart } from "../printing-interface.ts";
+import type { BadStart } from "../printing-interface.ts";
 
 type Mesh = ReturnType<typeof buildMesh>;
 
@@ -17,22 +17,31 @@ const BURR = { area: 1, height: 2 };
 /** Sides that lie against one another become one wall, which carries what reaches hardly beyond it, such as raised letters. */
 const TOUCH = 0.02;
 const REACH = 1;
+/**
+ * What a part holds in its first layer, against what it holds 2 mm higher: a tip, an edge or a rounded underside has a
+ * twentieth at most, a round bar that lies on the bed a fifth.
+ */
+const TIP = { foot: 0.1, body: 2, share: 0.1 };
 
 /**
- * The parts (nine numbers for each triangle, in mm with Y up) that begin over nothing, or have a place that does. `bed` is the
- * height of the bed. A part is looked at by itself: one that only stands beside another is not held by it.
+ * The parts (nine numbers for each triangle, in mm with Y up) that can't be begun where they stand. `bed` is the height of
+ * the bed. A part is looked at by itself: one that only stands beside another is not held by it.
  */
-export function partsInAir(
+export function badStarts(
   { CrossSection: Region }: ManifoldToplevel,
   parts: readonly ArrayLike<number>[],
   bed: number,
-): AirStart[] {
+): BadStart[] {
   const meshes = parts.map(buildMesh);
+  const regionOf = (loops: Loop[]) => new Region(loops.length ? loops : [[]], "NonZero");
+  const topOf = ({ highest }: Mesh) => highest.reduce((most, each) => Math.max(most, each), -Infinity);
 
   function isHeld(mesh: Mesh, start: number): boolean {
     const { keep, release } = createKeeper();
-    const regionOf = (loops: Loop[]): CrossSection => keep(new Region(loops.length ? loops : [[]], "NonZero"));
-    const piecesAt = (height: number) => regionOf(sliceMesh(mesh, height)).decompose().map(keep);
+    const piecesAt = (height: number) =>
+      keep(regionOf(sliceMesh(mesh, height)))
+        .decompose()
+        .map(keep);
     const meet = (piece: CrossSection, others: readonly CrossSection[]) =>
       others.some((other) => !keep(piece.intersect(other)).isEmpty());
     function leansOn(piece: CrossSection, wall: CrossSection): boolean {
@@ -42,9 +51,9 @@ export function partsInAir(
       return keep(piece.intersect(carried)).area() > piece.area() / 2;
     }
     try {
-      const top = mesh.highest.reduce((most, each) => Math.max(most, each), start);
+      const top = topOf(mesh);
       const under = [0.1, 0.3, SAG].map((depth) => start - depth * (1 + 1e-6)).filter((height) => height > bed);
-      const below = regionOf(under.flatMap((height) => meshes.flatMap((other) => sliceMesh(other, height))));
+      const below = keep(regionOf(under.flatMap((height) => meshes.flatMap((other) => sliceMesh(other, height)))));
       let layer = piecesAt(Math.min(start + STEP, (start + top) / 2));
       let loose = layer.filter((piece) => !meet(piece, [below]) && !leansOn(piece, below));
       for (let rise = SAG; loose.length; rise += SAG) {
@@ -61,13 +70,43 @@ export function partsInAir(
     }
   }
 
-  return meshes.flatMap((mesh, part) => {
+  function standsOnTip(part: number): boolean {
+    const { keep, release } = createKeeper();
+    const bottom = meshes[part]!.lowest[0]!;
+    const heights = [TIP.foot, Math.min(TIP.body, (topOf(meshes[part]!) - bottom) / 2)].map((rise) => bottom + rise);
+    const sectionsOf = (mesh: Mesh) => heights.map((height) => keep(regionOf(sliceMesh(mesh, height))));
+    const isTip = (sections: readonly CrossSection[][]) => {
+      const [foot, body] = [0, 1].map((i) => sections.reduce((sum, each) => sum + each[i]!.area(), 0));
+      return foot! < TIP.share * body!;
+    };
+    try {
+      const own = sectionsOf(meshes[part]!);
+      if (!isTip([own])) return false;
+      // What grows into others stands on their feet, too.
+      const grown = [own];
+      const others = meshes.filter((_, i) => i !== part).map(sectionsOf);
+      for (const one of grown) {
+        const reached = one.map((section) => keep(section.offset(TOUCH, "Miter")));
+        for (let i = others.length - 1; i >= 0; i--) {
+          const isJoined = others[i]!.some((section, k) => !keep(section.intersect(reached[k]!)).isEmpty());
+          if (isJoined) grown.push(...others.splice(i, 1));
+        }
+      }
+      return isTip(grown);
+    } finally {
+      release();
+    }
+  }
+
+  return meshes.flatMap((mesh, part): BadStart[] => {
     const lowest = mesh.lowest[0]!;
     // A part that stands keeps its place while one of its edges sags down to the bed.
     const onBed = bed + (lowest > bed + ON_BED ? ON_BED : SAG);
     const start = startsOf(mesh).find((height) => height > onBed && !isHeld(mesh, height));
-    if (start === undefined) return [];
-    return { part, height: start - bed, isWhole: start - lowest < STEP };
+    if (start !== undefined) {
+      return [{ part, kind: start - lowest < STEP ? "in-air" : "place-in-air", height: start - bed }];
+    }
+    return standsOnTip(part) ? [{ part, kind: "on-tip", height: lowest - bed }] : [];
   });
 }
 

@@ -13,7 +13,12 @@ export interface PrintedOutline extends SkinOutline {
   readonly innerWalls: readonly PrintedLoop[];
   readonly islands: Islands;
   readonly findWay: FindWay;
+  /** Some of it is too thin for any line. */
+  readonly isTooThin: boolean;
 }
+
+/** In mm²: the last 2 mm of a wedge are more. */
+const MISSED = 0.1;
 
 /** How far a simplified outline may leave the real one. */
 const RESOLUTION = 0.0125;
@@ -45,6 +50,7 @@ export function printedOutline(
       region,
       pieces.flatMap(({ outline }) => outline),
     ),
+    isTooThin: pieces.some(({ missing }) => missing > MISSED),
     release,
   };
 }

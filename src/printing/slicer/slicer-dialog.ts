@@ -14,7 +14,7 @@ import { makeGcode } from "../made-gcode.ts";
 import { airChecks } from "../mid-air/air-checks.ts";
 import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
-import { missingTop } from "./missing-top.ts";
+import { missingTop, missingWalls } from "./left-out.ts";
 import { onPrinter } from "./slice-settings.ts";
 
 export interface SlicerHost extends Pick<Session, "toast"> {
@@ -77,7 +77,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       last = { name, result, settings };
       isFresh = true;
       showResult(result, printer);
-      void showPartsInAir(scope, own.signal);
+      void showChecks(result, scope, own.signal);
       const { layerCount, grams, timeText } = result.stats;
       toast(`Naslicováno: ${layerCount} vrstev · ${grams} g · ${timeText}`);
     } catch (error) {
@@ -120,9 +120,11 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     byId("slicer-work").hidden = true;
   }
 
-  async function showPartsInAir(scope: Scope, signal: AbortSignal): Promise<void> {
-    const rows = await airChecks(editor, scope, "under the model", signal);
+  async function showChecks(result: SliceResult, scope: Scope, signal: AbortSignal): Promise<void> {
+    const inAir = await airChecks(editor, scope, "under the model", signal);
     if (signal.aborted) return;
+    const missing = missingWalls(result);
+    const rows = missing ? [{ level: "warn", text: missing } as const, ...inAir] : inAir;
     const list = byId("slicer-checks");
     list.replaceChildren(...rows.map((row) => checkRow(row, slice)));
     list.hidden = !rows.length;

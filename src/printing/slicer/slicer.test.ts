@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { FILAMENT_AREA } from "../../core/model/materials.ts";
 import type { BedPath, SliceOptions } from "../printing-interface.ts";
-import { missingTop } from "./missing-top.ts";
+import { missingTop, missingWalls } from "./left-out.ts";
 import { type PrintedMove, printedMoves, travelsOf } from "./printed-moves.ts";
 import { onPrinter, sliceSettings } from "./slice-settings.ts";
 import { sliceMeshesToGcode } from "./slicer.ts";
@@ -25,6 +25,11 @@ const box = (width: number, depth: number, height: number) => Manifold.cube([wid
 const cylinder = (radius: number, height: number) => Manifold.cylinder(height, radius, radius, 96);
 const ring = cylinder(10, 4).subtract(cylinder(5, 4));
 const corner = box(30, 8, 4).add(box(8, 30, 4));
+/** Their sides run from 0.3 to 0.7 mm: rounding alone decides what becomes of some. */
+const posts = Array.from({ length: 81 }, (_, i) => {
+  const side = 0.3 + 0.005 * i;
+  return box(side, side, 8).translate([1.1 * (i % 9), 1.1 * Math.floor(i / 9), 0]);
+});
 
 test.each([
   ["a cube", box(20, 20, 20)],
@@ -37,6 +42,7 @@ test.each([
   ["a wall of two lines and a half", box(30, 1, 10)],
   ["a wall of almost three lines", box(30, 1.2, 10)],
   ["a block with a thin fin", box(10, 10, 4).add(box(30, 0.5, 4))],
+  ["a plate with thin square posts", box(9.6, 9.6, 0.6).add(Manifold.union(posts))],
 ])("printed solid, %s takes just as much plastic as it has", (_, solid) => {
   const { gcode } = slice(solid, { infillPct: 100 });
   const filament = Number(/filament used \[mm\] = (.+)/.exec(gcode)?.[1]);
@@ -265,6 +271,13 @@ test("a model with too many layers is cut short, and that is said", () => {
   expect(tower.stats.layerCount).toBe(1800);
   expect(missingTop(tower)).toContain("končí ve výšce 360 mm");
   expect(missingTop(slice(box(2, 2, 9.9)))).toBe("");
+});
+
+test("a wall that is too thin for any line is named", () => {
+  const fin = box(10, 10, 4).add(box(30, 0.06, 4));
+  expect(missingWalls(slice(fin))).toContain("tenčí než 0,1 mm");
+  expect(missingWalls(slice(posts[0]!))).toBe("");
+  expect(() => slice(box(30, 0.06, 4))).toThrow("Model neobsahuje žádné tisknutelné plochy.");
 });
 
 test("what cannot be printed is refused", () => {

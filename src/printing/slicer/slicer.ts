@@ -3,6 +3,7 @@
 import type { ManifoldToplevel } from "manifold-3d";
 import { mapped } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { createSkins } from "../layer-skins.ts";
 import { buildMesh, isUprightBetween, sliceMesh } from "../mesh-slicing.ts";
 import type { BedPath, SlicedLayer, SliceOptions, SliceResult } from "../printing-interface.ts";
@@ -20,6 +21,8 @@ const MOST_LAYERS = 1800;
 /** Solid layers over each bottom and under each top. */
 const SOLID_LAYERS = 3;
 const LAYERS_BETWEEN_REPORTS = 20;
+/** In mm: an edge that runs out sharply is missing in less, and nobody sees it. */
+const SEEN = 0.5;
 
 /** `triangles` holds nine numbers for each triangle, in mm with Y up. `onProgress` gets shares from 0 to below 1. */
 export function sliceMeshesToGcode(
@@ -47,6 +50,8 @@ export function sliceMeshesToGcode(
   const route = createRoute(cleaning?.[1] ?? HOME);
   const writer = createGcodeWriter(settings, cleaning);
   const layers: SlicedLayer[] = [];
+  /** So many layers in a row, up to the current one and at most, have a place that is too thin. */
+  let [thinLayers, mostThinLayers] = [0, 0];
   try {
     for (let index = 0; index < count; index++) {
       if (index % LAYERS_BETWEEN_REPORTS === 0) onProgress?.(index / count);
@@ -61,14 +66,20 @@ export function sliceMeshesToGcode(
         infill: joinedPaths(zigzags),
       };
       layers.push(layer);
+      thinLayers = outline.isTooThin ? thinLayers + 1 : 0;
+      mostThinLayers = Math.max(mostThinLayers, thinLayers);
       writer.printLayer(index, layer.z, (pen) => route(pen, { ...outline, brim: layer.brim, infill: zigzags }));
     }
   } finally {
     skins.release();
   }
+  if (!layers.some(({ outer, inner, infill }) => outer.length || inner.length || infill.length)) {
+    throw new Refusal("Model neobsahuje žádné tisknutelné plochy.");
+  }
   const { gcode, stats } = writer.finish();
   const sizeMm = mapped(size, (side) => rounded(side, 1));
-  return { gcode, layers, bed, isTurned, stats: { ...stats, layerCount: count, sizeMm } };
+  const hasThinPlaces = mostThinLayers * layerHeight > SEEN;
+  return { gcode, layers, bed, isTurned, hasThinPlaces, stats: { ...stats, layerCount: count, sizeMm } };
 }
 
 /** A hair of the model's top isn't worth a layer: sizes come with rounding errors. */

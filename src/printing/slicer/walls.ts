@@ -20,6 +20,8 @@ export interface Walls {
   readonly inner: readonly PrintedLoop[];
   /** What they leave for the infill. */
   readonly left: CrossSection;
+  /** What is too thin for any line, in mm². */
+  readonly missing: number;
 }
 
 /**
@@ -36,38 +38,42 @@ type Keep = (fresh: CrossSection) => CrossSection;
 
 export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
   const printed: PrintedLoop[][] = [];
+  let missing = 0;
   let left = piece;
+
+  /** Where two lines find no room. */
+  function strips(roomy: CrossSection): PrintedLoop[] {
+    if (left.area() - roomy.area() < NO_AREA) return [];
+    // Common edges would leave slivers that the library takes for holes, and enlarges.
+    const narrow = keep(left.subtract(keep(shrunk(roomy, -SLIVER))));
+    const wide = opened(narrow, NARROWEST, keep);
+    missing += narrow.area() - wide.area();
+    return wide.decompose().flatMap((strip) => linesOf(keep(strip), keep));
+  }
+
   while (printed.length < count && !left.isEmpty()) {
     const roomy = opened(left, printed.length + 1 < count ? ROOM : LAST_ROOM, keep);
     const loops = keep(shrunk(roomy, LINE_WIDTH / 2)).toPolygons();
-    printed.push([...loops.map((loop) => ({ path: bedPath(loop), width: LINE_WIDTH })), ...strips(left, roomy, keep)]);
+    printed.push([...loops.map((loop) => ({ path: bedPath(loop), width: LINE_WIDTH })), ...strips(roomy)]);
     left = keep(shrunk(roomy, LINE_WIDTH));
   }
   // Infill would cross a narrow room in short pieces that hold nothing together.
   const roomy = opened(left, ROOM, keep);
-  const [outer = [], ...others] = printed;
-  return { outer, inner: [...others.flat(), ...strips(left, roomy, keep)], left: roomy };
+  printed.push(strips(roomy));
+  const [outer = [], ...inner] = printed;
+  return { outer, inner: inner.flat(), left: roomy, missing };
 }
 
 /** In mm; a usual nozzle lays nothing thinner. */
 const THINNEST_LINE = 0.25;
 
-/**
- * Where two lines find no room: one lap around each strip, or a single line along its middle, with just as much material as
- * the strip holds.
- */
-function strips(region: CrossSection, roomy: CrossSection, keep: Keep): PrintedLoop[] {
-  if (region.area() - roomy.area() < NO_AREA) return [];
-  // Common edges would leave slivers that the library takes for holes, and enlarges.
-  const narrow = keep(region.subtract(keep(shrunk(roomy, -SLIVER))));
-  return opened(narrow, NARROWEST, keep)
-    .decompose()
-    .flatMap((strip) => {
-      const laps = keep(shrunk(keep(strip), lapInset(strip, keep))).toPolygons();
-      const width = strip.area() / lengthOf(laps);
-      if (width < THINNEST_LINE) return singleLines(strip, 2 * width);
-      return laps.map((lap) => ({ path: bedPath(lap), width }));
-    });
+/** One lap around a strip, or a single line along its middle, with just as much material as the strip holds. */
+function linesOf(strip: CrossSection, keep: Keep): PrintedLoop[] {
+  const laps = keep(shrunk(strip, lapInset(strip, keep))).toPolygons();
+  const width = strip.area() / lengthOf(laps);
+  const lines = width < THINNEST_LINE ? singleLines(strip, 2 * width) : [];
+  // A post that is as long as wide has no middle to run along.
+  return lines.length ? lines : laps.map((lap) => ({ path: bedPath(lap), width }));
 }
 
 function singleLines(strip: CrossSection, width: number): PrintedLoop[] {

@@ -1,3 +1,4 @@
+/** What of a model isn't in its G-code. */
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { SliceResult } from "../printing-interface.ts";
 
@@ -7,3 +8,7 @@ export function missingTop({ layers, stats }: SliceResult): string {
   if (stats.sizeMm[1] < top + 0.1) return "";
   return `Model má víc než ${layers.length} vrstev a G-code končí ve výšce ${czechNumber(top)} mm. Zvol vyšší vrstvu, nebo model rozděl.`;
 }
+
+/** The sentence for a model with places that no nozzle can lay; empty for all others. */
+export const missingWalls = ({ hasThinPlaces }: SliceResult): string =>
+  hasThinPlaces ? "Některá místa modelu jsou tenčí než 0,1 mm a nevytisknou se. Zesil je, nebo model zvětši." : "";
