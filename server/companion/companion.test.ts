@@ -119,6 +119,7 @@ test("what is stopped in the app no longer goes to the printer", async () => {
 test("G-code is passed on to a printer in the network, and to nothing else", async () => {
   let answer = 201;
   let type = "application/json";
+  let content = "";
   const got: { path: string | undefined; key: unknown; form: Record<string, unknown> }[] = [];
   const printer = createServer(async (request, response) => {
     const headers = { "content-type": String(request.headers["content-type"]) };
@@ -126,7 +127,7 @@ test("G-code is passed on to a printer in the network, and to nothing else", asy
     const file = form.get("file") as File;
     const fields = { ...Object.fromEntries(form), file: `${file.name}: ${await file.text()}` };
     got.push({ path: request.url, key: request.headers["x-api-key"], form: fields });
-    response.writeHead(answer, { location: "/", "content-type": type }).end();
+    response.writeHead(answer, { location: "/", "content-type": type }).end(content);
   });
   await new Promise<void>((ready) => printer.listen(0, "127.0.0.1", ready));
   const address = `http://127.0.0.1:${(printer.address() as AddressInfo).port}`;
@@ -145,6 +146,10 @@ test("G-code is passed on to a printer in the network, and to nothing else", asy
     { path: "/server/files/upload", key: undefined, form: { file, print: "true" } },
     { path: "/api/files/local", key: undefined, form: { file, print: "false" } },
   ]);
+
+  for (content of ['{"done":true,"effectivePrint":false}', '{"result":{"print_started":false}}'])
+    expect((await pass("octoprint", address, "1")).said, "a busy printer doesn't start").toBe('{"isWaiting":true}');
+  got.splice(3);
 
   answer = 403;
   expect((await pass("octoprint", address, "1")).said).toContain("Tiskárna odpověděla HTTP 403.");

@@ -2,7 +2,13 @@
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { isPrinterKind, printerAddress, refusalOf, sendToPrinter } from "../../src/printing/printer-request.ts";
+import {
+  isLeftWaiting,
+  isPrinterKind,
+  printerAddress,
+  refusalOf,
+  sendToPrinter,
+} from "../../src/printing/printer-request.ts";
 import { keepBackup } from "./backups.ts";
 import { receiveFile } from "./received-file.ts";
 import type { CompanionSettings } from "./settings.ts";
@@ -63,7 +69,8 @@ export function createServices(settings: CompanionSettings): ReadonlyMap<string,
       const printer = { kind, url, key: String(key ?? ""), start: start === "1" };
       const answer = await sendToPrinter(printer, gcode, name, stopping.signal);
       const refused = refusalOf(answer);
-      return refused ? refusal(502, refused) : { status: 204 };
+      if (refused) return refusal(502, refused);
+      return (await isLeftWaiting(answer)) ? { status: 200, content: { isWaiting: true } } : { status: 204 };
     } catch {
       return refusal(504, "Tiskárna neodpovídá. Zkontroluj, že je zapnutá a že její adresa platí.");
     } finally {

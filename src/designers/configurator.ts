@@ -143,15 +143,19 @@ export function setupConfigurator(host: ConfiguratorHost): void {
     say("");
   }
 
-  /** A button that makes a file of the shown design; `format` is what that counts as. */
-  function onExport(id: string, format: string, done: string, act: (design: Prepared) => unknown) {
+  /**
+   * A button that makes a file of the shown design; `format` is what that counts as. `act` returns what to say of it: nothing
+   * when the person changed their mind.
+   */
+  function onExport(id: string, format: string, act: (design: Prepared) => Promise<string>) {
     button(id).onclick = async (event) => {
       // The form is never sent.
       event.preventDefault();
       if (!prepared) return;
       const { name } = prepared;
       try {
-        await act(prepared);
+        const done = await act(prepared);
+        if (!done) return;
         trackEvent?.("designer_export", { design: name, format });
         sayBriefly(done);
       } catch (error) {
@@ -159,11 +163,19 @@ export function setupConfigurator(host: ConfiguratorHost): void {
       }
     };
   }
-  onExport("design-stl", "stl", "STL staženo.", ({ name, parts }) => exportGroupSTL(parts, name));
-  onExport("design-3mf", "3mf", "Barevný 3MF stažen.", ({ name, parts }) => exportGroup3MF(export3MF, parts, name));
-  onExport("design-share", "3mf-share", "Barevný 3MF připraven ke sdílení.", ({ name, parts }) =>
-    shareGroup3MF(export3MF, parts, name),
-  );
+  onExport("design-stl", "stl", async ({ name, parts }) => {
+    exportGroupSTL(parts, name);
+    return "STL staženo.";
+  });
+  onExport("design-3mf", "3mf", async ({ name, parts }) => {
+    await exportGroup3MF(export3MF, parts, name);
+    return "Barevný 3MF stažen.";
+  });
+  onExport("design-share", "3mf-share", async ({ name, parts }) => {
+    const way = await shareGroup3MF(export3MF, parts, name);
+    if (way === "saved") return "Barevný 3MF stažen.";
+    return way ? "Barevný 3MF připraven ke sdílení." : "";
+  });
   button("drawer-pack").onclick = () => {
     if (prepared) drawer.exportPack(prepared.parts);
   };

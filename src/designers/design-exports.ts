@@ -14,7 +14,6 @@ export async function exportGroup3MF(export3MF: Export3MF, parts: readonly Shown
   download(await export3MF(groupTo3MFParts(parts), name), `${filename(name)}.3mf`, "model/3mf");
 }
 
-/** Hands the file to another app; where that isn't possible it is saved. */
-export async function shareGroup3MF(export3MF: Export3MF, parts: readonly ShownPart[], name: string): Promise<void> {
-  await share(await export3MF(groupTo3MFParts(parts), name), `${filename(name)}.3mf`, "model/3mf");
-}
+/** Hands the file to another app; where that isn't possible it is saved. Returns what became of it, as `share` does. */
+export const shareGroup3MF = async (export3MF: Export3MF, parts: readonly ShownPart[], name: string) =>
+  share(await export3MF(groupTo3MFParts(parts), name), `${filename(name)}.3mf`, "model/3mf");

@@ -48,6 +48,7 @@ test("a model is checked, estimated and handed to the printer's app", async ({ p
   expect(file.suggestedFilename()).toBe("Kostka.3mf");
   expect((await readFile(await file.path())).subarray(0, 2).toString()).toBe("PK");
   await expect(page.locator("#print-dialog")).toBeHidden();
+  await expect(page.locator("#toast")).toHaveText(/^3MF je stažený\./);
 });
 
 test("on a PC the companion opens the model in the slicer", async ({ openDevice }) => {

@@ -54,6 +54,13 @@ export function sendToPrinter(
   });
 }
 
+/** Whether a printer that was to start at once says that it didn't, for instance because it prints something else. */
+export async function isLeftWaiting(answer: Response): Promise<boolean> {
+  const told = await answer.json().catch(() => undefined);
+  const { effectivePrint, print_started: hasStarted } = told?.result ?? told ?? {};
+  return (effectivePrint ?? hasStarted) === false;
+}
+
 export function refusalOf({ ok, status, type, headers }: Response): string | undefined {
   // A router, or the login of a public network, answers an upload with its own page and says that all is well.
   if (ok && headers.get("Content-Type")?.startsWith("text/html"))

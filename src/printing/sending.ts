@@ -10,7 +10,7 @@ import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { makeGcode } from "./made-gcode.ts";
 import { airChecks } from "./mid-air/air-checks.ts";
-import { type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
+import { isLeftWaiting, type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
 import type { SliceWatch } from "./printing-interface.ts";
 import { missingTop, missingWalls } from "./slicer/left-out.ts";
 import { onPrinter } from "./slicer/slice-settings.ts";
@@ -35,9 +35,11 @@ export async function sendToSlicer(
   const model = await unlessAborted(editor.export3MF(project.name), signal);
   if (!isPcCompanion()) {
     done();
-    const isSent = await share(model, name, "model/3mf");
+    const way = await share(model, name, "model/3mf");
     // The Android app tells by itself how the file fares.
-    if (isSent && !nativeHost()) toast("3MF je předaný. Pokračuj v aplikaci tiskárny nebo ve sliceru.");
+    if (nativeHost()) return;
+    if (way === "shared") toast("3MF je předaný. Pokračuj v aplikaci tiskárny nebo ve sliceru.");
+    if (way === "saved") toast("3MF je stažený. Otevři ho ve sliceru nebo v aplikaci tiskárny.");
     return;
   }
   const { opened, path } = await askCompanion("print", model, name, { "Content-Type": "model/3mf" }, signal);
@@ -85,14 +87,16 @@ export async function sendToNetworkPrinter(
   const sliced = await sliceForPrinter(host, material, { signal });
   const fault = missingTop(sliced);
   if (fault) throw new Refusal(fault);
-  const { fits, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
+  const { fits, level, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
   const [badStart] = await airChecks(host.editor, "", "under the model", signal);
   signal.throwIfAborted();
-  for (const doubt of [missingWalls(sliced), badStart?.text]) {
+  // Corners may reach beyond a round bed.
+  for (const doubt of [fits && level === "warn" && text, missingWalls(sliced), badStart?.text]) {
     if (doubt && !(await trelmoAsk("Tisk se nemusí povést", doubt, "Poslat přesto"))) return;
   }
   const name = `${filename(project.name)}.gcode`;
+  let isWaiting: boolean;
   if (isPcCompanion()) {
     const headers = {
       "X-Printer-Kind": target.kind,
@@ -100,15 +104,22 @@ export async function sendToNetworkPrinter(
       "X-Printer-Key": target.key,
       "X-Printer-Start": target.start ? "1" : "0",
     };
-    await askCompanion("printer-upload", sliced.gcode, name, headers, signal);
+    ({ isWaiting = false } = await askCompanion("printer-upload", sliced.gcode, name, headers, signal));
   } else {
-    await sendDirectly(target, sliced.gcode, name, signal);
+    isWaiting = await sendDirectly(target, sliced.gcode, name, signal);
   }
   done();
-  toast(target.start ? "Odesláno – tisk se spouští." : "G-code nahrán do tiskárny.");
+  if (!target.start) toast("G-code nahrán do tiskárny.");
+  else toast(isWaiting ? "G-code je v tiskárně, ale tisk nezačal. Spusť ho na ní." : "Odesláno – tisk se spouští.");
 }
 
-async function sendDirectly(target: NetworkPrinter, gcode: string, name: string, signal: AbortSignal): Promise<void> {
+/** Returns whether the printer leaves the print waiting. */
+async function sendDirectly(
+  target: NetworkPrinter,
+  gcode: string,
+  name: string,
+  signal: AbortSignal,
+): Promise<boolean> {
   const answer = await sendToPrinter(target, gcode, name, signal).catch(() => {
     throw new Refusal(
       "Tiskárna neodpovídá, nebo nepovoluje přístup z aplikace (v OctoPrintu zapni CORS, v Moonrakeru cors_domains).",
@@ -116,10 +127,18 @@ async function sendDirectly(target: NetworkPrinter, gcode: string, name: string,
   });
   const refusal = refusalOf(answer);
   if (refusal) throw new Refusal(refusal);
+  return isLeftWaiting(answer);
 }
 
 /** The companion gives a printer two minutes of its own. */
 const TIME_LIMIT = 150_000;
+
+interface CompanionAnswer {
+  readonly opened?: boolean;
+  /** Where the model lies. */
+  readonly path?: string;
+  readonly isWaiting?: boolean;
+}
 
 async function askCompanion(
   service: "print" | "printer-upload",
@@ -127,7 +146,7 @@ async function askCompanion(
   name: string,
   headers: Readonly<Record<string, string>>,
   signal: AbortSignal,
-): Promise<Readonly<Record<string, unknown>>> {
+): Promise<CompanionAnswer> {
   const answer = await fetch(`/__quomar/${service}`, {
     method: "POST",
     headers: { ...headers, "X-File-Name": encodeURIComponent(name) },

@@ -17,24 +17,28 @@ export function download(content: FileContent, name: string, type: string): void
   else saveInBrowser(content, name, type);
 }
 
-/** Hands a file to another app, or saves it where that isn't possible; false when the person changed their mind. */
-export async function share(content: FileContent, name: string, type = "application/octet-stream"): Promise<boolean> {
+/** Hands a file to another app, or saves it where that isn't possible; undefined when the person changed their mind. */
+export async function share(
+  content: FileContent,
+  name: string,
+  type = "application/octet-stream",
+): Promise<"shared" | "saved" | undefined> {
   const host = fileHost();
   if (host?.beginShare) {
     void sendNatively(host, { way: "share", content: new Blob([content]), name, type });
-    return true;
+    return "shared";
   }
   const data = { files: [new File([content], name, { type })], title: name };
   try {
     if (navigator.canShare?.(data)) {
       await navigator.share(data);
-      return true;
+      return "shared";
     }
   } catch (error) {
-    if (error instanceof DOMException && error.name === "AbortError") return false;
+    if (error instanceof DOMException && error.name === "AbortError") return undefined;
   }
   saveInBrowser(content, name, type);
-  return true;
+  return "saved";
 }
 
 /** The name of a project or a part as the beginning of a file name. */

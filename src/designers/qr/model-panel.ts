@@ -11,6 +11,7 @@ import { createDesignView, type DesignView, lightFrom, type Stage } from "../des
 import { createQrBuilder } from "./qr-builder.ts";
 import { LONGEST_RELIEF, rasterizeCaption3D } from "./qr-canvas.ts";
 import type { QrModelResult, QrStyle } from "./qr-model.ts";
+import { isReadable } from "./qr-svg.ts";
 import { coloredParts, read3dParams, type StudioValues } from "./studio-values.ts";
 
 /** What the fields say at the moment. */
@@ -47,6 +48,10 @@ const STAGE: Stage = {
 };
 /** Two lines of the usual nozzle; whatever is narrower gets gaps or vanishes. */
 const NARROWEST = 0.8;
+
+/** What keeps the code from being read, on the screen as on paper. */
+const colorWarning = (values: StudioValues): string =>
+  isReadable(values) ? "" : "⚠ Mnoho telefonů tenhle kód nepřečte. Zvol tmavou barvu kódu na světlém pozadí.";
 
 /** What keeps the model from being read once it is printed. */
 function warningOf({ finest }: QrModelResult, caption: string): string {
@@ -112,7 +117,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
     const now = state();
     if (builder.known(keyOf(now)) !== result) return;
     // Also for who saves the model without having looked at it.
-    showWarning(warningOf(result, read3dParams(now.values, now.style).caption));
+    showWarning(colorWarning(now.values) || warningOf(result, read3dParams(now.values, now.style).caption));
     if (!now.is3D) return;
     const { x, y, z, gramsPla } = result.metrics;
     const size = [x, z, y].map((length) => czechNumber(length, 1)).join(" × ");
@@ -144,7 +149,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
     showActions();
     const now = state();
     measures.hidden = !now.is3D || !now.code;
-    if (measures.hidden) showWarning("");
+    if (measures.hidden) showWarning(now.code ? colorWarning(now.values) : "");
     if (!now.code) {
       builder.stop();
       view?.show([]);

@@ -79,6 +79,12 @@ test("a code becomes a tag or a stand for the printer", async ({ page }) => {
   await saved(page, stl);
   await expect(studio.getByText(/^⚠ Políčka kódu mají jen/)).toBeVisible();
   await width.fill(usual);
+  const color = studio.getByLabel("Barva QR");
+  const dark = await color.inputValue();
+  await color.fill("#ffffff");
+  await expect(studio.getByText("Mnoho telefonů tenhle kód nepřečte.")).toBeVisible();
+  await expect(status).not.toContainText("připraven");
+  await color.fill(dark);
 
   await studio.getByLabel("Popisek pod QR kódem (nepovinný)").fill("Dílna 5G");
   await studio.getByRole("button", { name: "Stojánek (2 díly)" }).click();

@@ -10,7 +10,7 @@ import { drawQrToCanvas } from "./qr-canvas.ts";
 import { qrMatrix } from "./qr-matrix.ts";
 import type { QrStyle } from "./qr-model.ts";
 import { buildQrPayload } from "./qr-payload.ts";
-import { buildQrSvgString } from "./qr-svg.ts";
+import { buildQrSvgString, isReadable } from "./qr-svg.ts";
 import { exportBaseName, type StudioValues } from "./studio-values.ts";
 
 const KINDS = ["text", "wifi", "payment", "vcard", "phone", "email"];
@@ -85,7 +85,8 @@ export function setupQrLabel(host: QrLabelHost): void {
         const matrix = qrMatrix(payload, values.ecc);
         drawQrToCanvas(preview, matrix, { ...values, targetSize: PREVIEW_PX });
         code = { payload, matrix };
-        message = `QR připraven (${matrix.length}×${matrix.length} modulů, oprava chyb ${values.ecc}).`;
+        const side = matrix.length;
+        if (isReadable(values)) message = `QR připraven (${side}×${side} modulů, oprava chyb ${values.ecc}).`;
       }
     } catch (error) {
       message = sentenceOf(error);

@@ -19,6 +19,18 @@ const LETTER = 0.6;
 
 export const isColor = (text = ""): text is string => /^#[\da-f]{6}$/i.test(text);
 
+/** From black to white, so much of the way must lie between the code and what is around it. */
+const LEAST_CONTRAST = 0.35;
+
+/** Many phones look only for dark codes on a light background. */
+export const isReadable = ({ fg, bg }: QrLook): boolean =>
+  brightness(isColor(bg) ? bg : DEFAULT_COLORS.bg) - brightness(isColor(fg) ? fg : DEFAULT_COLORS.fg) >= LEAST_CONTRAST;
+
+function brightness(color: string): number {
+  const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16) / 255);
+  return 0.299 * red! + 0.587 * green! + 0.114 * blue!;
+}
+
 /** The code as a picture for printing at any size; `size` is its width. */
 export function buildQrSvgString(matrix: QrMatrix, look: QrLook & { readonly size?: number } = {}): string {
   const { size = 512 } = look;

@@ -223,8 +223,9 @@ export function setupOrderCard({
   });
   onAction("order-card-share", "Sdílení ZIP balíčku se nepodařilo.", async () => {
     const made = await makeZip();
-    const isShared = made && (await share(made.bytes, made.zipName, ZIP));
-    return isShared ? `✓ Balíček ${made.zipName} připraven ke sdílení.` : "";
+    const way = made && (await share(made.bytes, made.zipName, ZIP));
+    if (!way) return "";
+    return way === "saved" ? `✓ Balíček ${made.zipName} stažen.` : `✓ Balíček ${made.zipName} připraven ke sdílení.`;
   });
   onAction("order-card-pdf", "Kartu zakázky se nepodařilo otevřít.", async () => {
     const handover = { isCustomerModel: customerModel.checked };
