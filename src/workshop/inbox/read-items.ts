@@ -45,11 +45,18 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency }: W
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);
 }
 
-function warnings({ difference, unknown }: Invoice): string[] {
+function warnings({ paidIn, difference, unknown }: Invoice): string[] {
   const texts = unknown.map((goods) => `⚠ Nepoznávám materiál. Je-li to filament, přidej ho ručně: ${goods}`);
-  if (!difference) return texts;
-  const [sum, total] = [difference.sum, difference.total].map((amount) => money(cents(amount), difference.currency));
-  return [`⚠ Přečtené řádky dávají ${sum}, faktura zní na ${total}. Porovnej s ní počty a ceny.`, ...texts];
+  if (difference) {
+    const [sum, total] = [difference.sum, difference.total].map((amount) => money(cents(amount), difference.currency));
+    texts.unshift(`⚠ Přečtené řádky dávají ${sum}, faktura zní na ${total}. Porovnej s ní počty a ceny.`);
+  }
+  if (paidIn && !paidIn.code) {
+    texts.unshift(`⚠ Faktura je v měně ${paidIn.sign}, kterou neumím přepočítat. Cívky mají obvyklou cenu, oprav ji.`);
+  } else if (paidIn && !paidIn.isNamed) {
+    texts.unshift(`⚠ Faktura neuvádí měnu. Částky beru jako ${paidIn.sign}, porovnej je s ní.`);
+  }
+  return texts;
 }
 
 function spoolParts(spool: InvoiceItem, facts: readonly string[]): HTMLElement[] {

@@ -3,12 +3,16 @@
  * of its own. They are put together to rows with a dot between them: "2" before "398,00 Kč" is no 2 398.
  */
 
+import { SIGN } from "./paper-currency.ts";
+
 /** "Celkem:" above an amount. */
 const LABEL = /\p{L}\s?:$/u;
 /** One number with its sign or unit. */
-const FIGURE =
-  /^(?:€|\$|£|eur|czk)?\s?[-−–]?[€$£]?(?:\d{1,3}(?:[\s.,]\d{3})+|\d+)(?:[.,](?:\d{1,2}|-))?\s?(?:%|[x×€$£.]|\p{L}{1,4}\.?)?$/iu;
-const AMOUNT = /\d[.,](?:\d\d|-)(?!\d)|kč|czk|€|eur/i;
+const FIGURE = new RegExp(
+  `^(?:${SIGN})?\\s?[-−–]?(?:${SIGN})?(?:\\d{1,3}(?:[\\s.,]\\d{3})+|\\d+)(?:[.,]\\d{1,2})?\\s?(?:%|[xX×.]|${SIGN}|\\p{L}{1,4}\\.?)?$`,
+  "u",
+);
+const AMOUNT = new RegExp(`\\d[.,]\\d\\d(?!\\d)|${SIGN}`, "u");
 /** Some shops write no decimals. */
 const WHOLE_AMOUNT = /^\d{1,3} ?\d{2,3}$/;
 /** "ks" has a column of its own in some tables. */

@@ -2,6 +2,7 @@
 import type { Currency } from "../../../core/model/money.ts";
 import { anyWord } from "./any-word.ts";
 import { type Invoice, type InvoiceItem, readInvoice } from "./invoice-parser.ts";
+import { withSigns } from "./paper-currency.ts";
 import { type PrintSummary, parsePrintSummaryText } from "./print-summary.ts";
 import { parseSpoolLabelText } from "./spool-label.ts";
 
@@ -19,9 +20,10 @@ export interface IncomingClassification {
 
 const INVOICE = anyWord(
   ...["faktura", "daňový doklad", "objednávka", "celkem", "k úhradě", "dph", "ičo", "doprava"],
-  ...["invoice", "subtotal", "total"],
+  ...["invoice", "subtotal", "total", "faktúra", "rechnung", "bestellung", "zamówienie", "fattura", "számla"],
 );
-const AMOUNT = /\d\s*(kč|kc|czk|€|eur|,-)/i;
+/** Stains on the photo of a label pass for pounds and dollars. */
+const AMOUNT = /\d\s*(?:Kč|€|zł)/;
 const PRINT = anyWord(
   ...["print completed", "print finished", "print succeeded", "print failed", "print cancelled"],
   ...["printing finished", "printing time", "dokončen", "tisk hotov", "tisk dokon", "tisk selhal"],
@@ -38,7 +40,7 @@ export function classifyIncomingText(text: string, fileName = "", currency?: Cur
   const printSummary = parsePrintSummaryText(rawText, fileName);
   const { hours, grams, brand } = printSummary;
 
-  const looksBought = INVOICE.test(rawText) || AMOUNT.test(rawText);
+  const looksBought = INVOICE.test(rawText) || AMOUNT.test(withSigns(rawText));
   const looksPrinted = PRINT.test(rawText) || (hours > 0 && (brand !== "" || grams > 0) && !looksBought);
   const looksLikeLabel = LABEL.test(rawText) || LABEL_FIGURES.test(rawText);
   const kinds: readonly [kind: IncomingKind, applies: boolean][] = [

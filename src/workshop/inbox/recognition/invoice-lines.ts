@@ -1,7 +1,7 @@
 /** What the lines of an invoice are, before anybody reads their amounts. */
-import type { Currency } from "../../../core/model/money.ts";
 import { anyWord } from "./any-word.ts";
 import { withoutTabs, withWholeRows } from "./cell-lines.ts";
+import { SIGN, withSigns } from "./paper-currency.ts";
 
 const SHORTEST_LINE = 3;
 
@@ -20,13 +20,16 @@ export const isGarbageLine = (line: string): boolean =>
 const CODE_LINE = /^(?:(?:sku|ean|kód|kod|part no\.?|item no\.?)(?: (?:zboží|zbozi|produktu))?\s*:?\s*\S+|\d{8,14})$/i;
 /** "Art.-Nr. FIB-ASA-RED": whatever it is called, such a word is a number of goods. */
 const CODE = /^(?:\D{0,20}[.:]\s?)?[A-Z\d]+(?:[-_/][A-Z\d]+){2,}$/;
+/** One word for all names of a piece. "1 pc" may be polycarbonate. */
+const PIECES = /(?<=\d\s?)(?:pcs|pieces|stk|stück|szt|sztuk[ai]?|kus[yů]?)(?!\p{L})\.?/giu;
 /** Some programs write pieces with the decimals of weights. */
 const WHOLE_PIECES = /(?<![\d.,])(\d{1,3})[.,]000(?=\s*ks\b)/gi;
 
 export const linesOf = (text: string): string[] =>
   withWholeMeasures(
     withWholeRows(
-      (text || "")
+      withSigns(text || "")
+        .replace(PIECES, "ks")
         .split(/\r\n?|\n/)
         .map((line) => withoutTabs(line).replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
         .filter((line) => /[\p{L}\d]/u.test(line)),
@@ -52,12 +55,13 @@ function withWholeMeasures(lines: readonly string[]): string[] {
 
 const TOTAL = anyWord(
   ...["celkem", "k úhradě", "součet", "mezisoučet", "mezišoučet", "rekapitulace", "základ*", "spolu", "na úhradu"],
-  ...["subtotal", "sub total", "grand total", "grandtotal", "total", "amount due", "net amount", "tax summary"],
+  ...["subtotal", "sub total", "grand total", "grandtotal", "total*", "amount due", "net amount", "tax summary"],
   ...["gesamt*", "zwischensumme", "summe", "rechnungsbetrag", "nettobetrag", "bruttobetrag", "endbetrag"],
+  ...["zu zahlen", "celkom", "razem", "suma", "ogółem", "do zapłaty"],
 );
 const TAX = /^(?:(?:z toho|davon|incl\.?|zzgl\.?|\d{1,2} ?%) )*(?:dph|vat|mwst|ust|daň|dan|tax)(?![\p{L}\d])/iu;
 const SERVICE = anyWord(
-  ...["doprava", "poštovné", "dobírka", "balné", "shipping", "delivery", "versand*", "porto"],
+  ...["doprava", "poštovné", "dobírka", "balné", "shipping", "delivery", "versand*", "porto", "wysyłka"],
   ...["zásilkovna", "balíkovna", "česká pošta", "ppl", "dpd", "gls", "wedo", "sleva", "zľava", "rabatt"],
 );
 const ADDRESS = anyWord(
@@ -75,26 +79,8 @@ export const isAddressLine = (line: string): boolean => ADDRESS.test(line);
 /** Goods went back to the shop. */
 export const isCreditNote = (title: string): boolean => CREDIT_NOTE.test(title);
 
-const SIGNS: readonly (readonly [Currency, RegExp])[] = [
-  ["CZK", /kč|czk|(?<=\d\s?)kc\b|(?<=\d),-/gi],
-  ["EUR", /€|\beur\b/gi],
-];
-
-/** In which currency amounts are, which may stand beside them, or once for all in a heading or the total. */
-export function currencyIn(text: string, usual: Currency): Currency {
-  const [crowns = 0, euros = 0] = SIGNS.map(([, sign]) => text.match(sign)?.length ?? 0);
-  if (crowns === euros) return usual;
-  return crowns > euros ? "CZK" : "EUR";
-}
-
-const OTHER_CURRENCY = /[£$]|zł|\b(?:gbp|usd|pln|chf|huf)\b/gi;
-
-/** Nobody here knows what the amounts are worth. What was charged may stand below them in crowns. */
-export const isInOtherCurrency = (text: string): boolean =>
-  SIGNS.every(([, sign]) => (text.match(OTHER_CURRENCY)?.length ?? 0) > (text.match(sign)?.length ?? 0));
-
 const WITH_CENTS = /\d[.,]\d\d(?![\d.,]*\d)/g;
-const WHOLE = /(?<![\d.,])\d{3,}\s*(?:kč|czk|€|eur\b)/gi;
+const WHOLE = new RegExp(`(?<![\\d.,])\\d{3,}\\s*${SIGN}`, "gu");
 
 /** Most amounts have two decimals, but for some that a photo may have blurred. */
 export const writesCents = (text: string): boolean =>

@@ -4,13 +4,23 @@ import { type Currency, roundedAmount, usualCost } from "../../../core/model/mon
 import { spoolLabel } from "../../../core/model/stock-rules.ts";
 import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
 import { USUAL_PRICE } from "../../spools/new-spool.ts";
-import { detectBrand, detectColor, detectFinish, detectMaterial, detectWeight, usualTemp } from "./filament-terms.ts";
+import {
+  detectBrand,
+  detectColor,
+  detectFinish,
+  detectMaterial,
+  detectWeight,
+  hasWeight,
+  usualTemp,
+} from "./filament-terms.ts";
 import { couldBeSpool } from "./goods.ts";
-import { currencyIn, isCreditNote, isInOtherCurrency, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
+import { isCreditNote, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
 import { type PrintedAmount, settlement } from "./invoice-total.ts";
-import { taxRatesIn } from "./row-figures.ts";
+import { converted, currenciesIn, PAPER_CURRENCIES, type PaperCurrency } from "./paper-currency.ts";
+import { mayNamePieces, taxRatesIn } from "./row-figures.ts";
 import { isReturnLine, type Notation, printedAmounts, type Sale, setSize } from "./sale.ts";
 import { soldRows } from "./sold-rows.ts";
+import { hasUsualPrice } from "./usual-price.ts";
 
 /** One kind of filament that was bought. */
 export interface InvoiceItem {
@@ -35,6 +45,8 @@ export interface Invoice {
   readonly items: readonly InvoiceItem[];
   /** What was read doesn't come to the invoice's total. */
   readonly difference?: { readonly sum: number; readonly total: number; readonly currency: Currency };
+  /** What its amounts were read in; undefined when it has none. */
+  readonly paidIn?: PaperCurrency & { readonly isNamed: boolean };
   /** Goods that weigh as much as a spool, and whose material nobody knows. */
   readonly unknown: readonly string[];
 }
@@ -45,7 +57,23 @@ export const parseInvoiceText = (text: string, currency?: Currency): readonly In
 /** Prices are given in the workshop's currency. */
 export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
   const lines = linesOf(text);
-  const paidIn = currencyIn(lines.join("\n"), currency);
+  const usual = PAPER_CURRENCIES[currency];
+  const named = currenciesIn(lines, (line) => hasWeight(line) || detectMaterial(line, "") !== "", usual);
+  const [first = usual, ...others] = named.length ? named : [usual, ...Object.values(PAPER_CURRENCIES)];
+  const readIn = (paper: PaperCurrency) => invoiceIn(lines, { ...paper, isNamed: named.length > 0 }, currency);
+  // Where several currencies are possible, the usual price of filament tells which one it was.
+  const isLikely = ({ items, paidIn }: Invoice) => paidIn && items.every((item) => hasUsualPrice(item, currency));
+  const invoice = readIn(first);
+  if (isLikely(invoice)) return invoice;
+  return (
+    others
+      .filter(({ code }) => code)
+      .map(readIn)
+      .find(isLikely) ?? invoice
+  );
+}
+
+function invoiceIn(lines: readonly string[], paidIn: NonNullable<Invoice["paidIn"]>, currency: Currency): Invoice {
   const notation = { currency: paidIn, hasCents: writesCents(lines.join("\n")) };
   const rows = soldRows(lines, notation);
   const spools = rows.filter(({ isSpool, sale }) => isSpool && !sale.isReturn);
@@ -57,26 +85,28 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
     priced,
     amountsOn(lines, notation).filter(({ line }) => !spools.some((row) => line >= row.line && line < row.end)),
     rates,
-    COINS[paidIn],
+    COINS[paidIn.code ?? "EUR"],
   );
   const namesPieces = rows.some(({ sale }) => sale.qty !== undefined);
-  const isForeign = isInOtherCurrency(lines.join("\n"));
-  const isCertain = ({ qty, isProven, hasTax, isLone, isGuessed, isContradictory }: Sale) => {
-    if (isForeign || isContradictory || (qty === undefined && namesPieces)) return false;
+  const isCertain = (row: string, { qty, isProven, hasTax, isLone, isGuessed, isContradictory }: Sale) => {
+    if (isContradictory || (qty === undefined && (namesPieces || mayNamePieces(row)))) return false;
     if (isSettled) return true;
     return total === undefined ? !isGuessed && !isLone : isProven && (hasTax || !rates.length);
   };
+  const isPriceKnown = paidIn.isNamed && paidIn.code !== undefined;
   const items = spools.map(({ text: row, sale }) => {
     const set = setSize(row, sale.qty);
     const qty = (sale.qty ?? 1) * (set ?? 1);
-    const price = converted(roundedAmount(paid(sale) / qty), paidIn, currency) || usualCost(USUAL_PRICE, currency);
-    const isDoubtful = sale.sum === 0 || set === undefined || !isCertain(sale);
-    return { ...spoolIn(row, { qty, price }), ...(isDoubtful && { isDoubtful }) };
+    const price = converted(paid(sale) / qty, paidIn, currency) || usualCost(USUAL_PRICE, currency);
+    const spool = spoolIn(row, { qty, price });
+    const isRead = isPriceKnown && sale.sum > 0 && set !== undefined && isCertain(row, sale);
+    return isRead && hasUsualPrice(spool, currency) ? spool : { ...spool, isDoubtful: true };
   });
   const isShort = items.length > 0 && total !== undefined && !isSettled;
   return {
     items,
-    ...(isShort && { difference: { sum: roundedAmount(sum), total, currency: paidIn } }),
+    ...(priced.length > 0 && { paidIn }),
+    ...(isShort && paidIn.code && { difference: { sum: roundedAmount(sum), total, currency: paidIn.code } }),
     unknown: priced.map((row) => row.text).filter(couldBeSpool),
   };
 }
@@ -85,17 +115,11 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
 const COINS = { CZK: 1, EUR: 0.05 };
 
 const amountsOn = (lines: readonly string[], notation: Notation): PrintedAmount[] =>
-  lines.flatMap((line, i) =>
-    printedAmounts(line, notation).map((amount) => ({
-      amount,
-      line: i,
-      isTotal: isTotalLine(line),
-      isReturn: isReturnLine(line),
-    })),
-  );
-
-const converted = (amount: number, from: Currency, to: Currency): number =>
-  roundedAmount(from === to ? amount : from === "EUR" ? amount / usualCost(1, "EUR") : usualCost(amount, "EUR"));
+  lines.flatMap((text, line) => {
+    const isTotal = isTotalLine(text);
+    const isReturn = isReturnLine(text);
+    return printedAmounts(text, notation, isTotal).map((amount) => ({ amount, line, isTotal, isReturn }));
+  });
 
 /** The spool that a line describes; what it doesn't say is as usual. */
 export function spoolIn(line: string, known: Pick<InvoiceItem, "price"> & Partial<InvoiceItem>): InvoiceItem {

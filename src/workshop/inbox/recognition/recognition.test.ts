@@ -264,7 +264,7 @@ test.each([
      Celkem 2 597,00 Kč`,
     ["1 × PLA · Zelená · Prusament, 1000 g, 799 Kč", "2 × ASA · Černá · Prusament, 850 g, 899 Kč"],
   ],
-  ["a colour is no metres", "PLA 1 kg 7 ks 444 3 108,00 měděná", ["7 × PLA · Měděná, 1000 g, 444 Kč"]],
+  ["a colour is no metres", "PLA 1 kg 7 ks 444 3 108,00 Kč měděná", ["7 × PLA · Měděná, 1000 g, 444 Kč"]],
   [
     "goods that went back",
     "Opravný daňový doklad (dobropis) 269\nPrusament PLA 1 kg 1 ks 698,00 698,00\nCelkem 698,00 Kč",
@@ -272,7 +272,7 @@ test.each([
   ],
   [
     "a single return",
-    "Prusament PLA 1 kg -1 ks 698,00 -698,00\nPrusament PETG 1 kg 1 ks 699,00 699,00",
+    "Prusament PLA 1 kg -1 ks 698,00 -698,00\nPrusament PETG 1 kg 1 ks 699,00 699,00 Kč",
     ["1 × PETG · Prusament, 1000 g, 699 Kč"],
   ],
 ])("an invoice is read where %s", (_, text, items) => {
@@ -361,6 +361,32 @@ test("rows that don't come to the total say so, and goods that nobody knows are 
   });
 });
 
+test.each([
+  ["beside each amount", "", "18,90 Euro", "37,80 Euro"],
+  ["in a heading", "Währung: Euro", "18,90", "37,80"],
+  ["in a sentence", "Prices in euros", "18.90", "37.80"],
+  ["in Slovak", "Ceny sú uvedené v eurách", "18,90", "37,80"],
+  ["with a rate of exchange and the tax in crowns", "Měna: EUR", "18,90", "37,80\nKurz 24,35 Kč\nDPH 159,74 Kč"],
+])("euros are no crowns where the invoice names them %s", (_, heading, price, sum) => {
+  const [row] = parseInvoiceText(`Rechnung 10455\n${heading}\nSUNLU PLA 1 kg Schwarz 2 Stück ${price} ${sum}`);
+  expect(row).toMatchObject({ qty: 2, price: 472.5 });
+  expect(row?.isDoubtful).toBeUndefined();
+});
+
+test("an invoice without a currency is read in the one that filament is paid in, and marked", () => {
+  const read = (price: string) => readInvoice(`SUNLU PLA 1 kg 1 ks ${price}\nCelkem ${price}`);
+  expect(read("18,90")).toMatchObject({ paidIn: { sign: "€", isNamed: false }, items: [{ price: 472.5 }] });
+  expect(read("449,00")).toMatchObject({ paidIn: { sign: "Kč" }, items: [{ price: 449, isDoubtful: true }] });
+  // The paper says crowns, but nobody sells a kilogram for so little.
+  expect(read("69,90 Kč")).toMatchObject({ items: [{ price: 69.9, isDoubtful: true }] });
+});
+
+test("the number of an invoice is no total", () => {
+  const text = "Rechnung 67183\nJAYO PLA Set 5 × 1 kg · 79,95 €\nVersand 4,90 €";
+  expect(readInvoice(text).difference).toBeUndefined();
+  expect(parseInvoiceText(text)).toMatchObject([{ qty: 5, price: 399.75 }]);
+});
+
 test("amounts in a currency that the app doesn't know are marked", () => {
   const order = "Prusament PLA 1 kg 2 £24.99 £49.98\nTotal £49.98";
   expect(parseInvoiceText(order)).toMatchObject([{ isDoubtful: true }]);
@@ -371,8 +397,8 @@ test("a row whose amounts don't fit together, or lie on other lines, is marked",
   const isDoubtful = (...lines: string[]) => parseInvoiceText(lines.join("\n"))[0]?.isDoubtful ?? false;
   expect(isDoubtful("Prusament PETG 2 ks 536,36 149,00 1 200,00")).toBe(true);
   expect(isDoubtful("Prusament PETG 2 ks")).toBe(true);
-  expect(isDoubtful("Prusament PETG 2 ks 536,36 21 % 1 298,00")).toBe(false);
-  expect(isDoubtful("Prusament PLA 1 ks 577,69 21 % 121,31 699,00")).toBe(false);
+  expect(isDoubtful("Prusament PETG 2 ks 536,36 21 % 1 298,00 Kč")).toBe(false);
+  expect(isDoubtful("Prusament PLA 1 ks 577,69 21 % 121,31 699,00 Kč")).toBe(false);
   // One digit was misread, which the total can't tell.
   expect(isDoubtful("Prusament PETG 10 ks 42,00 4 200,00", "Celkem 4 200,00 Kč")).toBe(true);
   expect(isDoubtful("Prusament PETG 9 ks 349 Kč 1 396 Kč", "Celkem 1 396 Kč")).toBe(true);

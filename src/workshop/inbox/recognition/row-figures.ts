@@ -3,6 +3,8 @@
  * tells whether the first blank parts two numbers or the thousands of one.
  */
 
+import { SIGN } from "./paper-currency.ts";
+
 export interface MultipliedRow {
   readonly qty: number;
   /** What all pieces cost in the row's last column that follows from them: with tax, when the row has both. */
@@ -169,11 +171,14 @@ function withTax(sum: number, others: readonly number[]): { total: number; figur
 const isNear = (value: number, wanted: number): boolean => Math.abs(value - wanted) <= Math.min(0.6, wanted / 500);
 
 /** A whole number right before the one amount of a row. */
-const BEFORE_AMOUNT = /(?<=^|\s)\d{1,3}(?=\s+(?:·\s)?(?:€\s*)?\d[\d\s.,]*(?:€|eur|kč|czk)?$)/i;
+const BEFORE_AMOUNT = new RegExp(`(?<=^|\\s)\\d{1,3}(?=\\s+(?:·\\s)?(?:${SIGN}\\s*)?\\d[\\d\\s.,]*(?:${SIGN})?$)`, "u");
 const COULD_BE_THOUSANDS = /(?<!\d\s*)\d{1,3}\s+\d{3}(?:[.,]\d{2})?\s*\D*$/;
 
 /** The pieces of an invoice are a column that says nothing but numbers. `rows`: those with an amount. */
 export const hasPieceColumn = (rows: readonly string[]): boolean =>
   rows.every((row) => BEFORE_AMOUNT.test(row)) && !rows.every((row) => COULD_BE_THOUSANDS.test(row));
+
+/** "PLA Blau 3 64,41": in one row alone the number may belong to the name. */
+export const mayNamePieces = (row: string): boolean => BEFORE_AMOUNT.test(row) && !COULD_BE_THOUSANDS.test(row);
 
 export const withPieces = (row: string): string => row.replace(BEFORE_AMOUNT, "$& ks");

@@ -1,5 +1,6 @@
 /** How many pieces a row of an invoice sells, and what they cost, in the currency of the invoice. */
-import { type Currency, roundedAmount, usualCost } from "../../../core/model/money.ts";
+import { roundedAmount, usualCost } from "../../../core/model/money.ts";
+import { type PaperCurrency, SIGN, SIGNS } from "./paper-currency.ts";
 import { dividedRow, multipliedRow, numberOf, percentagesIn, taxRatesIn, withLostPoints } from "./row-figures.ts";
 
 export interface Sale {
@@ -25,7 +26,7 @@ export interface Sale {
 
 /** How an invoice writes its amounts. */
 export interface Notation {
-  readonly currency: Currency;
+  readonly currency: PaperCurrency;
   /** Always with two decimals: where they are missing, a photo has lost the point. */
   readonly hasCents: boolean;
 }
@@ -35,11 +36,13 @@ const CHEAPEST = 40;
 /** In either currency: pieces right before a price can pass for its thousands. */
 const DEAREST = 100_000;
 const VAT = 1.21;
+/** What nobody can convert is taken for as good as euros. */
+const inCurrency = (crowns: number, { code = "EUR" }: PaperCurrency): number => usualCost(crowns, code);
 
 /** Each looks at the first number of its kind; one that makes no sense gives way to the next. */
 const QUANTITIES = [
   /(?:množství|mnozstvi|počet(?: kusů| ks)?|pocet(?: kusu| ks)?|qty|quantity|menge|množstvo)\s*:\s*(\d{1,3})(?:[.,]0{1,3})?(?![\d.,])/i,
-  /(?:^|[\s(|])(\d{1,3})(?:[.,]0{1,3})?\s*(?:ks\b|pcs\b|pc\.|stk\b|stück|bal\b|c[ií]v(?:k\w*|ek)\b|rolls?\b|spools?\b)/i,
+  /(?:^|[\s(|])(\d{1,3})(?:[.,]0{1,3})?\s*(?:ks\b|pc\.|bal\b|c[ií]v(?:k\w*|ek)\b|rolls?\b|spools?\b)/i,
   /(?:^|\s)(\d{1,2})\s*[x×](?=\s|$)/i,
   /(?:^|\s)[x×]\s*(\d{1,2})(?=\s|$)/i,
 ];
@@ -54,17 +57,19 @@ function writtenQty(line: string): { readonly qty: number; readonly text: string
   return undefined;
 }
 
-const PIECES_BACK = /(?:^|\s)[-−–]\d{1,3}(?:[.,]0{1,3})?\s*(?:ks|pcs|stk|szt)(?!\p{L})/iu;
+const PIECES_BACK = /(?:^|\s)[-−–]\d{1,3}(?:[.,]0{1,3})?\s*ks(?!\p{L})/iu;
 /** The last amount of a line is its sum; one before it may be a discount. */
-const SUM_BACK =
-  /(?:^|\s)[-−–][€$£]?(?:\d{1,3}(?:[\s.]\d{3})+|\d+)(?:[.,]\d\d(?!\d|\s*%)|\s*(?:kč|czk|€|eur)(?!\p{L}))(?:\D|\d+\s*%)*$/iu;
+const SUM_BACK = new RegExp(
+  `(?:^|\\s)[-−–](?:${SIGN})?(?:\\d{1,3}(?:[\\s.]\\d{3})+|\\d+)(?:[.,]\\d\\d(?!\\d|\\s*%)|\\s*${SIGN})(?:\\D|\\d+\\s*%)*$`,
+  "u",
+);
 /** Less than nothing: goods that went back, or a discount. */
 export const isReturnLine = (line: string): boolean => PIECES_BACK.test(line) || SUM_BACK.test(line);
 
 export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const isReturn = isReturnLine(line);
   const rate = taxRatesIn(line).at(-1);
-  const cheapest = usualCost(CHEAPEST, currency);
+  const cheapest = inCurrency(CHEAPEST, currency);
   const pointed = hasCents ? withLostPoints(line) : line;
   const written = writtenQty(line);
   const row = multipliedRow(pointed, cheapest, written?.qty) ?? multipliedRow(line, cheapest, written?.qty);
@@ -86,13 +91,13 @@ export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const rates = percentagesIn(others);
   const isLone = !each && amounts.length === 1 && (qty ?? 1) > 1;
   const isContradictory = amounts.length > 1 && !areRelated(amounts, qty ?? 1, rates);
-  const price = each ? (amounts[0] ?? 0) : priceOfOne(amounts, qty ?? 1, rates, usualCost(1, currency));
+  const price = each ? (amounts[0] ?? 0) : priceOfOne(amounts, qty ?? 1, rates, inCurrency(1, currency));
   const [only = 0] = amounts;
   const sum = isLone && price < only ? only : price * (qty ?? 1);
   return { qty, sum, hasTax: false, rate, isProven: false, isLone, isGuessed: false, isContradictory, isReturn };
 }
 
-const ANY_PIECES = /(?<![\d.,])(\d{1,3})(?:[.,]0{1,3})?\s*(?:ks|pcs|stk|szt)(?![\p{L}\d])/giu;
+const ANY_PIECES = /(?<![\d.,])(\d{1,3})(?:[.,]0{1,3})?\s*ks(?![\p{L}\d])/giu;
 
 /** "10 ks 42,00 4 200,00" are no hundred pieces. */
 function speaksAgainst(qty: number, line: string): boolean {
@@ -101,36 +106,38 @@ function speaksAgainst(qty: number, line: string): boolean {
 }
 
 /** An amount without its point. */
-const BLURRED = /(?<![\d.,])\d{3,6}(?=\s*(?:kč|czk|€|eur(?![a-z])))/gi;
+const BLURRED = new RegExp(`(?<![\\d.,])\\d{3,6}(?=\\s*${SIGN})`, "gu");
 
 /** An amount begins where a number begins: "449,50 899,00 Kč" holds no 50 899. */
 const AMOUNT = "(?<!\\d[.,]?)((?:\\d{1,3}(?:[\\s.,]\\d{3}){1,2}|\\d{1,6})(?:[.,]\\d{1,2})?)";
-const CROWN_SIGN = "(?:kč|kc|czk|,-)";
-const EURO_SIGN = "(?:€|eur(?![a-z]))";
-const BEFORE_SIGN = {
-  CZK: new RegExp(`${AMOUNT}\\s*${CROWN_SIGN}`, "gi"),
-  EUR: new RegExp(`${AMOUNT}\\s*${EURO_SIGN}`, "gi"),
-};
-/** A rate of tax may follow the sign, too. */
-const AFTER_SIGN = {
-  CZK: /(?!)/g,
-  EUR: new RegExp(`${EURO_SIGN}\\s*${AMOUNT}(?![\\d.,]*\\s*%)`, "gi"),
-};
+/** Some signs stand on either side; a rate of tax may follow them, too. */
+const ON_EITHER_SIDE = /[€$£]|CHF/;
+const BESIDE_SIGN = new Map(
+  SIGNS.map((sign) => {
+    const written = sign.replace("$", "\\$");
+    const behind = ON_EITHER_SIDE.test(sign) ? [new RegExp(`${written}\\s*${AMOUNT}(?![\\d.,]*\\s*%)`, "g")] : [];
+    return [sign, [new RegExp(`${AMOUNT}\\s*${written}`, "g"), ...behind]];
+  }),
+);
+const besideSign = ({ sign }: PaperCurrency): readonly RegExp[] => BESIDE_SIGN.get(sign) ?? [];
+
 /** "à 399 Kč" and "399 Kč/ks" are the price of one; photos lose the accent behind the pieces. */
-const SIGNED = `${AMOUNT}\\s*(?:${CROWN_SIGN}|${EURO_SIGN})`;
+const SIGNED = `${AMOUNT}\\s*${SIGN}`;
 const EACH = new RegExp(
-  `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a|(?:cena za kus|cena/ks|jednotková cena|unit price)\\s*:?)\\s*)${SIGNED}|${SIGNED}(?=\\s*/\\s*(?:ks|pcs))`,
-  "i",
+  `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a|(?:cena za kus|cena/ks|jednotková cena|unit price)\\s*:?)\\s*)${SIGNED}|${SIGNED}(?=\\s*/\\s*(?:ks|pcs|stk|szt))`,
+  "iu",
 );
 /** In the columns of a table amounts have no sign, but two decimals. */
 const IN_COLUMNS = /(?<!\S)((?:\d{1,3}(?:[\s.,]\d{3}){1,2}|\d{1,5})[.,]\d{2})(?!\S)/g;
 /** Numbers that are no amounts: sizes, weights, rates, pieces, and the numbers of orders and goods. */
-const MEASURES = /(?<!\w)\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|ks|pcs)(?![\p{L}\d])|%)|\b\d{6,}\b/giu;
+const MEASURES = /(?<!\w)\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|ks)(?![\p{L}\d])|%)|\b\d{6,}\b/giu;
 
-function amountsIn(line: string, currency: Currency): number[] {
+function amountsIn(line: string, currency: PaperCurrency): number[] {
   const found = (term: RegExp, text = line) => [...text.matchAll(term)].map(([, amount = ""]) => numberOf(amount));
-  const isPrice = (value: number) => value >= usualCost(CHEAPEST, currency) && value < DEAREST;
-  const signed = [...found(BEFORE_SIGN[currency]), ...found(AFTER_SIGN[currency])].filter(isPrice);
+  const isPrice = (value: number) => value >= inCurrency(CHEAPEST, currency) && value < DEAREST;
+  const signed = besideSign(currency)
+    .flatMap((term) => found(term))
+    .filter(isPrice);
   return signed.length ? signed : found(IN_COLUMNS, line.replace(MEASURES, " ")).filter(isPrice);
 }
 
@@ -179,13 +186,14 @@ function priceOfOne(values: readonly number[], qty: number, rates: readonly numb
 const isNear = (value: number, wanted: number, tolerance: number): boolean => Math.abs(value - wanted) <= tolerance;
 
 /** An amount without decimals, as totals are often written below rows that have them. */
-const WHOLE = /(?<![\d.,]\s?)\d{1,3}(?:[\s.]\d{3})+(?=\s*(?:kč|czk|€|eur(?![a-z])|,-))/gi;
+const WHOLE = new RegExp(`(?<![\\d.,]\\s?)\\d{1,3}(?:[\\s.]\\d{3})+(?=\\s*${SIGN})`, "gu");
 
-/** All amounts that stand in a line, also small ones. */
-export function printedAmounts(line: string, { currency, hasCents }: Notation): number[] {
+/** All amounts that stand in a line, also small ones. Elsewhere than in a total a bare number may be that of the invoice. */
+export function printedAmounts(line: string, { currency, hasCents }: Notation, isTotal: boolean): number[] {
   const whole = hasCents ? (line.match(WHOLE) ?? []) : [];
-  const others = hasCents ? withLostPoints(line.replace(WHOLE, " ")) : line;
-  const terms = [IN_COLUMNS, BEFORE_SIGN[currency], AFTER_SIGN[currency]];
+  const rest = hasCents ? line.replace(WHOLE, " ") : line;
+  const others = hasCents ? (isTotal ? withLostPoints(rest) : rest.replace(BLURRED, withLostPoints)) : rest;
+  const terms = [IN_COLUMNS, ...besideSign(currency)];
   const found = terms.flatMap((term) => [...others.replace(MEASURES, " ").matchAll(term)]);
   return [...whole, ...found.map(([, amount = ""]) => amount)].map(numberOf);
 }
@@ -195,7 +203,7 @@ const TIMES = /(?<![\p{L}\d.,])(\d{1,2})\s*[x×](?!\s*\d+(?:[.,]\d+)?\s*mm)/giu;
 /** "4 Rollen × 1 kg" and "1 kg × 4". */
 const TIMES_WEIGHT =
   /(?<![\p{L}\d.,])(\d{1,2})\s*(?:\p{L}+\s*)?[x×*]\s*\d+(?:[.,]\d+)?\s*k?g(?![\p{L}\d])|\d\s?k?g\s*[x×*]\s*(\d{1,2})(?![\d.,])/giu;
-const PIECES = /(?<![\p{L}\d.,])(\d{1,2})\s*(?:ks|pcs|stk|barev|colou?rs|farben)(?![\p{L}\d])/giu;
+const PIECES = /(?<![\p{L}\d.,])(\d{1,2})\s*(?:ks|barev|colou?rs|farben)(?![\p{L}\d])/giu;
 
 /** How many spools one piece of these goods has; undefined for a set that doesn't say. `qty`: the pieces that were bought. */
 export function setSize(row: string, qty: number | undefined): number | undefined {

@@ -66,4 +66,4 @@ function factsOf(line: string, sale: Sale): LineFacts {
 /** "Cena za kus:" names no goods, and "Materiál:" no second one. */
 const LABEL = /^[^:\d]{2,30}:/;
 /** A word that is no unit. */
-const NAME = /(?!(?:pcs|stk|czk|eur|dph|vat|cívek|cívky)(?!\p{L}))(?<!\p{L})\p{L}{3,}/iu;
+const NAME = /(?!(?:pcs|stk|chf|dph|vat|cívek|cívky)(?!\p{L}))(?<!\p{L})\p{L}{3,}/iu;
