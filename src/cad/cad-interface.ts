@@ -50,6 +50,8 @@ export interface StepPart {
   /** Nine numbers for each triangle. */
   readonly positions: Float32Array<ArrayBuffer>;
   readonly triangles: number;
+  /** Whether it encloses a solid: a face may be missing. */
+  readonly isClosed: boolean;
   readonly min: Vec3;
   readonly max: Vec3;
 }
@@ -60,8 +62,12 @@ export interface StepImportResult {
   readonly rawMin: Vec3;
   readonly rawMax: Vec3;
   readonly rawSize: Vec3;
-  /** Solids beyond the greatest number of parts, which are left out. */
+  /** Solids and shells beyond the greatest number of parts, which are left out. */
   readonly leftOut: number;
+  /** Solids that the file names and that couldn't be read. */
+  readonly unread: number;
+  /** Lines and flat faces that belong to no solid, which are left out, too. */
+  readonly loose: number;
 }
 
 /** Reads a STEP file, which is handed over, as triangle meshes. */

@@ -3,7 +3,7 @@ import type { TopoDS_Shape } from "replicad-opencascadejs";
 import type { CadResult } from "../../core/model/types.ts";
 import type { Kernel, KernelScope } from "./kernel.ts";
 
-interface Fineness {
+export interface Fineness {
   /** How far a triangle may lie off the surface. */
   readonly tolerance: number;
   /** How far the surface may turn within a triangle, in radians. */

@@ -17,11 +17,17 @@ export const wiresOf = (scope: KernelScope, shape: TopoDS_Shape): TopoDS_Wire[] 
 export const edgesOf = (scope: KernelScope, shape: TopoDS_Shape): TopoDS_Edge[] =>
   distinct(scope, shape, "EDGE").map((found) => scope.keep(scope.oc.TopoDS.Edge(found)));
 
-/** In the kernel's own order, which is the same at every evaluation. Only shapes of one hash are compared. */
-function distinct(scope: KernelScope, shape: TopoDS_Shape, what: "SOLID" | "FACE" | "WIRE" | "EDGE"): TopoDS_Shape[] {
+type Kind = "SOLID" | "SHELL" | "FACE" | "WIRE" | "EDGE";
+
+/**
+ * In the kernel's own order, which is the same at every evaluation. Only shapes of one hash are compared. `outside`: what is
+ * part of such a shape is left out.
+ */
+export function distinct(scope: KernelScope, shape: TopoDS_Shape, what: Kind, outside?: Kind): TopoDS_Shape[] {
   const { oc, keep } = scope;
   const { [`TopAbs_${what}` as const]: kind, TopAbs_SHAPE } = oc.TopAbs_ShapeEnum;
-  const walk = keep(new oc.TopExp_Explorer(shape, kind, TopAbs_SHAPE));
+  const avoided = outside ? oc.TopAbs_ShapeEnum[`TopAbs_${outside}`] : TopAbs_SHAPE;
+  const walk = keep(new oc.TopExp_Explorer(shape, kind, avoided));
   const found: TopoDS_Shape[] = [];
   const seen = new ShapeMap<true>(scope);
   for (; walk.More(); walk.Next()) {

@@ -7,7 +7,7 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { fileChoice } from "../../core/platform/controls.ts";
-import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { ImportedModel, ModelFormat } from "./model-format.ts";
@@ -87,7 +87,7 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     const count = model && czechNumber(model.triangles, 0);
     byId("stl-dimensions").textContent = text;
     byId("stl-triangles").textContent = model && model.parts > 1 ? `${count} (${model.parts} dílů)` : (count ?? "—");
-    byId("stl-discarded").textContent = model?.remark ?? "";
+    byId("stl-discarded").replaceChildren(...(model?.remarks ?? []).map((remark) => make("span", "", remark)));
     byId("stl-loading").textContent = status;
     byId("stl-error").textContent = error || fault;
     submit.disabled = !model || inserting || Boolean(fault);

@@ -21,8 +21,8 @@ export interface ImportedModel {
   readonly rawSize: Vec3;
   readonly triangles: number;
   readonly parts: number;
-  /** What of the file is left out, as a sentence; empty when nothing is. */
-  readonly remark: string;
+  /** What of the file is left out or in doubt, as sentences. */
+  readonly remarks: readonly string[];
   bodies(options: Required<ImportOptions>): Body | Bodies;
   /** What is said when the model is in the project. */
   readonly done: string;

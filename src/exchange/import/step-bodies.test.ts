@@ -7,7 +7,7 @@ import { prepareSTEPBodies } from "./step-bodies.ts";
 
 const part = (min: Vec3, max: Vec3): StepPart => {
   const positions = new Float32Array(boxTriangles(min, max).flat(2));
-  return { positions, triangles: 12, min, max };
+  return { positions, triangles: 12, isClosed: true, min, max };
 };
 const assembly = {
   parts: [part([0, 0, 10], [20, 10, 14]), part([30, 0, 12], [40, 30, 50])],
@@ -16,6 +16,8 @@ const assembly = {
   rawMax: [40, 30, 50],
   rawSize: [40, 30, 40],
   leftOut: 0,
+  unread: 0,
+  loose: 0,
 } as const;
 const options = { name: "Box", unit: "mm", up: "Z", scale: 1 } as const;
 

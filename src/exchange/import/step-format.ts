@@ -1,4 +1,4 @@
-import type { ImportStep, StepImportOptions } from "../../cad/cad-interface.ts";
+import type { ImportStep, StepImportOptions, StepImportResult } from "../../cad/cad-interface.ts";
 import type { ModelFormat } from "./model-format.ts";
 import { prepareSTEPBodies } from "./step-bodies.ts";
 
@@ -27,16 +27,27 @@ export const stepFormat = ({ importStep }: StepReader): ModelFormat => ({
     // The file itself stays here: another quality reads it again.
     const result = await importStep(file.slice(), STEP_PRESETS[isPreset(quality) ? quality : "standard"], signal);
     const parts = result.parts.length;
+    const remarks = remarksOn(result);
+    const [outcome = "Můžeš exportovat STL, 3MF i GLB."] = remarks;
     return {
       rawSize: result.rawSize,
       triangles: result.totalTriangles,
       parts,
-      remark: result.leftOut ? `Soubor má víc těles, než jde najednou vložit. Vynecháno těles: ${result.leftOut}.` : "",
+      remarks,
       bodies: (options) => prepareSTEPBodies(result, options),
-      done:
-        parts === 1
-          ? "STEP převeden (1 díl). Můžeš exportovat STL, 3MF i GLB."
-          : `STEP převeden (${parts} dílů). Můžeš exportovat STL, 3MF i GLB.`,
+      done: parts === 1 ? `STEP převeden (1 díl). ${outcome}` : `STEP převeden (${parts} dílů). ${outcome}`,
     };
   },
 });
+
+/** What matters most comes first. */
+function remarksOn({ parts, leftOut, unread, loose }: StepImportResult): string[] {
+  const open = parts.flatMap(({ isClosed }, i) => (isClosed ? [] : [i + 1]));
+  const remarks = [];
+  if (unread) remarks.push(`Těles, která nešlo přečíst: ${unread}.`);
+  if (leftOut) remarks.push(`Soubor má víc těles, než jde najednou vložit. Vynecháno těles: ${leftOut}.`);
+  if (open.length && parts.length === 1) remarks.push("Povrch dílu není uzavřený, chybí v něm plocha.");
+  else if (open.length) remarks.push(`Povrch není uzavřený, chybí v něm plocha: díl ${open.join(", ")}.`);
+  if (loose) remarks.push(`Vynecháno čar a rovných ploch, které nepatří k žádnému tělesu: ${loose}.`);
+  return remarks;
+}

@@ -23,7 +23,7 @@ export const STL: ModelFormat = {
       rawSize: parsed.rawSize,
       triangles: parsed.coordinates.length / 9,
       parts: 1,
-      remark: parsed.discarded ? `Vynecháno degenerovaných trojúhelníků: ${parsed.discarded}.` : "",
+      remarks: parsed.discarded ? [`Vynecháno degenerovaných trojúhelníků: ${parsed.discarded}.`] : [],
       bodies: (options) => prepareSTLBody(parsed, options),
       done: "STL vloženo. Model můžeš kopírovat a měnit jeho rozměry.",
     };
