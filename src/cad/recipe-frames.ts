@@ -23,7 +23,7 @@ export function middleOffset({ center, normal, middle = center }: FaceReference)
 }
 
 /** The step without what it remembers of the place of its tool: that may be another one now. */
-export function forgetful<Step extends ToolMemory>({ opens: _, spans: _spans, ...step }: Step): Step {
+export function forgetful<Step extends ToolMemory>({ opens: _, spans: _spans, home: _home, ...step }: Step): Step {
   return step as unknown as Step;
 }
 

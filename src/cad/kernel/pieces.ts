@@ -1,4 +1,4 @@
-/** What earlier steps have added to a part, such as an ear: whatever lies in it goes with it, even where no edge is seen. */
+/** The tools of earlier steps. What one has added, such as an ear, takes along whatever lies in it, even where no edge is seen. */
 import { add, turned } from "../../core/geometry/vectors.ts";
 import { AXES, perAxis } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
@@ -10,19 +10,34 @@ import type { ToolPlace } from "./step-tool.ts";
 interface Piece {
   readonly was: readonly Vec3[];
   readonly is: readonly Vec3[];
+  readonly step: number;
+  readonly isCut: boolean;
+  /** How far a person has put it elsewhere, apart from making it larger or smaller. */
+  readonly went: Vec3 | undefined;
 }
 
 export class Pieces {
   #pieces: readonly Piece[] = [];
 
-  add(was: ToolPlace, is: ToolPlace): void {
-    this.#pieces = [...this.#pieces, { was: cornersOf(was), is: cornersOf(is) }];
+  add(was: ToolPlace, is: ToolPlace, made: Omit<Piece, "was" | "is">): void {
+    this.#pieces = [...this.#pieces, { ...made, was: cornersOf(was), is: cornersOf(is) }];
+  }
+
+  /** How far the tool of a step was put elsewhere. */
+  went(step: number, frame: Frame): Vec3 | undefined {
+    const went = this.#pieces.find((piece) => piece.step === step)?.went;
+    return went && within(frame, went);
   }
 
   /** To be called when the whole part is moved. */
   move({ pos, rot }: { readonly pos: Vec3; readonly rot: Vec3 }): void {
     const moved = (corners: readonly Vec3[]) => corners.map((corner) => add(turned(corner, rot), pos));
-    this.#pieces = this.#pieces.map(({ was, is }) => ({ was: moved(was), is: moved(is) }));
+    this.#pieces = this.#pieces.map(({ was, is, went, ...made }) => ({
+      ...made,
+      was: moved(was),
+      is: moved(is),
+      went: went && turned(went, rot),
+    }));
   }
 
   /** Those that a tool reaches into. */
@@ -30,7 +45,12 @@ export class Pieces {
     const isReached = ({ was }: Ground) =>
       AXES.every((axis) => was.min[axis] < reach.max[axis] - NEAR && was.max[axis] > reach.min[axis] + NEAR);
     return this.#pieces
-      .map(({ was, is }) => ({ was: extentAround(was, frame), is: extentAround(is, frame) }))
+      .filter(({ isCut }) => !isCut)
+      .map(({ was, is, went }) => ({
+        was: extentAround(was, frame),
+        is: extentAround(is, frame),
+        went: went && within(frame, went),
+      }))
       .filter(isReached);
   }
 }

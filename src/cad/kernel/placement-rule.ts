@@ -28,6 +28,8 @@ export interface Crossing {
 export interface Ground {
   readonly was: Extent;
   readonly is: Extent;
+  /** How far a person has put it elsewhere, apart from making it larger or smaller. */
+  readonly went?: Vec3 | undefined;
 }
 
 /** How far the two ends of a tool move along a direction. */
@@ -42,6 +44,8 @@ export interface Surroundings {
   readonly grounds: readonly Ground[];
   /** The directions in which the tool keeps reaching from end to end; where that isn't known yet, those in which it does. */
   readonly spans?: readonly Axis[] | undefined;
+  /** The directions in which its length was changed on purpose: it isn't made to fit there. */
+  readonly longer?: readonly Axis[];
 }
 
 /** Within this, in mm, a tool still reaches a face. */
@@ -67,29 +71,78 @@ export const holds = ({ was }: Ground, tool: Extent): boolean =>
     return isFlat || (was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR);
   });
 
-/** What lies between two numbers and is nearest to none. */
-const least = (a: number, b: number): number => Math.min(Math.max(0, Math.min(a, b)), Math.max(a, b));
+/** What lies between two numbers and is nearest to a third one. */
+const between = (a: number, b: number, wanted = 0): number =>
+  Math.min(Math.max(wanted, Math.min(a, b)), Math.max(a, b));
 
-export const placement = (place: Surroundings, hidden: Hidden): readonly Ends[] =>
-  AXES.map((axis) => alongCrossings(place, hidden, axis) ?? alongGround(place, axis));
+/** `grown` is the tool with the lengths that it has got in the same change. */
+export const placement = (place: Surroundings, hidden: Hidden, grown = place.tool): readonly Ends[] =>
+  AXES.map((axis) => {
+    const way = place.longer?.includes(axis) ? "stays" : hidden;
+    return alongCrossings({ ...place, tool: grown }, way, axis) ?? alongGround(place, axis);
+  });
+
+/**
+ * Where the ends of a tool go whose own length is changed: those that grow do. One that reaches beyond both faces of its part
+ * goes on doing so, by its shares.
+ */
+export function lengthened(
+  { crossings, tool }: Surroundings,
+  grows: readonly ToolSide[],
+  axis: Axis,
+  by: number,
+): Ends {
+  const [isLow, isHigh] = ([-1, 1] as const).map((air) => grows.includes(sideOf({ axis, air })));
+  if (isLow !== isHigh) return isLow ? [-by, 0] : [0, by];
+  const met = crossings.filter((crossing) => crossing.axis === axis).map(({ at }) => at);
+  const [below, above] = [Math.min(...met) - tool.min[axis], tool.max[axis] - Math.max(...met)];
+  const share = !isLow && below > NEAR && above > NEAR ? below / (below + above) : 0.5;
+  return [-by * share, by * (1 - share)];
+}
+
+/**
+ * The ends that grow with a typed length. A hole stays open and a post seated: only the end does that can be seen. What is
+ * level with a side of its part stays so, and everything else grows about its middle.
+ */
+export const growing = (place: Surroundings, known: readonly ToolSide[] = []): ToolSide[] =>
+  AXES.flatMap((axis) => {
+    const sides = ([-1, 1] as const).map((air) => sideOf({ axis, air }));
+    const remembered = sides.filter((side) => known.includes(side));
+    return remembered.length ? remembered : growingAlong(place, axis).map((air) => sideOf({ axis, air }));
+  });
+
+function growingAlong(place: Surroundings, axis: Axis): readonly (1 | -1)[] {
+  const met = metAlong(place, axis);
+  const own = met.find(({ isOwn }) => isOwn);
+  if (own) return [own.air > 0 === place.isCut ? -1 : 1];
+  if (met.length) {
+    const ends = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
+    return ([-1, 1] as const).filter((_, index) => ends[index]!.isSeen);
+  }
+  const held = holder(place, axis);
+  return !held || held.isLowLevel === held.isHighLevel ? [-1, 1] : [held.isLowLevel ? 1 : -1];
+}
+
+const metAlong = ({ crossings }: Surroundings, axis: Axis): Crossing[] =>
+  crossings.filter((crossing) => crossing.axis === axis).toSorted((a, b) => a.at - b.at);
 
 function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends | undefined {
-  const { tool, isCut, crossings } = place;
-  const met = crossings.filter((crossing) => crossing.axis === axis).toSorted((a, b) => a.at - b.at);
+  const { tool, isCut } = place;
+  const met = metAlong(place, axis);
   if (!met.length) return undefined;
   const [low, high] = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
   const own = met.find(({ isOwn }) => isOwn);
   const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
   if (seen?.face.isLoose) return undefined;
-  const by = own?.by ?? seen?.face.by ?? least(low.face.by, high.face.by);
+  const by = own?.by ?? seen?.face.by ?? between(low.face.by, high.face.by);
   // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
   if (low.isSeen && high.isSeen) return isCut ? [low.face.by, high.face.by] : [by, by];
   const moved = ({ face, isSeen }: End, side: 1 | -1) => {
     /** How far the end then reaches beyond its face. */
-    const reach = side * (tool[side > 0 ? "max" : "min"][axis] + by - face.at - face.by);
-    const isShort = reach < (isSeen ? NEAR : -NEAR);
-    if (isShort || (hidden === "follows" && !isSeen)) return face.by;
-    return hidden === "ends soon" && !isSeen ? by - side * Math.max(0, reach - BEYOND) : by;
+    const reach = (move: number) => side * (tool[side > 0 ? "max" : "min"][axis] + move - face.at - face.by);
+    const isShort = reach(by) < (isSeen ? NEAR : -NEAR);
+    const next = isShort || (hidden === "follows" && !isSeen) ? face.by : by;
+    return hidden === "ends soon" && !isSeen ? next - side * Math.max(0, reach(next) - BEYOND) : next;
   };
   return [moved(low, -1), moved(high, 1)];
 }
@@ -114,15 +167,15 @@ export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide 
 
 /**
  * Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, from end to end where it
- * is level with both, else no farther than it must.
+ * is level with both, else as far as that was put elsewhere, and no farther than it must.
  */
 function alongGround(place: Surroundings, axis: Axis): Ends {
   const held = holder(place, axis);
   if (!held) return [0, 0];
-  const { was, is } = held.ground;
+  const { was, is, went } = held.ground;
   const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
   if ((place.spans ?? spanned(place)).includes(axis)) return [low, high];
-  const by = held.isLowLevel === held.isHighLevel ? least(low, high) : held.isLowLevel ? low : high;
+  const by = held.isLowLevel === held.isHighLevel ? between(low, high, went?.[axis]) : held.isLowLevel ? low : high;
   return [by, by];
 }
 

@@ -3,21 +3,23 @@
  * that it does there what it did before.
  */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
-import { dot } from "../../core/geometry/vectors.ts";
+import { dot, subtract } from "../../core/geometry/vectors.ts";
 import { AXES } from "../../core/model/axes.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecipeNode, ToolSide, Vec3 } from "../../core/model/types.ts";
-import { valueAt } from "../history/history-steps.ts";
 import { isNear } from "../recipe-frames.ts";
 import { type Effect, effectOf, type Gate, gatesOf, type Opened, type Place, SAMPLES } from "./crossings.ts";
 import { extentOf, within } from "./frames.ts";
 import type { KernelScope } from "./kernel.ts";
 import type { Pieces } from "./pieces.ts";
 import {
+  type Crossing,
   type Ground,
+  growing,
   type Hidden,
   holds,
   isMoved,
+  lengthened,
   NEAR,
   placement,
   type Surroundings,
@@ -25,8 +27,21 @@ import {
   spanned,
 } from "./placement-rule.ts";
 import { withTypedPlace } from "./sketch-place.ts";
-import { isCut, isReplaced, movedTool, type ToolPlace, type ToolStep, toolPlace } from "./step-tool.ts";
+import {
+  isCut,
+  isReplaced,
+  isTyped,
+  lengthenedAlong,
+  lengthenedTool,
+  movedTool,
+  placeOf,
+  SHOWN,
+  type ToolPlace,
+  type ToolStep,
+  toolPlace,
+} from "./step-tool.ts";
 import { movedFace, type StepChange } from "./step-transfer.ts";
+import { atHome, changedHome, homeOf, homeWith, knownHome } from "./tool-home.ts";
 import { faceNormal, surfaceType } from "./topology.ts";
 
 interface Built {
@@ -37,8 +52,13 @@ interface Built {
 /** The ways to treat an end out of sight, the gentlest first. */
 const WAYS: readonly Hidden[] = ["stays", "follows", "ends soon"];
 
-/** The step, built at its new place. `pieces` are what earlier steps have added. */
-export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build: (node: RecipeNode) => Built): Built {
+interface Placed extends Built {
+  /** How far the person has put the tool elsewhere, apart from making it larger or smaller. */
+  readonly went?: Vec3;
+}
+
+/** The step, built at its new place. `pieces` are the tools of earlier steps. */
+export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build: (node: RecipeNode) => Built): Placed {
   const { scope, places, before, source, isBound } = change;
   const old = before.node as ToolStep;
   const effect = effectOf(places.of(before.source), places.of(before.shape));
@@ -52,31 +72,58 @@ export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build
     spans: old.opens && (old.spans ?? []),
   };
   const spans = around.spans ?? spanned(around);
-  const memory = { opens, ...(spans.length && { spans }) };
   const isMeant = isReplaced(old, step);
-  const face = step.kind === "feature" ? movedFace(step.face, change)?.reference : undefined;
-  const isFree = (path: string) => !isBound(path) && valueAt(old, path) === valueAt(step, path);
-
-  const tries = [];
-  let refusal: Refusal | undefined;
-  for (const hidden of WAYS) {
-    const moved = movedTool(step, { ends: placement(around, hidden), frame: tool.frame, isFree, face });
+  const known = knownHome(old);
+  const grows = growing(around, known?.grows);
+  const memory = { ...(!isMeant && { opens, ...(spans.length && { spans }) }) };
+  const face = step.kind === "feature" ? movedFace(step.face, change, { isSketch: true })?.reference : undefined;
+  const isFree = (path: string) => !isBound(path) && !isTyped(old, step, path);
+  const grown = lengthenedTool(old, step, {
+    frame: tool.frame,
+    isFree,
+    ends: (axis, by) => lengthened(around, grows, axis, by),
+    isCrossed: (axis) => around.crossings.some((crossing) => crossing.axis === axis),
+  });
+  const put = within(tool.frame, subtract(placeOf(step), placeOf(old)));
+  const isPut = AXES.filter((axis) => Math.abs(put[axis]) > SHOWN);
+  const byLength = subtract(placeOf(grown), placeOf(step));
+  const home = isPut.length ? undefined : changedHome({ ...(known ?? homeOf(old, grows)), grows }, old, step, byLength);
+  /** A typed place is a new home. How the tool grows along other directions stays known. */
+  const grownThere = grows.filter((side) => !isPut.some((axis) => side.endsWith("xyz"[axis]!)));
+  const finished = (moved: ToolStep): Placed => {
     const next =
       moved.kind === "feature" && step.kind === "feature" && face
         ? withTypedPlace(scope, source, moved, step, isBound)
         : moved;
-    const built = unlessRefused(() => build(isMeant ? next : { ...next, ...memory }));
+    const built = build({ ...next, ...memory, home: home ? homeWith(home, next) : homeOf(next, grownThere) });
+    return isMeant ? { ...built, went: subtract(subtract(placeOf(next), placeOf(old)), byLength) } : built;
+  };
+  const back = home && atHome(home, old, step, { isFree, face });
+  if (back) return finished(back);
+
+  // Only measured here: a solid that the scope knows wouldn't be built as this step's own.
+  const { reach } = isMeant ? toolPlace(scope, structuredClone(grown)) : tool;
+  const longer = lengthenedAlong(old, step, tool.frame);
+  /** What the person has put elsewhere may end there in the part; what was only made shorter may not. */
+  const mayEnd = (crossing: Crossing) =>
+    isMeant && (!longer.includes(crossing.axis) || isPut.includes(crossing.axis) || grows.includes(sideOf(crossing)));
+  const tries = [];
+  let refusal: Refusal | undefined;
+  for (const hidden of WAYS) {
+    const ends = placement({ ...around, longer }, hidden, reach);
+    const moved = movedTool(grown, { ends, frame: tool.frame, isFree, face });
+    const built = unlessRefused(() => finished(moved));
     if (built instanceof Refusal) {
       refusal ??= built;
       continue;
     }
     const now = effectOf(places.of(source), places.of(built.shape));
     const outcome = { gates, opens, tools: [old, built.node as ToolStep], before: effect, now } as const;
-    const { isGone, isBuried, strayed } = judged(change, outcome);
-    const isLost = isGone || (isBuried && !isMeant);
+    const { isGone, buried, strayed } = judged(change, outcome);
+    const isLost = isGone || !buried.every(mayEnd);
     tries.push({ built, isLost, strayed });
-    // What the person has put elsewhere is meant as it is.
-    if (!isLost && (isMeant || !strayed)) break;
+    // What the person has put elsewhere in the same part is meant as it is.
+    if (!isLost && (source === before.source || !strayed)) break;
   }
   const [best] = tries.filter(({ isLost }) => !isLost).sort((a, b) => a.strayed - b.strayed);
   if (best) return best.built;
@@ -106,7 +153,7 @@ interface Before {
 }
 
 function surroundings(
-  { scope, cutBehind }: StepChange,
+  { scope, cutBehind, names }: StepChange,
   step: ToolStep,
   tool: ToolPlace,
   { gates, effect, pieces }: Before,
@@ -121,6 +168,10 @@ function surroundings(
   };
   const loose = gates.filter(isLoose);
   const firm = gates.filter((gate) => !loose.includes(gate));
+  const onGate = ({ opened, ground }: Gate): Ground => ({
+    ...ground,
+    went: pieces.went(Number(names.makerOf(opened.name)), tool.frame),
+  });
   return {
     tool: tool.reach,
     isCut: isCut(step),
@@ -128,7 +179,7 @@ function surroundings(
       gate.crossings.map((crossing) => ({ ...crossing, isOwn: gate === own, isLoose: loose.includes(gate) })),
     ),
     seen: effect.marks.flatMap((mark) => seenEnd(scope, mark, tool)),
-    grounds: grounds(step, tool, { own: own?.ground, all: firm.map(({ ground }) => ground), pieces }),
+    grounds: grounds(step, tool, { own: own && onGate(own), all: firm.map(onGate), pieces }),
   };
 }
 
@@ -171,16 +222,18 @@ interface Outcome {
 
 /** Compares what a tool does now with what it did before. */
 function judged({ scope, places, source, before: { node }, cutBehind }: StepChange, outcome: Outcome) {
-  const { now } = outcome;
+  const { before, now } = outcome;
   const closed = closedGates(places.of(source), outcome);
   const shown = isCut(node as ToolStep) ? shownEnds(scope, outcome, closed.length > 0) : [];
   // Another hole that this one came out into may well have gone.
-  const buried = closed.filter(({ opened }) => !cutBehind(opened.name)).flatMap((gate) => gate.crossings.map(sideOf));
+  const shut = closed.filter(({ opened }) => !cutBehind(opened.name)).flatMap(({ crossings }) => crossings);
   return {
-    /** A cut has become a hollow that nobody sees, or an addition has gone under. */
-    isGone: isCut(node as ToolStep) ? !now.opened.length : !now.marks.length,
-    /** A hole ends inside the part on a side where it came out. */
-    isBuried: shown.some((side) => buried.includes(side)),
+    /** A cut has become a hollow that nobody sees, or an addition has gone under; unless it was so before. */
+    isGone: isCut(node as ToolStep)
+      ? !!before.opened.length && !now.opened.length
+      : !!before.marks.length && !now.marks.length,
+    /** Where a hole ends inside the part on a side where it came out. */
+    buried: shut.filter((crossing) => shown.includes(sideOf(crossing))),
     /** What else is different. A narrow part may leave no other way. */
     strayed: closed.length + newlyOpened(outcome) + shown.length,
   };

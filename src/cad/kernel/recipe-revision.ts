@@ -94,10 +94,15 @@ export function revised(
     }
     const isPutElsewhere = isReplaced(was.node, node);
     const wanted = isPutElsewhere ? forgetful(node) : node;
-    const next =
-      was.source === source ? built(wanted, step) : placed(wanted, change, pieces, (tried) => built(tried, step));
+    const isSame = was.source === source && !isPutElsewhere;
+    const { went, ...next } = isSame
+      ? { ...built(wanted, step), went: undefined }
+      : placed(wanted, change, pieces, (tried) => built(tried, step));
     remade.set(step, { node: next.node, isPutElsewhere });
-    if (!isCut(wanted)) pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep));
+    if (went || !isCut(wanted)) {
+      const made = { step, isCut: isCut(wanted), went };
+      pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep), made);
+    }
     return next;
   }
   const later = grown(scope, root, {

@@ -1,6 +1,6 @@
 /** The solid that a cut, a join or a sketch on a face works with: where it is, how it can grow and how it is moved. */
 import { add, dot, scaled, subtract, turned } from "../../core/geometry/vectors.ts";
-import { AXES, perAxis, withAxis } from "../../core/model/axes.ts";
+import { AXES, type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { FaceReference, FeatureNode, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { valueAt, withValues } from "../history/history-steps.ts";
@@ -59,15 +59,17 @@ function middleOf({ face, u, v }: FeatureNode): Vec3 {
   return add(face.center, add(scaled(basis.u, u), scaled(basis.v, v)));
 }
 
-/** A direction in which a tool can grow without looking different. */
+/** A direction in which a tool can be made longer. */
 interface Length {
   readonly along: Vec3;
   readonly length: number;
   /** Where the recipe holds it. */
   readonly path: string;
+  /** Whether it would look different: then only a person changes it. */
+  readonly isRigid?: boolean;
 }
 
-function lengthsOf(step: ToolStep): readonly Length[] {
+export function lengthsOf(step: ToolStep): readonly Length[] {
   if (step.kind === "boolean") return plainTool(step.right).lengths;
   const deep = { along: step.face.normal, length: step.height, path: "height" };
   if (step.profile !== "rectangle") return [deep];
@@ -93,23 +95,81 @@ function plainTool(tool: RecipeNode): { lengths: readonly Length[]; drill?: Vec3
   }));
   if (type === "box" || profile === "rectangle") return { lengths };
   const upright = lengths[1]!;
-  return { lengths: type === "cone" ? [] : [upright], drill: upright.along };
+  return { lengths: [{ ...upright, isRigid: type === "cone" }], drill: upright.along };
 }
 
-/** The numbers that say where a tool is and how far it reaches. */
-const placePaths = (step: ToolStep): string[] => [
-  ...lengthsOf(step).map(({ path }) => path),
-  ...(step.kind === "feature" ? ["u", "v"] : AXES.map((axis) => `right.pos.${axis}`)),
-];
+/** The directions in which the person has made the tool longer or shorter. */
+export function lengthenedAlong(old: RecipeNode, step: ToolStep, frame: Frame): Axis[] {
+  const typed = lengthsOf(step).filter(({ path }) => isTyped(old, step, path));
+  return AXES.filter((axis) => typed.some(({ along }) => Math.abs(dot(along, frame[axis])) > 0.1));
+}
+
+/** Whether the person has put the tool elsewhere. */
+export const isPutElsewhere = (old: RecipeNode, step: ToolStep): boolean =>
+  (step.kind === "feature" ? ["u", "v"] : AXES.map((axis) => `right.pos.${axis}`)).some((path) =>
+    isTyped(old, step, path),
+  );
 
 /** Whether the person has put the tool elsewhere, or made it longer or shorter. */
 export const isReplaced = (old: RecipeNode, step: ToolStep): boolean =>
-  placePaths(step).some((path) => Math.abs(Number(valueAt(old, path)) - Number(valueAt(step, path))) > SHOWN);
+  isPutElsewhere(old, step) || lengthsOf(step).some(({ path }) => isTyped(old, step, path));
 
 /** What is shown rounded comes back rounded when another number of the step is changed. */
-const SHOWN = 0.01;
+export const SHOWN = 0.01;
 
-interface Move {
+/** Whether a number of the step has been changed by more than its rounding. */
+export const isTyped = (old: RecipeNode, step: RecipeNode, path: string): boolean =>
+  Math.abs(Number(valueAt(old, path)) - Number(valueAt(step, path))) > SHOWN;
+
+/** Where the recipe says that a tool is. */
+export const placeOf = (step: ToolStep): Vec3 =>
+  step.kind === "feature" ? middleOf(step) : step.right.kind === "transform" ? step.right.pos : ORIGIN;
+
+interface Growth {
+  readonly frame: Frame;
+  isFree(path: string): boolean;
+  /** How the ends of the tool go when it becomes so much longer along one of the directions of the frame. */
+  ends(axis: Axis, by: number): Ends;
+  /** Whether the tool goes through a face that lies across this direction. */
+  isCrossed(axis: Axis): boolean;
+}
+
+/** The step with the lengths that were typed, moved so that only those ends go elsewhere that should. */
+export function lengthenedTool(old: ToolStep, step: ToolStep, { frame, isFree, ends, isCrossed }: Growth): ToolStep {
+  const lengths = lengthsOf(old);
+  const share = ({ along }: Length, axis: Axis) => Math.abs(dot(along, frame[axis]));
+  let by = ORIGIN;
+  for (const each of lengths) {
+    const grown = Number(valueAt(step, each.path)) - each.length;
+    // A sketch grows away from its face as it is.
+    if (Math.abs(grown) < SHOWN || each.path === "height") continue;
+    const [axis] = AXES.filter((one) => share(each, one) > 0.1).sort(
+      (a, b) => Number(isCrossed(b)) - Number(isCrossed(a)) || share(each, b) - share(each, a),
+    );
+    // The sides of an edge that stands on its corner grow about their middle.
+    const isAlone = lengths.every((other) => other === each || share(other, axis!) < share(each, axis!) - 0.01);
+    if (axis === undefined || !isAlone) continue;
+    const [low, high] = ends(axis, grown * share(each, axis));
+    by = add(by, scaled(each.along, (low + high) / 2 / dot(each.along, frame[axis])));
+  }
+  return shifted(step, by, isFree);
+}
+
+/** The step with its tool elsewhere, as far as its place is free. */
+export function shifted(step: ToolStep, by: Vec3, isFree: (path: string) => boolean): ToolStep {
+  if (by.every((move) => !move)) return step;
+  if (step.kind === "feature") {
+    const { u, v } = faceBasis(step.face.normal);
+    const along = (axis: "u" | "v", direction: Vec3) => step[axis] + (isFree(axis) ? dot(by, direction) : 0);
+    return { ...step, u: along("u", u), v: along("v", v) };
+  }
+  const { right } = step;
+  if (right.kind !== "transform") return { ...step, right: { kind: "transform", source: right, pos: by, rot: ORIGIN } };
+  const pos = perAxis((axis) => right.pos[axis] + (isFree(`right.pos.${axis}`) ? by[axis] : 0));
+  return { ...step, right: { ...right, pos } };
+}
+
+export interface Move {
   readonly ends: readonly Ends[];
   readonly frame: Frame;
   /** What the person has typed, or bound to an expression, is meant as it is. */
@@ -153,7 +213,7 @@ function stretch(lengths: readonly Length[], ends: readonly Ends[], frame: Frame
     const middle = (low + high) / 2;
     const grown = high - low;
     const reach = ({ along, length }: Length) => Math.abs(dot(along, direction)) * length;
-    const [longest] = lengths.toSorted((a, b) => reach(b) - reach(a));
+    const [longest] = lengths.filter(({ isRigid }) => !isRigid).sort((a, b) => reach(b) - reach(a));
     const slope = longest ? dot(longest.along, direction) : 0;
     if (!longest || Math.abs(grown) < 1e-6 || Math.abs(slope) < 0.1) {
       by = add(by, scaled(direction, middle));

@@ -1,11 +1,12 @@
 /** One step of a recipe on a solid that has changed under it: its edges, faces and tool go with what they belong to. */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
-import { dot } from "../../core/geometry/vectors.ts";
+import { dot, subtract } from "../../core/geometry/vectors.ts";
 import type { EdgeReference, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { faceBasis, sameEdge } from "../recipe-frames.ts";
-import type { FacePlaces } from "./crossings.ts";
+import type { FacePlaces, Place } from "./crossings.ts";
 import type { FaceNames } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
+import { NEAR } from "./placement-rule.ts";
 import { findFace } from "./recipe-build.ts";
 import type { ToolStep } from "./step-tool.ts";
 import { type Beneath, type Named, successors } from "./succession.ts";
@@ -75,17 +76,29 @@ interface MovedFace {
   readonly pieces: number;
 }
 
-export function movedFace({ center, normal }: FaceReference, change: StepChange): MovedFace | undefined {
+/** A sketch needs no more of its face than the plane: where that lies in other pieces than before, any of them will do. */
+export function movedFace(
+  { center, normal }: FaceReference,
+  change: StepChange,
+  { isSketch = false } = {},
+): MovedFace | undefined {
   const { scope, places, before, source } = change;
   const drawnOn = findFace(scope, before.source, { center, normal });
   const old = places.of(before.source);
   const picked = old.filter(({ face }) => drawnOn?.IsSame(face));
   const now = places.of(source).filter(({ face }) => surfaceType(scope, face) === "PLANE");
-  const under = picked.map(({ name }) => change.beneath(name));
-  const found = successors(picked, old, now);
-  const pieces = (found.length ? found : now.filter(({ name }) => under.includes(name))).sort(
-    (a, b) => b.area - a.area,
-  );
+  const called = (items: readonly Place[], names: readonly (string | undefined)[]) =>
+    items.filter(({ name }) => names.includes(name));
+  const names = picked.map(({ name }) => name);
+  const isInPlane = ({ face, at }: Place) =>
+    dot(faceNormal(scope, face), normal) > 0.99999 && Math.abs(dot(subtract(at, center), normal)) < NEAR;
+  const found = [
+    () => successors(picked, old, now),
+    () => called(now, names.map(change.beneath)),
+    () => (isSketch && called(old, names).every(isInPlane) ? called(now, names) : []),
+  ];
+  const pieces = found.reduce((best: Place[], find) => (best.length ? best : find()), []);
+  pieces.sort((a, b) => b.area - a.area);
   const [next] = pieces;
   if (!next) return undefined;
   const turnedTo = faceNormal(scope, next.face);

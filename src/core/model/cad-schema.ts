@@ -111,9 +111,21 @@ function isFeature(node: Fields): boolean {
   );
 }
 
+const isToolHome = (home: unknown): boolean =>
+  isRecord(home) &&
+  isText(home.on, 20) &&
+  isText(home.of, 20) &&
+  isPoint(home.at) &&
+  isList(home.lengths, 0, 3, (length) => isWithin(length, 0, 20_000)) &&
+  isSides(home.grows);
+
+const isSides = (sides: unknown): boolean =>
+  isList(sides, 0, 6, (side) => isOneOf(side, ["-x", "+x", "-y", "+y", "-z", "+z"]));
+
 /** What a tool remembers of its place; older recipes don't. */
-const isToolMemory = ({ opens, spans }: Fields): boolean =>
-  isAbsentOr(opens, (sides) => isList(sides, 0, 6, (side) => isOneOf(side, ["-x", "+x", "-y", "+y", "-z", "+z"]))) &&
+const isToolMemory = ({ opens, spans, home }: Fields): boolean =>
+  isAbsentOr(home, isToolHome) &&
+  isAbsentOr(opens, isSides) &&
   isAbsentOr(spans, (axes) => isList(axes, 0, 3, (axis) => isOneOf(axis, AXES)));
 
 /** Whether a text and its glyph outlines may be engraved or raised. */
