@@ -48,6 +48,8 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
   const list = byId("print-checks");
   const line = byId("print-estimate");
   const close = () => box.close();
+  /** Of the model as it was when its checks began; undefined when they can't be told. */
+  let hanging: OverhangStats | undefined;
   /** Ends the estimate of the check before. */
   let running = new AbortController();
 
@@ -65,32 +67,32 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
   function check(): void {
     running.abort();
     running = new AbortController();
-    showChecks();
+    readModel();
     line.textContent = "Počítám čas a spotřebu…";
     void estimate(running.signal);
   }
 
-  function showChecks(inAir: readonly CheckRow[] = [{ level: "open", text: "Kontroluji, na čem díly stojí…" }]): void {
-    const { rows, printable } = modelChecks(editor.inspect(), overhangs(), loadActivePrinter(), inAir);
-    list.replaceChildren(...rows.map((row) => checkRow(row, check)));
-    for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
-  }
-
-  /** Undefined when they can't be told. */
-  function overhangs(): OverhangStats | undefined {
+  function readModel(): void {
     try {
-      return editor.overhangStats();
+      hanging = editor.overhangStats();
     } catch (error) {
       console.error(error);
-      return undefined;
+      hanging = undefined;
     }
+    showChecks();
+  }
+
+  function showChecks(inAir: readonly CheckRow[] = [{ level: "open", text: "Kontroluji, na čem díly stojí…" }]): void {
+    const { rows, printable } = modelChecks(editor.inspect(), hanging, loadActivePrinter(), inAir);
+    list.replaceChildren(...rows.map((row) => checkRow(row, check)));
+    for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
   }
 
   async function estimate(signal: AbortSignal): Promise<void> {
     const chosen = material.value;
     const stock = await spoolGrams(chosen);
     // What the checks said of an unfinished model no longer holds.
-    if ((await editor.whenReady(signal)) && !signal.aborted) showChecks();
+    if ((await editor.whenReady(signal)) && !signal.aborted) readModel();
     if (signal.aborted) return;
     const inAir = await airChecks(editor, "", "of the scene", signal);
     if (signal.aborted) return;

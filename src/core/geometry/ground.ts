@@ -1,21 +1,23 @@
-/** What carries the underside of a part: another one on which it lies, or into which it reaches. */
+/** What carries an underside: another body on which it lies, or into which it reaches. */
 import Flatbush from "flatbush";
+import { rangeOf } from "./surface.ts";
 
-/** A part seen from above, by those that stand on it. */
+/** A part seen from above, by what stands on it: others, or bodies of its own. */
 export interface Ground {
-  /** Whether its material lies at this point, or right below it. Y is up. */
+  /** Whether its material lies around this point, or right below it. Y is up. */
   carries(x: number, y: number, z: number): boolean;
 }
 
 /** In mm: what hangs so little above another part comes to lie on it. */
 const ON_PART = 0.3;
-const ROUNDING = 1e-4;
+/** So far below an underside its own surface no longer counts. */
+const BELOW = 1e-3;
 
 /** `corners` holds nine numbers for each triangle, whose surface faces outwards. */
 export function groundOf(corners: ArrayLike<number>): Ground {
   let found: Flatbush | undefined;
 
-  /** Only for parts that meet another one. */
+  /** Only made where something hangs above the part. */
   function tree(): Flatbush {
     const made = new Flatbush(corners.length / 9);
     for (let i = 0; i < corners.length; i += 9) {
@@ -38,7 +40,7 @@ export function groundOf(corners: ArrayLike<number>): Ground {
       let [height, facing] = [-Infinity, 0];
       found.search(x, z, x, z, (triangle) => {
         const hit = heightAt(corners, 9 * triangle, x, z);
-        if (hit && hit.y <= y + ROUNDING && hit.y > height) [height, facing] = [hit.y, hit.facing];
+        if (hit && hit.y <= y && hit.y > height) [height, facing] = [hit.y, hit.facing];
         return false;
       });
       // Below a point within the material the next surface faces down.
@@ -58,15 +60,6 @@ function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
   return { y: (a * c[i + 1]! + b * c[i + 4]! + d * c[i + 7]!) / area, facing: Math.sign(area) };
 }
 
-function rangeOf(corners: ArrayLike<number>, axis: number): [least: number, most: number] {
-  let [least, most] = [Infinity, -Infinity];
-  for (let i = axis; i < corners.length; i += 3) {
-    least = Math.min(least, corners[i]!);
-    most = Math.max(most, corners[i]!);
-  }
-  return [least, most];
-}
-
 /** In mm, between the points at which a triangle is looked at; and the most of them along a side. */
 const [SPACING, MOST] = [1, 24];
 
@@ -84,7 +77,7 @@ export function carriedShare(c: ArrayLike<number>, i: number, grounds: readonly 
       const a = 1 - (row + (k % 2 ? 1 / 3 : 2 / 3)) / count;
       const b = (Math.floor(k / 2) + (k % 2 ? 2 / 3 : 1 / 3)) / count;
       const at = (axis: number) => a * c[i + axis]! + b * c[i + 3 + axis]! + (1 - a - b) * c[i + 6 + axis]!;
-      const [x, y, z] = [at(0), at(1), at(2)];
+      const [x, y, z] = [at(0), at(1) - BELOW, at(2)];
       if (grounds.some((ground) => ground.carries(x, y, z))) carried++;
     }
   }

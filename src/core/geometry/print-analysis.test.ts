@@ -1,5 +1,6 @@
 import { BoxGeometry, Matrix4 } from "three";
 import { expect, test } from "vitest";
+import { groundOf } from "./ground.ts";
 import { buildPrintAnalysisGeometry } from "./print-analysis.ts";
 
 const lifted = (height: number) => new Matrix4().makeTranslation(0, height, 0);
@@ -13,6 +14,14 @@ test.each([
 ])("a cube that %s", (_, world, expected) => {
   const { stats } = buildPrintAnalysisGeometry(new BoxGeometry(10, 10, 10), world);
   expect(stats).toMatchObject({ totalTris: 12, ...expected });
+});
+
+test("a post on a plate doesn't hang, also where both came as one part", () => {
+  const plate = new BoxGeometry(40, 10, 40).toNonIndexed().translate(0, 5, 0).getAttribute("position").array;
+  const post = new BoxGeometry(10, 10, 10);
+  const corners = [...plate, ...post.toNonIndexed().translate(0, 15, 0).getAttribute("position").array];
+  expect(buildPrintAnalysisGeometry(post, lifted(15), 0, [groundOf(corners)]).stats.critTris).toBe(0);
+  expect(buildPrintAnalysisGeometry(post, lifted(16), 0, [groundOf(plate)]).stats.critTris).toBe(2);
 });
 
 test("a plate under 0.8 mm is thin and counts no overhangs", () => {

@@ -35,6 +35,16 @@ export function repeated(vectors: Float32Array, count = 1, [dx, dy, dz]: Vec3 = 
   return all;
 }
 
+/** Of coordinates that stand three by three. */
+export function rangeOf(coordinates: ArrayLike<number>, axis: number): [least: number, most: number] {
+  let [least, most] = [Infinity, -Infinity];
+  for (let i = axis; i < coordinates.length; i += 3) {
+    least = Math.min(least, coordinates[i]!);
+    most = Math.max(most, coordinates[i]!);
+  }
+  return [least, most];
+}
+
 /** The places of these vertices one after the other, three numbers each. */
 export function coordinatesOf(points: readonly Vec3[], vertices: ArrayLike<number>): Float32Array {
   const coordinates = new Float32Array(vertices.length * 3);

@@ -48,7 +48,7 @@ interface PartView {
   readonly materials: PartMaterials;
   /** The height that the overhang view judges by; absent while that view is off. */
   readonly floor: number | undefined;
-  /** The parts on which it may lie there, itself among them. */
+  /** What it may lie on there: every part, itself among them. */
   readonly grounds: readonly Ground[];
 }
 
@@ -60,7 +60,7 @@ export interface DisplayedPart {
   shape(body: Body, solid: CadResult | undefined): void;
   /** The lowest point of a part that the overhang view judges. */
   lowest(): number | undefined;
-  /** The same part, as it carries others. */
+  /** The same part, as it carries what stands on it. */
   ground(): Ground | undefined;
   /** Colours, material and shadow; returns the figures of the overhang view. */
   dress(view: PartView): PrintAnalysis | undefined;
@@ -98,7 +98,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   const twinSurfaces = kept<BufferGeometry>(dispose);
   const analyses = kept<PrintAnalysis>(({ geometry }) => geometry.dispose());
   const lowestPoints = kept<number>();
-  const grounds = kept<Ground>();
+  const ownGround = kept<Ground>();
   const highlights = kept<void>();
   const own = new Mesh() as unknown as BodyMesh;
   const twin = new Mesh() as unknown as BodyMesh;
@@ -116,7 +116,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   const placement = () => [surface, ...body.pos, ...body.rot, ...body.size];
   const ground = () =>
     isAnalysed()
-      ? grounds(placement(), () => groundOf(worldCorners({ geometry: surface, matrixWorld: own.matrixWorld })))
+      ? ownGround(placement(), () => groundOf(worldCorners({ geometry: surface, matrixWorld: own.matrixWorld })))
       : undefined;
 
   return {
@@ -141,16 +141,15 @@ export function createDisplayedPart(first: Body): DisplayedPart {
 
     ground,
 
-    dress({ view, materials, floor, grounds: all }) {
+    dress({ view, materials, floor, grounds }) {
       const painted = Object.keys(body.faceColors ?? {}).length > 0;
       const { id, color, material, reference = false } = body;
       const look = { id, color, material, reference, painted, pending };
       const wireframe = view.shading === "wire";
-      const others = all.filter((each) => each !== ground());
       const analysis =
         floor !== undefined && isAnalysed()
-          ? analyses([...placement(), floor, ...others], () =>
-              buildPrintAnalysisGeometry(surface, own.matrixWorld, floor, others),
+          ? analyses([...placement(), floor, ...grounds], () =>
+              buildPrintAnalysisGeometry(surface, own.matrixWorld, floor, grounds),
             )
           : undefined;
       const coloring =

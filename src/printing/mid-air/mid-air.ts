@@ -1,5 +1,6 @@
 /** Where a print would begin over nothing, or on next to nothing: no printer can lay a line into the air. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
+import { rangeOf } from "../../core/geometry/surface.ts";
 import { createKeeper } from "../layer-skins.ts";
 import { buildMesh, type Loop, sliceMesh } from "../mesh-slicing.ts";
 import type { BadStart } from "../printing-interface.ts";
@@ -35,8 +36,18 @@ export function badStarts(
   const meshes = parts.map(buildMesh);
   const regionOf = (loops: Loop[]) => new Region(loops.length ? loops : [[]], "NonZero");
   const topOf = ({ highest }: Mesh) => highest.reduce((most, each) => Math.max(most, each), -Infinity);
+  const places = meshes.map(({ vertices }) => [rangeOf(vertices, 0), rangeOf(vertices, 2)]);
+  /** Those that a part may touch, itself among them. */
+  const around = (part: number) =>
+    meshes.filter((_, other) =>
+      places[part]!.every(([low, high], i) => {
+        const [otherLow, otherHigh] = places[other]![i]!;
+        return otherLow <= high + TOUCH && low <= otherHigh + TOUCH;
+      }),
+    );
 
-  function isHeld(mesh: Mesh, start: number): boolean {
+  function isHeld(part: number, start: number): boolean {
+    const mesh = meshes[part]!;
     const { keep, release } = createKeeper();
     const piecesAt = (height: number) =>
       keep(regionOf(sliceMesh(mesh, height)))
@@ -53,7 +64,8 @@ export function badStarts(
     try {
       const top = topOf(mesh);
       const under = [0.1, 0.3, SAG].map((depth) => start - depth * (1 + 1e-6)).filter((height) => height > bed);
-      const below = keep(regionOf(under.flatMap((height) => meshes.flatMap((other) => sliceMesh(other, height)))));
+      const others = around(part);
+      const below = keep(regionOf(under.flatMap((height) => others.flatMap((other) => sliceMesh(other, height)))));
       let layer = piecesAt(Math.min(start + STEP, (start + top) / 2));
       let loose = layer.filter((piece) => !meet(piece, [below]) && !leansOn(piece, below));
       for (let rise = SAG; loose.length; rise += SAG) {
@@ -84,7 +96,9 @@ export function badStarts(
       if (!isTip([own])) return false;
       // What grows into others stands on their feet, too.
       const grown = [own];
-      const others = meshes.filter((_, i) => i !== part).map(sectionsOf);
+      const others = around(part)
+        .filter((mesh) => mesh !== meshes[part])
+        .map(sectionsOf);
       for (const one of grown) {
         const reached = one.map((section) => keep(section.offset(TOUCH, "Miter")));
         for (let i = others.length - 1; i >= 0; i--) {
@@ -102,7 +116,7 @@ export function badStarts(
     const lowest = mesh.lowest[0]!;
     // A part that stands keeps its place while one of its edges sags down to the bed.
     const onBed = bed + (lowest > bed + ON_BED ? ON_BED : SAG);
-    const start = startsOf(mesh).find((height) => height > onBed && !isHeld(mesh, height));
+    const start = startsOf(mesh).find((height) => height > onBed && !isHeld(part, height));
     if (start !== undefined) {
       return [{ part, kind: start - lowest < STEP ? "in-air" : "place-in-air", height: start - bed }];
     }

@@ -220,7 +220,7 @@ function showProgress(share: number): void {
 
 /** Why this printer can't print the model as it is, or how it lies on the bed; empty when there is nothing to say. */
 function warningOf(result: SliceResult, printer: ActivePrinter): string {
-  const { fits, text } = checkBedFit(...result.stats.sizeMm, printer);
-  if (!fits) return text;
+  const { level, text } = checkBedFit(...result.stats.sizeMm, printer);
+  if (level === "warn") return text;
   return missingTop(result) || (result.isTurned ? "Model leží na podložce otočený o 90°, aby se vešel." : "");
 }
