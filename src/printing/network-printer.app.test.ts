@@ -40,6 +40,16 @@ test("G-code goes to the printer in the network, whose key no script can read fr
     expect(sent[1]?.body).toContain(part);
   }
 
+  await makeProject(page, "Míč");
+  await add(page, "Koule");
+  await opener.click();
+  await send.click();
+  const doubt = page.getByRole("dialog", { name: "Tisk se nemusí povést" });
+  await expect(doubt).toContainText("skoro nemá na čem stát");
+  await doubt.getByRole("button", { name: "Poslat přesto" }).click();
+  await expect(page.locator("#print-dialog")).toBeHidden();
+  expect(sent).toHaveLength(3);
+
   // A part of 40 mm hangs over this bed, however it is turned.
   await page.evaluate(() => {
     const printer = { name: "Malá", bedX: 30, bedY: 120, bedZ: 120 };
@@ -51,7 +61,7 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   await expect(question).toContainText("Přesahuje podložku Malá");
   await question.getByRole("button", { name: "Zrušit" }).click();
   await expect(send).toBeEnabled();
-  expect(sent).toHaveLength(2);
+  expect(sent).toHaveLength(3);
 
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("tajny-klic");
   await page.reload();
