@@ -144,8 +144,8 @@ export function setupConfigurator(host: ConfiguratorHost): void {
   }
 
   /**
-   * A button that makes a file of the shown design; `format` is what that counts as. `act` returns what to say of it: nothing
-   * when the person changed their mind.
+   * A button that makes a file of the shown design; `format` is what that counts as. `act` returns what to say of it, if
+   * anything.
    */
   function onExport(id: string, format: string, act: (design: Prepared) => Promise<string>) {
     button(id).onclick = async (event) => {
@@ -155,7 +155,6 @@ export function setupConfigurator(host: ConfiguratorHost): void {
       const { name } = prepared;
       try {
         const done = await act(prepared);
-        if (!done) return;
         trackEvent?.("designer_export", { design: name, format });
         sayBriefly(done);
       } catch (error) {
@@ -163,14 +162,10 @@ export function setupConfigurator(host: ConfiguratorHost): void {
       }
     };
   }
-  onExport("design-stl", "stl", async ({ name, parts }) => {
-    exportGroupSTL(parts, name);
-    return "STL staženo.";
-  });
-  onExport("design-3mf", "3mf", async ({ name, parts }) => {
-    await exportGroup3MF(export3MF, parts, name);
-    return "Barevný 3MF stažen.";
-  });
+  onExport("design-stl", "stl", async ({ name, parts }) => (exportGroupSTL(parts, name) ? "STL staženo." : ""));
+  onExport("design-3mf", "3mf", async ({ name, parts }) =>
+    (await exportGroup3MF(export3MF, parts, name)) ? "Barevný 3MF stažen." : "",
+  );
   onExport("design-share", "3mf-share", async ({ name, parts }) => {
     const way = await shareGroup3MF(export3MF, parts, name);
     if (way === "saved") return "Barevný 3MF stažen.";

@@ -10,11 +10,12 @@ export type FileContent = string | Uint8Array<ArrayBuffer> | Blob;
 const NATIVE_ORIGIN = "https://appassets.androidplatform.net";
 const RELEASE_MS = 60_000;
 
-/** Saves a file. How it went is shown on the page. */
-export function download(content: FileContent, name: string, type: string): void {
+/** Saves a file. False in the Android app, which asks for the place first, and shows on the page how it went. */
+export function download(content: FileContent, name: string, type: string): boolean {
   const host = fileHost();
   if (host) void sendNatively(host, { way: "save", content: new Blob([content]), name, type });
   else saveInBrowser(content, name, type);
+  return !host;
 }
 
 /** Hands a file to another app, or saves it where that isn't possible; undefined when the person changed their mind. */

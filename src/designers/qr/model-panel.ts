@@ -180,13 +180,13 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
       if (!built) return;
       const { values, style, baseName } = now;
       const parts = coloredParts(built.parts, values);
-      if (format === "3mf") await exportGroup3MF(export3MF, parts, baseName);
-      else exportGroupSTL(parts, baseName);
+      const isSaved =
+        format === "3mf" ? await exportGroup3MF(export3MF, parts, baseName) : exportGroupSTL(parts, baseName);
       trackEvent?.("qr_3d_export", { style, format });
       render(built);
-      say(
-        format === "3mf" ? `✓ Barevný 3MF stažen (${parts.length} oddělené barevné díly).` : "✓ 3D STL model stažen.",
-      );
+      if (!isSaved) say("");
+      else if (format === "3mf") say(`✓ Barevný 3MF stažen (${parts.length} oddělené barevné díly).`);
+      else say("✓ 3D STL model stažen.");
     } catch (error) {
       say(sentenceOf(error));
     } finally {

@@ -110,14 +110,14 @@ export function setupQrLabel(host: QrLabelHost): void {
     const canvas = drawn();
     const file = await pngOf(canvas);
     if (!file) return;
-    download(file, `${state().baseName}.png`, "image/png");
-    say(`✓ Stažen ostrý PNG obrázek (${canvas.width}×${canvas.height} px).`);
+    const isSaved = download(file, `${state().baseName}.png`, "image/png");
+    say(isSaved ? `✓ Stažen ostrý PNG obrázek (${canvas.width}×${canvas.height} px).` : "");
   };
   button("qr-svg").onclick = () => {
     if (!code) return;
     const name = `${state().baseName}.svg`;
-    download(buildQrSvgString(code.matrix, valuesNow()), name, "image/svg+xml");
-    say(`✓ Stažen vektorový SVG (${name}).`);
+    const isSaved = download(buildQrSvgString(code.matrix, valuesNow()), name, "image/svg+xml");
+    say(isSaved ? `✓ Stažen vektorový SVG (${name}).` : "");
   };
   button("qr-copy").onclick = async () => {
     if (!code) return;

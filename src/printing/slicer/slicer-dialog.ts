@@ -168,8 +168,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   slider.oninput = showLayer;
   button("slicer-download").onclick = () => {
     if (!last) return;
-    download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain");
-    toast("G-code uložen");
+    if (download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain")) toast("G-code uložen");
   };
   button("slicer-quote").onclick = () => {
     if (!last) return;
