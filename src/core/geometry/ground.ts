@@ -61,7 +61,7 @@ function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
 }
 
 /** In mm, between the points at which a triangle is looked at; and the most of them along a side. */
-const [SPACING, MOST] = [1, 24];
+const [SPACING, MOST] = [1, 12];
 
 /** How much of the triangle that begins at `i` the grounds carry, from 0 to 1. */
 export function carriedShare(c: ArrayLike<number>, i: number, grounds: readonly Ground[]): number {

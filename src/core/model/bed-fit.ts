@@ -38,7 +38,7 @@ export const USUAL_PRINTER: ActivePrinter = {
 /** Each side of the bed of a printer whose record, from another device or an old backup, has no sizes. */
 export const UNKNOWN_BED = 256;
 
-/** A record that doesn't say so is as old as the catalogue's notes that did, and its bed as deep as wide. */
+/** Before the printer's form asked for it, only the catalogue's note told; a round bed is as deep as wide. */
 export const hasRoundBed = ({ isDelta, note, bedX, bedY }: Partial<ActivePrinter> & { readonly note?: string }) =>
   isDelta ?? (bedX === bedY && /\bdelta\b/i.test(note ?? ""));
 
