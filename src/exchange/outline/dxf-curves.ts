@@ -20,11 +20,12 @@ const CURVES = new Map<string, (entity: Entity, step: number) => Stroke | undefi
   ["CIRCLE", (entity) => curved(circleOf(entity), 0, 2 * Math.PI, CIRCLE_POINTS)],
   ["ARC", arc],
   ["ELLIPSE", ellipse],
-  ["LWPOLYLINE", (entity, step) => polyline(lightVertices(entity), numberOf(entity, "70"), step)],
-  ["POLYLINE", (entity, step) => polyline(heavyVertices(entity), numberOf(entity, "70"), step)],
+  ["LWPOLYLINE", (entity, step) => polyline(entity, lightVertices(entity), step)],
+  ["POLYLINE", (entity, step) => polyline(entity, heavyVertices(entity), step)],
   ["SPLINE", spline],
   // Its last two corners change places: the shape is a bow tie otherwise.
   ["SOLID", (entity) => face(entity, [0, 1, 3, 2])],
+  ["TRACE", (entity) => face(entity, [0, 1, 3, 2])],
   ["3DFACE", (entity) => face(entity, [0, 1, 2, 3])],
 ]);
 
@@ -133,7 +134,8 @@ function heavyVertices(entity: Entity): Vertex[] {
 }
 
 /** With the points of the arcs between its vertices. */
-function polyline(vertices: readonly Vertex[], flags: number, step: number): Stroke | undefined {
+function polyline(entity: Entity, vertices: readonly Vertex[], step: number): Stroke | undefined {
+  const flags = numberOf(entity, "70");
   // An arc after the last vertex leads back to the first.
   const isClosed = Number.isNaN(flags) ? Boolean(vertices.at(-1)?.bulge) || "unsaid" : Boolean(flags & CLOSED);
   const points = vertices.flatMap(({ at, bulge }, i) => {
@@ -148,7 +150,29 @@ function polyline(vertices: readonly Vertex[], flags: number, step: number): Str
     const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * round));
     return Array.from({ length: count }, (_, k) => turnedAround(centre, at, (angle * k) / count));
   });
-  return points.length ? { points, isClosed } : undefined;
+  return points.length ? { points, isClosed, band: bandAround(points, widthOf(entity)) } : undefined;
+}
+
+/** The whole line has one, or each vertex two of its own. */
+const widthOf = (entity: Entity): number =>
+  Math.max(
+    0,
+    ...[entity, ...entity.vertices].flatMap((part) => ["40", "41", "43"].flatMap((code) => numbersOf(part, code))),
+  );
+
+function bandAround(points: readonly Vec2[], width: number): Vec2[] | undefined {
+  if (!(width > 0)) return undefined;
+  return points.slice(1).flatMap(([x, y], i): Vec2[] => {
+    const [fromX, fromY] = points[i]!;
+    const half = width / 2 / (Math.hypot(x - fromX, y - fromY) || 1);
+    const [dx, dy] = [(y - fromY) * half, (fromX - x) * half];
+    return [
+      [fromX + dx, fromY + dy],
+      [fromX - dx, fromY - dy],
+      [x + dx, y + dy],
+      [x - dx, y - dy],
+    ];
+  });
 }
 
 function turnedAround([cx, cy]: Vec2, [x, y]: Vec2, angle: number): Vec2 {

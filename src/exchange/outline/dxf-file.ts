@@ -26,8 +26,8 @@ export interface DrawingFile {
   readonly blocks: ReadonlyMap<string, Block>;
 }
 
-/** Sections that hold no shapes. */
-const WITHOUT_SHAPES = new Set(["HEADER", "CLASSES", "OBJECTS", "THUMBNAILIMAGE"]);
+/** Some programs write no sections at all. Whatever else there is explains the drawing or the program. */
+const SECTIONS_WITH_SHAPES = new Set(["", "BLOCKS", "ENTITIES"]);
 
 /** Flag of a block that only names a file. */
 const IN_OTHER_FILE = 4;
@@ -54,7 +54,7 @@ export function readDXF(text: string): DrawingFile {
       // A negative colour switches a layer off, the first flag freezes it, and what isn't printed only helps to draw.
       const isOff = numberOf(entity, "62") < 0 || numberOf(entity, "70") & 1 || numberOf(entity, "290") === 0;
       if (entity.type === "LAYER" && isOff) hiddenLayers.add(nameOf(entity));
-    } else if (WITHOUT_SHAPES.has(section)) continue;
+    } else if (!SECTIONS_WITH_SHAPES.has(section)) continue;
     else if (entity.type === "BLOCK") {
       block = [];
       const base = pointOf(entity, "10", "20").map((value) => value || 0) as [number, number];
@@ -99,7 +99,10 @@ export const pointOf = (entity: Entity, x: string, y: string): Vec2 => [numberOf
 
 /** Drawn on the back of the sheet, which turns its x round; only objects that are flat by nature are. */
 export const isMirrored = (entity: Entity): boolean => numberOf(entity, "230") < 0 && FLAT.has(entity.type);
-const FLAT = new Set(["CIRCLE", "ARC", "LWPOLYLINE", "POLYLINE", "SOLID", "INSERT", "HATCH"]);
+/** Drawn in a plane of its own, of which the sheet shows something else: a circle from the side is a line. */
+export const isTilted = (entity: Entity): boolean =>
+  Math.abs(numberOf(entity, "230")) < 0.999 && (FLAT.has(entity.type) || entity.type === "ELLIPSE");
+const FLAT = new Set(["CIRCLE", "ARC", "LWPOLYLINE", "POLYLINE", "SOLID", "TRACE", "INSERT", "HATCH"]);
 
 /** All points whose coordinates have these codes. */
 export function pointsOf(entity: Entity, x: string, y: string): Vec2[] {

@@ -3,6 +3,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { outlineFromDXF } from "./dxf-outline.ts";
 import { area, simplify } from "./outline.ts";
+import { boxOf } from "./outline-box.ts";
 
 type Row = string | number;
 
@@ -165,13 +166,45 @@ test("half an ellipse and what is drawn on the back of the sheet lie where the p
   expect(sizeOf(outlineFromDXF(dxf(...back, ...sides)).points)).toEqual([50, 20]);
 });
 
+const wedge = polyline(1, [0, 0], [30, 0], [0, 10]);
+const block = [0, "BLOCK", 2, "part", 10, 5, 20, 2, ...wedge, 0, "ENDBLK"];
+const insert = [0, "INSERT", 2, "part", 10, 100, 20, 50];
+const halfEllipse = [0, "ELLIPSE", 10, 20, 20, 0, 11, 20, 21, 0, 40, 0.5, 41, 0, 42, Math.PI];
+const halfDisc = [72, 2, 10, 20, 20, 0, 40, 20, 50, 0, 51, 180, 73, 0, 72, 1, 10, 0, 20, 0, 11, 40, 21, 0];
+
+test.each<[string, Row[], number[]]>([
+  ["a block with a base point", [...block, ...insert], [95, 48, 125, 58]],
+  ["a mirrored insertion", [...block, ...insert, 41, -1], [75, 48, 105, 58]],
+  ["an insertion on the back of the sheet", [...block, ...insert, 230, -1], [-125, 48, -95, 58]],
+  ["an ellipse seen from behind", [...halfEllipse, 230, -1, ...line(0, 0, 40, 0)], [0, -10, 40, 0]],
+  ["a clockwise arc of a filling", [0, "HATCH", 91, 1, 92, 1, 93, 2, ...halfDisc, 97, 0, 75, 0], [0, -20, 40, 0]],
+])("what isn't symmetric lies where the program shows it: %s", (_, rows, box) => {
+  const [left, top, right, bottom] = boxOf([outlineFromDXF(dxf(...rows)).points]);
+  expect([left, -bottom, right, -top]).toEqual(box.map((side) => expect.closeTo(side, 1)));
+});
+
 test.each<[string, Row[], string]>([
   ["lines with a side missing", threeSides, "chybí v něm větší čáry, které na sebe nenavazují"],
+  ["a line beside it", line(50, 10, 59, 10), "chybí v něm větší čáry, které na sebe nenavazují"],
+  ["a wide line", [0, "LWPOLYLINE", 43, 9, 10, 18, 20, 10, 10, 22, 20, 10], "chybí v něm široká čára"],
+  ["a circle seen from the side", [0, "CIRCLE", 10, 9, 20, 9, 40, 9, 210, 1, 230, 0], "chybí v něm objekt typu CIRCLE"],
   ["a kind of object that isn't read", [0, "REGION", 1, "x"], "chybí v něm objekt typu REGION"],
   ["a block of another file", [0, "INSERT", 2, "elsewhere"], "chybí v něm blok z jiného souboru"],
 ])("what may be larger than the outline and is left out is named: %s", (_, rows, doubt) => {
   const outline = outlineFromDXF(dxf(...header(4), ...hole, ...rows));
   expect([sizeOf(outline.points), outline.doubt]).toEqual([[6, 6], doubt]);
+});
+
+test("a binary file is refused for what it is, and data of the program are no shapes", () => {
+  expect(() => outlineFromDXF("AutoCAD Binary DXF\r\n\x1a\0")).toThrow("DXF je uložené binárně.");
+  const data = [0, "SECTION", 2, "ACDSDATA", 0, "ACDSRECORD", 90, 1, 0, "ENDSEC"];
+  expect(outlineFromDXF(dxf(...header(4), ...hole, ...data))).toMatchObject({ doubt: undefined, isAlone: true });
+});
+
+test("a thick ring is larger than the line in its middle", () => {
+  const ring = (width: number) => [0, "LWPOLYLINE", 43, width, 70, 1, 10, -9, 20, 0, 42, 1, 10, 9, 20, 0, 42, 1];
+  const doubts = [0.2, 9].map((width) => outlineFromDXF(dxf(...header(4), ...ring(width))).doubt);
+  expect(doubts).toEqual([undefined, "je nakreslený širokou čárou"]);
 });
 
 test("what is switched off in the drawing is no part of it", () => {

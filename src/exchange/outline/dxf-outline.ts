@@ -2,7 +2,16 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { strokeOf } from "./dxf-curves.ts";
-import { type DrawingFile, type Entity, isMirrored, nameOf, numberOf, pointsOf, readDXF } from "./dxf-file.ts";
+import {
+  type DrawingFile,
+  type Entity,
+  isMirrored,
+  isTilted,
+  nameOf,
+  numberOf,
+  pointsOf,
+  readDXF,
+} from "./dxf-file.ts";
 import { edgesOf } from "./dxf-hatch.ts";
 import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
 import { CURVE_STEP, type ImportedOutline } from "./outline.ts";
@@ -32,7 +41,12 @@ const EXPLANATIONS = new Set([
   ...["VIEWPORT", "IMAGE", "WIPEOUT", "OLEFRAME", "OLE2FRAME", "SEQEND", "ENDSEC", "EOF"],
 ]);
 
+/** What a file begins with whose numbers are no text. */
+const BINARY = /^.{0,20}Binary DXF/;
+
 export function outlineFromDXF(text: string): ImportedOutline {
+  if (BINARY.test(text))
+    throw new Refusal("DXF je uložené binárně. Ulož ho z původního programu jako textové (ASCII).");
   const file = readDXF(text);
   const factor = UNITS.get(file.unit);
   const step = CURVE_STEP / (factor ?? 1);
@@ -80,11 +94,15 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
   }
 
   function add(entity: Entity, outer: Place): void {
+    if (isTilted(entity)) {
+      leftOut.push(unread(entity, outer));
+      return;
+    }
     const place: Place = isMirrored(entity) ? ([x, y]) => outer([0 - x, y]) : outer;
     const stroke = strokeOf(entity, step);
     const points = stroke?.points.map(place) ?? [];
     count(1 + points.length);
-    if (stroke && areSound(points)) strokes.push({ ...stroke, points });
+    if (stroke && areSound(points)) strokes.push({ ...stroke, points, band: stroke.band?.map(place) });
     else if (entity.type === "INSERT") insert(entity, place);
     else if (entity.type === "HATCH") for (const edge of edgesOf(entity)) add(edge, place);
     else if (!EXPLANATIONS.has(entity.type)) leftOut.push(unread(entity, place));

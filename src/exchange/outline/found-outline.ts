@@ -3,7 +3,7 @@ import Delaunator from "delaunator";
 import type { Vec2 } from "../../core/model/types.ts";
 import { joinedLines } from "./joined-lines.ts";
 import { area } from "./outline.ts";
-import { boxOf, diagonalOf } from "./outline-box.ts";
+import { type Box, boxOf, diagonalOf } from "./outline-box.ts";
 
 /** A line as it was drawn, straight from point to point. */
 export interface Stroke {
@@ -12,6 +12,8 @@ export interface Stroke {
   readonly isClosed: boolean | "unsaid";
   /** Why the part may have another size, if this is its outline: a clause for the person. */
   readonly doubt?: string | undefined;
+  /** Corners of what a line with a width covers. */
+  readonly band?: readonly Vec2[] | undefined;
 }
 
 /** Something in the drawing that can't be part of an outline. */
@@ -30,7 +32,10 @@ export interface FoundOutline {
   readonly isAlone: boolean;
 }
 
-type Shape = Omit<FoundOutline, "isAlone">;
+interface Shape extends Omit<FoundOutline, "isAlone"> {
+  /** It is drawn by one of the lines that bound nothing. */
+  readonly isOpen?: boolean;
+}
 
 /** Gaps that nobody sees are nobody's concern. */
 const VISIBLE_GAP = 0.001;
@@ -38,7 +43,11 @@ const VISIBLE_GAP = 0.001;
 const MARGIN = 1.01;
 /** The box with the title covers at least this much of a drawing. */
 const SMALLEST_TITLE = 0.01;
-/** Lines without an area are larger when they are so many times as long. */
+/** An outline as thick as this share of its area isn't the edge of what one sees. */
+const THICK = 1.2;
+/** Of the outline's size: ends that run on a little are no shapes of their own. */
+const SHORTEST_LINE = 0.01;
+/** An axis through the outline sticks out of it. It is larger when it is so many times as long; a line beside it at once. */
 const MUCH_LONGER = 2;
 
 /** The largest closed shape; of equal ones the first. */
@@ -47,7 +56,10 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
   const open = strokes.filter(({ isClosed }) => isClosed !== true);
   const { loops, loose, apart } = joinedLines(open.map(({ points }) => points));
   const shapes: Shape[] = [
-    ...closed.map(({ points, doubt }) => ({ points, doubt })),
+    ...closed.map(({ points, doubt, band }) => {
+      const isThick = band && coveredArea(band) > THICK * coveredArea(points);
+      return { points, doubt: doubt ?? (isThick ? "je nakreslený širokou čárou" : undefined) };
+    }),
     ...loops.map(({ points, gap }) => ({
       points,
       doubt: gap > VISIBLE_GAP * Math.sqrt(area(points)) ? "mezi jeho čarami byly mezery" : undefined,
@@ -58,18 +70,45 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
       .map(({ points, isClosed, doubt }) => ({
         points,
         doubt: doubt ?? (isClosed ? undefined : "nebyl uzavřený, konce spojila rovná čára"),
+        isOpen: true,
       })),
   ];
   const best = largest(shapes);
   if (!best) return undefined;
   const covered = MARGIN * coveredArea(best.points);
-  const long = MUCH_LONGER * diagonalOf(boxOf([best.points]));
-  const isLarger = (points: readonly Vec2[]) => coveredArea(points) > covered || diagonalOf(boxOf([points])) > long;
-  const lines = loose.map((points) => ({ points, what: "chybí v něm větší čáry, které na sebe nenavazují" }));
+  const around = boxOf([best.points]);
+  const size = diagonalOf(around);
+  const isLarger = (points: readonly Vec2[]) => {
+    const box = boxOf([points]);
+    return coveredArea(points) > covered || diagonalOf(box) > (meet(box, around) ? MUCH_LONGER : 1) * size;
+  };
+  const lines = [
+    ...apart.flatMap((i) => {
+      const points = open[i]?.band;
+      return points ? [{ points, what: "chybí v něm široká čára" }] : [];
+    }),
+    ...loose.map((points) => ({ points, what: "chybí v něm větší čáry, které na sebe nenavazují" })),
+  ];
   const missing = [...leftOut, ...lines].find(({ points }) => !points || isLarger(points));
   const frame = shapes.length > 1 ? signOfFrame(best.points, shapes) : undefined;
-  const isAlone = shapes.every((shape) => isSame(shape.points, best.points)) && leftOut.every((one) => one === missing);
+  const looseLength = loose.reduce((sum, ways) => sum + lengthOf(ways, 2), best.isOpen ? -lengthOf(best.points) : 0);
+  const isAlone =
+    shapes.every((shape) => isSame(shape.points, best.points)) &&
+    leftOut.every((one) => one === missing) &&
+    (looseLength <= SHORTEST_LINE * size || lines.some((one) => one === missing));
   return { points: best.points, doubt: missing?.what ?? best.doubt ?? frame, isAlone };
+}
+
+const meet = (one: Box, other: Box): boolean =>
+  one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];
+
+/** Of a line from point to point, or of pairs of points with a `step` of 2. */
+function lengthOf(points: readonly Vec2[], step = 1): number {
+  let length = 0;
+  for (let i = 1; i < points.length; i += step) {
+    length += Math.hypot(points[i]![0] - points[i - 1]![0], points[i]![1] - points[i - 1]![1]);
+  }
+  return length;
 }
 
 /** Programs draw a line again as the edge of its filling. */
