@@ -150,30 +150,14 @@ function polyline(entity: Entity, vertices: readonly Vertex[], step: number): St
     const count = Math.max(2, Math.ceil((Math.abs(angle) / (2 * Math.PI)) * round));
     return Array.from({ length: count }, (_, k) => turnedAround(centre, at, (angle * k) / count));
   });
-  return points.length ? { points, isClosed, band: bandAround(points, widthOf(entity)) } : undefined;
+  return points.length ? { points, isClosed, width: widthOf(entity) } : undefined;
 }
 
 /** The whole line has one, or each vertex two of its own. */
 const widthOf = (entity: Entity): number =>
-  Math.max(
-    0,
-    ...[entity, ...entity.vertices].flatMap((part) => ["40", "41", "43"].flatMap((code) => numbersOf(part, code))),
-  );
-
-function bandAround(points: readonly Vec2[], width: number): Vec2[] | undefined {
-  if (!(width > 0)) return undefined;
-  return points.slice(1).flatMap(([x, y], i): Vec2[] => {
-    const [fromX, fromY] = points[i]!;
-    const half = width / 2 / (Math.hypot(x - fromX, y - fromY) || 1);
-    const [dx, dy] = [(y - fromY) * half, (fromX - x) * half];
-    return [
-      [fromX + dx, fromY + dy],
-      [fromX - dx, fromY - dy],
-      [x + dx, y + dy],
-      [x - dx, y - dy],
-    ];
-  });
-}
+  [entity, ...entity.vertices]
+    .flatMap((part) => ["40", "41", "43"].flatMap((code) => numbersOf(part, code)))
+    .reduce((widest, width) => Math.max(widest, width || 0), 0);
 
 function turnedAround([cx, cy]: Vec2, [x, y]: Vec2, angle: number): Vec2 {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];

@@ -186,7 +186,11 @@ test.each<[string, Row[], number[]]>([
 test.each<[string, Row[], string]>([
   ["lines with a side missing", threeSides, "chybí v něm větší čáry, které na sebe nenavazují"],
   ["a line beside it", line(50, 10, 59, 10), "chybí v něm větší čáry, které na sebe nenavazují"],
-  ["a wide line", [0, "LWPOLYLINE", 43, 9, 10, 18, 20, 10, 10, 22, 20, 10], "chybí v něm široká čára"],
+  [
+    "a wide line",
+    [0, "LWPOLYLINE", 43, 9, 10, 18, 20, 10, 10, 22, 20, 10],
+    "chybí v něm větší čáry, které na sebe nenavazují",
+  ],
   ["a circle seen from the side", [0, "CIRCLE", 10, 9, 20, 9, 40, 9, 210, 1, 230, 0], "chybí v něm objekt typu CIRCLE"],
   ["a kind of object that isn't read", [0, "REGION", 1, "x"], "chybí v něm objekt typu REGION"],
   ["a block of another file", [0, "INSERT", 2, "elsewhere"], "chybí v něm blok z jiného souboru"],

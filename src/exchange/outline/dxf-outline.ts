@@ -74,6 +74,12 @@ function hiddenOutline({ blocks, hidden }: DrawingFile, step: number): FoundOutl
 
 type Place = (point: Vec2) => Vec2;
 
+/** How much longer a line becomes there, on the whole. */
+function scaleOf(place: Place): number {
+  const [[x, y], [ax, ay], [bx, by]] = [place([0, 0]), place([1, 0]), place([0, 1])];
+  return Math.sqrt(Math.abs((ax - x) * (by - y) - (ay - y) * (bx - x)));
+}
+
 interface Drawing {
   readonly strokes: readonly Stroke[];
   readonly leftOut: readonly LeftOut[];
@@ -102,7 +108,7 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
     const stroke = strokeOf(entity, step);
     const points = stroke?.points.map(place) ?? [];
     count(1 + points.length);
-    if (stroke && areSound(points)) strokes.push({ ...stroke, points, band: stroke.band?.map(place) });
+    if (stroke && areSound(points)) strokes.push({ ...stroke, points, width: (stroke.width ?? 0) * scaleOf(place) });
     else if (entity.type === "INSERT") insert(entity, place);
     else if (entity.type === "HATCH") for (const edge of edgesOf(entity)) add(edge, place);
     else if (!EXPLANATIONS.has(entity.type)) leftOut.push(unread(entity, place));

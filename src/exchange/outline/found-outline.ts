@@ -12,8 +12,8 @@ export interface Stroke {
   readonly isClosed: boolean | "unsaid";
   /** Why the part may have another size, if this is its outline: a clause for the person. */
   readonly doubt?: string | undefined;
-  /** Corners of what a line with a width covers. */
-  readonly band?: readonly Vec2[] | undefined;
+  /** Of the line as one sees it; nothing for one that only bounds. */
+  readonly width?: number;
 }
 
 /** Something in the drawing that can't be part of an outline. */
@@ -56,8 +56,9 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
   const open = strokes.filter(({ isClosed }) => isClosed !== true);
   const { loops, loose, apart } = joinedLines(open.map(({ points }) => points));
   const shapes: Shape[] = [
-    ...closed.map(({ points, doubt, band }) => {
-      const isThick = band && coveredArea(band) > THICK * coveredArea(points);
+    ...closed.map((stroke) => {
+      const { points, doubt } = stroke;
+      const isThick = stroke.width && coveredArea(bandOf(stroke)) > THICK * coveredArea(points);
       return { points, doubt: doubt ?? (isThick ? "je nakreslený širokou čárou" : undefined) };
     }),
     ...loops.map(({ points, gap }) => ({
@@ -82,13 +83,11 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
     const box = boxOf([points]);
     return coveredArea(points) > covered || diagonalOf(box) > (meet(box, around) ? MUCH_LONGER : 1) * size;
   };
-  const lines = [
-    ...apart.flatMap((i) => {
-      const points = open[i]?.band;
-      return points ? [{ points, what: "chybí v něm široká čára" }] : [];
-    }),
-    ...loose.map((points) => ({ points, what: "chybí v něm větší čáry, které na sebe nenavazují" })),
-  ];
+  const bands = apart.map((i) => open[i]!).filter(({ width }) => width);
+  const lines = [...loose, ...bands.map(bandOf)].map((points) => ({
+    points,
+    what: "chybí v něm větší čáry, které na sebe nenavazují",
+  }));
   const missing = [...leftOut, ...lines].find(({ points }) => !points || isLarger(points));
   const frame = shapes.length > 1 ? signOfFrame(best.points, shapes) : undefined;
   const looseLength = loose.reduce((sum, ways) => sum + lengthOf(ways, 2), best.isOpen ? -lengthOf(best.points) : 0);
@@ -98,6 +97,20 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
     (looseLength <= SHORTEST_LINE * size || lines.some((one) => one === missing));
   return { points: best.points, doubt: missing?.what ?? best.doubt ?? frame, isAlone };
 }
+
+/** Corners of what a line with a width covers. */
+const bandOf = ({ points, width = 0 }: Stroke): Vec2[] =>
+  points.slice(1).flatMap(([x, y], i): Vec2[] => {
+    const [fromX, fromY] = points[i]!;
+    const half = width / 2 / (Math.hypot(x - fromX, y - fromY) || 1);
+    const [dx, dy] = [(y - fromY) * half, (fromX - x) * half];
+    return [
+      [fromX + dx, fromY + dy],
+      [fromX - dx, fromY - dy],
+      [x + dx, y + dy],
+      [x - dx, y - dy],
+    ];
+  });
 
 const meet = (one: Box, other: Box): boolean =>
   one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];

@@ -56,6 +56,11 @@ const CASES: [shapes: string, size: [width: number, height: number], doubt?: str
     [2, 2],
     "chybí v něm větší čáry, které na sebe nenavazují",
   ],
+  [
+    '<path d="M50 50h40" stroke="#000" stroke-width="40"/><circle cx="20" cy="50" r="20"/>',
+    [20, 20],
+    "chybí v něm větší čáry, které na sebe nenavazují",
+  ],
   // The same without a word about filling them.
   ['<g stroke="red"><path d="M0 0h40v10"/><path d="M40 10a10 10 0 0 1-10 10"/><path d="M30 20H0V0"/></g>', [20, 10]],
   ['<rect width="40" height="20"/><text x="9" y="9" style="font-size:4px">Díl</text>', [20, 10]],

@@ -59,13 +59,15 @@ function* shapesIn(picture: SVGSVGElement, unit: DOMMatrix): Generator<SeenShape
     if (!place || paint.visibility !== "visible" || !(isFilled || isColour(paint.stroke, paint.strokeOpacity)))
       continue;
     const matrix = toUnit.multiply(place);
-    const drawn = strokesOf(dataOf(shape), CURVE_STEP / Math.sqrt(Math.abs(determinant(matrix))));
+    const scale = Math.sqrt(Math.abs(determinant(matrix)));
+    const drawn = strokesOf(dataOf(shape), CURVE_STEP / scale);
+    const width = isColour(paint.stroke, paint.strokeOpacity) ? Number.parseFloat(paint.strokeWidth) * scale : 0;
     if (!drawn) yield { shape, paint };
     const doubt = isCut(shape) ? "v obrázku je z něj vidět jen část" : undefined;
     for (const { points, isClosed } of drawn ?? []) {
       // Colour fills a shape as if it were closed, but black is also what a line has of which nothing was said.
       const isWhole = isClosed || (isFilled && points.length > 2 && "unsaid");
-      yield { shape, paint, stroke: { points: points.map(placedBy(matrix)), isClosed: isWhole, doubt } };
+      yield { shape, paint, stroke: { points: points.map(placedBy(matrix)), isClosed: isWhole, doubt, width } };
     }
   }
 }

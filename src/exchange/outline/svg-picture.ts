@@ -14,7 +14,7 @@ const GEOMETRY = [
   ...["transform", "viewBox", "preserveAspectRatio", "x", "y", "width", "height", "d", "points"],
   ...["x1", "y1", "x2", "y2", "cx", "cy", "r", "rx", "ry"],
 ];
-const PAINT = ["fill", "stroke", "fill-opacity", "stroke-opacity", "visibility", "font-size"];
+const PAINT = ["fill", "stroke", "fill-opacity", "stroke-opacity", "visibility", "font-size", "stroke-width"];
 const PLACEMENT = ["transform", "transform-origin", "transform-box"];
 
 /** The class of a box that stands for a text. */
