@@ -90,9 +90,10 @@ export function setupFileDrop({ toast, isEditing, isSorting }: FileDropHost): vo
   follow("drop", (event) => {
     event.preventDefault();
     show(0);
-    const file = event.dataTransfer?.files[0];
+    const [file, ...others] = event.dataTransfer?.files ?? [];
     const dialog = openDialog();
     if (!file) return;
+    if (others.length) toast(`Vkládám jen soubor „${file.name}“. Ostatní přetáhni po jednom.`);
     if (!dialog) handle(file);
     else if (dialog.id === "underlay-dialog" && isImage(file)) raise("trelmo:underlay-file", { file });
   });

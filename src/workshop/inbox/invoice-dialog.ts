@@ -1,6 +1,7 @@
 /** Puts the spools of a supplier's invoice into the stock, after the person has looked at what was read. */
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { toast } from "../../core/platform/toast.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
 import type { PrintStock } from "../workshop-screen.ts";
 import { showInvoice } from "./read-items.ts";
@@ -35,7 +36,9 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
     show(NOTHING);
     say("Načítám fakturu…");
     try {
-      text.value = (await readStoppably(file, say)).slice(0, LONGEST_SHOWN_TEXT);
+      const read = await readStoppably(file, say);
+      text.value = read.slice(0, LONGEST_SHOWN_TEXT);
+      if (text.value.length < read.length) toast("Text je moc dlouhý, přečte se jen jeho začátek. Zbytek vlož zvlášť.");
       if (text.value.trim()) parse();
       else {
         say("Ze souboru se nepodařilo přečíst žádný text. Zkus ostřejší fotku nebo zkopíruj text faktury ručně.");

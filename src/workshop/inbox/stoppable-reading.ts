@@ -1,4 +1,5 @@
 import { Refusal } from "../../core/model/refusal.ts";
+import { toast } from "../../core/platform/toast.ts";
 import { showUnderWay } from "../../core/platform/under-way.ts";
 import { unlessAborted } from "../../core/platform/waiting.ts";
 import { extractInvoiceFileText, type OnProgress } from "./reading/document-text.ts";
@@ -8,9 +9,10 @@ export async function readStoppably(file: File, say: OnProgress = () => {}): Pro
   const stopping = new AbortController();
   const { signal } = stopping;
   const shown = showUnderWay("Čtu dokument…", () => stopping.abort(new Refusal("Čtení je zastavené.")));
-  const reading = extractInvoiceFileText(file, (status) => {
-    if (!signal.aborted) say(status);
-  });
+  const whileWanted = (tell: OnProgress) => (text: string) => {
+    if (!signal.aborted) tell(text);
+  };
+  const reading = extractInvoiceFileText(file, whileWanted(say), whileWanted(toast));
   try {
     return await unlessAborted(reading, signal);
   } finally {

@@ -12,12 +12,12 @@ export const LONGEST_SHOWN_TEXT = 20_000;
 const pdfReader = loadedOnce(() => import("./pdf-text.ts"));
 const pictureReader = loadedOnce(() => import("./ocr.ts"));
 
-type Reader = (file: File, onProgress: OnProgress) => Promise<string>;
+type Reader = (file: File, onProgress: OnProgress, onLoss: OnProgress) => Promise<string>;
 
 const READERS: Readonly<Record<DocumentKind, Reader>> = {
-  async pdf(file, onProgress) {
+  async pdf(file, onProgress, onLoss) {
     const { extractTextFromPdf } = await pdfReader();
-    return extractTextFromPdf(await bytesOf(file), onProgress);
+    return extractTextFromPdf(await bytesOf(file), onProgress, onLoss);
   },
   async image(file, onProgress) {
     const { extractTextFromImage } = await pictureReader();
@@ -27,10 +27,14 @@ const READERS: Readonly<Record<DocumentKind, Reader>> = {
   text: readableText,
 };
 
-/** Everything happens on the device. */
-export async function extractInvoiceFileText(file: File, onProgress: OnProgress = () => {}): Promise<string> {
+/** Everything happens on the device. `onLoss` hears what of the document is missing from the text. */
+export async function extractInvoiceFileText(
+  file: File,
+  onProgress: OnProgress = () => {},
+  onLoss: OnProgress = () => {},
+): Promise<string> {
   const start = await bytesOf(file.slice(0, 12));
-  return READERS[detectMagicType(start, file)](file, onProgress);
+  return READERS[detectMagicType(start, file)](file, onProgress, onLoss);
 }
 
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());

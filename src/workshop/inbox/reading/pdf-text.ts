@@ -13,7 +13,11 @@ const FEWEST_CHARACTERS = 25;
 const SCAN_SCALE = 2.2;
 const LARGEST_SCAN = { width: 2400, height: 3400 };
 
-export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgress: OnProgress): Promise<string> {
+export async function extractTextFromPdf(
+  bytes: Uint8Array<ArrayBuffer>,
+  onProgress: OnProgress,
+  onLoss: OnProgress,
+): Promise<string> {
   onProgress("Otevírám PDF fakturu…");
   const open = await loadPdfReader().catch(() => undefined);
   if (!open) {
@@ -25,9 +29,12 @@ export async function extractTextFromPdf(bytes: Uint8Array<ArrayBuffer>, onProgr
     const pdf = await task.promise.catch((error) => {
       throw unreadable(error);
     });
-    const text = await textLayer(pdf, onProgress);
-    const characters = text.match(/[a-z0-9áčďéěíňóřšťúůýž]/gi)?.length ?? 0;
-    return characters < FEWEST_CHARACTERS ? await scannedText(pdf, onProgress) : text;
+    const written = await textLayer(pdf, onProgress);
+    const characters = written.join("").match(/[a-z0-9áčďéěíňóřšťúůýž]/gi)?.length ?? 0;
+    const pages = characters < FEWEST_CHARACTERS ? await scannedText(pdf, onProgress) : written;
+    if (pages.length && pages.length < pdf.numPages)
+      onLoss(`Přečteno je jen ${pages.length} z ${pdf.numPages} stran PDF.`);
+    return pages.join("\n").trim();
   } finally {
     await task.destroy().catch(() => {});
   }
@@ -65,14 +72,15 @@ async function startPdfReader(): Promise<OpenPdf> {
     });
 }
 
-async function textLayer(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {
+/** Of each page that has one. */
+async function textLayer(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string[]> {
   const pages: string[] = [];
   const count = Math.min(pdf.numPages, MOST_PAGES);
   for (let number = 1; number <= count; number++) {
     onProgress(`Čtu text z PDF (strana ${number}/${count})…`);
     pages.push(groupPdfTextItemsIntoLines(await textItems(await pdf.getPage(number))));
   }
-  return pages.filter(Boolean).join("\n").trim();
+  return pages.filter(Boolean);
 }
 
 /** The library's own way loops over the stream, which not every browser can. */
@@ -85,7 +93,7 @@ async function textItems(page: PDFPageProxy): Promise<PdfTextItem[]> {
   return items;
 }
 
-async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string> {
+async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promise<string[]> {
   const [{ textOfPicture }, { clearCanvas }] = await Promise.all([pictureReader(), import("./readable-page.ts")]);
   const pages: string[] = [];
   const count = Math.min(pdf.numPages, MOST_SCANNED_PAGES);
@@ -103,5 +111,5 @@ async function scannedText(pdf: PDFDocumentProxy, onProgress: OnProgress): Promi
       ),
     );
   }
-  return pages.filter(Boolean).join("\n").trim();
+  return pages.filter(Boolean);
 }
