@@ -53,8 +53,8 @@ function warnings({ paidIn, difference, unknown }: Invoice): string[] {
   }
   if (paidIn && !paidIn.code) {
     texts.unshift(`⚠ Faktura je v měně ${paidIn.sign}, kterou neumím přepočítat. Cívky mají obvyklou cenu, oprav ji.`);
-  } else if (paidIn && !paidIn.isNamed) {
-    texts.unshift(`⚠ Faktura neuvádí měnu. Částky beru jako ${paidIn.sign}, porovnej je s ní.`);
+  } else if (paidIn && !paidIn.isSure) {
+    texts.unshift(`⚠ Z faktury není jasné, v jaké je měně. Částky beru jako ${paidIn.sign}, porovnej je s ní.`);
   }
   return texts;
 }

@@ -46,7 +46,7 @@ export interface Invoice {
   /** What was read doesn't come to the invoice's total. */
   readonly difference?: { readonly sum: number; readonly total: number; readonly currency: Currency };
   /** What its amounts were read in; undefined when it has none. */
-  readonly paidIn?: PaperCurrency & { readonly isNamed: boolean };
+  readonly paidIn?: PaperCurrency & { readonly isSure: boolean };
   /** Goods that weigh as much as a spool, and whose material nobody knows. */
   readonly unknown: readonly string[];
 }
@@ -60,17 +60,12 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
   const usual = PAPER_CURRENCIES[currency];
   const named = currenciesIn(lines, (line) => hasWeight(line) || detectMaterial(line, "") !== "", usual);
   const [first = usual, ...others] = named.length ? named : [usual, ...Object.values(PAPER_CURRENCIES)];
-  const readIn = (paper: PaperCurrency) => invoiceIn(lines, { ...paper, isNamed: named.length > 0 }, currency);
-  // Where several currencies are possible, the usual price of filament tells which one it was.
+  const invoice = invoiceIn(lines, { ...first, isSure: named.length > 0 }, currency);
+  // Where several currencies are possible, the usual price of filament tells which one it was, but doesn't prove it.
   const isLikely = ({ items, paidIn }: Invoice) => paidIn && items.every((item) => hasUsualPrice(item, currency));
-  const invoice = readIn(first);
   if (isLikely(invoice)) return invoice;
-  return (
-    others
-      .filter(({ code }) => code)
-      .map(readIn)
-      .find(isLikely) ?? invoice
-  );
+  const known = others.filter(({ code }) => code);
+  return known.map((paper) => invoiceIn(lines, { ...paper, isSure: false }, currency)).find(isLikely) ?? invoice;
 }
 
 function invoiceIn(lines: readonly string[], paidIn: NonNullable<Invoice["paidIn"]>, currency: Currency): Invoice {
@@ -93,7 +88,7 @@ function invoiceIn(lines: readonly string[], paidIn: NonNullable<Invoice["paidIn
     if (isSettled) return true;
     return total === undefined ? !isGuessed && !isLone : isProven && (hasTax || !rates.length);
   };
-  const isPriceKnown = paidIn.isNamed && paidIn.code !== undefined;
+  const isPriceKnown = paidIn.isSure && paidIn.code !== undefined;
   const items = spools.map(({ text: row, sale }) => {
     const set = setSize(row, sale.qty);
     const qty = (sale.qty ?? 1) * (set ?? 1);

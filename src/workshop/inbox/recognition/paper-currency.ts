@@ -46,6 +46,9 @@ export function withSigns(text: string): string {
   return signed.replace(WHOLE_SIGNED, "").replace(WHOLE, isInCrowns ? ` ${CZK.sign}` : ",00");
 }
 
+/** "Měna: €" counts as if it stood beside the goods. */
+const DECLARATION = words("m[ěe]n[aeuyě]", "währung", "currency", "waluta", "valuta");
+
 /**
  * All that a text names. The first one stands nearest to the goods: below them may be a rate of exchange, or the tax in the
  * currency of the country. Where two are named alike, the workshop's own comes first.
@@ -57,9 +60,10 @@ export function currenciesIn(
 ): PaperCurrency[] {
   const first = lines.findIndex(isGoods);
   const last = lines.findLastIndex(isGoods);
+  const isUsual = (sign: string) => Number(sign === usual.sign);
   const named = new Map<string, { away: number; count: number }>();
   for (const [i, line] of lines.entries()) {
-    const away = Math.max(first - i, i - last, 0);
+    const away = line.search(DECLARATION) >= 0 ? 0 : Math.max(first - i, i - last, 0);
     for (const sign of line.match(ANY_SIGN) ?? []) {
       const known = named.get(sign);
       if (!known || away < known.away) named.set(sign, { away, count: 1 });
@@ -69,10 +73,6 @@ export function currenciesIn(
   return [...named]
     .sort(([one, a], [other, b]) => a.away - b.away || b.count - a.count || isUsual(other) - isUsual(one))
     .flatMap(([sign]) => CURRENCIES.get(sign) ?? []);
-
-  function isUsual(sign: string): number {
-    return Number(sign === usual.sign);
-  }
 }
 
 /** 0 when nobody here knows what the amount is worth. */

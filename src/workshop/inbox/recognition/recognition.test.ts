@@ -375,7 +375,7 @@ test.each([
 
 test("an invoice without a currency is read in the one that filament is paid in, and marked", () => {
   const read = (price: string) => readInvoice(`SUNLU PLA 1 kg 1 ks ${price}\nCelkem ${price}`);
-  expect(read("18,90")).toMatchObject({ paidIn: { sign: "€", isNamed: false }, items: [{ price: 472.5 }] });
+  expect(read("18,90")).toMatchObject({ paidIn: { sign: "€", isSure: false }, items: [{ price: 472.5 }] });
   expect(read("449,00")).toMatchObject({ paidIn: { sign: "Kč" }, items: [{ price: 449, isDoubtful: true }] });
   // The paper says crowns, but nobody sells a kilogram for so little.
   expect(read("69,90 Kč")).toMatchObject({ items: [{ price: 69.9, isDoubtful: true }] });
