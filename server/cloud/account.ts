@@ -1,52 +1,58 @@
 /** Accounts: making one, recognising one by its token, deleting one. */
-import { createHash } from "node:crypto";
-import { type Answer, type Call, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
-import { countAttempt, loginLimits, refuseAbove } from "./limits.ts";
+import {
+  type Answer,
+  type Asking,
+  anybody,
+  type Call,
+  type Caller,
+  FEW_WORDS,
+  malformed,
+  type Paths,
+  Refusal,
+} from "./calls.ts";
+import type { Queries } from "./database.ts";
+import { hasAnswer, hashOf, rememberAnswer } from "./guesses.ts";
+import { countAttempt, loginLimits } from "./limits.ts";
 
 /** Letters and digits in the groups that the app writes; the server never needs to know more of a token's form. */
 export const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
 
-/** The token is the whole credential of an account, so only its hash is ever stored. */
-export const hashOf = (token: string): string => createHash("sha256").update(token).digest("hex");
-
 export const unknownAccount = (details = {}) =>
   new Refusal(401, "Tenhle účet server nezná. Přihlas se znovu.", details);
 
-/** What a request gives to be recognised by, or an empty text. */
-export const bearerOf = ({ headers }: Call["request"]): string =>
-  /^Bearer (\S+)$/.exec(headers.authorization ?? "")?.[1] ?? "";
-
-/** The account that a request speaks for, as its key in the tables. */
-export async function signedIn({ database, settings, request, caller }: Call): Promise<string> {
-  const token = bearerOf(request);
-  if (!TOKEN.test(token)) throw unknownAccount();
-  // A token follows from a name and a password, so trying tokens is trying passwords. Whoever tried too many
-  // gets no answer at all: one for the right token only would be what they are looking for.
-  const guesses = loginLimits("unknown tokens", settings);
-  await refuseAbove(database, guesses, caller);
-  const account = hashOf(token);
-  const [known] = await database.query<{ fresh: boolean }>(
-    "SELECT coalesce(seen_at > now() - interval '1 day', false) AS fresh FROM zelvorn.accounts WHERE token_hash = $1",
-    [account],
+/** The account that a request speaks for. */
+export async function signedIn(asking: Asking): Promise<Caller> {
+  const { database, bearer, network, query } = asking;
+  if (!TOKEN.test(bearer)) throw unknownAccount();
+  const account = hashOf(bearer);
+  const since = Number(query.get("since"));
+  const [known] = await database.query<{ fresh: boolean; remembers: boolean }>(
+    `SELECT coalesce(seen_at > now() - interval '1 day', false) AS fresh,
+       rev = $2 OR EXISTS (SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND rev = $2) AS remembers
+     FROM zelvorn.accounts WHERE token_hash = $1`,
+    [account, Number.isSafeInteger(since) ? since : 0],
   );
-  if (!known) {
-    // A device whose account is gone asks again and again with the same token; that is one guess.
-    const isNew = await isFirstToday(database, account, caller);
-    if (isNew) await countAttempt(database, guesses, caller);
-    throw unknownAccount();
+  if (!(await hasAnswer(database, bearer, network))) {
+    // A device that comes to a new place remembers a revision of its account, which nobody guesses along with the token.
+    if (!known || !isDevice(account, known.remembers))
+      await countAttempt(database, loginLimits(asking.settings), { network, account: "" });
+    await rememberAnswer(database, bearer, network, Boolean(known));
   }
+  if (!known) throw unknownAccount();
   if (!known.fresh)
     await database.query("UPDATE zelvorn.accounts SET seen_at = now() WHERE token_hash = $1", [account]);
-  return account;
+  return { network, account };
 }
 
-async function isFirstToday(database: Call["database"], account: string, caller: string): Promise<boolean> {
-  const added = await database.query(
-    `INSERT INTO zelvorn.attempts (key, ends_at, n) VALUES ($1, date_trunc('day', now()) + interval '1 day', 1)
-     ON CONFLICT DO NOTHING RETURNING n`,
-    [`unknown token ${account}: ${caller}`],
-  );
-  return added.length > 0;
+const DAY_MS = 86_400_000;
+/** When somebody last named an account at a new place without remembering a revision of it. */
+const doubts = new Map<string, number>();
+
+/** One wrong revision a day, or they could be tried out in their turn. */
+function isDevice(account: string, remembers: boolean): boolean {
+  if (Date.now() - (doubts.get(account) ?? 0) < DAY_MS) return false;
+  if (!remembers) doubts.set(account, Date.now());
+  return remembers;
 }
 
 /**
@@ -55,15 +61,14 @@ async function isFirstToday(database: Call["database"], account: string, caller:
  * A space begins at the present time as its revision, so that a device which remembers an older space of the same
  * token is recognised.
  */
-async function link({ database, settings, request, caller }: Call): Promise<Answer> {
-  await countAttempt(database, loginLimits("logins", settings), caller);
-  await countAttempt(
-    database,
-    [{ name: "logins overall", seconds: 60, most: settings.loginsPerMinuteOverall }],
-    "everybody",
-  );
-  const { token } = await readRecord(request, 1000);
+async function link({ database, settings, caller, body: { token } }: Call): Promise<Answer> {
   if (typeof token !== "string" || !TOKEN.test(token)) throw malformed();
+  const used = await database.query("SELECT 1 FROM zelvorn.accounts WHERE token_hash = $1 AND seen_at IS NOT NULL", [
+    hashOf(token),
+  ]);
+  // Logging in again where the account is at home is no guess.
+  if (used.length === 0 || !(await hasAnswer(database, token, caller.network)))
+    await countAttempt(database, loginLimits(settings), caller);
   const made = await database.query(
     `INSERT INTO zelvorn.accounts (token_hash, rev, floor_rev, pruned_rev, counted_rev)
      SELECT $1, start, start, start, start FROM floor(extract(epoch FROM now()) * 1000) AS start
@@ -71,15 +76,36 @@ async function link({ database, settings, request, caller }: Call): Promise<Answ
      RETURNING 1`,
     [hashOf(token)],
   );
+  await rememberAnswer(database, token, caller.network, true);
   if (made.length === 0) throw new Refusal(409, "Tenhle účet už existuje.");
   return { status: 201, body: {} };
 }
 
 /** Everything that belongs to an account refers to its row and goes with it. */
-async function remove(call: Call): Promise<Answer> {
-  const account = await signedIn(call);
-  await call.database.query("DELETE FROM zelvorn.accounts WHERE token_hash = $1", [account]);
+async function remove({ database, caller }: Call): Promise<Answer> {
+  await database.query("DELETE FROM zelvorn.accounts WHERE token_hash = $1", [caller.account]);
   return { status: 200, body: {} };
 }
 
-export const accountPaths: Paths = { "POST /link": link, "DELETE /account": remove };
+/** Refuses what would make an account store more than it may. Others who store something for it wait until this is written. */
+export async function requireSpace({ query }: Queries, { settings, caller }: Call, bytes: number): Promise<void> {
+  const [held] = await query<{ bytes: number }>(
+    `SELECT bytes
+       + (SELECT coalesce(sum(octet_length(blob)), 0) FROM zelvorn.shares WHERE account = $1)
+       + (SELECT coalesce(sum(octet_length(project) + octet_length(thumb)), 0) FROM zelvorn.gallery WHERE account = $1)
+       AS bytes
+     FROM zelvorn.accounts WHERE token_hash = $1 FOR UPDATE`,
+    [caller.account],
+  );
+  if (!held) throw unknownAccount();
+  if (held.bytes + bytes > settings.accountBytes)
+    throw new Refusal(
+      413,
+      "Účet je plný. Smaž projekty nebo modely z galerie, které už nepotřebuješ. Sdílené odkazy uvolní místo samy do 60 dnů.",
+    );
+}
+
+export const accountPaths: Paths = {
+  "POST /link": { who: anybody, body: FEW_WORDS, answer: link },
+  "DELETE /account": { who: signedIn, answer: remove },
+};

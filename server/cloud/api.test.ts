@@ -210,9 +210,33 @@ describeOnEachEngine("cloud API", (trial) => {
 
     const forgotten = newToken();
     for (let time = 0; time < 5; time++) expect(await read("2001:db8:1:2::1", forgotten)).toBe(401);
-    expect([await read("2001:db8:1:2::2"), await read("2001:db8:1:2:9::3")]).toEqual([401, 401]);
+    expect([await read("2001:db8:1:3::2"), await read("2001:db8:1:2:9::3")]).toEqual([401, 401]);
     expect(await read("2001:db8:1:2::4", token), "the right one too").toBe(429);
-    expect(await read("2001:db8:1:3::4", token)).toBe(200);
+    expect(await read("2001:db8:1:100::4", token)).toBe(200);
+
+    const many = await Promise.all(Array.from({ length: 20 }, () => read("4.4.4.4")));
+    expect(
+      many.filter((status) => status === 401),
+      "all at once",
+    ).toHaveLength(3);
+  });
+
+  test("whoever has proven an account isn't held back by what others at the place try", async () => {
+    const club = await machine({ LOGINS_PER_DAY: "3", SHARES_PER_DAY: "1", ADDRESS_HEADER: "X-Forwarded-For" });
+    const ask = async (token: string, since = 0, address = "5.5.5.5") =>
+      (await club("GET", `/records?since=${since}`, token, undefined, { "X-Forwarded-For": address })).status;
+    const share = async (token: string) =>
+      (await club("POST", "/share", token, { blob: "AAAA" }, { "X-Forwarded-For": "5.5.5.5" })).status;
+    const [member, visitor, guest] = [await account(), await account(), await account()];
+    expect([await ask(member.token), await ask(guest.token)]).toEqual([200, 200]);
+    for (let guess = 0; guess < 5; guess++) await ask(newToken());
+    expect(await ask(member.token)).toBe(200);
+    expect(await ask(visitor.token, visitor.rev), "a device that comes for the first time").toBe(200);
+    expect([await share(guest.token), await share(guest.token), await share(member.token)]).toEqual([201, 429, 201]);
+
+    const other = await account();
+    expect(await ask(other.token, other.rev - 1), "a revision that was guessed").toBe(429);
+    expect(await ask(other.token, other.rev), "and the next").toBe(429);
   });
 
   test("only the listed origins may call from a page", async () => {

@@ -1,21 +1,24 @@
-/** The cloud API: finds the path, runs it and writes its answer. */
+/** The cloud API: the one door through which every path gets what is sent to it and gives its answer. */
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { Settings } from "../settings.ts";
 import { accountPaths } from "./account.ts";
-import { type Answer, type Call, type Paths, Refusal } from "./calls.ts";
+import { announcedBytes, readBody } from "./bodies.ts";
+import { type Answer, type Asking, type Bounds, type Caller, type Path, type Paths, Refusal } from "./calls.ts";
 import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired } from "./expiry.ts";
 import { galleryPaths } from "./gallery.ts";
-import { networkOf } from "./limits.ts";
+import { countAttempt, networkOf } from "./limits.ts";
 import { moderationPaths } from "./moderation.ts";
 import { pairPaths } from "./pair.ts";
+import { PIECE } from "./pieces.ts";
 import { recordPaths } from "./records.ts";
 import { reportPaths } from "./report.ts";
+import { openRoom, type Place } from "./room.ts";
 import { sharePaths } from "./share.ts";
 import { telemetryPaths } from "./telemetry.ts";
-import { uploadBytes, uploadRoom } from "./uploads.ts";
+import { inTurns } from "./turns.ts";
 
 const PATHS: Paths = {
   ...accountPaths,
@@ -54,27 +57,44 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
     tidied = forgetExpired(database, settings.keepDeletionsDays).catch(logFailure);
   };
   tidy();
-  const uploads = uploadRoom();
+  // Apart, so that nobody who has proven an account ever waits for a stranger.
+  const [members, strangers] = [openRoom(), openRoom()];
+  const turnOf = inTurns(database);
   const hourly = setInterval(tidy, 3_600_000);
   hourly.unref();
 
+  /** Who asks is known before anything is read, and what is read stays within the bounds of its path. */
   async function run(request: IncomingMessage): Promise<Answer> {
-    const { pathname, searchParams } = new URL(`http://api${request.url}`);
+    const { pathname, searchParams: query } = new URL(`http://api${request.url}`);
     const [, , id = ""] = pathname.split("/");
-    const name = [pathname, pathname.replace(`/${id}`, "/:id")]
-      .map((path) => `${request.method} ${path}`)
-      .find((known) => Object.hasOwn(PATHS, known));
-    const path = name && PATHS[name];
+    const path = pathOf(request.method, pathname) ?? pathOf(request.method, pathname.replace(`/${id}`, "/:id"));
     if (!path) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
-    const caller = networkOf(callerAddress(request, settings.addressHeader));
-    const call: Call = { database, settings, request, query: searchParams, id, caller };
-    const leave = await uploads.enter({ caller, bytes: uploadBytes(request) });
+    const bytes = path.body ? announcedBytes(request, path.body) : 0;
+    const network = networkOf(callerAddress(request, settings.addressHeader));
+    const asking: Asking = { database: turnOf(network), settings, query, bearer: bearerOf(request), network };
+    const caller = await path.who(asking);
+    if (path.limit) await countAttempt(asking.database, path.limit(settings), caller);
+
+    const place = await enter(request, caller, bytes);
     try {
-      return await path(call);
+      const body = path.body ? await readBody(request, bytes, path.body, place) : {};
+      const own = caller.account ? turnOf(caller.account) : asking.database;
+      const answer = await path.answer({ database: own, settings, query, caller, id, body });
+      if (!(Symbol.asyncIterator in answer.body)) return answer;
+      return { ...answer, body: readInTurn(answer.body, () => enter(request, caller, answer.held ?? PIECE)) };
     } finally {
-      leave();
+      place.leave();
     }
   }
+
+  const enter = ({ socket }: IncomingMessage, { account, network }: Caller, bytes: number) =>
+    (account ? members : strangers).enter({
+      caller: account || network,
+      network,
+      bytes,
+      isGone: () => socket.destroyed,
+      end: () => socket.destroy(),
+    });
 
   return {
     async answer(request, response) {
@@ -86,12 +106,11 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
       const { status, body, type = "application/json; charset=utf-8" } = await run(request).catch(refusalAnswer);
       response.writeHead(status, {
         "Content-Type": type,
-        "Cache-Control": Buffer.isBuffer(body) ? "private, max-age=86400" : "no-store",
+        "Cache-Control": type.startsWith("image/") ? "private, max-age=86400" : "no-store",
         "Content-Security-Policy": "default-src 'none'",
         "X-Content-Type-Options": "nosniff",
       });
-      if (Buffer.isBuffer(body)) response.end(body);
-      else if (Symbol.asyncIterator in body) await pipeline(Readable.from(body), response).catch(logFailure);
+      if (Symbol.asyncIterator in body) await pipeline(Readable.from(body), response).catch(logFailure);
       else response.end(JSON.stringify(body));
     },
     isHealthy: () =>
@@ -104,6 +123,34 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
       await tidied;
     },
   };
+}
+
+const pathOf = (method = "", pathname: string): (Path & { body?: Bounds }) | undefined => {
+  const name = `${method} ${pathname}`;
+  return Object.hasOwn(PATHS, name) ? PATHS[name as keyof Paths] : undefined;
+};
+
+const bearerOf = ({ headers }: IncomingMessage): string =>
+  /^Bearer (\S+)$/.exec(headers.authorization ?? "")?.[1] ?? "";
+
+/** So much goes to a connection at once. */
+const GULP = 256_000;
+
+/** Makes the pieces of an answer once there is room for them, and the next one when the last has been taken. */
+async function* readInTurn(pieces: AsyncIterable<string | Buffer>, enter: () => Promise<Place>) {
+  const place = await enter();
+  try {
+    for await (const piece of pieces) {
+      const bytes = typeof piece === "string" ? Buffer.from(piece) : piece;
+      for (let start = 0; start < bytes.length; start += GULP) {
+        const gulp = bytes.subarray(start, start + GULP);
+        yield gulp;
+        place.moved(gulp.length);
+      }
+    }
+  } finally {
+    place.leave();
+  }
 }
 
 /** Behind a proxy everybody has its address; the last entry of the header is the one that the proxy itself wrote. */
@@ -138,6 +185,7 @@ function refusalAnswer(error: unknown): Answer {
 /** The sentence only: the details of a database error repeat what was to be written. */
 function logFailure(error: unknown): void {
   const { code = "", message } = error as Error & { code?: string };
-  if (code === "ERR_STREAM_PREMATURE_CLOSE") return;
+  // Whoever went away in the middle did nothing wrong.
+  if (code === "ERR_STREAM_PREMATURE_CLOSE" || message === "aborted") return;
   console.error(new Date().toISOString(), code, message.slice(0, 200));
 }

@@ -1,33 +1,73 @@
-/** What a path of the API gets and gives. A path family is one file that exports its `Paths`. */
-import type { IncomingMessage } from "node:http";
-import { type Fields, isRecord } from "../../src/core/model/checks.ts";
+/** What a path of the API says of itself, and what it gets and gives. A path family is one file that exports its `Paths`. */
+import type { Fields } from "../../src/core/model/checks.ts";
 import type { Settings } from "../settings.ts";
 import type { Database } from "./database.ts";
+import type { Limit } from "./limits.ts";
 
 /** Where the app finds the API on its own origin. */
 export const API_ROOT = "/api";
 
-export interface Call {
+/** Everything that is known of a request before its body is read. */
+export interface Asking {
   database: Database;
   settings: Settings;
-  request: IncomingMessage;
   query: URLSearchParams;
+  /** What the request gives to be recognised by, or an empty text. */
+  bearer: string;
+  /** The household or machine that it comes from. */
+  network: string;
+}
+
+export interface Caller {
+  network: string;
+  /** The key of the account in the tables; empty when the caller has proven none. */
+  account: string;
+  isModerator?: boolean;
+}
+
+/** A path never sees the request itself: whatever is sent comes through the one door, which holds it to the path's bounds. */
+export interface Call extends Omit<Asking, "bearer" | "network"> {
+  caller: Caller;
   /** The `:id` of the path, or an empty text. */
   id: string;
-  /** Whom the limits count: the caller's network address. */
-  caller: string;
+  /** Empty where the path takes none. */
+  body: Fields;
 }
 
 export interface Answer {
   status: number;
-  /** A record to send as JSON, or the JSON text itself in pieces when it is too long to hold at once. */
-  body: object | AsyncIterable<string> | Buffer;
-  /** What the bytes of a buffer are. */
+  /** A small record to send as JSON, or the body itself in pieces, which are only made once there is room for them. */
+  body: object | AsyncIterable<string | Buffer>;
+  /** How much of the pieces is in memory at once. */
+  held?: number;
+  /** What the pieces are, if not JSON. */
   type?: string;
 }
 
+/** What a body may hold at most. Millions of tiny values take seconds to parse, and many times the room of their text. */
+export interface Bounds {
+  bytes: number;
+  values: number;
+}
+
+export interface Path {
+  /** Tells who asks, or refuses. */
+  who(asking: Asking): Promise<Caller>;
+  /** How often one may ask. */
+  limit?(settings: Settings): readonly Limit[];
+  answer(call: Call): Promise<Answer>;
+}
+
 /** Keys such as "POST /pair/:id" and "POST /gallery/:id/like"; a path that is written out goes before one with `:id`. */
-export type Paths = Readonly<Record<string, (call: Call) => Promise<Answer>>>;
+export interface Paths {
+  readonly [name: `${"GET" | "DELETE"} ${string}`]: Path;
+  readonly [name: `POST ${string}`]: Path & { body: Bounds };
+}
+
+/** For who says next to nothing. */
+export const FEW_WORDS: Bounds = { bytes: 1000, values: 100 };
+
+export const anybody: Path["who"] = async ({ network }) => ({ network, account: "" });
 
 /** A refusal with the sentence that the person reads. */
 export class Refusal extends Error {
@@ -42,35 +82,7 @@ export class Refusal extends Error {
 }
 
 export const malformed = () => new Refusal(400, "Server požadavku nerozumí. Zkus aplikaci aktualizovat.");
-
-/**
- * Reads a JSON object of at most `limit` bytes and `mostParts` entries. The content type is required: it is what keeps
- * pages of other origins from writing here without asking first.
- */
-export async function readRecord(request: IncomingMessage, limit: number, mostParts = Infinity): Promise<Fields> {
-  if (!/^application\/json\b/i.test(request.headers["content-type"] ?? "")) throw malformed();
-  let chunks: Buffer[] = [];
-  let size = 0;
-  // A body that is too long is still read to its end: a client that is cut off while sending sees no answer.
-  for await (const chunk of request) {
-    size += chunk.length;
-    if (size <= limit) chunks.push(chunk);
-    else chunks = [];
-  }
-  const body = Buffer.concat(chunks);
-  if (size > limit || hasMoreParts(body, mostParts)) throw new Refusal(413, "Data jsou na server příliš velká.");
-  const value = parsed(body.toString("utf8"));
-  if (!isRecord(value)) throw malformed();
-  return value;
-}
-
-/** Asked before the text is parsed: millions of tiny entries take seconds, and many times the room of their text. */
-function hasMoreParts(body: Buffer, most: number): boolean {
-  let found = 0;
-  for (const sign of most === Infinity ? [] : [",", "[", "{"])
-    for (let at = body.indexOf(sign); at >= 0; at = body.indexOf(sign, at + 1)) if (++found > most) return true;
-  return false;
-}
+export const tooLarge = () => new Refusal(413, "Data jsou na server příliš velká.");
 
 /** The database's texts hold every character but one. */
 export const storable = (text: string): string => text.replaceAll("\0", "");
@@ -78,11 +90,3 @@ export const storable = (text: string): string => text.replaceAll("\0", "");
 /** Sealed bytes as the app sends them: standard base64, so nothing in it needs an escape. */
 export const isBlob = (value: unknown): value is string =>
   typeof value === "string" && /^[A-Za-z0-9+/]+={0,2}$/.test(value);
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw malformed();
-  }
-}

@@ -25,7 +25,10 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
   test("a model is found by its words, fetched with its project, and liked once by each account", async () => {
     const { token } = await account();
     expect(await publish(token)).toMatchObject({ status: 201, data: { status: "public" } });
-    await publish(token, { title: "Krabička", tags: [] });
+    // It travels in several pieces, which cut through letters.
+    const comments = Array.from({ length: 300 }, (_, n) => ({ id: `${n}`, text: "ěž".repeat(500), pos: [0, 0, 0] }));
+    const long = JSON.stringify({ ...JSON.parse(project), comments });
+    expect((await publish(token, { title: "Krabička", tags: [], project: long })).status).toBe(201);
     expect(await search("q=DVERE+hacek&sort=popular&page=0")).toEqual([hook.title]);
     expect(await search("q=100%25")).toEqual([]);
     expect(await search("q=kabat&sort=likes")).toEqual(expect.arrayContaining([hook.title, "Krabička"]));
@@ -43,6 +46,8 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
     expect(data).toMatchObject({ ...hook, thumb: `/api${path}/thumb`, parts: 1, likes: 1, downloads: 1, project });
     expect(Object.keys(data)).not.toContain("account");
 
+    expect((await call("GET", box)).data).toMatchObject({ project: long });
+
     expect((await call("DELETE", path, other)).status, "somebody else's model").toBe(404);
     expect((await call("DELETE", path, token)).status).toBe(200);
     expect((await call("GET", path)).status).toBe(404);
@@ -57,10 +62,12 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
       { tags: "háček" },
       { license: "mine" },
       { project: "{}" },
+      { project: `[${"[{}],".repeat(500_000)}{}]` },
       { thumb: "data:image/svg+xml,<svg/>" },
       { thumb: "data:image/jpeg;base64,PHN2Zy8+" },
     ];
-    for (const change of wrong) expect((await publish(token, change)).status, JSON.stringify(change)).toBe(400);
+    for (const change of wrong)
+      expect([400, 413], JSON.stringify(change).slice(0, 99)).toContain((await publish(token, change)).status);
     expect((await publish(newToken())).status).toBe(401);
     expect(await mine(token)).toEqual([]);
   });
@@ -99,8 +106,11 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
   test("the moderator's key cannot be tried out, not even at a model", async () => {
     const key = "0123456789abcdef";
     const strict = await machine({ MODERATION_KEY: key, LOGINS_PER_DAY: "1", ADDRESS_HEADER: "X-Forwarded-For" });
-    const ask = async (by: string) =>
-      (await strict("GET", "/gallery/any", by, undefined, { "X-Forwarded-For": "4.4.4.4" })).status;
-    expect([await ask(key), await ask("a-wrong-key"), await ask(key)]).toEqual([404, 401, 429]);
+    const ask = async (by: string, address: string) =>
+      (await strict("GET", "/gallery/any", by, undefined, { "X-Forwarded-For": address })).status;
+    expect([await ask("a-wrong-key", "6.6.6.6"), await ask(key, "6.6.6.6")]).toEqual([401, 429]);
+    expect([await ask(key, "7.7.7.7"), await ask("a-wrong-key", "7.7.7.7"), await ask(key, "7.7.7.7")]).toEqual([
+      404, 429, 404,
+    ]);
   });
 });

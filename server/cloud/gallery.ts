@@ -10,12 +10,29 @@ import {
 import { type Fields, isText } from "../../src/core/model/checks.ts";
 import { parseProject } from "../../src/core/model/project-document.ts";
 import { fold } from "../../src/core/model/text-search.ts";
-import { bearerOf, hashOf, signedIn, TOKEN } from "./account.ts";
-import { type Answer, API_ROOT, type Call, malformed, type Paths, Refusal, readRecord, storable } from "./calls.ts";
-import { countAttempt, reportLimit, shareLimit } from "./limits.ts";
-import { requireModerator } from "./moderator.ts";
+import { requireSpace, signedIn, TOKEN } from "./account.ts";
+import { hasMoreValues } from "./bodies.ts";
+import {
+  type Answer,
+  API_ROOT,
+  type Asking,
+  anybody,
+  type Call,
+  type Caller,
+  FEW_WORDS,
+  malformed,
+  type Paths,
+  Refusal,
+  storable,
+  tooLarge,
+} from "./calls.ts";
+import { hashOf } from "./guesses.ts";
+import { reportLimit, shareLimit } from "./limits.ts";
+import { moderator } from "./moderator.ts";
+import { storedPieces } from "./pieces.ts";
 
-const MAX_PUBLICATION = 40_000_000;
+/** A project comes as a text inside the body, and holds values of its own. */
+const MOST_PROJECT_VALUES = 1_000_000;
 const MAX_THUMB = 300_000;
 const MOST_MODELS = 200;
 const PAGE = 24;
@@ -40,8 +57,7 @@ const MODELS = `(
 const SHOWN = `id, title, author, description, tags, license, parts, status, downloads, likes, ${PICTURE_KEY} AS picture_key,
   (extract(epoch FROM created_at) * 1000)::bigint AS created_at`;
 /** Selects models for `itemOf`. */
-export const selectModels = (condition: string, columns = SHOWN): string =>
-  `SELECT ${columns} FROM ${MODELS} WHERE ${condition}`;
+export const selectModels = (condition: string): string => `SELECT ${SHOWN} FROM ${MODELS} WHERE ${condition}`;
 
 /** An image element cannot log in, so the address of the picture holds all that it takes. */
 export const itemOf = ({ tags, picture_key, ...row }: GalleryRow) => ({
@@ -70,67 +86,77 @@ async function list({ database, query }: Call): Promise<Answer> {
   return { status: 200, body: { items: found.slice(0, PAGE).map(itemOf), more: found.length > PAGE } };
 }
 
-async function mine(call: Call): Promise<Answer> {
-  const account = await signedIn(call);
-  const found = await call.database.query<GalleryRow>(`${selectModels("account = $1")} ORDER BY created_at DESC, id`, [
-    account,
+async function mine({ database, caller }: Call): Promise<Answer> {
+  const found = await database.query<GalleryRow>(`${selectModels("account = $1")} ORDER BY created_at DESC, id`, [
+    caller.account,
   ]);
   return { status: 200, body: { items: found.map(itemOf), more: false } };
 }
 
-/** A model with its project. What isn't public is there for its author and the moderator only. */
-async function download(call: Call): Promise<Answer> {
-  const { database, id, request } = call;
-  const sees = "(status = 'public' OR account = $2 OR $3::boolean)";
-  const bearer = bearerOf(request);
-  const account = TOKEN.test(bearer) ? await signedIn(call) : "";
-  const forModerator = bearer !== "" && !account;
-  if (forModerator) await requireModerator(call);
-  const [row] = await database.query<GalleryRow>(selectModels(`id = $1 AND ${sees}`, `${SHOWN}, project`), [
-    id,
-    account,
-    forModerator,
-  ]);
+/** What isn't public is there for its author and the moderator only. */
+async function reader(asking: Asking): Promise<Caller> {
+  if (TOKEN.test(asking.bearer)) return signedIn(asking);
+  return asking.bearer ? moderator(asking) : anybody(asking);
+}
+
+/** A model with its project. */
+async function download({ database, id, caller }: Call): Promise<Answer> {
+  const [row] = await database.query<GalleryRow>(
+    selectModels("id = $1 AND (status = 'public' OR account = $2 OR $3::boolean)"),
+    [id, caller.account, caller.isModerator ?? false],
+  );
   if (!row) throw missing();
   // A count that cannot be written, as on a full disk, keeps nobody from the model.
   if (row.status === "public")
     await database.query("UPDATE zelvorn.gallery SET downloads = downloads + 1 WHERE id = $1", [id]).catch(() => {});
-  return { status: 200, body: itemOf(row) };
+  return { status: 200, body: modelPieces(database, row) };
+}
+
+async function* modelPieces(database: Call["database"], row: GalleryRow) {
+  yield JSON.stringify({ ...itemOf(row), project: "" }).slice(0, -2);
+  const decoder = new TextDecoder();
+  for await (const bytes of storedPieces(database, "gallery.project", row.id))
+    yield JSON.stringify(decoder.decode(bytes, { stream: true })).slice(1, -1);
+  yield '"}';
 }
 
 async function thumb({ database, id, query }: Call): Promise<Answer> {
-  const [row] = await database.query<{ thumb: string }>(
-    `SELECT thumb FROM zelvorn.gallery WHERE id = $1 AND (status = 'public' OR ${PICTURE_KEY} = $2)`,
+  const [row] = await database.query<{ size: number }>(
+    `SELECT octet_length(thumb) AS size FROM zelvorn.gallery WHERE id = $1 AND (status = 'public' OR ${PICTURE_KEY} = $2)`,
     [id, query.get("key")],
   );
   if (!row) throw missing();
-  return { status: 200, type: "image/jpeg", body: Buffer.from(row.thumb, "base64") };
+  return { status: 200, type: "image/jpeg", body: picturePieces(database, id), held: row.size };
+}
+
+async function* picturePieces(database: Call["database"], id: string) {
+  const [row] = await database.query<{ thumb: string }>("SELECT thumb FROM zelvorn.gallery WHERE id = $1", [id]);
+  if (row) yield Buffer.from(row.thumb, "base64");
 }
 
 async function publish(call: Call): Promise<Answer> {
-  const { database, settings, request, caller } = call;
-  const account = await signedIn(call);
-  await countAttempt(database, shareLimit(settings), caller);
-  const { title, author, description, tags, license, parts, project, thumb } = readPublication(
-    await readRecord(request, MAX_PUBLICATION),
-  );
-  const [held] = await database.query<{ models: number }>(
-    "SELECT count(*) AS models FROM zelvorn.gallery WHERE account = $1",
-    [account],
-  );
-  if (held && held.models >= MOST_MODELS)
-    throw new Refusal(413, "Máš v galerii už hodně modelů. Nejdřív nějaký odeber.");
+  const { database, settings, caller, body } = call;
+  const { title, author, description, tags, license, parts, project, thumb } = readPublication(body);
   const status = settings.moderationKey ? "pending" : "public";
   const words = fold([title, description, tags, author].join(" "));
-  await database.query(
-    `INSERT INTO zelvorn.gallery
-       (id, account, status, title, author, description, tags, license, parts, words, project, thumb)
-     VALUES ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12)`,
-    [
-      randomBytes(16).toString("base64url"),
-      ...[account, status, title, author, description, tags, license, parts, words, project, thumb],
-    ],
-  );
+  await database.transaction(async (queries) => {
+    await requireSpace(queries, call, project.length + thumb.length);
+    const [held] = await queries.query<{ models: number }>(
+      "SELECT count(*) AS models FROM zelvorn.gallery WHERE account = $1",
+      [caller.account],
+    );
+    if (held && held.models >= MOST_MODELS)
+      throw new Refusal(413, "Máš v galerii už hodně modelů. Nejdřív nějaký odeber.");
+    await queries.query(
+      `INSERT INTO zelvorn.gallery
+         (id, account, status, title, author, description, tags, license, parts, words, project, thumb)
+       VALUES ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, convert_to($11, 'UTF8'), $12)`,
+      [
+        randomBytes(16).toString("base64url"),
+        ...[caller.account, status, title, author, description, tags, license, parts, words, project, thumb],
+      ],
+    );
+  });
   return { status: 201, body: { status } };
 }
 
@@ -159,6 +185,7 @@ function readPublication({ title, description, tags, license, author, project, t
 }
 
 function bodiesOf(project: string) {
+  if (hasMoreValues(project, MOST_PROJECT_VALUES)) throw tooLarge();
   try {
     return parseProject(project).document.bodies;
   } catch {
@@ -167,9 +194,8 @@ function bodiesOf(project: string) {
 }
 
 async function like(call: Call): Promise<Answer> {
-  const { database, id, request } = call;
-  const account = await signedIn(call);
-  await readRecord(request, 1000);
+  const { database, id } = call;
+  const { account } = call.caller;
   await requirePublic(call);
   const taken = await database.query("DELETE FROM zelvorn.likes WHERE item = $1 AND account = $2 RETURNING 1", [
     id,
@@ -186,13 +212,11 @@ async function like(call: Call): Promise<Answer> {
 
 /** Each household counts once for a model, so that no single one can take a model away. */
 async function complain(call: Call): Promise<Answer> {
-  const { database, settings, request, caller, id } = call;
-  await countAttempt(database, reportLimit(settings), caller);
-  await readRecord(request, 1000);
+  const { database, caller, id } = call;
   await requirePublic(call);
   await database.query("INSERT INTO zelvorn.complaints VALUES ($1, $2) ON CONFLICT DO NOTHING", [
     id,
-    hashOf(`${id} ${caller}`),
+    hashOf(`${id} ${caller.network}`),
   ]);
   await database.query(
     `UPDATE zelvorn.gallery SET status = 'hidden'
@@ -207,23 +231,22 @@ async function requirePublic({ database, id }: Call): Promise<void> {
   if (found.length === 0) throw missing();
 }
 
-async function remove(call: Call): Promise<Answer> {
-  const account = await signedIn(call);
-  const gone = await call.database.query("DELETE FROM zelvorn.gallery WHERE id = $1 AND account = $2 RETURNING 1", [
-    call.id,
-    account,
+async function remove({ database, id, caller }: Call): Promise<Answer> {
+  const gone = await database.query("DELETE FROM zelvorn.gallery WHERE id = $1 AND account = $2 RETURNING 1", [
+    id,
+    caller.account,
   ]);
   if (gone.length === 0) throw missing();
   return { status: 200, body: {} };
 }
 
 export const galleryPaths: Paths = {
-  "GET /gallery": list,
-  "GET /gallery/mine": mine,
-  "GET /gallery/:id": download,
-  "GET /gallery/:id/thumb": thumb,
-  "POST /gallery": publish,
-  "POST /gallery/:id/like": like,
-  "POST /gallery/:id/report": complain,
-  "DELETE /gallery/:id": remove,
+  "GET /gallery": { who: anybody, answer: list },
+  "GET /gallery/mine": { who: signedIn, answer: mine },
+  "GET /gallery/:id": { who: reader, answer: download },
+  "GET /gallery/:id/thumb": { who: anybody, answer: thumb },
+  "POST /gallery": { who: signedIn, limit: shareLimit, body: { bytes: 40_000_000, values: 100 }, answer: publish },
+  "POST /gallery/:id/like": { who: signedIn, body: FEW_WORDS, answer: like },
+  "POST /gallery/:id/report": { who: anybody, limit: reportLimit, body: FEW_WORDS, answer: complain },
+  "DELETE /gallery/:id": { who: signedIn, answer: remove },
 };

@@ -124,6 +124,13 @@ export const STEPS: readonly (readonly string[])[] = [
      FROM (SELECT account, sum(coalesce(octet_length(blob), 0) + 100) AS bytes FROM zelvorn.records GROUP BY account) AS held
      WHERE token_hash = held.account`,
   ],
+  // What strangers fetch is read in pieces, which the database finds at once in bytes only.
+  [
+    `ALTER TABLE zelvorn.shares
+       ALTER COLUMN blob TYPE bytea USING convert_to(blob, 'UTF8'), ALTER COLUMN blob SET STORAGE EXTERNAL`,
+    `ALTER TABLE zelvorn.gallery
+       ALTER COLUMN project TYPE bytea USING convert_to(project, 'UTF8'), ALTER COLUMN project SET STORAGE EXTERNAL`,
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

@@ -1,16 +1,13 @@
 /** Letter box between two devices that log in by QR code: holds one sealed answer for a few minutes. */
 import { randomBytes } from "node:crypto";
 import { signedIn } from "./account.ts";
-import { type Answer, type Call, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
-import { countAttempt } from "./limits.ts";
+import { type Answer, anybody, type Call, FEW_WORDS, malformed, type Paths, Refusal } from "./calls.ts";
 
 const LIFETIME = 300;
 
 const expired = () => new Refusal(404, "QR kód vypršel. Vytvoř nový.");
 
-async function open({ database, settings, request, caller }: Call): Promise<Answer> {
-  await countAttempt(database, [{ name: "pairings", seconds: 60, most: settings.pairingsPerMinute }], caller);
-  await readRecord(request, 1000);
+async function open({ database }: Call): Promise<Answer> {
   const id = randomBytes(16).toString("base64url");
   await database.query("INSERT INTO zelvorn.pairings (id, expires_at) VALUES ($1, now() + $2 * interval '1 second')", [
     id,
@@ -30,8 +27,7 @@ async function poll({ database, id }: Call): Promise<Answer> {
 
 /** The first answer wins: a second one could slip another account to the waiting device. */
 async function answer(call: Call): Promise<Answer> {
-  await signedIn(call);
-  const { pk, blob } = await readRecord(call.request, 4000);
+  const { pk, blob } = call.body;
   if (typeof pk !== "string" || typeof blob !== "string") throw malformed();
   const taken = await call.database.query(
     "UPDATE zelvorn.pairings SET answer = $2 WHERE id = $1 AND answer IS NULL AND expires_at > now() RETURNING 1",
@@ -44,4 +40,13 @@ async function answer(call: Call): Promise<Answer> {
   return { status: 200, body: {} };
 }
 
-export const pairPaths: Paths = { "POST /pair": open, "GET /pair/:id": poll, "POST /pair/:id": answer };
+export const pairPaths: Paths = {
+  "POST /pair": {
+    who: anybody,
+    limit: ({ pairingsPerMinute }) => [{ name: "pairings", seconds: 60, most: pairingsPerMinute }],
+    body: FEW_WORDS,
+    answer: open,
+  },
+  "GET /pair/:id": { who: anybody, answer: poll },
+  "POST /pair/:id": { who: signedIn, body: { bytes: 4000, values: 100 }, answer },
+};

@@ -1,13 +1,14 @@
 /** The encrypted records of an account, ordered by revision. */
 import type { Fields } from "../../src/core/model/checks.ts";
-import { signedIn, unknownAccount } from "./account.ts";
-import { type Answer, type Call, isBlob, malformed, type Paths, Refusal, readRecord } from "./calls.ts";
+import { requireSpace, signedIn, unknownAccount } from "./account.ts";
+import { type Answer, type Bounds, type Call, isBlob, malformed, type Paths, Refusal } from "./calls.ts";
 import type { Database, Queries } from "./database.ts";
 
-/** One record is never split, so this bounds the largest project that can be synced. */
-const MAX_PUSH = 64_000_000;
-/** Each is a row to write while others wait. Devices send fewer, because their batches are bounded. */
-const MOST_RECORDS = 50_000;
+/**
+ * One record is never split, so this bounds the largest project that can be synced. Each value is a row to write while
+ * others wait; devices send fewer, because their batches are bounded.
+ */
+const LARGEST_PUSH: Bounds = { bytes: 64_000_000, values: 50_000 };
 /** What records count for in the size of their account: deletions and tiny ones take room, too. */
 export const BYTES = "coalesce(sum(coalesce(octet_length(blob), 0) + 100), 0)::bigint";
 /** How much of a long answer is held in memory at once, and of how many records the names. */
@@ -29,15 +30,28 @@ interface Row {
   size: number;
 }
 
-async function fetchRecords(call: Call): Promise<Answer> {
-  const account = await signedIn(call);
-  const since = Number(call.query.get("since") ?? "0");
+async function fetchRecords({ database, query, caller: { account } }: Call): Promise<Answer> {
+  const since = Number(query.get("since") ?? "0");
   if (!Number.isSafeInteger(since) || since < 0) throw malformed();
-  const listing = await openListing(call.database, account, since);
-  const batch = call.query.get("batch");
-  const arrived = batch ? await hasArrived(call.database, account, batch) : undefined;
+  const listing = await openListing(database, account, since);
+  const batch = query.get("batch");
+  const arrived = batch ? await hasArrived(database, account, batch) : undefined;
   const head = JSON.stringify({ rev: listing.rev, full: listing.full, arrived });
-  return { status: 200, body: answerPieces(call.database, account, listing, head) };
+  return {
+    status: 200,
+    body: answerPieces(database, account, listing, head),
+    held: await heldAtOnce(database, account, listing),
+  };
+}
+
+/** A record goes out whole: it may be written anew at any moment. */
+async function heldAtOnce({ query }: Database, account: string, { since }: Listing): Promise<number> {
+  const [found] = await query<{ largest: number; bytes: number }>(
+    `SELECT coalesce(max(octet_length(blob)), 0) AS largest, coalesce(sum(octet_length(blob)), 0) AS bytes
+     FROM zelvorn.records WHERE account = $1 AND rev > $2`,
+    [account, since],
+  );
+  return Math.max(found?.largest ?? 0, Math.min(found?.bytes ?? 0, PIECE));
 }
 
 /** For a device that has sent a batch and got no answer. */
@@ -79,10 +93,8 @@ async function* answerPieces(database: Database, account: string, listing: Listi
     );
     // Cutting the answer off is safe, a record missing from it is not.
     if (found.length < ids.length) throw new Error("Records vanished while they were being sent.");
-    for (const { id, blob } of found) {
-      yield `${comma}"${id}":${blob === null ? "null" : `"${blob}"`}`;
-      comma = ",";
-    }
+    yield comma + found.map(({ id, blob }) => `"${id}":${blob === null ? "null" : `"${blob}"`}`).join();
+    comma = ",";
   }
   // The account may have been deleted in the middle, or old deletions forgotten.
   const still = await database.query(
@@ -122,8 +134,8 @@ async function* piecesOf({ query }: Database, account: string, { since, full }: 
 
 /** Stores a whole batch or nothing, and only on top of the revision that the device has seen. */
 async function pushRecords(call: Call): Promise<Answer> {
-  const account = await signedIn(call);
-  const { baseRev, changes, batch } = readBatch(await readRecord(call.request, MAX_PUSH, MOST_RECORDS));
+  const { account } = call.caller;
+  const { baseRev, changes, batch } = readBatch(call.body);
   const rev = await call.database.transaction(async ({ query }) => {
     // The clock takes part in the count, so that no revision comes twice, not even after a restored backup.
     const [space] = await query<{ rev: number; next: number }>(
@@ -148,13 +160,13 @@ async function pushRecords(call: Call): Promise<Answer> {
       [account, next, ids, [...changes.values()].join()],
     );
     const growth = (await bytesOf(query, account, ids)) - before;
-    const [held] = await query<{ bytes: number }>(
-      "UPDATE zelvorn.accounts SET rev = $2, bytes = bytes + $3 WHERE token_hash = $1 RETURNING bytes",
-      [account, next, growth],
-    );
+    await query("UPDATE zelvorn.accounts SET rev = $2, bytes = bytes + $3 WHERE token_hash = $1", [
+      account,
+      next,
+      growth,
+    ]);
     // Whoever makes room is let in, or a full account could never be emptied.
-    if (growth > 0 && held && held.bytes > call.settings.accountBytes)
-      throw new Refusal(413, "Účet je plný. Smaž projekty, které už nepotřebuješ.");
+    if (growth > 0) await requireSpace({ query }, call, 0);
     await query("INSERT INTO zelvorn.revisions VALUES ($1, $2, $3)", [account, next, batch]);
     return next;
   });
@@ -187,4 +199,7 @@ function readBatch({ baseRev, put, del, batch = null }: Fields) {
   return { baseRev, changes, batch };
 }
 
-export const recordPaths: Paths = { "GET /records": fetchRecords, "POST /records": pushRecords };
+export const recordPaths: Paths = {
+  "GET /records": { who: signedIn, answer: fetchRecords },
+  "POST /records": { who: signedIn, body: LARGEST_PUSH, answer: pushRecords },
+};

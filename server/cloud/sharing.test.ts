@@ -1,6 +1,7 @@
+import { randomBytes } from "node:crypto";
 import { expect, test, vi } from "vitest";
 import { describeOnEachEngine } from "./trial-engines.ts";
-import { newToken } from "./trial-machine.ts";
+import { newToken, recordId } from "./trial-machine.ts";
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
@@ -40,6 +41,29 @@ describeOnEachEngine("links and reports", (trial) => {
       { image: picture },
       { image: null },
     ]);
+
+    const key = "0123456789abcdef";
+    const moderated = await machine({ MODERATION_KEY: key });
+    const long = "Dlouhý příběh ".repeat(200);
+    const { id } = (await moderated("POST", "/report", "", { text: long, errors: [1], image: picture })).data;
+    expect((await moderated("GET", "/moderation", key)).data).toMatchObject({
+      reports: [{ id, text: long.slice(0, 200) }, { text: "Zase " }, { text: "Spadlo to" }],
+    });
+    const opened = await moderated("GET", `/moderation/${id}`, key);
+    expect(opened.data).toEqual({ text: long, details: '{"errors":[1]}', image: picture });
+  });
+
+  test("what an account stores counts together, and links come back whole", async () => {
+    const small = await machine({ ACCOUNT_MB: "2" });
+    const { token, rev } = await account();
+    const sealed = randomBytes(600_000).toString("base64");
+    const share = async () => small("POST", "/share", token, { blob: sealed });
+    const push = async (size: number) =>
+      (await small("POST", "/records", token, { baseRev: rev, put: { [recordId("a")]: "A".repeat(size) }, del: [] }))
+        .status;
+    const { data } = await share();
+    expect([await push(1_600_000), await push(800_000), (await share()).status]).toEqual([413, 200, 413]);
+    expect((await call("GET", `/share/${data.id}`)).data).toEqual({ blob: sealed });
   });
 
   test("usage is stored without the address that it came from", async () => {

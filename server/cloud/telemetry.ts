@@ -1,15 +1,14 @@
 /** Anonymous counts of used features and errors, sent only by people who agreed to it. */
 import { isRecord } from "../../src/core/model/checks.ts";
-import { type Answer, type Call, malformed, type Paths, readRecord, storable } from "./calls.ts";
-import { countAttempt, telemetryLimit } from "./limits.ts";
+import { type Answer, anybody, type Call, malformed, type Paths, storable } from "./calls.ts";
+import { telemetryLimit } from "./limits.ts";
 
-const MAX_BATCH = 128_000;
 const MOST_EVENTS = 25;
+/** Of what an event says besides its name; the app sends less. */
+const LONGEST_META = 4000;
 
-/** Counted for everybody together: the people were promised that their address is not noted. */
-async function receive({ database, settings, request }: Call): Promise<Answer> {
-  await countAttempt(database, telemetryLimit(settings), "everybody");
-  const { clientId, version, platform, events } = await readRecord(request, MAX_BATCH);
+async function receive({ database, body }: Call): Promise<Answer> {
+  const { clientId, version, platform, events } = body;
   if (!Array.isArray(events) || events.length > MOST_EVENTS || !events.every(isRecord)) throw malformed();
   const sender = [clientId, version, platform].map((value) => storable(String(value).slice(0, 32)));
   await database.transaction(async ({ query }) => {
@@ -20,11 +19,13 @@ async function receive({ database, settings, request }: Call): Promise<Answer> {
           ...sender,
           kind === "error" ? "error" : "event",
           storable(String(event ?? "").slice(0, 64)),
-          JSON.stringify(meta ?? {}),
+          JSON.stringify(meta ?? {}).slice(0, LONGEST_META),
         ],
       );
   });
   return { status: 200, body: {} };
 }
 
-export const telemetryPaths: Paths = { "POST /telemetry": receive };
+export const telemetryPaths: Paths = {
+  "POST /telemetry": { who: anybody, limit: telemetryLimit, body: { bytes: 128_000, values: 2000 }, answer: receive },
+};

@@ -1,5 +1,5 @@
-import { hashOf } from "./account.ts";
 import type { Database } from "./database.ts";
+import { hashOf } from "./guesses.ts";
 
 /** The tables of an account, with the column that names it. */
 const TABLES = { accounts: "token_hash", records: "account", revisions: "account" };

@@ -10,13 +10,18 @@ import { run } from "../../core/platform/work-queue.ts";
 import { type GalleryItem, pictureAddress, STATUS } from "../gallery/gallery-requests.ts";
 import { ask, type ServerRequest } from "../server-request.ts";
 
-interface ProblemReport {
+interface ReportLine {
   id: number;
   received_at: string;
+  /** How it begins. */
+  text: string;
+}
+
+interface ProblemReport {
   text: string;
   /** The rest of the report as JSON. */
   details: string;
-  pictured: boolean;
+  image: string | null;
 }
 
 interface Usage {
@@ -30,7 +35,7 @@ interface Usage {
 
 interface Overview {
   models: readonly GalleryItem[];
-  reports: readonly ProblemReport[];
+  reports: readonly ReportLine[];
   usage: readonly Usage[];
 }
 
@@ -78,17 +83,19 @@ async function decide({ id }: GalleryItem, status: "public" | "hidden"): Promise
   await show();
 }
 
-function reportRow({ id, received_at, text, details, pictured }: ProblemReport): HTMLElement {
+/** A report is fetched when it is opened for the first time. */
+function reportRow({ id, received_at, text }: ReportLine): HTMLElement {
   const fold = make("details");
-  const more = own(make("pre", "", JSON.stringify(JSON.parse(details), null, 2)));
-  fold.append(own(make("summary", "", `${id} · ${czechDate(received_at)} · ${text}`)), more);
-  if (pictured) {
-    const showing = action("Ukázat snímek", async () => {
-      const { image } = await request(`/moderation/${id}`);
-      showing.replaceWith(Object.assign(make("img"), { src: String(image), alt: "" }));
+  fold.append(own(make("summary", "", `${id} · ${czechDate(received_at)} · ${text}`)));
+  fold.ontoggle = () => {
+    void run(async () => {
+      if (!fold.open || fold.childElementCount > 1) return;
+      const report = (await request(`/moderation/${id}`)) as unknown as ProblemReport;
+      const details = JSON.stringify(JSON.parse(report.details), null, 2);
+      fold.append(own(make("p", "", report.text)), own(make("pre", "", details)));
+      if (report.image) fold.append(Object.assign(make("img"), { src: report.image, alt: "" }));
     });
-    fold.append(showing);
-  }
+  };
   return row(fold);
 }
 

@@ -2,7 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { deleteDB } from "idb";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { hashOf } from "../../../server/cloud/account.ts";
+import { hashOf } from "../../../server/cloud/guesses.ts";
 import { backUp } from "../../../server/cloud/trial-backup.ts";
 import {
   startTrialCloud,
