@@ -20,38 +20,41 @@ export const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
 export const unknownAccount = (details = {}) =>
   new Refusal(401, "Tenhle účet server nezná. Přihlas se znovu.", details);
 
+const taken = () => new Refusal(409, "Tenhle účet už existuje.");
+
 /** The account that a request speaks for. */
 export async function signedIn(asking: Asking): Promise<Caller> {
   const { database, bearer, network, query } = asking;
   if (!TOKEN.test(bearer)) throw unknownAccount();
   const account = hashOf(bearer);
   const since = Number(query.get("since"));
-  const [known] = await database.query<{ fresh: boolean; remembers: boolean }>(
+  const [known] = await database.query<{ fresh: boolean; settled: boolean; remembers: boolean }>(
     `SELECT coalesce(seen_at > now() - interval '1 day', false) AS fresh,
+       created_at < now() - interval '7 days' AS settled,
        rev = $2 OR EXISTS (SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND rev = $2) AS remembers
      FROM zelvorn.accounts WHERE token_hash = $1`,
     [account, Number.isSafeInteger(since) ? since : 0],
   );
   if (!(await hasAnswer(database, bearer, network))) {
     // A device that comes to a new place remembers a revision of its account, which nobody guesses along with the token.
-    if (!known || !isDevice(account, known.remembers))
+    if (!known || !isDevice(account, since, known.remembers))
       await countAttempt(database, loginLimits(asking.settings), { network, account: "" });
     await rememberAnswer(database, bearer, network, Boolean(known));
   }
   if (!known) throw unknownAccount();
   if (!known.fresh)
     await database.query("UPDATE zelvorn.accounts SET seen_at = now() WHERE token_hash = $1", [account]);
-  return { network, account };
+  return { network, account, isSettled: known.settled };
 }
 
 const DAY_MS = 86_400_000;
-/** When somebody last named an account at a new place without remembering a revision of it. */
-const doubts = new Map<string, number>();
+/** When somebody last gave a wrong revision along with the right token. */
+const wrongRevisions = new Map<string, number>();
 
 /** One wrong revision a day, or they could be tried out in their turn. */
-function isDevice(account: string, remembers: boolean): boolean {
-  if (Date.now() - (doubts.get(account) ?? 0) < DAY_MS) return false;
-  if (!remembers) doubts.set(account, Date.now());
+function isDevice(account: string, since: number, remembers: boolean): boolean {
+  if (Date.now() - (wrongRevisions.get(account) ?? 0) < DAY_MS) return false;
+  if (since > 0 && !remembers) wrongRevisions.set(account, Date.now());
   return remembers;
 }
 
@@ -63,21 +66,23 @@ function isDevice(account: string, remembers: boolean): boolean {
  */
 async function link({ database, settings, caller, body: { token } }: Call): Promise<Answer> {
   if (typeof token !== "string" || !TOKEN.test(token)) throw malformed();
+  const account = hashOf(token);
   const used = await database.query("SELECT 1 FROM zelvorn.accounts WHERE token_hash = $1 AND seen_at IS NOT NULL", [
-    hashOf(token),
+    account,
   ]);
+  const isKnownHere = await hasAnswer(database, token, caller.network);
   // Logging in again where the account is at home is no guess.
-  if (used.length === 0 || !(await hasAnswer(database, token, caller.network)))
-    await countAttempt(database, loginLimits(settings), caller);
+  if (used.length === 0 || !isKnownHere) await countAttempt(database, loginLimits(settings), caller);
+  if (!isKnownHere) await rememberAnswer(database, token, caller.network, true);
+  if (used.length > 0) throw taken();
   const made = await database.query(
     `INSERT INTO zelvorn.accounts (token_hash, rev, floor_rev, pruned_rev, counted_rev)
      SELECT $1, start, start, start, start FROM floor(extract(epoch FROM now()) * 1000) AS start
      ON CONFLICT (token_hash) DO UPDATE SET created_at = now() WHERE accounts.seen_at IS NULL
      RETURNING 1`,
-    [hashOf(token)],
+    [account],
   );
-  await rememberAnswer(database, token, caller.network, true);
-  if (made.length === 0) throw new Refusal(409, "Tenhle účet už existuje.");
+  if (made.length === 0) throw taken();
   return { status: 201, body: {} };
 }
 

@@ -5,17 +5,18 @@ import { pipeline } from "node:stream/promises";
 import type { Settings } from "../settings.ts";
 import { accountPaths } from "./account.ts";
 import { announcedBytes, readBody } from "./bodies.ts";
-import { type Answer, type Asking, type Bounds, type Caller, type Path, type Paths, Refusal } from "./calls.ts";
+import { type Answer, type Bounds, type Caller, diskFull, type Path, type Paths, Refusal } from "./calls.ts";
 import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired } from "./expiry.ts";
 import { galleryPaths } from "./gallery.ts";
+import { hashOf } from "./guesses.ts";
 import { countAttempt, networkOf } from "./limits.ts";
 import { moderationPaths } from "./moderation.ts";
 import { pairPaths } from "./pair.ts";
 import { PIECE } from "./pieces.ts";
 import { recordPaths } from "./records.ts";
 import { reportPaths } from "./report.ts";
-import { openRoom, type Place } from "./room.ts";
+import { openRoom, type Place, SMALL } from "./room.ts";
 import { sharePaths } from "./share.ts";
 import { telemetryPaths } from "./telemetry.ts";
 import { inTurns } from "./turns.ts";
@@ -60,6 +61,9 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
   // Apart, so that nobody who has proven an account ever waits for a stranger.
   const [members, strangers] = [openRoom(), openRoom()];
   const turnOf = inTurns(database);
+  /** The accounts that have been here, so that they don't wait behind whoever floods the server from the same place. */
+  const met = new Set<string>();
+  let health: Promise<boolean> | undefined;
   const hourly = setInterval(tidy, 3_600_000);
   hourly.unref();
 
@@ -71,14 +75,19 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
     if (!path) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
     const bytes = path.body ? announcedBytes(request, path.body) : 0;
     const network = networkOf(callerAddress(request, settings.addressHeader));
-    const asking: Asking = { database: turnOf(network), settings, query, bearer: bearerOf(request), network };
-    const caller = await path.who(asking);
-    if (path.limit) await countAttempt(asking.database, path.limit(settings), caller);
+    const bearer = bearerOf(request);
+    const likely = hashOf(bearer);
+    const line = turnOf(met.has(likely) ? likely : network);
+    const caller = await path.who({ database: line, settings, query, bearer, network });
+    if (caller.account) met.add(caller.account);
+    const own = caller.account ? turnOf(caller.account) : line;
+    // Anybody can make accounts and fill them, so what the disk has left is for those who were here before.
+    if (path.body && path.body.bytes > SMALL && !caller.isSettled && (await database.isNearlyFull())) throw diskFull();
+    if (path.limit) await countAttempt(own, path.limit(settings), caller);
 
     const place = await enter(request, caller, bytes);
     try {
       const body = path.body ? await readBody(request, bytes, path.body, place) : {};
-      const own = caller.account ? turnOf(caller.account) : asking.database;
       const answer = await path.answer({ database: own, settings, query, caller, id, body });
       if (!(Symbol.asyncIterator in answer.body)) return answer;
       return { ...answer, body: readInTurn(answer.body, () => enter(request, caller, answer.held ?? PIECE)) };
@@ -113,11 +122,19 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
       if (Symbol.asyncIterator in body) await pipeline(Readable.from(body), response).catch(logFailure);
       else response.end(JSON.stringify(body));
     },
-    isHealthy: () =>
-      database.query("SELECT 1").then(
-        () => true,
-        () => false,
-      ),
+    isHealthy() {
+      // Whoever asks meanwhile gets the same answer.
+      health ??= database
+        .query("SELECT 1")
+        .then(
+          () => true,
+          () => false,
+        )
+        .finally(() => {
+          health = undefined;
+        });
+      return health;
+    },
     async close() {
       clearInterval(hourly);
       await tidied;
@@ -177,9 +194,7 @@ function refusalAnswer(error: unknown): Answer {
   if (error instanceof Refusal) return { status: error.status, body: { error: error.message, ...error.details } };
   logFailure(error);
   const isFull = (error as { code?: string }).code === "53100";
-  return isFull
-    ? { status: 507, body: { error: "Serveru došlo místo. Data máš dál v zařízení, zkus to později." } }
-    : { status: 500, body: { error: "Server má potíže. Zkus to za chvíli." } };
+  return isFull ? refusalAnswer(diskFull()) : { status: 500, body: { error: "Server má potíže. Zkus to za chvíli." } };
 }
 
 /** The sentence only: the details of a database error repeat what was to be written. */

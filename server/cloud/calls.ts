@@ -23,6 +23,8 @@ export interface Caller {
   /** The key of the account in the tables; empty when the caller has proven none. */
   account: string;
   isModerator?: boolean;
+  /** Whether the caller has been here for long enough to get the last of the disk. */
+  isSettled?: boolean;
 }
 
 /** A path never sees the request itself: whatever is sent comes through the one door, which holds it to the path's bounds. */
@@ -82,6 +84,7 @@ export class Refusal extends Error {
 }
 
 export const malformed = () => new Refusal(400, "Server požadavku nerozumí. Zkus aplikaci aktualizovat.");
+export const diskFull = () => new Refusal(507, "Serveru došlo místo. Data máš dál v zařízení, zkus to později.");
 export const tooLarge = () => new Refusal(413, "Data jsou na server příliš velká.");
 
 /** The database's texts hold every character but one. */

@@ -11,6 +11,8 @@ export interface Queries {
 export interface Database extends Queries {
   /** All or nothing: an error thrown by `work` undoes everything it wrote. */
   transaction<Result>(work: (queries: Queries) => Promise<Result>): Promise<Result>;
+  /** Whether what is left of the disk is for those only who store something here already. */
+  isNearlyFull(): Promise<boolean>;
   close(): Promise<void>;
 }
 

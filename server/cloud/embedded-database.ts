@@ -32,6 +32,7 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
         await requireRoom(folder);
         return engine.transaction((transaction) => work(queriesOf(transaction)));
       },
+      isNearlyFull: async () => (await freeBytes(folder)) < 4 * RESERVE,
       async close() {
         await engine.close();
         await unlock();
@@ -45,11 +46,15 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
 
 /** Keeps writes away from the end of the disk, where the embedded engine does not survive. */
 async function requireRoom(folder: string): Promise<void> {
-  const { bavail, bsize } = await statfs(folder);
-  if (bavail * bsize < RESERVE)
+  if ((await freeBytes(folder)) < RESERVE)
     throw Object.assign(new Error(`The disk of ${folder} is full: ${RESERVE / 1e6} MB must be free.`), {
       code: DISK_FULL,
     });
+}
+
+async function freeBytes(folder: string): Promise<number> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize;
 }
 
 function queriesOf(engine: Pick<PGlite, "query">): Queries {

@@ -45,6 +45,8 @@ export async function existingDatabase(url: string, connections: number): Promis
         client.release(broken);
       }
     },
+    // Its disk is in other hands.
+    isNearlyFull: async () => false,
     close: () => pool.end(),
   };
 }

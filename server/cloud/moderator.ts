@@ -12,5 +12,5 @@ export async function moderator({ database, settings, bearer, network }: Asking)
     await rememberAnswer(database, bearer, network, isRight);
   }
   if (!isRight) throw new Refusal(401, "Tenhle klíč správce neplatí.");
-  return { network, account: "", isModerator: true };
+  return { network, account: "", isModerator: true, isSettled: true };
 }
