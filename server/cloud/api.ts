@@ -5,7 +5,7 @@ import { pipeline } from "node:stream/promises";
 import type { Settings } from "../settings.ts";
 import { accountPaths } from "./account.ts";
 import { announcedBytes, readBody } from "./bodies.ts";
-import { type Answer, type Bounds, type Caller, diskFull, type Path, type Paths, Refusal } from "./calls.ts";
+import { type Answer, type Bounds, type Caller, diskFull, malformed, type Path, type Paths, Refusal } from "./calls.ts";
 import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired } from "./expiry.ts";
 import { galleryPaths } from "./gallery.ts";
@@ -70,6 +70,8 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
   /** Who asks is known before anything is read, and what is read stays within the bounds of its path. */
   async function run(request: IncomingMessage): Promise<Answer> {
     const { pathname, searchParams: query } = new URL(`http://api${request.url}`);
+    // The database takes every character but this one.
+    if (request.url?.includes("%00")) throw malformed();
     const [, , id = ""] = pathname.split("/");
     const path = pathOf(request.method, pathname) ?? pathOf(request.method, pathname.replace(`/${id}`, "/:id"));
     if (!path) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
@@ -151,19 +153,22 @@ const bearerOf = ({ headers }: IncomingMessage): string =>
   /^Bearer (\S+)$/.exec(headers.authorization ?? "")?.[1] ?? "";
 
 /** So much goes to a connection at once. */
-const GULP = 256_000;
+const GULP = 32_000;
 
 /** Makes the pieces of an answer once there is room for them, and the next one when the last has been taken. */
 async function* readInTurn(pieces: AsyncIterable<string | Buffer>, enter: () => Promise<Place>) {
   const place = await enter();
   try {
+    place.rest();
     for await (const piece of pieces) {
+      place.moved(0);
       const bytes = typeof piece === "string" ? Buffer.from(piece) : piece;
       for (let start = 0; start < bytes.length; start += GULP) {
         const gulp = bytes.subarray(start, start + GULP);
         yield gulp;
         place.moved(gulp.length);
       }
+      place.rest();
     }
   } finally {
     place.leave();

@@ -31,8 +31,7 @@ export async function readBody(
     chunks.push(chunk);
     place.moved(chunk.length);
   }
-  // From now on only the server itself can be slow.
-  place.moved(Infinity);
+  place.rest();
   const value = parseWithin(Buffer.concat(chunks).toString("utf8"), values);
   if (!isRecord(value)) throw malformed();
   return value;

@@ -43,12 +43,15 @@ test("many accounts at one place don't take everything", async () => {
 });
 
 test("a slow line is left in peace until somebody needs its room", async () => {
-  await enter("ax", 50);
-  await enter("by", 50);
+  await enter("ax", 30);
+  await enter("by", 30);
+  await enter("cz", 30);
+  inside.get("cz")?.rest();
   await vi.advanceTimersByTimeAsync(20_000);
   inside.get("by")?.moved(10 * MB);
   expect(ended).toEqual([]);
-  await enter("cz", 20);
+  await enter("dw", 20);
   await vi.advanceTimersByTimeAsync(1000);
-  expect([ended, [...inside.keys()]]).toEqual([["ax"], ["ax", "by", "cz"]]);
+  expect(ended, "by moves, and cz waits for the server").toEqual(["ax"]);
+  expect([...inside.keys()]).toContain("dw");
 });

@@ -24,8 +24,10 @@ export interface Visitor {
 }
 
 export interface Place {
-  /** Tells that so many bytes were sent or fetched. */
+  /** Tells that the caller has sent or taken so many bytes, and is expected to go on. */
   moved(bytes: number): void;
+  /** Tells that from now on the caller waits for the server. */
+  rest(): void;
   leave(): void;
 }
 
@@ -35,7 +37,7 @@ export interface Room {
 }
 
 export function openRoom(all = 4 * EACH, each = EACH): Room {
-  /** With what each has moved, and since when. */
+  /** With what each has moved, and since when: Infinity while the server itself is at work. */
   const inside = new Map<Visitor, { since: number; moved: number }>();
   const waiting = new Map<Visitor, () => void>();
   /** Bytes by whom they are held for. */
@@ -92,17 +94,16 @@ export function openRoom(all = 4 * EACH, each = EACH): Room {
         slow.add(visitor.network);
         leave(visitor);
         visitor.end();
-      } else if (stay.moved < Infinity) {
-        // What moved long ago excuses nobody who stands still now.
-        Object.assign(stay, { since: now, moved: 0 });
       }
+      // What moved long ago excuses nobody who stands still now.
+      Object.assign(stay, { since: now, moved: 0 });
     }
     admit();
   }
 
   return {
     async enter(visitor) {
-      if (visitor.bytes <= SMALL) return { moved() {}, leave() {} };
+      if (visitor.bytes <= SMALL) return { moved() {}, rest() {}, leave() {} };
       const stay = { since: 0, moved: 0 };
       await new Promise<void>((enter) => {
         waiting.set(visitor, () => {
@@ -115,7 +116,11 @@ export function openRoom(all = 4 * EACH, each = EACH): Room {
       });
       return {
         moved(bytes) {
+          if (stay.since === Infinity) Object.assign(stay, { since: performance.now(), moved: 0 });
           stay.moved += bytes;
+        },
+        rest() {
+          stay.since = Infinity;
         },
         leave() {
           leave(visitor);

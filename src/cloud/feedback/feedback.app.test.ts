@@ -1,6 +1,7 @@
+import { MODERATION_KEY } from "../../../server/trial-server.ts";
 import { chooseInMenu, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
-test("a problem is reported with the last errors and a picture of the model", async ({ page }) => {
+test("a problem is reported with the last errors and a picture of the model", async ({ page, openDevice }) => {
   await makeProject(page, "Držák");
   await page.evaluate(() => console.error("Sestavení selhalo", { díl: 3 }));
   await chooseInMenu(page, "Nápověda", "Nahlásit problém…");
@@ -44,6 +45,15 @@ test("a problem is reported with the last errors and a picture of the model", as
   typedOn();
   await expect(page.locator("#toast")).toHaveText(/^Díky! Hlášení odesláno \(číslo \d+\)\.$/);
   await expect(page.locator("#feedback-text")).toHaveValue("A ještě něco dalšího");
+
+  const moderator = await openDevice();
+  await moderator.goto("/sprava");
+  await moderator.locator("#moderation-key").fill(MODERATION_KEY);
+  await moderator.keyboard.press("Enter");
+  const received = moderator.locator("#moderation-reports > li").first();
+  await received.locator("summary").click();
+  await expect(received.locator("pre")).toContainText('"text": "Sestavení selhalo {…:3}"');
+  await expect(received.locator("img")).toBeVisible();
 });
 
 test("usage is reported only after consent, which is asked for once and can be taken back", async ({ page }) => {
