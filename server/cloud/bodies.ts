@@ -27,7 +27,10 @@ export async function readBody(
   let size = 0;
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length;
-    if (size > most) throw tooLarge();
+    if (size > most) {
+      request.resume();
+      throw tooLarge();
+    }
     chunks.push(chunk);
     place.moved(chunk.length);
   }

@@ -16,6 +16,8 @@ describeOnEachEngine("links and reports", (trial) => {
     const { status, data } = await share(token);
     expect([status, data]).toEqual([201, { id: expect.stringMatching(/^[\w-]{22}$/) }]);
     expect([(await share(newToken())).status, (await share(token, "<p>")).status]).toEqual([401, 400]);
+    const crammed = { blob: blob("sealed"), more: Array(100).fill([{}]) };
+    expect((await call("POST", "/share", token, crammed)).status, "more values than the path needs").toBe(413);
     const read = (id: string) => call("GET", `/share/${id}`);
     expect((await read(data.id)).data).toEqual({ blob: blob("sealed") });
 
