@@ -50,13 +50,12 @@ writeBase(base);
 const idle: SyncWork = {
   look: async () => {},
   merge: async () => ({
-    changes: 0,
+    isWhole: true,
     written: [],
     settings: [],
     joined: [],
     disputes: [],
     base,
-    baseWithoutSettings: base,
   }),
   push: async () => ({ accepted: true, more: false, base, rev: 1, sent: 0 }),
 };

@@ -1,9 +1,9 @@
-/** Joins the records that this device and the server have both changed. */
+/** Joins the records that this device and the server have both changed, and finds what that means for either of them. */
 import { hashRecord, stableJson } from "../../core/model/record-hash.ts";
 import {
   currencyOn,
   isPriced,
-  joinedRecord,
+  joinByKind,
   type NamedRecord,
   namedRecord,
   PROFILE,
@@ -11,28 +11,31 @@ import {
 } from "../../core/model/record-joins.ts";
 import type { RecordChange, RecordKey, Records } from "../../core/model/shared-records.ts";
 import { abridged, type Dispute } from "../../core/model/three-way-join.ts";
-import type { AgreedState } from "../../core/store/agreed-records.ts";
-import type { Merge } from "./merge.ts";
+import type { CommonState } from "../../core/store/common-records.ts";
+import type { Compared } from "./compare.ts";
 
 /** A dispute with the record that it is about. */
 export type RecordDispute = Dispute & NamedRecord;
 
-/** What both sides hold of the records in question. */
+type Side = "mine" | "theirs";
+
+/** What is known of the records in question. */
 export interface Meeting {
   readonly mine: Records;
   readonly theirs: Records;
   readonly times: { mine(key: RecordKey): number; theirs(key: RecordKey): number };
   readonly base: ReadonlyMap<RecordKey, string>;
-  readonly agreed: ReadonlyMap<RecordKey, readonly AgreedState[]>;
+  readonly common: ReadonlyMap<RecordKey, readonly CommonState[]>;
   /** The models of the projects as they were in common, where this device still has them. */
   readonly models: Records;
   /** The settings as everybody begins with them: what a person hasn't touched is no entry. */
   readonly untouched: Records;
 }
 
-interface Joint {
-  readonly localChanges: RecordChange[];
-  readonly push: RecordChange[];
+interface Joined {
+  /** For this device, and for the server. */
+  readonly take: RecordChange[];
+  readonly send: RecordChange[];
   readonly disputes: RecordDispute[];
   /** The server's models that gave way to the local ones. */
   readonly losers: RecordChange[];
@@ -40,53 +43,60 @@ interface Joint {
   readonly unsent: ReadonlySet<RecordKey>;
 }
 
-export function joinRecords(keys: readonly RecordKey[], meeting: Meeting): Joint {
-  const joint = { localChanges: [] as RecordChange[], push: [] as RecordChange[], disputes: [] as RecordDispute[] };
+export function joinBothSides(keys: readonly RecordKey[], meeting: Meeting): Joined {
+  const take: RecordChange[] = [];
+  const send: RecordChange[] = [];
+  const disputes: RecordDispute[] = [];
   const losers: RecordChange[] = [];
   const unsent = new Set<RecordKey>();
-  const prices = pricesOf(meeting);
+  const [prices, card] = [pricesOf(meeting), cardIn(meeting)];
 
   for (const key of keys) {
     const [mine, theirs] = [meeting.mine.get(key), meeting.theirs.get(key)];
-    // What only one side has is new there, or was deleted on the other one.
-    const isAlone = mine === undefined || theirs === undefined;
-    const { record: common, isGuess } = isAlone ? ALL_IS_NEW : commonOf(key, meeting);
     const times = [meeting.times.mine(key), meeting.times.theirs(key)] as const;
-    const isMineLater = times[0] >= times[1];
-    const sides = isMineLater ? { later: mine, earlier: theirs } : { later: theirs, earlier: mine };
-    const standing = prices && (isMineLater === (prices === "mine") ? "later" : "earlier");
-    const joined = joinedRecord(key, { common, ...sides }, { prices: standing, keepsAll: isGuess });
-    // What gives way to the server by a guess may be newer: it fills what is empty now, and is named otherwise.
-    const doubted = isGuess ? joinedRecord(key, { common: undefined, later: joined.value, earlier: mine }) : undefined;
-    const { value } = doubted ?? joined;
-    const { disputes } = joined;
-
     const time = Math.max(...times);
-    if (hashRecord(value) !== hashRecord(mine)) joint.localChanges.push({ key, value, time });
-    if (hashRecord(value) !== hashRecord(theirs)) joint.push.push({ key, value, time });
-    const known = new Set(disputes.map(({ path }) => path.join()));
-    const found = [...disputes, ...(doubted?.disputes ?? []).filter(({ path }) => !known.has(path.join()))];
-    for (const dispute of found) joint.disputes.push({ ...dispute, ...namedRecord(key, value, cardIn(meeting)) });
+    const isMineLater = times[0] >= times[1];
+    const { value, found } = joinOne(key, meeting, isMineLater, prices);
+    if (hashRecord(value) !== hashRecord(mine)) take.push({ key, value, time });
+    if (hashRecord(value) !== hashRecord(theirs)) send.push({ key, value, time });
+    for (const dispute of found) disputes.push({ ...dispute, ...namedRecord(key, value, card) });
+
     if (!found.some(({ why, path }) => why !== "outdated" && path[0] === "document")) continue;
     const isMineKept = modelOf(value) === modelOf(mine) || (modelOf(value) !== modelOf(theirs) && isMineLater);
     if (isMineKept) losers.push({ key, value: theirs });
     else unsent.add(key);
   }
-  return { ...joint, losers, unsent };
+  return { take, send, disputes, losers, unsent };
 }
 
-const ALL_IS_NEW = { record: undefined, isGuess: false };
-
 const modelOf = (record: unknown) => (record as { document?: unknown } | undefined)?.document;
+
+function joinOne(key: RecordKey, meeting: Meeting, isMineLater: boolean, currencyOf: Side | undefined) {
+  const [mine, theirs] = [meeting.mine.get(key), meeting.theirs.get(key)];
+  const sides = isMineLater ? { later: mine, earlier: theirs } : { later: theirs, earlier: mine };
+  const prices = currencyOf && (isMineLater === (currencyOf === "mine") ? "later" : "earlier");
+  // What only one side has is new there, or was deleted on the other one.
+  const isAlone = mine === undefined || theirs === undefined;
+  const { record: common, isGuess } = isAlone ? { record: undefined, isGuess: false } : commonOf(key, meeting);
+  const { value, disputes } = joinByKind(key, { common, ...sides }, { prices, keepsAll: isGuess });
+  if (!isGuess) return { value, found: disputes };
+  // What gives way to the server by a guess may be newer: it fills what is empty now, and is named otherwise.
+  const filled = joinByKind(key, { common: undefined, later: value, earlier: mine });
+  const known = new Set(disputes.map(({ path }) => path.join()));
+  return {
+    value: filled.value,
+    found: [...disputes, ...filled.disputes.filter(({ path }) => !known.has(path.join()))],
+  };
+}
 
 /**
  * When one side has changed the workshop's currency, the prices that the other has entered meanwhile are in the old one, also
  * in records that only it has changed. Returns those.
  */
-export function foreignPrices({ push, localChanges }: Merge, meeting: Meeting): RecordKey[] {
+export function foreignPrices({ send, take }: Compared, meeting: Meeting): RecordKey[] {
   const prices = pricesOf(meeting);
   if (!prices) return [];
-  const changed = prices === "theirs" ? push : localChanges.map(({ key }) => key);
+  const changed = prices === "theirs" ? send : take.map(({ key }) => key);
   const side = prices === "theirs" ? meeting.mine : meeting.theirs;
   return changed.filter((key) => key !== PROFILE && isPriced(key) && side.get(key) !== undefined);
 }
@@ -96,7 +106,7 @@ export const cardIn = (meeting: Meeting): unknown =>
   (pricesOf(meeting) === "theirs" ? undefined : meeting.mine.get(PROFILE)) ?? meeting.theirs.get(PROFILE);
 
 /** The side whose currency the workshop reckons in from now on, where the two differ. */
-function pricesOf(meeting: Meeting): "mine" | "theirs" | undefined {
+function pricesOf(meeting: Meeting): Side | undefined {
   const [mine, theirs] = [meeting.mine.get(PROFILE), meeting.theirs.get(PROFILE)];
   // Without a card nobody has said anything about it.
   if (!mine || !theirs) return undefined;
@@ -104,9 +114,9 @@ function pricesOf(meeting: Meeting): "mine" | "theirs" | undefined {
   return standing && (standing === "later" ? "mine" : "theirs");
 }
 
-/** The last state that both sides had; without any the one of which the server's is most likely made. */
+/** The common record that the base names; without any the state of which the server's is most likely made. */
 function commonOf(key: RecordKey, meeting: Meeting): { record: unknown; isGuess: boolean } {
-  const states = (meeting.agreed.get(key) ?? []).filter(({ record }) => record !== undefined);
+  const states = (meeting.common.get(key) ?? []).filter(({ record }) => record !== undefined);
   const known = states.find(({ hash }) => hash === meeting.base.get(key));
   if (known) {
     const document = meeting.models.get(key);

@@ -1,6 +1,10 @@
-/** The last state that this device and the server shared, as it is remembered between two passes. */
-import { hashRecord } from "../../core/model/record-hash.ts";
+/** The base: what this device and the server had in common last, each record by its hash, and how it lasts between two passes. */
+import { hashRecord, hashString } from "../../core/model/record-hash.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
+import { withDatabase } from "../../core/store/local-db.ts";
+import { openProjectsDb } from "../../core/store/projects-db.ts";
+import { upkeep } from "../../core/store/upkeep.ts";
+import type { RecordDispute } from "./join-records.ts";
 
 export interface SyncBase {
   readonly rev: number;
@@ -86,3 +90,30 @@ export function caughtUp(
 /** The base at a newer revision. Unless it has all of what lies before, only its hashes go on. */
 export const reached = (base: SyncBase, rev: number, isWhole: boolean): SyncBase =>
   isWhole ? { ...base, rev, newest: undefined } : { ...base, newest: rev };
+
+/** What the worker has written is ahead of the base that the page has stored. */
+interface NextBase {
+  readonly base: string | null;
+  /** What the person has yet to be told of the merge that led here. */
+  readonly untold: readonly RecordDispute[];
+}
+
+const NEXT_BASE = "nextSyncBase";
+
+/**
+ * Kept as soon as the rows are written: the page may be closed before it has stored its base, or may have to begin again. From
+ * the old base a join would add the same purchase twice.
+ */
+export async function keepNextBase(stored: string | null, next: NextBase): Promise<void> {
+  if (stored === null) return;
+  await withDatabase(openProjectsDb(), (db) =>
+    upkeep(db, (tx) => tx.objectStore("settings").put({ ...next, after: hashString(stored) }, NEXT_BASE)),
+  ).catch(() => {});
+}
+
+/** The next base, unless the page has stored another one since. */
+export const currentBase = (stored: string | null): Promise<NextBase> =>
+  withDatabase(openProjectsDb(), async (db) => {
+    const next = (await db.get("settings", NEXT_BASE)) as (NextBase & { after: string }) | undefined;
+    return stored !== null && next?.after === hashString(stored) ? next : { base: stored, untold: [] };
+  });

@@ -414,6 +414,19 @@ test("against a device that writes without a pause a pass gives up, and says so"
   expect(minute).toBe(4);
 });
 
+test("what gave way in the very first pass is named, although the page was closed before it could say so", async () => {
+  await put(phone, project("a", "z telefonu", 9));
+  await phone.sync();
+  await put(pc, project("a", "z počítače", 2));
+  const closing = new AbortController();
+  const closed = pc.sync({}, { signal: closing.signal, afterMerge: () => closing.abort() });
+  await expect(closed).rejects.toThrow("aborted");
+  const tellMerge = vi.fn();
+  await pc.sync({ tellMerge });
+  const [[{ disputes }]] = tellMerge.mock.calls as [[{ disputes: { path: string[] }[] }]];
+  expect(disputes.map(({ path }) => path)).toContainEqual(["document"]);
+});
+
 test("a pass that loses the connection can be repeated without loss, and keeps no version twice", async () => {
   await put(phone, project("a", "z telefonu", 1));
   await phone.sync();

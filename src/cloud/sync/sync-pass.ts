@@ -1,4 +1,17 @@
-/** One sync pass as the page sees it: who may go on, what is being edited, and what has to be shown anew. */
+/**
+ * One sync pass, and with it a record's way from an edit on one device to the others:
+ * 1. The edit is only stored. A few seconds later `sync.ts` begins a pass.
+ * 2. `look` hashes what is here (mine), and asks the server what has changed there (theirs) since the base.
+ * 3. `merge` compares both with the base (`compare.ts`). What one side has changed, the other takes as it is. What both have
+ *    changed is joined (`join-records.ts`), value by value, by the rules of its kind; what gives way there is a dispute, and
+ *    the person reads a note about it. The worker writes the rows of the databases, and the page the settings.
+ * 4. `push` sends what the server lacks. Whatever was edited meanwhile, here or there, is taken in by another attempt.
+ * 5. The other devices find the record at their step 2.
+ *
+ * The base says by hashes what both sides had in common last. The page stores it at the same moment as the settings; since no
+ * browser can write the rows at that moment too, the worker stores a next base with them, which counts until the page has
+ * stored its own (`sync-base.ts`). Common records are what stands behind the hashes: a join needs them (`common-records.ts`).
+ */
 
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
@@ -53,22 +66,25 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     const settings = readSettingTexts();
     const { untouched = new Map() } = hooks;
     const { isBack = false } = syncState();
-    await work.look({ key, base: readBase(), isBack, settings, times: readSettingTimes(), untouched });
+    await work.look({ key, base: storedBase(), isBack, settings, times: readSettingTimes(), untouched });
 
     mayGoOn();
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);
     mayGoOn();
     const taken = writeSettingRecords(merged.settings, settings);
-    const hasAll = taken.length === merged.settings.length;
-    const isRemembered = writeBase(hasAll ? merged.base : merged.baseWithoutSettings);
-    if (isBack) changeState({ isBack: !isRemembered });
     const written = [...merged.written, ...taken];
+    // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
+    const show = async () => written.length && hooks.afterApply?.(written);
+    if (taken.length < merged.settings.length) {
+      await show();
+      continue;
+    }
+    const isRemembered = writeBase(merged.base);
+    if (isBack) changeState({ isBack: !isRemembered });
     for (const { key } of merged.joined) joined.add(key);
     if (merged.joined.length || merged.disputes.length) hooks.tellMerge?.(merged);
-    // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
-    if (written.length) await hooks.afterApply?.(written);
-    const editedMeanwhile = written.length < merged.changes;
-    if (editedMeanwhile) continue;
+    await show();
+    if (!merged.isWhole) continue;
     // Sent and forgotten, a record would later pass for another device's, and come back after its deletion.
     if (!isRemembered) throw new Refusal(NO_ROOM, { reason: "stands-still" });
 
@@ -85,4 +101,13 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     return { changed: written.length, pushed: sent > 0, sent, rev, joined: joined.size };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
+}
+
+/** The first one is empty, but has a name of its own: by that the worker's next base is known to follow it. */
+function storedBase(): string {
+  const stored = readBase();
+  if (stored !== null) return stored;
+  const first = JSON.stringify({ begun: crypto.randomUUID() });
+  writeBase(first);
+  return first;
 }

@@ -1,6 +1,6 @@
 /**
- * The heavy part of a sync pass: reading every record, encrypting, comparing. It runs in a worker, so that the page only
- * passes texts on. The steps are taken in turn; the page decides before each whether the pass may go on.
+ * The heavy steps of a sync pass: reading every record, encrypting, comparing. They run in a worker, so that the page only
+ * passes texts on. `sync-pass.ts` says what they are for, and decides before each whether the pass may go on.
  */
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { isPriced, type NamedRecord, namedRecord, PROFILE } from "../../core/model/record-joins.ts";
@@ -13,26 +13,21 @@ import {
   type Stamps,
   stampOf,
 } from "../../core/model/shared-records.ts";
-import {
-  agreedHashes,
-  currentBase,
-  findAgreed,
-  forgetAgreed,
-  keepAgreed,
-  keepNextBase,
-} from "../../core/store/agreed-records.ts";
+import { commonHashes, findCommon, forgetCommon, keepCommon } from "../../core/store/common-records.ts";
 import { findModels, keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
-import { cardIn, foreignPrices, joinRecords, type Meeting, type RecordDispute } from "./join-records.ts";
-import { type Merge, mergeChanges } from "./merge.ts";
+import { type Compared, compare } from "./compare.ts";
+import { cardIn, foreignPrices, joinBothSides, type Meeting, type RecordDispute } from "./join-records.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
 import {
   baseAfterAbsence,
   baseText,
   caughtUp,
+  currentBase,
   emptyBase,
+  keepNextBase,
   parsedBase,
   reached,
   type SentBatch,
@@ -42,7 +37,7 @@ import {
 
 interface DeviceState {
   key: string;
-  /** The stored merge base, as text. */
+  /** The base as the page has stored it. */
   base: string | null;
   /** Whether it is from before the account was logged out here. */
   isBack?: boolean;
@@ -54,20 +49,18 @@ interface DeviceState {
 }
 
 export interface Merged {
-  /** How many records of this device the merge changes. */
-  changes: number;
-  /** Those already written; a record that was edited meanwhile is missing. */
+  /** The rows of the databases that were written. */
   written: RecordKey[];
-  /** Those that only the page can write. */
+  /** Whether that are all: one that was edited meanwhile has to be merged first. */
+  isWhole: boolean;
+  /** What only the page can write. */
   settings: RecordChange[];
   /** The records in which the edits of both sides met. */
   joined: NamedRecord[];
   /** What of them could not be joined. */
   disputes: RecordDispute[];
-  /** To be stored before anything is sent: what the device has received, and what goes out now. */
+  /** To be stored with the settings, before anything is sent: it says what this device has received, and what goes out now. */
   base: string;
-  /** The same for a page that could not write all of its settings. */
-  baseWithoutSettings: string;
 }
 
 export interface Pushed {
@@ -91,6 +84,7 @@ export interface SyncWork {
   push(): Promise<Pushed>;
 }
 
+/** After `look`. */
 interface Seen {
   readonly device: DeviceState;
   readonly material: KeyMaterial;
@@ -102,12 +96,12 @@ interface Seen {
   readonly untold: readonly RecordDispute[];
 }
 
-/** What there is to send, and what has been agreed with the server so far. */
+/** After `merge`, and after each batch. */
 interface Pushing {
   readonly material: KeyMaterial;
   readonly pack: () => Promise<Batch | undefined>;
   batch: Batch | undefined;
-  /** The settings that the page has taken over, once it goes on. */
+  /** The server's settings, which are in common once the page has stored them and goes on. */
   readonly settled: Records;
   base: SyncBase;
   rev: number;
@@ -153,58 +147,56 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
 
     async merge(protectedKeys) {
       const { device, material, base, local, settings, remote, untold } = given(seen);
-      const merge = mergeChanges(local, remote.changes, base.hashes, new Set(protectedKeys));
-      const { keys, ...joint } = await joinedRecords(merge, given(seen));
-      const isTakenAsIs = ({ key }: RecordChange) => !keys.has(key);
-      const taken = merge.localChanges.filter(isTakenAsIs).map((change) => withTime(change, remote));
-      const localChanges = [...taken, ...joint.localChanges];
-      const push = [...merge.push.filter((key) => !keys.has(key)), ...joint.push.map(({ key }) => key)];
-      const forPage = localChanges.filter(({ key }) => key.startsWith("x:"));
-      const written = await writeRecords(localChanges, { seen: local, unsent: joint.unsent });
-      const lost = await keepLosingVersions(joint.losers);
+      const compared = compare(local, remote.changes, base.hashes, new Set(protectedKeys));
+      const joint = await joined(compared, given(seen));
+      const isAsItIs = (key: RecordKey) => !joint.keys.has(key);
+      const taken = compared.take.filter(({ key }) => isAsItIs(key));
+      const take = [...taken.map((change) => ({ ...change, time: remote.times.get(change.key) })), ...joint.take];
+      const send = [...compared.send.filter(isAsItIs), ...joint.send.map(({ key }) => key)];
 
+      const forPage = take.filter(({ key }) => key.startsWith("x:"));
+      const isForPage = (key: RecordKey) => forPage.some((change) => change.key === key);
+      const written = await writeRecords(take, { seen: local, unsent: joint.unsent });
       const done = new Set([...written, ...forPage.map(({ key }) => key)]);
-      const left = new Set([
-        ...merge.held,
-        ...lost,
-        ...localChanges.map(({ key }) => key).filter((key) => !done.has(key)),
-      ]);
-      const baseWithoutSettings = caughtUp(base, remote, new Set([...left, ...forPage.map(({ key }) => key)]));
-      const isMerged = ({ key }: { key: RecordKey }) => !left.has(key);
-      const disputes = [...untold, ...joint.disputes.filter(isMerged)];
-      if (written.length || disputes.length) {
-        await keepNextBase(device.base, { base: baseText(baseWithoutSettings), untold: disputes });
+      const edited = take.map(({ key }) => key).filter((key) => !done.has(key));
+      const homeless = await keepLosingVersions(joint.losers);
+
+      // What was left has to be merged another time, and the settings too, unless the page stores them.
+      const left = new Set([...compared.held, ...homeless, ...edited]);
+      const disputes = joint.disputes.filter(({ key }) => !left.has(key));
+      const next = caughtUp(base, remote, new Set([...left, ...forPage.map(({ key }) => key)]));
+      const nextUntold = [...untold, ...disputes.filter(({ key }) => !isForPage(key))];
+      if (written.length || nextUntold.length) {
+        await keepNextBase(device.base, { base: baseText(next), untold: nextUntold });
       }
-      const agreed = [...remote.changes].filter(([key]) => !left.has(key));
-      const isForPage = ([key]: readonly [RecordKey, unknown]) => forPage.some((change) => change.key === key);
-      await keepAgreed(new Map(agreed.filter((entry) => !isForPage(entry))));
+      const common = [...remote.changes].filter(([key]) => !left.has(key));
+      await keepCommon(new Map(common.filter(([key]) => !isForPage(key))));
 
       const merged = new Map(local);
-      for (const { key, value, time } of localChanges) merged.set(key, { ...stampOf(value), ...(time && { time }) });
-      const known = new Map([...settings, ...localChanges.map(({ key, value }) => [key, value] as const)]);
-      const pack = packer(material, recordsToSend(push, merged, known), batchBytes);
-      const batch = done.size === localChanges.length ? await pack() : undefined;
-      const settled = new Map(agreed.filter(isForPage));
+      for (const { key, value, time } of take) merged.set(key, { ...stampOf(value), ...(time && { time }) });
+      const known = new Map([...settings, ...take.map(({ key, value }) => [key, value] as const)]);
+      const pack = packer(material, recordsToSend(send, merged, known), batchBytes);
+      const batch = edited.length ? undefined : await pack();
+      const settled = new Map(common.filter(([key]) => isForPage(key)));
       pushing = { material, pack, batch, settled, base: caughtUp(base, remote, left), rev: remote.rev, sent: 0 };
       seen = undefined;
       return {
-        changes: localChanges.length,
         written,
+        isWhole: edited.length === 0,
         settings: forPage,
-        joined: joint.joined.filter(isMerged),
-        disputes,
+        joined: joint.joined.filter(({ key }) => !left.has(key)),
+        disputes: [...untold, ...disputes],
         base: baseText(pushing.base, batch),
-        baseWithoutSettings: baseText(baseWithoutSettings, batch),
       };
     },
 
     async push() {
       const state = given(pushing);
       const { material, batch, pack } = state;
-      if (state.sent === 0) await keepAgreed(state.settled);
+      if (state.sent === 0) await keepCommon(state.settled);
       if (batch) {
         // Without an answer it may be in common all the same.
-        await keepAgreed(batch.records);
+        await keepCommon(batch.records);
         const rev = await sendBatch(material, state.rev, batch);
         if (rev === undefined) {
           pushing = undefined;
@@ -228,20 +220,15 @@ function given<T>(value: T | undefined): T {
 }
 
 const forgetUnsent = ({ hashes }: SyncBase, batch: SentBatch): Promise<void> =>
-  forgetAgreed(batch.hashes.filter(([key, hash]) => hash !== hashes.get(key)));
-
-const withTime = (change: RecordChange, { times }: Fetched): RecordChange => ({
-  ...change,
-  time: times.get(change.key),
-});
+  forgetCommon(batch.hashes.filter(([key, hash]) => hash !== hashes.get(key)));
 
 /**
  * The base with a server that was put back to an earlier time. Where it holds a state that this device has known, nothing is
  * new there: what was edited or deleted since is sent again.
  */
 async function restoredBase({ madeAt, hashes }: SyncBase, changes: Records): Promise<SyncBase> {
-  const agreed = await agreedHashes();
-  const isKnown = (key: RecordKey, hash: string) => hashes.get(key) === hash || agreed.get(key)?.has(hash);
+  const common = await commonHashes();
+  const isKnown = (key: RecordKey, hash: string) => hashes.get(key) === hash || common.get(key)?.has(hash);
   const known = Array.from(changes, ([key, record]) => [key, hashRecord(record) ?? ""] as const);
   return { ...emptyBase(madeAt), hashes: new Map(known.filter((entry) => isKnown(...entry))) };
 }
@@ -251,27 +238,27 @@ const MOST_NOTED = 500;
 
 /** Notes the records in common that aren't yet: with them it will be known what each side has changed. */
 async function noteMissing({ hashes }: SyncBase, local: Stamps, settings: Records): Promise<void> {
-  const agreed = await agreedHashes();
-  const missing = [...hashes].filter(([key, hash]) => !agreed.get(key)?.has(hash) && local.get(key)?.hash === hash);
+  const common = await commonHashes();
+  const missing = [...hashes].filter(([key, hash]) => !common.get(key)?.has(hash) && local.get(key)?.hash === hash);
   const keys = missing.slice(0, MOST_NOTED).map(([key]) => key);
   if (!keys.length) return;
   const found = new Map([...(await findRecords(keys)), ...settings]);
-  await keepAgreed(new Map(keys.flatMap((key) => (found.get(key) === undefined ? [] : [[key, found.get(key)]]))));
+  await keepCommon(new Map(keys.flatMap((key) => (found.get(key) === undefined ? [] : [[key, found.get(key)]]))));
 }
 
-/** Joins what both sides have changed; `keys` names what was looked at. */
-async function joinedRecords(merge: Merge, { device, base, local, settings, remote }: Seen) {
+/** Joins what both sides have changed; `keys` names all that was joined. */
+async function joined(compared: Compared, { device, base, local, settings, remote }: Seen) {
   const isNewCard = remote.changes.has(PROFILE) || local.get(PROFILE)?.hash !== base.hashes.get(PROFILE);
-  const changed = [...merge.push, ...merge.localChanges.map(({ key }) => key)];
+  const changed = [...compared.send, ...compared.take.map(({ key }) => key)];
   const priced = isNewCard ? changed.filter(isPriced) : [];
-  const met = [...merge.both, ...merge.revived, ...priced];
+  const met = [...compared.join, ...compared.revived, ...priced];
   const wanted = met.length ? [...met, PROFILE] : [];
-  const agreed = await findAgreed(wanted);
+  const common = await findCommon(wanted);
   const mine = new Map([...(await findRecords(wanted)), ...settings]);
   const theirs = new Map(remote.changes);
   for (const key of [...priced, PROFILE]) {
-    // What is unchanged on the server is what was agreed.
-    const unchanged = agreed.get(key)?.find(({ hash }) => hash === base.hashes.get(key));
+    // What is unchanged on the server is what was in common.
+    const unchanged = common.get(key)?.find(({ hash }) => hash === base.hashes.get(key));
     if (!remote.changes.has(key)) theirs.set(key, unchanged?.record);
   }
   const meeting: Meeting = {
@@ -282,23 +269,23 @@ async function joinedRecords(merge: Merge, { device, base, local, settings, remo
       theirs: (key) => (remote.changes.has(key) ? (remote.times.get(key) ?? recordTime(theirs.get(key))) : 0),
     },
     base: base.hashes,
-    agreed,
-    models: await commonModels(merge.both, base, agreed),
+    common,
+    models: await commonModels(compared.join, base, common),
     untouched: device.untouched,
   };
-  const keys = new Set([...merge.both, ...foreignPrices(merge, meeting)]);
-  const named = (key: RecordKey) => namedRecord(key, mine.get(key) ?? theirs.get(key), cardIn(meeting));
-  const revived = merge.revived.map((key) => ({ ...named(key), why: "deleted" as const, path: [] }));
-  const { disputes, ...joint } = joinRecords([...keys], meeting);
-  const joined = merge.both.map(named);
-  return { ...joint, keys, joined, disputes: [...revived, ...disputes] };
+  const keys = new Set([...compared.join, ...foreignPrices(compared, meeting)]);
+  const { disputes, ...changes } = joinBothSides([...keys], meeting);
+  const card = cardIn(meeting);
+  const named = (key: RecordKey) => namedRecord(key, mine.get(key) ?? theirs.get(key), card);
+  const revived = compared.revived.map((key) => ({ ...named(key), why: "deleted" as const, path: [] }));
+  return { ...changes, keys, joined: compared.join.map(named), disputes: [...revived, ...disputes] };
 }
 
 /** Of the models in common only the hashes are noted, but a device that has edited one has it among its saved versions. */
-function commonModels(keys: readonly RecordKey[], { hashes }: SyncBase, agreed: Meeting["agreed"]) {
+function commonModels(keys: readonly RecordKey[], { hashes }: SyncBase, common: Meeting["common"]) {
   const wanted = keys.flatMap((key): [RecordKey, string][] => {
     if (!key.startsWith("p:")) return [];
-    const record = agreed.get(key)?.find(({ hash }) => hash === hashes.get(key))?.record as { document?: unknown };
+    const record = common.get(key)?.find(({ hash }) => hash === hashes.get(key))?.record as { document?: unknown };
     return typeof record?.document === "string" ? [[key, record.document]] : [];
   });
   return wanted.length ? findModels(new Map(wanted)) : new Map<RecordKey, unknown>();

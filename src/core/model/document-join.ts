@@ -12,7 +12,7 @@ interface JoinedDocument {
   readonly disputes: readonly Dispute[];
 }
 
-export function joinedDocument({ common, later, earlier }: Sides<ProjectDocument>): JoinedDocument {
+export function joinModels({ common, later, earlier }: Sides<ProjectDocument>): JoinedDocument {
   const disputes: Dispute[] = [];
   // Meshes that are the same object need not be compared.
   const sides = { common, later: withKnownParts(later, common), earlier: withKnownParts(earlier, common) };

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { sampleBody } from "./body-samples.ts";
 import { CAD_ENGINE } from "./cad-schema.ts";
 import { notesOf } from "./merge-texts.ts";
-import { joinedRecord, namedRecord } from "./record-joins.ts";
+import { joinByKind, namedRecord } from "./record-joins.ts";
 import type { ProjectParameter } from "./types.ts";
 
 const at = (day: number) => new Date(Date.UTC(2030, 0, day)).toISOString();
@@ -79,7 +79,7 @@ test.each<[string, string, object, object, object, string[]]>([
   ],
   ["a part fits the one parameter that was changed", "p:a", plate(1, 1), plate(2, 1), plate(1, 1), []],
 ])("%s", (_, key, common, later, earlier, texts) => {
-  const { value, disputes } = joinedRecord(key, { common, later, earlier });
+  const { value, disputes } = joinByKind(key, { common, later, earlier });
   const notes = notesOf(namedRecord(key, value, CARD), disputes);
   expect(notes.map(({ text }) => text.replaceAll("\u00a0", " "))).toEqual(texts);
 });

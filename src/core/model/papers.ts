@@ -44,8 +44,8 @@ export function soundPapers(value: unknown): Papers {
 }
 
 /**
- * What is known in either place. What has left the house in one of them has; a number that was changed since both had the paper in
- * `common` is the new one.
+ * What is known in either place. What has left the house in one of them has. A number that only one has changed since both had
+ * the paper in `common` is the new one.
  */
 export function allPapers(papers: Papers, others: Papers, common: Papers = {}): Papers {
   const more = Object.entries(others).filter(([id, { number, issued }]) => {

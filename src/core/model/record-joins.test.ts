@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { joinedRecord, standingPrices } from "./record-joins.ts";
+import { joinByKind, standingPrices } from "./record-joins.ts";
 import { withPctUsed } from "./stock-rules.ts";
 import { abridged } from "./three-way-join.ts";
 
@@ -227,7 +227,7 @@ test.each<[string, Case]>([
     },
   ],
 ])("%s", (_, { key, common, later, earlier, joined, named = [] }) => {
-  const { value, disputes } = joinedRecord(key, { common: abridged(common), later, earlier });
+  const { value, disputes } = joinByKind(key, { common: abridged(common), later, earlier });
   expect(value).toMatchObject(joined);
   expect(disputes.map(({ why, path }) => `${why} ${path.join(".")}`)).toEqual(named);
 });
@@ -236,9 +236,9 @@ test("a spool that was priced in crowns has no price in a workshop that reckons 
   const prices = standingPrices({ common: card, later: card, earlier: euros });
   expect(prices).toBe("earlier");
   const sides = { common: undefined, later: { ...spool, priceCents: 49_900 }, earlier: {} };
-  const { value, disputes } = joinedRecord("s:spools:7", sides, { prices });
+  const { value, disputes } = joinByKind("s:spools:7", sides, { prices });
   expect(value).toMatchObject({ ...spool, priceCents: 0 });
   expect(disputes).toEqual([{ why: "currency", path: ["priceCents"], stands: undefined, lost: 49_900 }]);
   const edited = { common: spool, later: { ...spool, priceCents: 45_000, note: "nová" }, earlier: spool };
-  expect(joinedRecord("s:spools:7", edited, { prices }).value).toMatchObject({ priceCents: 0, note: "nová" });
+  expect(joinByKind("s:spools:7", edited, { prices }).value).toMatchObject({ priceCents: 0, note: "nová" });
 });

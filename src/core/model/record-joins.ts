@@ -1,6 +1,6 @@
 /** What is special about the records that devices and windows share, when two of them have changed the same one. */
 import { type Fields, isRecord } from "./checks.ts";
-import { joinedDocument } from "./document-join.ts";
+import { joinModels } from "./document-join.ts";
 import { highestNumbers, soundCounters } from "./document-number.ts";
 import type { Currency } from "./money.ts";
 import { allPapers, latestPapers, PAPERS, soundPapers } from "./papers.ts";
@@ -38,7 +38,7 @@ export interface JoinedRecord {
   readonly disputes: readonly Dispute[];
 }
 
-export function joinedRecord(
+export function joinByKind(
   key: RecordKey,
   sides: Sides,
   known: Pick<Joining, "prices" | "keepsAll"> = {},
@@ -74,7 +74,7 @@ const model: Join = (sides, joining) => {
   const { common, later, earlier } = sides as Sides<ProjectDocument>;
   const hashes = new Set([common, later, earlier].map((side) => (isRecord(side) ? hashRecord(side) : undefined)));
   if (hashes.size < 3 || hashes.has(undefined)) return large(sides, joining);
-  const { document, disputes } = joinedDocument({ common, later, earlier });
+  const { document, disputes } = joinModels({ common, later, earlier });
   for (const dispute of disputes) joining.dispute(dispute);
   return document;
 };

@@ -209,8 +209,8 @@ export const newest: Join = ({ later, earlier }) => {
 const timeOf = (value: unknown): number => (typeof value === "number" ? value : Date.parse(String(value)) || 0);
 
 /**
- * Members of which one is the time when somebody has chosen the others: the newer choice stands, whichever record is later. Who
- * has chosen the same on both sides has lost nothing; without a `choice` there was none, and the last time counts.
+ * Members of which one is the time when somebody has chosen the others: the newer choice stands, whichever record is later.
+ * Whoever has chosen the same on both sides loses nothing. Without a `choice` only the last time counts.
  */
 export const chosenAt = (time: string, choice?: string): Join =>
   whereBoth(({ later, earlier }, { dispute }) => {

@@ -2,7 +2,7 @@
  * The one open project and its saving. An edit is unsaved until a save that covers it has succeeded. One write runs at a
  * time. When another window or device has saved meanwhile, the edits of both go into the next state.
  */
-import { joinedDocument } from "../model/document-join.ts";
+import { joinModels } from "../model/document-join.ts";
 import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { sameDocument, withKnownParts } from "../model/same-document.ts";
 import type { Dispute } from "../model/three-way-join.ts";
@@ -82,7 +82,7 @@ export function createSaveLoop(store: ProjectStore, { changed, failed, joined }:
         // Without the name: two devices may each have a project of this name, and a save that sends it renames one of them.
         const disputes = await saveOnTop(saved, (stored) => {
           if (!stored) return { patch: { document } };
-          const joint = joinedDocument({ common, later: document, earlier: stored.document });
+          const joint = joinModels({ common, later: document, earlier: stored.document });
           return { patch: { document: joint.document }, disputes: joint.disputes };
         });
         if (project !== saved) continue;

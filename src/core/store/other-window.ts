@@ -1,5 +1,5 @@
 import { notesOf } from "../model/merge-texts.ts";
-import { joinedRecord, namedRecord, PROFILE } from "../model/record-joins.ts";
+import { joinByKind, namedRecord, PROFILE } from "../model/record-joins.ts";
 import type { RecordKey } from "../model/shared-records.ts";
 import { raise } from "../platform/page-events.ts";
 import { readSettingRecord } from "./shared-settings.ts";
@@ -13,7 +13,7 @@ interface Edit<Value> {
 
 /** What somebody has made of a record since it was shown, with what another window or device has stored meanwhile. */
 export function withOtherWindow<Value>(key: RecordKey, { edited, shown, stored }: Edit<Value>): Value {
-  const { value, disputes } = joinedRecord(key, { common: shown, later: edited, earlier: stored });
+  const { value, disputes } = joinByKind(key, { common: shown, later: edited, earlier: stored });
   if (disputes.length) {
     raise("zelvorn:merge-notes", notesOf(namedRecord(key, value, readSettingRecord(PROFILE)), disputes));
   }

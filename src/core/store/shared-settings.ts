@@ -2,7 +2,7 @@
 
 import { isRecord } from "../model/checks.ts";
 import { PAPERS } from "../model/papers.ts";
-import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, joinedRecord, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
+import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, joinByKind, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
@@ -93,7 +93,7 @@ export function writeSettingRecords(changes: readonly RecordChange[], seen?: Set
 /** Numbers that were given out stay so, also when an older state comes back from a backup. */
 function withGiven(key: RecordKey, value: unknown): unknown {
   if (key !== DOCUMENT_NUMBERS && key !== PAPERS) return value;
-  return joinedRecord(key, { common: undefined, later: value, earlier: readSettingRecord(key) }).value;
+  return joinByKind(key, { common: undefined, later: value, earlier: readSettingRecord(key) }).value;
 }
 
 /** A setting that is lost here would look like an edit of this device, and undo the other one's everywhere. */

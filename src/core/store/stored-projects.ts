@@ -7,8 +7,8 @@ import { validDocument } from "../model/project-document.ts";
 import { Refusal } from "../model/refusal.ts";
 import { sameDocument } from "../model/same-document.ts";
 import type { ListedProject, ListedVersion, ProjectDocument, ProjectRecord, StoredProject } from "../model/types.ts";
-import { isAgreed } from "./agreed-records.ts";
 import { changeCard, pictureOn, readCard } from "./cards.ts";
+import { isCommon } from "./common-records.ts";
 import { takeOverFirstModel } from "./first-model.ts";
 import { libraryOperations } from "./library.ts";
 import { allCards, projectLister, readAnew, settle } from "./project-list.ts";
@@ -125,7 +125,7 @@ const projectOperations = (db: ProjectsDb) => ({
       record.document = document;
       record.thumbnailVersion = 0;
       if (!document.bodies.length) record.thumbnail = null;
-      const mark = (await isAgreed(tx, `p:${id}`, card.hash)) && { isAgreed: true };
+      const mark = (await isCommon(tx, `p:${id}`, card.hash)) && { isAgreed: true };
       return putProject(tx, record, [{ savedAt: stored.updatedAt, document: stored.document, ...mark }]);
     });
   },
