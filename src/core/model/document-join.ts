@@ -23,7 +23,7 @@ export function joinModels({ common, later, earlier }: Sides<ProjectDocument>): 
     : { document: later, disputes: [{ why: "both", path: [], stands: later, lost: earlier }] };
 }
 
-/** The exact parts whose sizes come from other parameters than those that stand now, as each side has changed one of them. */
+/** The exact parts computed with other parameters than those that stand now: one side has changed what the other used. */
 function outdatedParts(joined: ProjectDocument, sides: readonly ProjectDocument[]): Dispute[] {
   const isSound = (part: CadBody, side: ProjectDocument) => {
     const isMadeThere = side.bodies.some((body) => body.type === "cad" && body.id === part.id && body.cad === part.cad);

@@ -74,7 +74,7 @@ test.each<[string, string, object, object, object, string[]]>([
     plate(1, 2),
     [
       "Projekt „Krabička“, díl „Víko“: model se změnil na dvou místech. Ten druhý najdeš v Uložených verzích.",
-      "Projekt „Krabička“, díl „Víko“: parametry se změnily na dvou místech a díl už jim neodpovídá. Otevři Parametry a dej Uložit a přepočítat.",
+      "Projekt „Krabička“, díl „Víko“: díl je spočítaný s jinými parametry, než které teď platí. Otevři Parametry a dej Uložit a přepočítat.",
     ],
   ],
   ["a part fits the one parameter that was changed", "p:a", plate(1, 1), plate(2, 1), plate(1, 1), []],

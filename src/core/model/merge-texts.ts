@@ -41,7 +41,7 @@ function disputeText({ key, title, currency }: NamedRecord, { why, path, stands,
   const record = isList ? recordText({ key, title: list }) : partText(recordText({ key, title }), list, entry);
   if (why === "deleted") return `${record}: na jednom místě smazáno, na druhém upraveno. Zůstává.`;
   if (why === "outdated") {
-    return `${record}: parametry se změnily na dvou místech a díl už jim neodpovídá. Otevři Parametry a dej Uložit a přepočítat.`;
+    return `${record}: díl je spočítaný s jinými parametry, než které teď platí. Otevři Parametry a dej Uložit a přepočítat.`;
   }
 
   const [name, read] = FIELDS.get(path.at(-1) ?? "") ?? FIELDS.get(list) ?? ["údaj"];

@@ -68,7 +68,10 @@ const whereBoth =
     return isEntered[2] ? earlier : later;
   };
 
-/** The same for what has parts: about prices, and about what can't have been deleted, the parts know better. */
+/**
+ * The same for a record or a list, whose parts are joined one by one. They are asked about a change of one side, too, where a
+ * price may be in another currency, or an entry that is missing there can't have been deleted.
+ */
 const whereParts = (join: Join): Join => {
   const plain = whereBoth(join);
   return (sides, joining) => (joining.prices || joining.keepsAll ? join : plain)(sides, joining);
