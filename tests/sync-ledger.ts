@@ -2,7 +2,7 @@
  * Remembers every entry that a person made on any device of a trial account. In the end each is there, or somebody has
  * replaced or deleted it who knew it, or the person was told that it gave way.
  */
-import type { RecordDispute } from "../src/cloud/sync/join-records.ts";
+import type { RecordDispute } from "../src/cloud/sync/both-sides.ts";
 import { isRecord } from "../src/core/model/checks.ts";
 import { hashRecord } from "../src/core/model/record-hash.ts";
 import { currencyOn, isPriced, PROFILE } from "../src/core/model/record-joins.ts";

@@ -4,7 +4,7 @@ import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { withDatabase } from "../../core/store/local-db.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
 import { upkeep } from "../../core/store/upkeep.ts";
-import type { RecordDispute } from "./join-records.ts";
+import type { RecordDispute } from "./both-sides.ts";
 
 export interface SyncBase {
   readonly rev: number;

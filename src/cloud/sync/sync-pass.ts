@@ -3,8 +3,8 @@
  * 1. The edit is only stored. A few seconds later `sync.ts` begins a pass.
  * 2. `look` hashes what is here (mine), and asks the server what has changed there (theirs) since the base.
  * 3. `merge` compares both with the base (`compare.ts`). What one side has changed, the other takes as it is. What both have
- *    changed is joined (`join-records.ts`), value by value, by the rules of its kind; what gives way there is a dispute, and
- *    the person reads a note about it. The worker writes the rows of the databases, and the page the settings.
+ *    changed is joined value by value (`both-sides.ts`), by the rules of its kind (`record-joins.ts`). What gives way there is
+ *    a dispute, and the person reads a note about it. The worker writes the rows of the databases, the page the settings.
  * 4. `push` sends what the server lacks. Whatever was edited meanwhile, here or there, is taken in by another attempt.
  * 5. The other devices find the record at their step 2.
  *

@@ -18,8 +18,8 @@ import { findModels, keepLosingVersions } from "../../core/store/shared-projects
 import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
+import { cardIn, foreignPrices, joinBothSides, type Meeting, type RecordDispute } from "./both-sides.ts";
 import { type Compared, compare } from "./compare.ts";
-import { cardIn, foreignPrices, joinBothSides, type Meeting, type RecordDispute } from "./join-records.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
 import {
   baseAfterAbsence,
