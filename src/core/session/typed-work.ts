@@ -71,6 +71,12 @@ function giveBack(root: HTMLElement, sheet: Sheet, left: Entries) {
   if (focused instanceof HTMLElement) focused.focus();
 }
 
+/** Whether something stands there that took somebody more than a moment: it is not to be written over without a question. */
+export function isTypedInto(root: HTMLElement): boolean {
+  const sheet = sheets.get(root);
+  return isMuch((sheet && entered(root, sheet)) ?? new Map());
+}
+
 /** To be called when the form has done its work without being sent. */
 export function typingIsDone(root: HTMLElement): void {
   const sheet = sheets.get(root);
@@ -181,7 +187,7 @@ export function followTyping(projectId: () => string | undefined): void {
   });
 }
 
-/** Some rooms keep their work themselves, and who logs in leaves nothing behind. */
+/** Sculpting and the like keep their work themselves, and a key or a secret link isn't kept at all. */
 const keeps = (root: HTMLElement): boolean => Boolean(root.id) && !root.closest("[data-unkept]");
 
 function rootOf(control: HTMLElement): HTMLElement | undefined {

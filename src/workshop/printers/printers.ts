@@ -4,8 +4,10 @@ import { usualCost } from "../../core/model/money.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
+import { isTypedInto } from "../../core/session/typed-work.ts";
 import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
 import { setNotice } from "../notices.ts";
 import { redraw } from "../record-cards.ts";
@@ -42,7 +44,12 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     const { printers, prints, currencyCode } = workshop;
     if (catalogCurrency !== currencyCode) renderPrinterCatalog();
     byId("printers-empty").hidden = printers.length > 0;
-    redraw("printers-list", printers, (printer) => buildPrinterCard(workshop, printer, edit), prints);
+    redraw(
+      "printers-list",
+      printers,
+      (printer) => buildPrinterCard(workshop, printer, (each) => void edit(each)),
+      prints,
+    );
     // Who has no printer finds the form open; it must not shut while somebody fills it in.
     if (hadPrinters !== printers.length > 0) fold.open = printers.length === 0;
     hadPrinters = printers.length > 0;
@@ -61,7 +68,8 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     const title = make("b", "", name);
     title.translate = false;
     row.append(title, make("small", "", `${bedX}×${bedY}×${bedZ} mm · ${watts} W · ${czechNumber(wearPerHour)} Kč/h`));
-    row.onclick = () => {
+    row.onclick = async () => {
+      if (!(await mayReplace())) return;
       startNew(false);
       const { brand: _, model, ...taken } = entry;
       fields.fill({ ...withWear(taken), timeFactor: 1 });
@@ -87,7 +95,12 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     if (!entry.accel) fields.fill({ accel: null });
   }
 
-  function edit(printer: PrinterRecord) {
+  const mayReplace = async () =>
+    !isTypedInto(fields.form) ||
+    trelmoAsk("Přepsat rozepsanou tiskárnu?", "Ve formuláři jsou údaje, které ještě nejsou uložené.", "Přepsat");
+
+  async function edit(printer: PrinterRecord) {
+    if (!(await mayReplace())) return;
     fillForm(shownPrinter(printer));
     showMode(printer);
     fold.open = true;
