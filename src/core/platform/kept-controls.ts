@@ -2,9 +2,13 @@
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-/** No secrets, and nothing that is only looked for. */
-const FIELDS = "input:not([type=file], [type=password], [type=search], [name=password]), select, textarea";
-const CHOICES = "button[value][aria-pressed], button[value][role=tab]";
+/**
+ * No secrets, and nothing that is only looked for. `data-unkept` marks further secrets, what acts at once, so that there is
+ * nothing left to send, and rooms that keep their work themselves.
+ */
+const KEPT = ":not([data-unkept], [data-unkept] *)";
+const FIELDS = `:is(input:not([type=file], [type=password], [type=search], [name=password]), select, textarea)${KEPT}`;
+const CHOICES = `:is(button[value][aria-pressed], button[value][role=tab])${KEPT}`;
 
 const isTickBox = (control: HTMLElement): control is HTMLInputElement =>
   control instanceof HTMLInputElement && control.type === "checkbox";

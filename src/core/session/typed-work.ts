@@ -26,7 +26,7 @@ interface Sheet {
   isSent: boolean;
 }
 
-const FORMS = "[data-screen] form:not(dialog form)";
+const FORMS = "[data-screen] form[id]:not(dialog form)";
 
 /** Dialogs that are open, with `data-about` for the record that they are about; and forms that were looked at. */
 const sheets = new Map<HTMLElement, Sheet>();
@@ -41,11 +41,11 @@ function benchOf(root: HTMLElement): Workbench<Entries> {
   return bench;
 }
 
-/** What a person has entered and nobody has changed since. */
+/** What a person has entered and nobody has changed since; a tick or a colour alone is nothing. */
 function entered(root: HTMLElement, { entries }: Sheet): Entries | undefined {
   const values = valuesIn(root);
   const standing = [...entries].filter(([key, { from, value }]) => value !== from && values.get(key) === value);
-  return standing.length ? new Map(standing) : undefined;
+  return standing.some(([, { work }]) => work > 0) ? new Map(standing) : undefined;
 }
 
 function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
@@ -58,7 +58,6 @@ function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
 }
 
 function giveBack(root: HTMLElement, sheet: Sheet, left: Entries) {
-  const focused = document.activeElement;
   for (const [key, entry] of left) {
     const control = controlsIn(root).get(key);
     const before = sheet.before.get(key) ?? null;
@@ -68,7 +67,6 @@ function giveBack(root: HTMLElement, sheet: Sheet, left: Entries) {
     enter(control, entry.value);
     record(root, sheet, key, entry);
   }
-  if (focused instanceof HTMLElement) focused.focus();
 }
 
 /** Whether something stands there that took somebody more than a moment: it is not to be written over without a question. */
@@ -107,7 +105,6 @@ export function followTyping(projectId: () => string | undefined): void {
 
   async function open(root: HTMLElement) {
     const sheet = sheetOf(root);
-    if (!sheet.before.size) return;
     const left = await sheet.bench.take(sheet.piece);
     if (left && sheets.get(root) === sheet) giveBack(root, sheet, left);
   }
@@ -115,7 +112,7 @@ export function followTyping(projectId: () => string | undefined): void {
   function opened(box: HTMLDialogElement) {
     escaping = undefined;
     box.returnValue = "";
-    if (keeps(box)) void open(box);
+    if (controlsIn(box).size) void open(box);
   }
 
   function closed(box: HTMLDialogElement) {
@@ -165,8 +162,7 @@ export function followTyping(projectId: () => string | undefined): void {
       if (target instanceof HTMLDialogElement) {
         if (target.open !== sheets.has(target)) (target.open ? opened : closed)(target);
       } else if (target instanceof HTMLElement && target.dataset.screen && !target.ariaBusy) {
-        for (const form of target.querySelectorAll<HTMLElement>(FORMS))
-          if (keeps(form) && !benches.has(form)) void open(form);
+        for (const form of target.querySelectorAll<HTMLElement>(FORMS)) if (!benches.has(form)) void open(form);
       }
     }
   }).observe(document.body, { subtree: true, attributeFilter: ["open", "aria-busy"] });
@@ -187,12 +183,8 @@ export function followTyping(projectId: () => string | undefined): void {
   });
 }
 
-/** Sculpting and the like keep their work themselves, and a key or a secret link isn't kept at all. */
-const keeps = (root: HTMLElement): boolean => Boolean(root.id) && !root.closest("[data-unkept]");
-
 function rootOf(control: HTMLElement): HTMLElement | undefined {
   // A field tells of its change when it loses the keyboard, and that may be after its dialog was closed.
   const box = control.closest("dialog");
-  const root = box ? box.open && box : control.closest<HTMLElement>(FORMS);
-  return root && keeps(root) ? root : undefined;
+  return (box ? box.open && box : control.closest<HTMLElement>(FORMS)) || undefined;
 }

@@ -13,7 +13,15 @@ const database = lasting(openProjectsDb);
 const placeOf = (room: string, id: string): string[] => ["unfinished", room, id];
 
 /** To be called before the work begins: a page that goes away has time for one step only. */
-export const expectWork = async (): Promise<void> => findRoom(await database());
+export function expectWork(): Promise<void> {
+  looking ??= database()
+    .then(findRoom)
+    .finally(() => {
+      looking = undefined;
+    });
+  return looking;
+}
+let looking: Promise<void> | undefined;
 
 export const keepWork = async (room: string, id: string, work: unknown): Promise<unknown> =>
   upkeep(await database(), (tx) => {

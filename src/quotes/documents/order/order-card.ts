@@ -78,7 +78,6 @@ export function setupOrderCard({
     say("");
     showOrder();
     await chooseProject();
-    box.dataset.about = String(quote.id);
     if (!box.open) box.showModal();
   }
 
