@@ -27,6 +27,7 @@ export function setupNameDialog(session: Session, repository: ProjectRepository)
     button("name-submit").textContent = next.submit;
     const field = input("project-name-input");
     field.value = next.name;
+    dialog("name-dialog").dataset.about = next.title;
     dialog("name-dialog").showModal();
     field.select();
   }

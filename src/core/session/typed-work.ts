@@ -89,8 +89,7 @@ export function followTyping(projectId: () => string | undefined): void {
   function sheetOf(root: HTMLElement): Sheet {
     const known = sheets.get(root);
     if (known) return known;
-    const title = document.getElementById(root.getAttribute("aria-labelledby") ?? "")?.textContent ?? "";
-    const id = [root.id, root.dataset.about, title].filter(Boolean).join(" ");
+    const id = `${root.id} ${root.dataset.about ?? ""}`;
     const project = (root instanceof HTMLDialogElement && projectId()) || "workshop";
     const sheet = {
       piece: { project, id, shape: "" },
