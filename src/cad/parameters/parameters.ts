@@ -52,8 +52,8 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
   const changed = () => made.change(typedRows());
 
   function addRow({ name, value }: Row): HTMLInputElement {
-    const made = byId("params-row", HTMLTemplateElement).content.cloneNode(true) as DocumentFragment;
-    const row = made.querySelector("li")!;
+    const copy = byId("params-row", HTMLTemplateElement).content.cloneNode(true) as DocumentFragment;
+    const row = copy.querySelector("li")!;
     const [nameField, valueField] = fieldsOf(row);
     nameField.value = name;
     valueField.value = String(value);

@@ -261,6 +261,7 @@ export function setupPolySketch(host: PolySketchHost) {
     editor.close();
   });
   mode.addEventListener("input", standForMode);
+  box.addEventListener("input", bench.changed);
   for (const id of ["poly-mode", "poly-height", "poly-taper", "poly-angle"]) byId(id).addEventListener("input", draw);
   button("poly-undo").onclick = () => {
     editor.close();

@@ -24,6 +24,7 @@ test("what was typed into a dialog is there again after Escape and after the pag
   };
   await open();
   await expect(wizard).toBeVisible();
+  await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();
   expect(questions, "nothing was typed").toBe(0);
 

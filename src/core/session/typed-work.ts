@@ -125,7 +125,7 @@ export function followTyping(projectId: () => string | undefined): void {
     const left = entered(box, sheet);
     sheet.bench.leave();
     sheets.delete(box);
-    if (isEscaped && left && isMuch(left)) toast("Rozdělané úpravy najdeš při dalším otevření.");
+    if (left && (isEscaped || isMuch(left))) toast("Rozdělané úpravy najdeš při dalším otevření.");
   }
 
   function noteEntry({ target, type }: Event) {
