@@ -24,6 +24,7 @@ import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupShapeTools } from "./cad/shape-tools/shape-tools.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn, syncUser } from "./cloud/account/account-store.ts";
+import { lastOwner } from "./cloud/account/device-owner.ts";
 import { setupLoginGate } from "./cloud/account/login-gate.ts";
 import { setupFeedback } from "./cloud/feedback/feedback.ts";
 import { trackEvent } from "./cloud/feedback/telemetry.ts";
@@ -266,7 +267,9 @@ async function start() {
   setupTelemetry(session);
 
   windows.follow(session);
-  setupMergeNotes(session);
+  // Until somebody has logged in, nothing is read of what the last person has here: it may belong to somebody else than the next.
+  const isLeft = !isLoggedIn() && lastOwner() !== undefined;
+  if (!isLeft) setupMergeNotes(session);
   const untouched = new Map<string, unknown>([
     [PROFILE, DEFAULT_PROFILE],
     [QUOTE_DESIGN, cleanQuoteDesign({})],
@@ -292,7 +295,7 @@ async function start() {
   setupWiki(session, openScreen);
   const offerTour = setupQuickTour(openScreen);
 
-  await session.reopenProject();
+  if (!isLeft) await session.reopenProject();
   setupNavigation(session, names);
   setupSavingButtons(session);
   setupProjectFiles({ ...session, editor, ...printing });
@@ -319,7 +322,7 @@ async function start() {
   offerTour();
   void restoreCameraPhoto(photo.open);
   // What doesn't come now is asked for again with its screen.
-  whenIdle(() => void session.loadAll().catch(() => {}));
+  if (!isLeft) whenIdle(() => void session.loadAll().catch(() => {}));
 }
 
 /** Not every browser tells when it is idle. */

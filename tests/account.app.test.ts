@@ -180,6 +180,7 @@ test("logging out keeps the data and works at once, even while the server is sil
   await page.click("#sync-unlink");
   await page.click("#confirm-submit");
   await expect(page.locator("#login-screen")).toBeVisible();
+  await expect(page.locator("#login-notice")).toHaveText(/^Odhlášeno\. .* Poslední změny možná ještě nejsou/);
 
   await speak();
   await register(page, newName());
@@ -230,6 +231,25 @@ test("a deleted account is gone from the server, the projects stay on the device
   await expect(phone.locator("#sync-again")).toBeHidden();
 });
 
+/** All that somebody could come upon on this page: what it shows or hides, what is typed in it, and what lies on the device. */
+const everything = (page: Page): Promise<string> =>
+  page.evaluate(async () => {
+    const done = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => {
+        request.onsuccess = () => resolve(request.result);
+      });
+    const fields = [...document.querySelectorAll<HTMLInputElement>("input, textarea")].map(({ value }) => value);
+    const found: unknown[] = [document.body.innerHTML, fields, { ...localStorage }, { ...sessionStorage }];
+    for (const { name = "" } of await indexedDB.databases()) {
+      if (name === "zelvorn-set-aside") continue;
+      const db = await done(indexedDB.open(name));
+      for (const store of db.objectStoreNames)
+        found.push(await done(db.transaction(store).objectStore(store).getAll()));
+      db.close();
+    }
+    return JSON.stringify(found);
+  });
+
 test("the next person on a device doesn't get the last person's data, which are there again when that one comes back", async ({
   openDevice,
 }) => {
@@ -247,14 +267,25 @@ test("the next person on a device doesn't get the last person's data, which are 
   const otherWindow = await pc.context().newPage();
   await otherWindow.goto("/#editor");
   await expect(otherWindow.locator("#project-title")).toHaveText("Její krabička");
+  await add(pc);
+  await pc.locator("#comments-open").dispatchEvent("click");
+  await pc.click("#comment-add");
+  await pc.locator("#viewport canvas").click();
+  await pc.fill("#comment-text", "Její zákazník");
+  await pc.keyboard.press("Escape");
   await logOut();
+  await expect(pc.locator("#login-notice")).toHaveText("Odhlášeno. Data v tomto zařízení zůstala.");
   await expect(otherWindow.locator("#login-screen")).toBeVisible();
+  const tablet = await openDevice();
+  await login(tablet, anna);
+  await expect(projects(tablet), "what was made a moment before was sent").toContainText("Její krabička");
 
   await register(pc, boris);
   await expect(pc.locator("#confirm-description")).toContainText(`z účtu „${anna}“`);
   await pc.getByRole("button", { name: "Odložit" }).click();
   await pc.getByText("Mám ho uložený").click();
-  await expect(projects(pc)).not.toContainText("Její krabička");
+  await expect(pc.locator("#projects-screen")).toBeVisible();
+  for (const page of [pc, otherWindow]) expect(await everything(page)).not.toMatch(/Její (krabička|zákazník)/);
   await createProject(pc, "Jeho držák");
   await expect(projects(otherWindow)).toContainText("Jeho držák");
   await otherWindow.close();

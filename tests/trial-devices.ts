@@ -97,6 +97,10 @@ export function trialDevice(): TrialDevice {
     getItem: (key: string) => settings.get(key) ?? null,
     setItem: (key: string, value: string) => void settings.set(key, value),
     removeItem: (key: string) => void settings.delete(key),
+    key: (place: number) => [...settings.keys()][place] ?? null,
+    get length() {
+      return settings.size;
+    },
   };
   async function on<T>(act: () => Promise<T>): Promise<T> {
     const previous = [globalThis.indexedDB, globalThis.localStorage];

@@ -3,10 +3,10 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
-import { toast } from "../../core/platform/toast.ts";
 import { KEY_FORM, normalizeKey } from "./account-key.ts";
 import { createLink, deleteAccount } from "./account-requests.ts";
 import { getSyncKey, syncState, syncUser } from "./account-store.ts";
+import type { FirstWords } from "./first-words.ts";
 import { copyText, setupRescueKey, showRescueKey } from "./rescue-key.ts";
 
 /** Brings the panel up to date; the message stands until the next call. */
@@ -33,12 +33,13 @@ function maskKey(masked: boolean): void {
 
 /** What the buttons of the panel do. */
 interface AccountActions {
-  syncNow(manual: boolean): Promise<void>;
-  loginAccount(name: string, password: string): Promise<{ fresh: boolean }>;
+  syncNow(manual: boolean): Promise<unknown>;
+  loginAccount(name: string, password: string, textOf: (isFresh: boolean) => string): Promise<void>;
   loginWithKey(key: string): Promise<void>;
-  link(key: string, user: string, fresh: boolean): Promise<void>;
+  link(key: string, user: string, text: string, isFresh: boolean): Promise<void>;
   logInAgain(): Promise<void>;
-  unlink(): void;
+  logOut(signal: AbortSignal): Promise<void>;
+  leave(words: FirstWords): Promise<void>;
 }
 
 export function setupAccountPanel(sync: AccountActions) {
@@ -49,15 +50,14 @@ export function setupAccountPanel(sync: AccountActions) {
     const password = input("sync-login-password");
     await whileBusy(button("sync-login-submit"), async () => {
       showAccount("Přihlašuji…");
-      const { fresh } = await sync.loginAccount(name, password.value);
-      password.value = "";
-      toast(
-        fresh ? `Účet „${name}“ založen. Na telefonu se přihlas stejným jménem a heslem.` : `Přihlášen jako ${name}.`,
+      await sync.loginAccount(name, password.value, (isFresh) =>
+        isFresh ? `Účet „${name}“ založen. Na telefonu se přihlas stejným jménem a heslem.` : `Přihlášen jako ${name}.`,
       );
+      password.value = "";
     });
   });
   button("sync-create").onclick = () =>
-    whileBusy(button("sync-create"), async () => sync.link(await createLink(), "", true));
+    whileBusy(button("sync-create"), async () => sync.link(await createLink(), "", "", true));
   onSubmit("sync-join-form", async () => {
     const field = input("sync-join-key");
     const key = normalizeKey(field.value);
@@ -76,7 +76,7 @@ export function setupAccountPanel(sync: AccountActions) {
     confirmDialog(
       "Odpojit zařízení?",
       "Data v tomto zařízení zůstanou. Synchronizace se zastaví, dokud se znovu nepřihlásíš.",
-      sync.unlink,
+      () => void attempt(sync.logOut, "Odhlašuji…"),
       "Odpojit",
     );
   button("sync-delete-account").onclick = () =>
@@ -90,9 +90,8 @@ export function setupAccountPanel(sync: AccountActions) {
   const deleteFromServer = () =>
     attempt(async (signal) => {
       await deleteAccount(signal);
-      sync.unlink();
-      showAccount("Účet byl smazán ze serveru. Data v tomto zařízení zůstala.");
-      toast("Účet byl smazán.");
+      const status = "Účet byl smazán ze serveru. Data v tomto zařízení zůstala.";
+      await sync.leave({ status, toast: "Účet byl smazán." });
     }, "Mažu účet ze serveru…");
 }
 

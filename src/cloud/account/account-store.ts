@@ -1,11 +1,12 @@
 /** What this device remembers of its account. */
 import { Refusal, type RefusalReason } from "../../core/model/refusal.ts";
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { normalizeKey } from "./account-key.ts";
 
-export const KEY_STORAGE = "trelmo-sync-key";
-const VERSION_STORAGE = "trelmo-sync-version";
-const USER_STORAGE = "trelmo-sync-user";
+export const KEY_STORAGE = DEVICE_SETTINGS.syncKey;
+const VERSION_STORAGE = DEVICE_SETTINGS.syncVersion;
+const USER_STORAGE = DEVICE_SETTINGS.syncUser;
 const BASE_STORAGE = "trelmo-sync-base";
 const STATE_STORAGE = "trelmo-sync-state";
 /** The first version had its keys made by the server, which could therefore read everything. */
@@ -21,7 +22,7 @@ interface SyncState {
   /** Whether the person has been told. */
   isTold?: boolean;
   rev?: number;
-  /** The account was here before: what was in common when it left is still known, see `baseAfterAbsence`. */
+  /** The account was here before, and what was in common when it left is still known. */
   isBack?: boolean | undefined;
 }
 

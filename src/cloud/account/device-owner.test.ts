@@ -1,7 +1,11 @@
+import { openDB } from "idb";
 import { expect, test } from "vitest";
 import { trialDevice } from "../../../tests/trial-devices.ts";
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
-import { isInUse, setAside, takeBack } from "../../core/store/set-aside.ts";
+import { readSecret, writeSecret } from "../../core/store/secrets.ts";
+import { setAside, takeBack } from "../../core/store/set-aside.ts";
+import { keepWork, keptWork } from "../../core/store/unfinished-work.ts";
 import { isSomebodyElse, type Owner } from "./device-owner.ts";
 
 test.each<[string, Owner, Owner, boolean]>([
@@ -13,7 +17,20 @@ test.each<[string, Owner, Owner, boolean]>([
   expect(isSomebodyElse(before, next)).toBe(isOther);
 });
 
-test("what one person has on the device makes way for another one, and comes back whole", () =>
+/** Everything that lies on the device, but for what waits for its owner. */
+async function stored(): Promise<string[]> {
+  const found = Array.from({ length: localStorage.length }, (_, place) => String(localStorage.key(place)));
+  for (const { name = "" } of await indexedDB.databases()) {
+    if (name === "zelvorn-set-aside") continue;
+    const db = await openDB(name);
+    for (const store of db.objectStoreNames)
+      for (const key of await db.getAllKeys(store)) found.push(`${name}/${store}/${key}`);
+    db.close();
+  }
+  return found.sort();
+}
+
+test("whatever one person has on the device makes way for another one, and comes back whole", () =>
   trialDevice().on(async () => {
     const times = { createdAt: "2030-01-01T12:00:00.000Z", updatedAt: "2030-01-01T12:00:00.000Z" };
     const document = { bodies: [], photoDraft: null };
@@ -24,17 +41,28 @@ test("what one person has on the device makes way for another one, and comes bac
       "x:profile": { shopName: "U Anny" },
     };
     const write = (set: object) => applyLocal(Object.entries(set).map(([key, value]) => ({ key, value })));
-    expect(await isInUse()).toBe(false);
+    for (const name of Object.values(DEVICE_SETTINGS)) localStorage.setItem(name, "1");
+    const ofDevice = ["nubrix/settings/madeAt", "trelmo-secrets/keys/device", ...Object.values(DEVICE_SETTINGS)].sort();
     await write(records);
-    const before = await collectLocal();
-    expect(Object.keys(before)).toEqual(Object.keys(records));
+    await keepWork("comment", "a", "Novákovi dát slevu");
+    await writeSecret("printer-key", "tajný");
+    // Of a version of the app that nobody has written yet.
+    localStorage.setItem("trelmo-something-new", "Anna");
+    const database = await openDB("zelvorn-new", 1, { upgrade: (db) => void db.createObjectStore("rows") });
+    await database.put("rows", "Anna", "name");
+    database.close();
+    const before = [await stored(), await collectLocal()];
 
-    expect(await setAside("anna")).toEqual(expect.arrayContaining(Object.keys(records)));
-    expect([await isInUse(), await collectLocal()]).toEqual([false, {}]);
-    expect(await takeBack("boris")).toEqual([]);
+    await setAside("anna");
+    expect([await stored(), await collectLocal()]).toEqual([ofDevice, {}]);
+    await takeBack("boris");
+    expect(await stored()).toEqual(ofDevice);
     await write({ "s:spools:7": { id: 7, label: "Borisova", _mod: 5 } });
     await setAside("boris");
-    expect(await takeBack("anna")).toEqual(expect.arrayContaining(Object.keys(records)));
-    expect(await collectLocal()).toEqual(before);
-    expect(await takeBack("anna")).toEqual([]);
+    await takeBack("anna");
+    expect([await stored(), await collectLocal()]).toEqual(before);
+    expect([await keptWork("comment", "a"), await readSecret("printer-key")]).toEqual(["Novákovi dát slevu", "tajný"]);
+    await setAside("boris");
+    await takeBack("anna");
+    expect(await stored()).toEqual(ofDevice);
   }));

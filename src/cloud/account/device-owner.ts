@@ -2,12 +2,16 @@
  * Whose records lie on this device. They stay when somebody logs out, and the next person who logs in here must not carry
  * them into an account of their own without knowing it.
  */
-import { isRecord } from "../../core/model/checks.ts";
-import type { RecordKey } from "../../core/model/shared-records.ts";
+import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
-import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
-import { isInUse, setAside, takeBack } from "../../core/store/set-aside.ts";
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
+import { readFields, writeSetting } from "../../core/platform/key-value.ts";
+import { bringAlong, setAside, takeBack } from "../../core/store/set-aside.ts";
+import { readStamps } from "../../core/store/shared-records.ts";
+import { readSettingTexts, settingRecords } from "../../core/store/shared-settings.ts";
 import { normalizeUser } from "./account-key.ts";
+import { readBase, storeAccount, storeUser } from "./account-store.ts";
+import { joinAside } from "./join-aside.ts";
 import { keyMaterial, recordId } from "./key-material.ts";
 
 export interface Owner {
@@ -32,12 +36,8 @@ export function rememberOwner({ account, user }: Owner): void {
 }
 
 export function lastOwner(): Owner | undefined {
-  try {
-    const { account, user }: Partial<Owner> = JSON.parse(readSetting(ENTRY) ?? "{}");
-    return isRecord({ account }) && account ? { account, user: user ?? "" } : undefined;
-  } catch {
-    return undefined;
-  }
+  const { account, user } = readFields(ENTRY);
+  return typeof account === "string" && account ? { account, user: String(user ?? "") } : undefined;
 }
 
 /** One person may have several accounts, but hardly under two names. */
@@ -47,13 +47,30 @@ export function isSomebodyElse(before: Owner, next: Owner): boolean {
 }
 
 /**
- * Makes the device ready for its next owner, and names the records that have changed by that. What somebody else has here
- * comes along only when the person says so; otherwise it waits until its owner comes back.
+ * Makes the device that of an account. Everybody finds again what they have left here, together with what was in common with
+ * their account. The records of the person before come along only when the next one says so; returns what of them could not be joined.
  */
-export async function handOver(next: Owner): Promise<RecordKey[]> {
-  const before = lastOwner();
-  const isApart = before && isSomebodyElse(before, next) && (await isInUse()) && !(await isJoined(before));
-  return [...(isApart ? await setAside(before.account) : []), ...(await takeBack(next.account))];
+export async function handOver(key: string, user: string, untouched: Records = new Map()) {
+  const [before, next] = [lastOwner(), await ownerOf(key, user)];
+  const isNew = before !== undefined && before.account !== next.account;
+  const isOther = isNew && isSomebodyElse(before, next);
+  const waiting = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
+  const comesAlong = isNew && (!isOther || ((await isInUse(waiting)) && (await isJoined(before))));
+  if (isNew) await setAside(before.account, waiting);
+  await takeBack(next.account);
+  rememberOwner(next);
+  const isBack = readBase() !== null;
+  const disputes = comesAlong ? await joinAside(before.account, untouched) : [];
+  if (comesAlong) await bringAlong(before.account, !isOther);
+  storeUser(user);
+  storeAccount(key, isBack);
+  return disputes;
+}
+
+/** Whether somebody has records on this device, besides the one that waits for its next owner. */
+async function isInUse(waiting: RecordKey): Promise<boolean> {
+  const records = [...(await readStamps()).keys()].filter((key) => key !== waiting);
+  return records.length > 0 || settingRecords(readSettingTexts()).length > 0;
 }
 
 async function isJoined({ user }: Owner): Promise<boolean> {

@@ -5,7 +5,6 @@ import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
 import { appHost } from "../../core/platform/native-host.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { markTabs } from "../../core/platform/tabs.ts";
-import { toast } from "../../core/platform/toast.ts";
 import { mountPairLogin } from "../pairing/pair-login.ts";
 import type { PairAccount } from "../pairing/pairing.ts";
 import type { Sync } from "../sync/sync.ts";
@@ -89,8 +88,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
   }
 
   async function enter({ k, u }: PairAccount) {
-    await sync.loginWithKey(k, u);
-    toast(u ? `Přihlášen jako ${u}.` : "Přihlášeno.");
+    await sync.loginWithKey(k, u ? `Přihlášen jako ${u}.` : "Přihlášeno.", u);
   }
 
   async function submit() {
@@ -102,10 +100,10 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     render();
     let failure: string | undefined;
     try {
-      const { fresh } = await sync.loginAccount(name, password, { create: mode === "register" });
+      const textOf = (isFresh: boolean) => (isFresh ? `Účet „${name}“ je založený.` : "Přihlášeno.");
+      await sync.loginAccount(name, password, textOf, { create: mode === "register" });
       byId("login-form", HTMLFormElement).reset();
       mode = "login";
-      toast(fresh ? `Účet „${name}“ je založený.` : "Přihlášeno.");
     } catch (error) {
       failure = sentenceOf(error, "Přihlášení se nepodařilo.");
     }
@@ -128,9 +126,8 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     status.textContent = key ? "" : KEY_FORM;
     if (!key) return;
     try {
-      await sync.loginWithKey(key);
+      await sync.loginWithKey(key, "Přihlášeno záchranným klíčem.");
       field.value = "";
-      toast("Přihlášeno záchranným klíčem.");
     } catch (error) {
       status.textContent = sentenceOf(error);
     }

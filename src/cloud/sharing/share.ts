@@ -3,7 +3,8 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
-import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
+import { readFields, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import { getSyncKey, isLoggedIn } from "../account/account-store.ts";
@@ -23,8 +24,8 @@ declare module "../../core/platform/page-events.ts" {
 
 /** The app shows itself first, then what was sent. */
 const OPEN_AFTER_MS = 600;
-/** The name of the project that waits behind the login. Kept, as phones drop a page while its password is looked up. */
-const WAITING_KEY = "trelmo-shared-waiting";
+/** The project that waits behind the login. Kept, as phones drop a page while its password is looked up. */
+const WAITING = DEVICE_SETTINGS.waitingProject;
 const DAMAGED = "Odkaz je poškozený nebo neúplný (chybí část za #).";
 
 export function setupShare({
@@ -33,11 +34,8 @@ export function setupShare({
   toast,
   join,
   run,
-  show,
-}: Pick<Session, "getProject" | "importProject" | "toast" | "join" | "run" | "show">) {
-  /** Whether a shared project was opened before anybody had logged in. */
-  let isWaiting = false;
-
+  openProject,
+}: Pick<Session, "getProject" | "importProject" | "toast" | "join" | "run" | "openProject">) {
   async function shareCurrent(): Promise<void> {
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt.");
@@ -69,13 +67,19 @@ export function setupShare({
       await join(() => importProject(async () => project));
       toast(`Sdílený projekt „${project.name}“ uložen k tobě.`);
       if (isLoggedIn()) return;
-      writeSetting(WAITING_KEY, project.name);
-      awaitLogin(project.name);
+      writeSetting(WAITING, JSON.stringify({ id: getProject()?.id, name: project.name }));
+      awaitLogin();
     }, "Stahuji sdílený projekt…");
 
-  function awaitLogin(name: string): void {
-    isWaiting = true;
-    showLoginNotice(`Projekt „${name}“ na tebe čeká. Otevře se, jakmile se přihlásíš nebo si založíš účet.`);
+  function awaitLogin(): void {
+    const { name } = readFields(WAITING);
+    if (name) showLoginNotice(`Projekt „${name}“ na tebe čeká. Otevře se, jakmile se přihlásíš nebo si založíš účet.`);
+  }
+
+  function openWaiting(): void {
+    const { id } = readFields(WAITING);
+    removeSetting(WAITING);
+    if (typeof id === "string") void run(() => openProject(id));
   }
 
   async function receive(link: ShareLink | undefined, signal: AbortSignal) {
@@ -104,11 +108,7 @@ export function setupShare({
   };
   define("share", { isPossible: () => Boolean(getProject()?.document.bodies.length), run: shareCurrent });
   define("openShared", { run: askForLink });
-  on("zelvorn:account", ({ linked }) => {
-    if (linked && isWaiting) void run(() => show("editor"));
-    isWaiting = false;
-    removeSetting(WAITING_KEY);
-  });
+  on("zelvorn:account", ({ linked }) => linked && openWaiting());
   on("trelmo:share", () => void shareCurrent());
   on("trelmo:share-open", askForLink);
   onSubmit("share-open-form", () => {
@@ -122,8 +122,8 @@ export function setupShare({
     void copyText(input("share-link").value, "Odkaz zkopírován.", "Zkopíruj odkaz ručně (Ctrl+C).");
   };
 
-  const waiting = readSetting(WAITING_KEY);
-  if (waiting && !isLoggedIn()) awaitLogin(waiting);
+  if (isLoggedIn()) setTimeout(openWaiting, OPEN_AFTER_MS);
+  else awaitLogin();
   openAddress();
   // A link that is opened in the window where the app already runs loads no page.
   window.addEventListener("hashchange", openAddress);

@@ -30,8 +30,6 @@ export interface SyncHooks {
   tellMerge?(merge: Pick<Merged, "joined" | "disputes">): void;
   /** Shows what has changed on this device. */
   afterApply?(keys: readonly RecordKey[]): Promise<unknown>;
-  /** The same once these records belong to another person. */
-  ownerChanged?(keys: readonly RecordKey[]): Promise<unknown>;
 }
 
 export interface PassResult {

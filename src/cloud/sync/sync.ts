@@ -2,9 +2,12 @@
 import { notesOf, recordText } from "../../core/model/merge-texts.ts";
 import { isBookkeeping } from "../../core/model/record-joins.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
+import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
+import { allWindowsSaved } from "../../core/session/unsaved-edits.ts";
 import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
 import { type LoginOptions, loginKey, renewAccount } from "../account/account-requests.ts";
@@ -15,13 +18,15 @@ import {
   hasLegacyKey,
   KEY_STORAGE,
   storeAccount,
-  storeUser,
   syncUser,
 } from "../account/account-store.ts";
 import { handOver, lastOwner, ownerOf, rememberOwner } from "../account/device-owner.ts";
+import { type FirstWords, leaveWords, takeWords } from "../account/first-words.ts";
 import { tellHosts } from "../account/host-token.ts";
+import { showLoginNotice } from "../account/login-gate.ts";
 import { showRescueKey } from "../account/rescue-key.ts";
 import { OFFLINE } from "../server-request.ts";
+import type { RecordDispute } from "./both-sides.ts";
 import { tellStandstill } from "./standstill.ts";
 import { type PassResult, type SyncHooks, syncOnce } from "./sync-pass.ts";
 import type { Merged, SyncWork } from "./sync-work.ts";
@@ -29,7 +34,7 @@ import type { SyncStep } from "./sync-worker.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
-    /** An account was linked to this device or taken from it. */
+    /** An account was linked to this device or taken from it, and the page has not begun anew with that. */
     "zelvorn:account": { linked: boolean };
   }
 }
@@ -41,25 +46,32 @@ const MOMENT_MS = 3_000;
 
 export type Sync = ReturnType<typeof setupSync>;
 
+const LEFT = "Odhlášeno. Data v tomto zařízení zůstala.";
+const LEFT_UNSENT =
+  "Odhlášeno. Data v tomto zařízení zůstala. Poslední změny možná ještě nejsou na ostatních zařízeních: odešlou se, až se tu znovu přihlásíš.";
+
 export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   const { work, stop } = startSyncWork();
-  let running: { done: Promise<void>; ending: AbortController } | undefined;
+  /** The account whose records this page shows. */
+  let page = lastOwner()?.account;
+  /** Whether they have logged out since. */
+  let isLeft = false;
+  let running: { done: Promise<boolean>; ending: AbortController } | undefined;
   let afterWrite: ReturnType<typeof setTimeout> | undefined;
-  let repeating: ReturnType<typeof setInterval> | undefined;
 
-  /** Runs a pass and settles with it, whatever comes of it. A pass that is running already is the one. */
-  function syncNow(manual = false): Promise<void> {
-    if (!getSyncKey()) return Promise.resolve();
+  /** Runs a pass and says whether it went well. A pass that is running already is the one. */
+  function syncNow(manual = false): Promise<boolean> {
+    if (!getSyncKey()) return Promise.resolve(false);
     running ??= begin(manual);
     return running.done;
   }
 
-  /** Brings in what the other devices know by now, and waits for it no longer than a person would. */
-  async function meet(): Promise<void> {
-    if (!navigator.onLine) return;
+  /** Exchanges with the other devices all there is by now, and waits for it no longer than a person would. */
+  async function meet(): Promise<boolean> {
+    if (!navigator.onLine) return false;
     // The one that is running may have asked before.
     const met = Promise.resolve(running?.done).then(() => syncNow());
-    await Promise.race([met, new Promise((late) => setTimeout(late, MOMENT_MS))]);
+    return Promise.race([met, new Promise<boolean>((late) => setTimeout(late, MOMENT_MS, false))]);
   }
 
   function begin(manual: boolean) {
@@ -70,16 +82,18 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     return { done, ending };
   }
 
-  async function pass(manual: boolean, signal: AbortSignal): Promise<void> {
+  async function pass(manual: boolean, signal: AbortSignal): Promise<boolean> {
     showAccount("Synchronizuji…");
+    let isDone = false;
     try {
       // Other windows have the same databases, and only one of them may sync at a time.
       const result = await navigator.locks.request("trelmo-sync", { signal }, () =>
         syncOnce(work, { ...hooks, tellMerge }, signal),
       );
+      isDone = true;
       if (manual) toast(summary(result));
     } catch (error) {
-      if (signal.aborted) return;
+      if (signal.aborted) return false;
       // Without a connection the worker's own files may not come either.
       const isOffline = !navigator.onLine && error instanceof Refusal && error.reason === "not-loaded";
       const message = isOffline ? OFFLINE : sentenceOf(error);
@@ -88,6 +102,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
       else void tellStandstill({ logInAgain, openAccount });
     }
     showAccount();
+    return isDone;
   }
 
   /** Ends a pass at once: from here on it writes nothing, neither records nor its base. */
@@ -103,27 +118,32 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     if (getSyncKey()) afterWrite = setTimeout(() => void syncNow(), AFTER_WRITE_MS);
   }
 
-  function repeat() {
-    clearInterval(repeating);
-    repeating = setInterval(() => {
-      if (document.visibilityState === "visible") void syncNow();
-    }, REPEAT_MS);
+  /** `text` is what the person reads once everything is there. */
+  async function link(key: string, user: string, text: string, isFresh = false): Promise<void> {
+    endPass();
+    const isFirst = lastOwner() === undefined;
+    if (!isFirst && !(await canLoadAnew())) throw new Refusal(OFFLINE);
+    // It still holds what belongs to the person before.
+    if (isLeft) return loadAnew();
+    const disputes = await handOver(key, user, hooks.untouched);
+    const words = { toast: text, login: { isFresh, notes: notesAbout(disputes) } };
+    if (isFirst) {
+      page = lastOwner()?.account;
+      void tellHosts();
+      raise("zelvorn:account", { linked: true });
+      return welcome(words);
+    }
+    leaveWords(words);
+    return loadAnew();
   }
 
-  async function link(key: string, user: string, fresh = false): Promise<void> {
-    endPass();
-    const owner = await ownerOf(key, user);
-    const isBack = lastOwner()?.account === owner.account;
-    const changed = await handOver(owner);
-    storeAccount(key, isBack);
-    storeUser(user);
-    rememberOwner(owner);
-    if (changed.length) await hooks.ownerChanged?.(changed);
-    void tellHosts();
-    repeat();
-    showAccount(fresh ? "Propojení vytvořeno, nahrávám data…" : "Připojuji…");
-    raise("zelvorn:account", { linked: true });
+  /** The first moments of an account on this device. */
+  async function welcome({ toast: text, login }: FirstWords): Promise<void> {
+    showAccount(login?.isFresh ? "Propojení vytvořeno, nahrávám data…" : "Připojuji…");
+    if (login?.notes.length) raise("zelvorn:merge-notes", login.notes);
     await syncNow(true);
+    if (text) toast(text);
+    if (login?.isFresh) showRescueKey(true);
   }
 
   /** For an account that the server has lost: the key is still here, so nobody has to type a password or leave the screen. */
@@ -134,59 +154,104 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     await syncNow(true);
   }
 
-  /** The account goes, the data on the device stay. */
-  function unlink() {
-    forgetAccount();
-    void tellHosts();
-    showLoggedOut();
+  /** The other devices get what was made here until now, as far as a person would wait for it. */
+  async function logOut(signal: AbortSignal): Promise<void> {
+    const isSent = (await allWindowsSaved(MOMENT_MS)) && (await meet());
+    signal.throwIfAborted();
+    await leave({ status: isSent ? LEFT : LEFT_UNSENT });
   }
 
-  function showLoggedOut() {
+  /** The account goes, the data on the device stay. */
+  async function leave(words: FirstWords): Promise<void> {
+    await hooks.beforeSync?.();
+    await keepUnfinished();
     endPass();
-    clearInterval(repeating);
-    showAccount("Odhlášeno. Data v tomto zařízení zůstala.");
+    forgetAccount();
+    leaveWords(words);
+    return loadAnew(() => showLogin(words.status));
+  }
+
+  /** For as long as the page can't be loaded anew. */
+  function showLogin(status = "") {
+    isLeft = true;
+    for (const box of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) box.close();
+    showAccount(status);
+    showLoginNotice(status);
     raise("zelvorn:account", { linked: false });
   }
 
-  async function loginAccount(name: string, password: string, options: LoginOptions = {}) {
+  /** `textOf` says what the person reads in the end, who may have got a new account. */
+  async function loginAccount(
+    name: string,
+    password: string,
+    textOf: (isFresh: boolean) => string,
+    options: LoginOptions = {},
+  ) {
     const user = name.trim();
     const { key, fresh } = await loginKey(user, password, options);
-    await link(key, user, fresh);
-    if (fresh) showRescueKey(true);
-    return { fresh };
+    await link(key, user, textOf(fresh), fresh);
   }
 
   /** Links with a key from another device or from paper. */
-  async function loginWithKey(text: string, user = ""): Promise<void> {
-    const key = normalizeKey(text);
+  async function loginWithKey(typed: string, text = "", user = ""): Promise<void> {
+    const key = normalizeKey(typed);
     if (!key) throw new Refusal("Neplatné údaje účtu.");
-    await link(key, user.trim());
+    await link(key, user.trim(), text);
   }
 
-  const sync = { schedule, syncNow, meet, render: showAccount, loginAccount, loginWithKey, link, logInAgain, unlink };
+  const sync = {
+    schedule,
+    syncNow,
+    meet,
+    render: showAccount,
+    loginAccount,
+    loginWithKey,
+    link,
+    logInAgain,
+    logOut,
+    leave,
+  };
   setupAccountPanel(sync);
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState === "visible") void syncNow();
   });
   window.addEventListener("online", () => void syncNow());
-  // All windows have one account. Whoever logs in may be somebody else, to whom nothing belongs that is open here.
-  window.addEventListener("storage", ({ key, newValue }) => {
+  // All windows have one account. A page that has slept meanwhile may hold what belongs to somebody who is gone by now.
+  window.addEventListener("storage", async ({ key }) => {
     if (key !== KEY_STORAGE) return;
-    if (newValue) location.reload();
-    else showLoggedOut();
+    endPass();
+    if (lastOwner()?.account !== page) return loadAnew(showLogin);
+    await keepUnfinished();
+    const isStored = Promise.resolve(hooks.beforeSync?.()).then(
+      () => true,
+      () => false,
+    );
+    await loadAnew(showLogin, await isStored);
   });
 
+  setInterval(() => {
+    if (document.visibilityState === "visible") void syncNow();
+  }, REPEAT_MS);
+
+  const words = takeWords();
   if (hasLegacyKey()) {
     forgetAccount();
     showAccount(
       "Synchronizace je nově šifrovaná. Vytvoř propojení znovu na zařízení s daty a klíč zadej na ostatních.",
     );
-  } else {
-    showAccount();
-    repeat();
+  } else if (words.login) void welcome(words);
+  else {
+    showAccount(words.status);
+    showLoginNotice(words.status ?? "");
+    if (words.toast) toast(words.toast);
     setTimeout(() => void syncNow(), AFTER_START_MS);
-    // Logged in with an earlier version of the app.
-    if (getSyncKey() && !lastOwner()) void ownerOf(getSyncKey(), syncUser()).then(rememberOwner);
+  }
+  // Logged in with an earlier version of the app.
+  if (getSyncKey() && !page) {
+    void ownerOf(getSyncKey(), syncUser()).then((owner) => {
+      rememberOwner(owner);
+      page = owner.account;
+    });
   }
   void tellHosts();
   return sync;
@@ -219,6 +284,7 @@ function tellMerge({ joined, disputes }: Pick<Merged, "joined" | "disputes">) {
   if (first && written.length === 1) {
     toast(`Synchronizace spojila úpravy z obou zařízení: ${recordText(first)}.`);
   } else if (first) toast(`Synchronizace spojila úpravy z obou zařízení u ${written.length} záznamů.`);
-  const notes = disputes.flatMap((dispute) => notesOf(dispute, [dispute]));
-  if (notes.length) raise("zelvorn:merge-notes", notes);
+  if (disputes.length) raise("zelvorn:merge-notes", notesAbout(disputes));
 }
+
+const notesAbout = (disputes: readonly RecordDispute[]) => disputes.flatMap((dispute) => notesOf(dispute, [dispute]));

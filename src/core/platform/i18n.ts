@@ -6,6 +6,7 @@
  */
 import { select } from "./elements.ts";
 import { createLookup, type Lookup, type TranslationDictionary } from "./i18n-lookup.ts";
+import { DEVICE_SETTINGS } from "./kept-by-device.ts";
 import { readSetting, writeSetting } from "./key-value.ts";
 import { loadedOnce } from "./loaded-once.ts";
 import { raise } from "./page-events.ts";
@@ -32,7 +33,7 @@ const english = createTextLayer((czech, place) => {
 });
 
 export function currentLang(): Language {
-  const stored = readSetting("trelmo-lang");
+  const stored = readSetting(DEVICE_SETTINGS.language);
   if (stored) return stored === "en" ? "en" : "cs";
   return /^(cs|sk|$)/i.test(navigator.language ?? "") ? "cs" : "en";
 }
@@ -47,7 +48,7 @@ export async function setupI18n(): Promise<void> {
 }
 
 async function setLang(next: Language): Promise<void> {
-  writeSetting("trelmo-lang", next);
+  writeSetting(DEVICE_SETTINGS.language, next);
   language = next;
   announce();
   if (next === "en") await translatePage();

@@ -34,6 +34,15 @@ export function writeSetting(key: string, value: string): boolean {
   }
 }
 
+/** Everything that is stored here. */
+export function settingNames(): string[] {
+  try {
+    return Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place) ?? "");
+  } catch {
+    return [];
+  }
+}
+
 /** Whether settings outlive the page. */
 export function keepsSettings(): boolean {
   const name = "trelmo-probe";

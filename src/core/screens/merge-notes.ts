@@ -48,14 +48,12 @@ export function setupMergeNotes(session: Session): void {
     removeSetting(ENTRY);
     show();
   };
-  function showStored() {
+  // What was read in one window need not be read in another.
+  window.addEventListener("storage", ({ key }) => {
+    if (key !== ENTRY) return;
     notes = storedNotes();
     show();
-  }
-  // What was read in one window need not be read in another.
-  window.addEventListener("storage", ({ key }) => key === ENTRY && showStored());
-  // The notes of the last person have gone with the rest.
-  on("zelvorn:account", showStored);
+  });
   show();
 }
 

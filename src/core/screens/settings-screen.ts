@@ -2,13 +2,12 @@
 import { defaults } from "../model/preferences.ts";
 import { recordForm } from "../platform/controls.ts";
 import { byId, dialog, input } from "../platform/elements.ts";
+import { DEVICE_SETTINGS } from "../platform/kept-by-device.ts";
 import { readSetting, writeSetting } from "../platform/key-value.ts";
 import { on, raise } from "../platform/page-events.ts";
 import { APP_VERSION } from "../platform/release.ts";
 import { defineTabs, markTabs } from "../platform/tabs.ts";
 import type { Session } from "../session/session.ts";
-
-const REDUCED_MOTION = "trelmo-reduced-motion";
 
 interface SettingsScreenHost {
   session: Session;
@@ -80,11 +79,11 @@ function enteredPreferences(): Record<string, unknown> {
 
 function setupReducedMotion(): void {
   const box = input("setting-reduced-motion");
-  box.checked = readSetting(REDUCED_MOTION) === "1";
+  box.checked = readSetting(DEVICE_SETTINGS.reducedMotion) === "1";
   const apply = () => document.body.classList.toggle("reduced-motion", box.checked);
   box.addEventListener("change", () => {
     apply();
-    writeSetting(REDUCED_MOTION, box.checked ? "1" : "0");
+    writeSetting(DEVICE_SETTINGS.reducedMotion, box.checked ? "1" : "0");
   });
   apply();
 }

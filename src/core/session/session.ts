@@ -15,6 +15,7 @@ import type { NewProject, ProjectRepository } from "../store/projects.ts";
 import { createSaveLoop } from "./save-loop.ts";
 import { showSaveStatus } from "./save-status.ts";
 import { createScreens, type ScreenName } from "./screens.ts";
+import { noteUnsaved } from "./unsaved-edits.ts";
 
 /** The small setting that names the project to open again after a restart. */
 const ACTIVE_PROJECT = "nubrix-active";
@@ -69,6 +70,7 @@ export function createSession(host: SessionHost) {
 
   function header() {
     showSaveStatus(loop, screens.current);
+    noteUnsaved(loop.state !== "saved");
   }
 
   const showProjectDocument = async () => {

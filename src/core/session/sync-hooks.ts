@@ -10,13 +10,6 @@ declare module "../platform/page-events.ts" {
 
 /** What a sync pass asks of the open project, so that neither side's edits are lost. */
 export const syncHooks = (session: Session, tellOtherWindows: (keys: readonly string[]) => void) => {
-  async function afterApply(keys: readonly string[]): Promise<void> {
-    tellOtherWindows(keys);
-    raise("trelmo-sync-applied", { keys });
-    await refreshLists(session, keys);
-    const project = session.getProject();
-    if (project && keys.includes(`p:${project.id}`)) await session.refreshProject("device");
-  }
   return {
     beforeSync: session.flush,
 
@@ -26,12 +19,12 @@ export const syncHooks = (session: Session, tellOtherWindows: (keys: readonly st
       return project && (session.isUnsaved() || isInHand(session)) ? [`p:${project.id}`] : [];
     },
 
-    afterApply,
-
-    /** The open project has gone with the others; nobody has deleted it. */
-    async ownerChanged(keys: readonly string[]): Promise<void> {
-      await session.closeProject();
-      await afterApply(keys);
+    async afterApply(keys: readonly string[]): Promise<void> {
+      tellOtherWindows(keys);
+      raise("trelmo-sync-applied", { keys });
+      await refreshLists(session, keys);
+      const project = session.getProject();
+      if (project && keys.includes(`p:${project.id}`)) await session.refreshProject("device");
     },
   };
 };

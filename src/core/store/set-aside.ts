@@ -1,118 +1,168 @@
-/** What one person has on this device, out of the way while the device belongs to somebody else's account. */
-import type { DBSchema, IDBPDatabase } from "idb";
+/**
+ * What one person has on this device, out of the way while the device belongs to somebody else's account: every row of every
+ * database and every setting, but for what `kept-by-device.ts` lists.
+ */
+import { type DBSchema, type IDBPDatabase, openDB } from "idb";
 import type { RecordKey } from "../model/shared-records.ts";
-import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { DEVICE_SETTINGS, isOfDevice } from "../platform/kept-by-device.ts";
+import { readSetting, removeSetting, settingNames, writeSetting } from "../platform/key-value.ts";
 import { ON_DISK, openLocalDb, withDatabase } from "./local-db.ts";
-import { BOTH, openProjectsDb } from "./projects-db.ts";
-import { SHARED_SETTINGS, STUDIO_ENTRY } from "./shared-settings.ts";
-import { openStock, STOCK_STORES } from "./workshop-db.ts";
-
-interface Part {
-  open(): Promise<unknown>;
-  readonly stores: readonly string[];
-}
-
-const PARTS: readonly Part[] = [
-  { open: openProjectsDb, stores: BOTH },
-  { open: openStock, stores: STOCK_STORES },
-];
-
-/** All keys but the plain names in `settings`, under which lie the settings of the device. */
-const keysIn = (store: string) => IDBKeyRange.lowerBound(store === "settings" ? [] : Number.NEGATIVE_INFINITY);
-
-/** With the drafts of documents, which hold customers, the prints that wait to be logged, and what was said about records. */
-const SETTINGS = [
-  ...SHARED_SETTINGS.values(),
-  STUDIO_ENTRY,
-  "trelmo-captured-local-v1",
-  "trelmo-setting-times",
-  "trelmo-merge-notes",
-];
+import { openProjectsDb } from "./projects-db.ts";
+import { portable } from "./shared-projects.ts";
+import { SHARED_SETTINGS, settingRecords } from "./shared-settings.ts";
+import { openStock } from "./workshop-db.ts";
 
 interface AsideSchema extends DBSchema {
+  /** By owner, database, store and key; settings by owner, `SETTING` and name. */
   rows: { key: IDBValidKey[]; value: unknown };
 }
+type AsideDb = IDBPDatabase<AsideSchema>;
 
 const openAside = () =>
-  openLocalDb<AsideSchema>("zelvorn-set-aside", 1, {
-    upgrade: (db) => void db.createObjectStore("rows"),
+  // An earlier version of the app, maybe still open in another window, would take half of this for all.
+  openLocalDb<AsideSchema>("zelvorn-set-aside", 2, {
+    upgrade: (db) => db.objectStoreNames.contains("rows") || db.createObjectStore("rows"),
     blocked: "Zavři ostatní okna Zelvornu.",
   });
 
-/** In the place of a part's index. */
 const SETTING = "setting";
+
+/** Earlier versions wrote these numbers in the place of the databases' names. */
+const EARLIER_NAMES = ["nubrix", "trelmo-filament"];
 
 /** All keys that begin with these parts: a list sorts after everything else. */
 const rangeUnder = (...parts: readonly IDBValidKey[]) => IDBKeyRange.bound(parts, [...parts, []]);
 
-const openPart = ({ open }: Part) => open() as Promise<IDBPDatabase>;
+const DEVICE_NAMES: ReadonlySet<string> = new Set(Object.values(DEVICE_SETTINGS));
+const accountSettings = () => settingNames().filter((name) => !DEVICE_NAMES.has(name));
 
-/** Whether anybody has something on this device. */
-export async function isInUse(): Promise<boolean> {
-  if (SETTINGS.some((entry) => readSetting(entry) !== null)) return true;
-  for (const part of PARTS) {
-    const counts = await withDatabase(openPart(part), (db) =>
-      Promise.all(part.stores.map((store) => db.count(store, keysIn(store)))),
-    );
-    if (counts.some(Boolean)) return true;
-  }
-  return false;
+/** Does something with each database in which people have something. */
+async function inDatabases(act: (db: IDBPDatabase, name: string) => Promise<unknown>): Promise<void> {
+  // Without its stores a database would be made that the app cannot use.
+  for (const open of [openProjectsDb, openStock]) (await open()).close();
+  for (const { name = "" } of await indexedDB.databases())
+    if (!isOfDevice(name)) await withDatabase(openDB(name), (db) => act(db, name));
 }
+
+/** The record that a row belongs to, also that of its card and its saved versions. None for what isn't shared. */
+function recordOf(database: string, store: string, key: IDBValidKey): RecordKey | undefined {
+  if (database === "trelmo-filament") return `s:${store}:${key}`;
+  if (database !== "nubrix") return undefined;
+  if (store === "projects") return `p:${key}`;
+  const [kind, first, second] = Array.isArray(key) ? (key as string[]) : [];
+  if (kind === "card") return `${first === "projects" ? "p" : "l"}:${second}`;
+  if (kind === "versions") return `p:${first}`;
+  return kind === "library" ? `l:${first}` : undefined;
+}
+
+/** One by one, thousands of rows would take long; all together they may be more than a phone can hold. */
+const TOGETHER = 32;
+const portions = <Item>(items: readonly Item[]): Item[][] =>
+  Array.from({ length: Math.ceil(items.length / TOGETHER) }, (_, at) =>
+    items.slice(at * TOGETHER, (at + 1) * TOGETHER),
+  );
 
 /**
- * Puts everything away under the name of its owner, and names the records that are gone now. Copied first and removed
- * afterwards: if it breaks off, nothing is lost, and it can be done again.
+ * Puts everything away under the name of its owner, but for one record that `stays`. Copied first and removed afterwards: if it
+ * breaks off, nothing is lost, and it can be done again.
  */
-export async function setAside(owner: string): Promise<RecordKey[]> {
-  const gone: RecordKey[] = [...SHARED_SETTINGS.keys()];
+export async function setAside(owner: string, stays?: RecordKey): Promise<void> {
+  const settings = accountSettings();
+  const copied = new Map<string, Row[]>();
   await withDatabase(openAside(), async (aside) => {
-    for (const [index, part] of PARTS.entries())
-      await withDatabase(openPart(part), async (db) => {
-        for (const store of part.stores)
-          for (const key of await db.getAllKeys(store, keysIn(store))) {
-            await aside.put("rows", await db.get(store, key), [owner, index, store, key]);
-            gone.push(...recordKey(store, key));
-          }
-      });
-    for (const entry of SETTINGS) await aside.put("rows", readSetting(entry), [owner, SETTING, entry]);
-  });
-  for (const part of PARTS)
-    await withDatabase(openPart(part), async (db) => {
-      const tx = db.transaction([...part.stores], "readwrite", ON_DISK);
-      for (const store of part.stores) void tx.objectStore(store).delete(keysIn(store));
-      await tx.done;
+    await inDatabases(async (db, name) => {
+      const rows = await accountRows(db, name, stays);
+      for (const some of portions(rows)) {
+        const values = await Promise.all(some.map(([store, key]) => db.get(store, key)));
+        const tx = aside.transaction("rows", "readwrite", ON_DISK);
+        for (const [at, row] of some.entries()) void tx.store.put(values[at], [owner, name, ...row]);
+        await tx.done;
+      }
+      copied.set(name, rows);
     });
-  for (const entry of SETTINGS) removeSetting(entry);
-  return gone;
+    const tx = aside.transaction("rows", "readwrite", ON_DISK);
+    for (const name of settings) void tx.store.put(readSetting(name), [owner, SETTING, name]);
+    await tx.done;
+  });
+  await inDatabases(async (db, name) => {
+    const rows = copied.get(name) ?? [];
+    if (!rows.length) return;
+    const tx = db.transaction([...db.objectStoreNames], "readwrite", ON_DISK);
+    for (const [store, key] of rows) void tx.objectStore(store).delete(key);
+    await tx.done;
+  });
+  for (const name of settings) removeSetting(name);
 }
 
-/** Brings back what was put away for this owner, and names the records that are there again. */
-export const takeBack = (owner: string): Promise<RecordKey[]> =>
+type Row = readonly [store: string, key: IDBValidKey];
+
+async function accountRows(db: IDBPDatabase, name: string, stays: RecordKey | undefined): Promise<Row[]> {
+  const rows: Row[] = [];
+  for (const store of db.objectStoreNames) for (const key of await db.getAllKeys(store)) rows.push([store, key]);
+  return rows.filter((row) => !isOfDevice(name, ...row) && (!stays || recordOf(name, ...row) !== stays));
+}
+
+/** Brings back what was put away for this owner. */
+export const takeBack = (owner: string): Promise<void> =>
   withDatabase(openAside(), async (aside) => {
-    const found: RecordKey[] = [];
-    for (const [index, part] of PARTS.entries())
-      await withDatabase(openPart(part), async (db) => {
-        for (const name of await aside.getAllKeys("rows", rangeUnder(owner, index))) {
-          const [, , store, key] = name as [string, number, string, IDBValidKey];
-          await db.put(store, await aside.get("rows", name), store === "settings" ? key : undefined);
-          found.push(...recordKey(store, key));
-        }
-      });
-    for (const entry of SETTINGS) {
-      const text = await aside.get("rows", [owner, SETTING, entry]);
-      if (typeof text === "string" && writeSetting(entry, text)) found.push(...sharedKey(entry));
-    }
+    await copyBack(aside, owner);
     await aside.delete("rows", rangeUnder(owner));
+  });
+
+/** Copies what was put away for this owner to where there is nothing yet: all of it, or what belongs to shared records. */
+export const bringAlong = (owner: string, isWhole: boolean): Promise<void> =>
+  withDatabase(openAside(), (aside) =>
+    copyBack(aside, owner, isWhole ? undefined : (...row) => recordOf(...row) !== undefined),
+  );
+
+async function copyBack(
+  aside: AsideDb,
+  owner: string,
+  isWanted: (database: string, ...row: Row) => boolean = () => true,
+): Promise<void> {
+  // First of all it must be known again whose all this is.
+  for (const place of await aside.getAllKeys("rows", rangeUnder(owner, SETTING))) {
+    const [text, name] = [await aside.get("rows", place), String(place[2])];
+    if (typeof text === "string" && isWanted(SETTING, "", name) && readSetting(name) === null) writeSetting(name, text);
+  }
+  await inDatabases(async (db, name) => {
+    for (const some of portions(await namesIn(aside, owner, name))) {
+      const values = await Promise.all(some.map((place) => aside.get("rows", place)));
+      const tx = db.transaction([...db.objectStoreNames], "readwrite", ON_DISK);
+      for (const [at, [, , store, key]] of some.entries()) {
+        if (!db.objectStoreNames.contains(store) || !isWanted(name, store, key)) continue;
+        if ((await tx.objectStore(store).getKey(key)) === undefined)
+          void tx.objectStore(store).put(values[at], tx.objectStore(store).keyPath === null ? key : undefined);
+      }
+      await tx.done;
+    }
+  });
+}
+
+/** Of the shared records that were put away for this owner those that are wanted, as other devices know them. */
+export const findAside = (owner: string, isWanted: (key: RecordKey) => boolean): Promise<Map<RecordKey, unknown>> =>
+  withDatabase(openAside(), async (aside) => {
+    const found = new Map<RecordKey, unknown>();
+    for (const place of (await aside.getAllKeys("rows", rangeUnder(owner))) as Place[]) {
+      const [, name, store, key] = place;
+      const record = name === SETTING ? settingOf(store) : recordOf(String(name), store, key);
+      const isPart = Array.isArray(key) && key[0] !== "library";
+      if (!record || isPart || !isWanted(record)) continue;
+      const value = await aside.get("rows", place);
+      const [entry] = name === SETTING ? settingRecords(new Map([[record, value as string]])) : [];
+      const shared = name === SETTING ? entry?.[1] : portable(value as object);
+      if (shared !== undefined) found.set(record, shared);
+    }
     return found;
   });
 
-const sharedKey = (entry: string): RecordKey[] =>
-  [...SHARED_SETTINGS].flatMap(([key, name]) => (name === entry ? [key] : []));
+const settingOf = (entry: string): RecordKey | undefined =>
+  [...SHARED_SETTINGS].find(([, name]) => name === entry)?.[0];
 
-/** None for what isn't shared, such as saved versions. */
-function recordKey(store: string, key: IDBValidKey): RecordKey[] {
-  if (store === "projects") return [`p:${key}`];
-  if (store !== "settings") return [`s:${store}:${key}`];
-  const [kind, id] = key as string[];
-  return kind === "library" ? [`l:${id}`] : [];
+type Place = [owner: string, database: IDBValidKey, store: string, key: IDBValidKey];
+
+async function namesIn(aside: AsideDb, owner: string, database: string): Promise<Place[]> {
+  const names = [database, EARLIER_NAMES.indexOf(database)];
+  const places = await Promise.all(names.map((name) => aside.getAllKeys("rows", rangeUnder(owner, name))));
+  return places.flat() as Place[];
 }

@@ -32,7 +32,7 @@ import { upkeep } from "./upkeep.ts";
 const idOf = (key: RecordKey): string => key.slice(2);
 
 /** Saved versions, pictures and the count of changes belong to this device. */
-function portable(record: Partial<StoredProject | LibraryItem> | undefined): unknown {
+export function portable(record: Partial<StoredProject | LibraryItem> | undefined): unknown {
   if (!record) return undefined;
   const { recovery, revision, thumbnail, thumbnailVersion, ...shared } = record as Partial<StoredProject>;
   return shared;

@@ -1,3 +1,4 @@
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readFields, readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import type { ViewOptions, ViewState } from "../editor-interface.ts";
 
@@ -15,7 +16,6 @@ export const DEFAULT_VIEW: ViewOptions = Object.freeze({
 export type Surface = "standard" | "clay" | "metal";
 
 const VIEW_KEY = "trelmo-view-v1";
-const LOW_POWER_KEY = "trelmo-low-power";
 const FIELDS = Object.keys(DEFAULT_VIEW) as (keyof ViewOptions)[];
 
 /** How the model is looked at. Nothing here draws; whoever changes it refreshes the scene. */
@@ -57,7 +57,7 @@ export function createViewSettings(suggestsLowPower: () => boolean): ViewSetting
       options = { ...withKnownFields(options, changed), shading: options.shading };
     },
     store: () => writeSetting(VIEW_KEY, JSON.stringify(settings.current())),
-    storeLowPower: () => writeSetting(LOW_POWER_KEY, settings.lowPower ? "1" : "0"),
+    storeLowPower: () => writeSetting(DEVICE_SETTINGS.lowPower, settings.lowPower ? "1" : "0"),
   };
   return settings;
 }
@@ -78,6 +78,6 @@ function storedOptions(): ViewOptions {
 }
 
 function storedLowPower(): boolean | undefined {
-  const stored = readSetting(LOW_POWER_KEY);
+  const stored = readSetting(DEVICE_SETTINGS.lowPower);
   return stored === null ? undefined : stored === "1";
 }

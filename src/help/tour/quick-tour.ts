@@ -4,6 +4,7 @@ import mobileVideo from "../../assets/tutorial-mobile.mp4";
 import pcVideo from "../../assets/tutorial-pc.mp4";
 import { button, dialog, input } from "../../core/platform/elements.ts";
 import { currentLang } from "../../core/platform/i18n.ts";
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { ScreenName } from "../../core/session/screens.ts";
@@ -18,7 +19,7 @@ declare global {
 }
 
 /** The second one is of an earlier tour, and still holds. */
-const DISMISSED = ["trelmo-video-tour-v1", "trelmo-quick-tour-v1"];
+const DISMISSED = [DEVICE_SETTINGS.videoTour, DEVICE_SETTINGS.earlierVideoTour];
 const OFFER_MS = 450;
 const USUAL_SECONDS = 30;
 const FILMS: Readonly<Record<Film, string>> = { "tutorial-pc.mp4": pcVideo, "tutorial-mobile.mp4": mobileVideo };

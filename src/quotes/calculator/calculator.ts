@@ -11,7 +11,6 @@ import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/m
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
-import { on } from "../../core/platform/page-events.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { ownPaper } from "../documents/paper-questions.ts";
@@ -227,12 +226,6 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     }),
   );
   workshop.onRender(render);
-  on("zelvorn:account", ({ linked }) => {
-    // The next person on this device may be somebody else.
-    if (linked) return;
-    fields.fill({ job: "", client: "", amount: "", qty: 1, hours: 0 });
-    projectPicker.value = "";
-  });
 
   return {
     showProjects,

@@ -2,13 +2,13 @@
 import "./cursor-tip.css";
 import { define } from "../../core/platform/commands.ts";
 import { byId, make } from "../../core/platform/elements.ts";
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import { toast } from "../../core/platform/toast.ts";
 import type { Editor, EditorState } from "../../editor/editor-interface.ts";
 import { isFloatingOpen } from "./floating-panels.ts";
 
-const TIPS = "trelmo-pc-tips";
 const REST_MS = 900;
 
 type Place = Pick<MouseEvent, "clientX" | "clientY">;
@@ -22,7 +22,7 @@ export interface CursorTip {
 export function setupCursorTip(editor: Editor): CursorTip {
   const view = byId("viewport");
   const tip = byId("pc-cursor-tip");
-  let isOn = readSetting(TIPS) !== "0";
+  let isOn = readSetting(DEVICE_SETTINGS.cursorTips) !== "0";
   let isHeld = false;
   let waiting: ReturnType<typeof setTimeout> | undefined;
 
@@ -64,7 +64,7 @@ export function setupCursorTip(editor: Editor): CursorTip {
     isOn: () => isOn,
     run() {
       isOn = !isOn;
-      writeSetting(TIPS, isOn ? "1" : "0");
+      writeSetting(DEVICE_SETTINGS.cursorTips, isOn ? "1" : "0");
       toast(isOn ? "Bubliny s nápovědou zapnuty." : "Bubliny s nápovědou vypnuty.");
     },
   });

@@ -3,6 +3,7 @@ import "./first-tour.css";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { isInSight } from "../../core/platform/in-sight.ts";
+import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { isPcEditor } from "../../core/platform/pc-layout.ts";
 import { closeFloating } from "./floating-panels.ts";
@@ -36,7 +37,6 @@ const TOUR: readonly { readonly target: string; readonly title: string; readonly
   },
 ];
 
-const SEEN = "trelmo-pc-tour";
 const OFFER_MS = 900;
 
 /** Only one of them speaks at a time. */
@@ -72,7 +72,7 @@ export function setupFirstTour(): void {
   }
   function finish(): void {
     end();
-    writeSetting(SEEN, "1");
+    writeSetting(DEVICE_SETTINGS.firstTour, "1");
   }
 
   /** Leaving the workspace ends the tour unseen, and so does a lesson; it is offered once in each run of the app. */
@@ -84,7 +84,7 @@ export function setupFirstTour(): void {
     if (wasOffered) return;
     wasOffered = true;
     // Where nothing can be remembered, the tour would come back every time.
-    if (readSetting(SEEN) === "1" || !writeSetting(SEEN, "0")) return;
+    if (readSetting(DEVICE_SETTINGS.firstTour) === "1" || !writeSetting(DEVICE_SETTINGS.firstTour, "0")) return;
     setTimeout(() => hasRoom() && card.hidden && show(0), OFFER_MS);
   }
 

@@ -1,0 +1,25 @@
+const PATIENCE_MS = 3_000;
+
+/** Whether the page would come back. In a browser it needs the server; elsewhere its files lie on the device. */
+export const canLoadAnew = (): Promise<boolean> =>
+  fetch(location.pathname, { cache: "no-store", signal: AbortSignal.timeout(PATIENCE_MS) }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
+/**
+ * Begins the page from scratch: what the last person did in it is gone with its memory, wherever it was. Without a connection
+ * that has to wait; `meanwhile` is called then. Nobody is asked whether to leave, unless something could not be stored.
+ */
+export async function loadAnew(meanwhile: () => void = () => {}, isStored = true): Promise<never> {
+  if (!(await canLoadAnew())) {
+    meanwhile();
+    do await new Promise((later) => setTimeout(later, PATIENCE_MS));
+    while (!(await canLoadAnew()));
+  }
+  const quiet = (event: Event) => event.stopImmediatePropagation();
+  if (isStored) window.addEventListener("beforeunload", quiet, { capture: true });
+  // A page that is reloaded gets back what was typed into its fields.
+  location.replace(location.pathname + location.search);
+  return new Promise(() => {});
+}
