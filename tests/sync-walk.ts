@@ -79,8 +79,6 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
   async function sync(actor: Actor, trouble: Trouble = "syncs") {
     const before = await actor.on(readHolding);
     if (trouble === "logs in again") {
-      // What was deleted and not yet sent would come again.
-      await sync(actor);
       await actor.leave();
       await on(actor, () => actor.comeBack(key));
     }

@@ -55,15 +55,6 @@ export function parsedBase(text: string | null, madeAt: number | undefined): Syn
   return emptyBase(madeAt);
 }
 
-/**
- * The base of an account that was logged out here for a time. What was deleted on the other devices is gone, but whoever has
- * emptied this device meanwhile didn't mean the others: what is missing here comes again. So the server is asked for everything.
- */
-export function baseAfterAbsence({ sent, ...base }: SyncBase, local: { has(key: RecordKey): boolean }): SyncBase {
-  const hashes = new Map([...base.hashes].filter(([key]) => local.has(key)));
-  return { ...base, rev: 0, newest: base.newest ?? base.rev, hashes };
-}
-
 export function withHashes(base: SyncBase, changes: Hashes): SyncBase {
   const hashes = new Map(base.hashes);
   for (const [key, hash] of changes) {

@@ -167,20 +167,20 @@ test("what two devices add to one model is there on both, however often each has
   expect((await model(pc))?.bodies[3]?.name).toBe("z telefonu");
 });
 
-test("logged out for a time: what was deleted elsewhere is gone, and what was cleared away here is still there for all", async () => {
+test("logged out for a time: what was deleted elsewhere meanwhile is gone, and so is what was deleted here and not yet sent", async () => {
   const key = await trialAccount([phone, pc]);
   for (const id of ["a", "b", "c"]) await put(pc, project(id, id, 1));
   for (const device of [pc, phone]) await device.sync();
   const remove = (device: TrialDevice, id: string) => device.on(() => applyLocal([{ key: `p:${id}` }]));
   const there = async (device: TrialDevice) => Object.keys(await device.on(collectLocal));
 
-  await phone.leave();
   await remove(phone, "b");
+  await phone.leave();
   await remove(pc, "a");
   await pc.sync();
   await phone.comeBack(key);
   for (const device of [phone, pc]) await device.sync();
-  for (const device of [phone, pc]) expect(await there(device)).toEqual(["p:b", "p:c"]);
+  for (const device of [phone, pc]) expect(await there(device)).toEqual(["p:c"]);
 
   await phone.leave();
   // An account that was deleted and made anew has nothing yet, and takes nothing away.
@@ -189,7 +189,7 @@ test("logged out for a time: what was deleted elsewhere is gone, and what was cl
   await api("/link", { method: "POST", json: { token } });
   await phone.comeBack(key);
   await phone.sync();
-  expect(await there(phone)).toEqual(["p:b", "p:c"]);
+  expect(await there(phone)).toEqual(["p:c"]);
 });
 
 /** So often that the oldest saved versions have to go. */

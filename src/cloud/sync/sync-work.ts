@@ -22,7 +22,6 @@ import { cardIn, foreignPrices, joinBothSides, type Meeting, type RecordDispute 
 import { type Compared, compare } from "./compare.ts";
 import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
 import {
-  baseAfterAbsence,
   baseText,
   caughtUp,
   currentBase,
@@ -126,7 +125,6 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       }
       const kept = await currentBase(device.base);
       let base = parsedBase(kept.base, await readMadeAt());
-      if (device.isBack) base = baseAfterAbsence(base, local);
       let remote = await fetchChanges(material, base, local.keys()).catch((error: unknown) => {
         const isNewAccount = device.isBack && error instanceof Refusal && error.reason === "unknown-account";
         if (!isNewAccount) throw error;

@@ -1,0 +1,234 @@
+import { openDB } from "idb";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import {
+  startTrialCloud,
+  type TrialCloud,
+  trialAccount,
+  trialDevice,
+  versionsOf,
+} from "../../../tests/trial-devices.ts";
+import { sampleBody } from "../../core/model/body-samples.ts";
+import type { RecordKey } from "../../core/model/shared-records.ts";
+import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
+import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
+import { openProjectsDb } from "../../core/store/projects-db.ts";
+import { keepWork } from "../../core/store/unfinished-work.ts";
+import { forgetAccount } from "./account-store.ts";
+import { handOver } from "./device-owner.ts";
+
+const answer = vi.hoisted(() => ({ next: "Odložit" }));
+vi.mock("../../core/platform/dialogs.ts", () => ({ trelmoChoose: async () => answer.next }));
+
+let cloud: TrialCloud;
+beforeAll(async () => {
+  cloud = await startTrialCloud();
+  // Node has no page.
+  vi.stubGlobal("window", new EventTarget());
+}, 180_000);
+afterAll(() => cloud.close());
+afterEach(() => {
+  cloud.wire.out = () => {};
+});
+vi.setConfig({ testTimeout: 180_000 });
+
+/** Everything on the device that its person could come upon. */
+async function everything(): Promise<string> {
+  const found: unknown[] = Array.from({ length: localStorage.length }, (_, place) =>
+    localStorage.getItem(String(localStorage.key(place))),
+  );
+  for (const { name = "" } of await indexedDB.databases()) {
+    if (name === "zelvorn-set-aside") continue;
+    const db = await openDB(name);
+    for (const store of db.objectStoreNames) found.push(...(await db.getAll(store)));
+    db.close();
+  }
+  return JSON.stringify(found);
+}
+
+const time = "2030-01-01T12:00:00.000Z";
+const KINDS: Readonly<Record<string, (id: number, name: string) => [RecordKey, object]>> = {
+  project: (id, name) => [
+    `p:${id}`,
+    {
+      id: String(id),
+      name,
+      parentId: null,
+      createdAt: time,
+      updatedAt: time,
+      document: { bodies: [], photoDraft: null },
+    },
+  ],
+  part: (id, name) => [
+    `l:${id}`,
+    { id: String(id), name, tags: [], savedAt: time, document: { bodies: [], photoDraft: null } },
+  ],
+  spool: (id, name) => [
+    `s:spools:${id}`,
+    { id, label: name, material: "PLA", net: 1, left: 1, priceCents: 1, _mod: 1 },
+  ],
+  quote: (id, name) => [
+    `s:quotes:${id}`,
+    { id, createdAt: time, status: "draft", job: { job: name }, cost: {}, _mod: 1 },
+  ],
+};
+const customer = (name: string) => ({ name, email: "", phone: "", address: "", ico: "" });
+
+/** The names of all that somebody has made here. */
+async function made(): Promise<string[]> {
+  const records = JSON.stringify(await collectLocal());
+  return [...new Set(records.match(/(Anna|Boris) \d+/g))].sort();
+}
+
+const { PEOPLE_LIVES, PEOPLE_FIRST = "0" } = process.env;
+const seeds = Array.from({ length: Number(PEOPLE_LIVES ?? 2) }, (_, life) => Number(PEOPLE_FIRST) + life);
+
+test.each(seeds)(
+  "two people share three devices: nobody sees the other's, and what each has made or deleted stays so: life %i",
+  async (seed) => {
+    let state = seed + 1;
+    const below = (most: number) => {
+      state = (state * 48_271) % 2_147_483_647;
+      return state % most;
+    };
+    const people = await Promise.all(["Anna", "Boris"].map(async (name) => ({ name, key: await trialAccount([]) })));
+    const alive = new Map(people.map(({ name }) => [name, new Set<string>()]));
+    const devices = Array.from({ length: 3 }, () => ({
+      ...trialDevice(),
+      person: undefined as (typeof people)[0] | undefined,
+    }));
+    const log: string[] = [];
+    const cutWire = () => {
+      throw new TypeError("Failed to fetch");
+    };
+
+    async function logIn(device: (typeof devices)[0], person: (typeof people)[0]) {
+      log.push(`${devices.indexOf(device)}: ${person.name} logs in`);
+      await device.on(() => handOver(person.key, person.name));
+      device.person = person;
+      const other = person.name === "Anna" ? "Boris" : "Anna";
+      expect(await device.on(everything), `${person.name} sees nothing of ${other}`).not.toMatch(other);
+    }
+
+    async function logOut(device: (typeof devices)[0], isOffline: boolean) {
+      log.push(`${devices.indexOf(device)}: logs out${isOffline ? " without a connection" : ""}`);
+      if (isOffline) cloud.wire.out = cutWire;
+      await device.sync().catch(() => {});
+      cloud.wire.out = () => {};
+      await device.on(async () => forgetAccount());
+      device.person = undefined;
+    }
+
+    async function edit({ name }: (typeof people)[0], id: number) {
+      const own = alive.get(name);
+      const here = Object.entries(await collectLocal());
+      const isDeleting = below(3) === 0;
+      const kind = below(5);
+      if (kind === 4) {
+        const customers = loadCustomers();
+        const gone = isDeleting && customers[below(customers.length || 1)];
+        if (gone) {
+          saveCustomers(customers.filter((each) => each !== gone));
+          own?.delete(gone.name);
+          log.push(`   deletes customer ${gone.name}`);
+          return;
+        }
+        saveCustomers([...customers, customer(`${name} ${id}`)]);
+      } else if (isDeleting) {
+        const [key, record] = here.filter(([key]) => !key.startsWith("x:"))[below(here.length || 1)] ?? [];
+        if (!key) return;
+        await applyLocal([{ key }]);
+        const [gone = ""] = JSON.stringify(record).match(/(Anna|Boris) \d+/) ?? [];
+        own?.delete(gone);
+        log.push(`   deletes ${key} ${gone}`);
+        return;
+      } else {
+        const [key, value] = Object.values(KINDS)[kind]?.(id, `${name} ${id}`) ?? ["", {}];
+        await applyLocal([{ key, value }]);
+      }
+      own?.add(`${name} ${id}`);
+      log.push(`   makes ${name} ${id}`);
+      await keepWork("comment", String(id), `${name} o zákazníkovi`);
+    }
+
+    try {
+      for (let step = 1; step <= 80; step++) {
+        const device = devices[below(3)] as (typeof devices)[0];
+        const { person } = device;
+        const act = below(10);
+        if (!person) await logIn(device, people[below(2)] as (typeof people)[0]);
+        else if (act < 6) await device.on(() => edit(person, seed * 1000 + step));
+        else if (act < 8) await device.sync();
+        else await logOut(device, below(3) === 0);
+      }
+      for (const person of people) {
+        for (const device of devices) {
+          if (device.person) await logOut(device, false);
+          await logIn(device, person);
+        }
+        for (let round = 0; round < 2; round++) for (const device of devices) await device.sync();
+        for (const device of devices) expect(await device.on(made)).toEqual([...(alive.get(person.name) ?? [])].sort());
+      }
+    } catch (error) {
+      console.error(log.join("\n"));
+      throw error;
+    }
+  },
+);
+
+test("who joins another person's records with their own keeps both, hears what gave way, and takes nothing from the other", async () => {
+  const [anna, boris] = await Promise.all([trialAccount([]), trialAccount([])]);
+  const device = trialDevice();
+  const extra = (id: string, name: string, stock: number) => ({ id, name, priceCents: 100, stock, uses: [] });
+  const write = (records: Record<RecordKey, unknown>) =>
+    applyLocal(Object.entries(records).map(([key, value]) => ({ key, value })));
+  const spool = { id: 7, label: "Černá", material: "PLA", net: 1, left: 1, priceCents: 1 };
+  const model = (name: string) => ({ bodies: [sampleBody({ name })], photoDraft: null });
+  const project = (name: string, minute: number) => {
+    const updatedAt = `2030-01-01T12:0${minute}:00.000Z`;
+    return { id: "a", name: "Držák", parentId: null, createdAt: time, updatedAt, document: model(name) };
+  };
+  await device.on(async () => {
+    await handOver(boris, "Boris");
+    await write({
+      "s:spools:7": { ...spool, note: "Borisova", _mod: 1 },
+      "p:a": project("Boris", 1),
+      "x:customers": [customer("Novák"), { ...customer("Dvořák"), phone: "111" }],
+      "x:extras": [extra("m", "Magnet", 5), extra("b", "Šroub", 9)],
+      "x:profile": { currency: "CZK", shopName: "U Borise", labor: 1 },
+    });
+    await handOver(anna, "Anna");
+    expect(await collectLocal()).toEqual({});
+    await write({
+      "s:spools:7": { ...spool, note: "Annina", _mod: 2 },
+      "s:spools:8": { ...spool, id: 8, _mod: 2 },
+      "p:a": project("Anna", 2),
+      "x:customers": [customer("Svoboda"), { ...customer("Dvořák"), phone: "222" }],
+      "x:extras": [extra("m", "Magnet", 7), extra("a", "Matka", 3)],
+      "x:profile": { currency: "CZK", shopName: "U Anny", contact: "anna@example.org" },
+    });
+    const before = await collectLocal();
+
+    answer.next = "Spojit";
+    const disputes = await handOver(boris, "Boris");
+    answer.next = "Odložit";
+    const joined = await collectLocal();
+    const names = (key: RecordKey) => (joined[key] as { name: string }[]).map(({ name }) => name).sort();
+    expect(Object.keys(joined).sort()).toEqual(Object.keys(before).sort());
+    expect(names("x:customers")).toEqual(["Dvořák", "Novák", "Svoboda"]);
+    expect(names("x:extras")).toEqual(["Magnet", "Matka", "Šroub"]);
+    expect(joined["x:profile"]).toMatchObject({ shopName: "U Borise", labor: 1, contact: "anna@example.org" });
+    expect(disputes.map(({ key, path }) => `${key} ${path.at(-1)}`).sort()).toEqual([
+      "p:a document",
+      "s:spools:7 note",
+      "x:customers phone",
+      "x:extras stock",
+      "x:profile shopName",
+    ]);
+    const db = await openProjectsDb();
+    expect((await versionsOf(db, "a")).map(({ document }) => document)).toEqual([model("Boris")]);
+    db.close();
+
+    await handOver(anna, "Anna");
+    expect(await collectLocal()).toEqual(before);
+  });
+});
