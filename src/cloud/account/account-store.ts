@@ -37,7 +37,7 @@ export function storeUser(name: string): void {
   else removeSetting(USER_STORAGE);
 }
 
-/** Starts an account on this device. Unless it was the last one here, nothing is in common with the server: the first pass merges all. */
+/** Starts an account on this device. Unless it comes back to what it had here, nothing is in common with the server: the first pass merges all. */
 export function storeAccount(key: string, isBack = false): void {
   forgetProgress();
   if (isBack) changeState({ isBack });

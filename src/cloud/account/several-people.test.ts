@@ -12,7 +12,6 @@ import type { RecordKey } from "../../core/model/shared-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
-import { keepWork } from "../../core/store/unfinished-work.ts";
 import { forgetAccount } from "./account-store.ts";
 import { handOver } from "./device-owner.ts";
 
@@ -147,7 +146,9 @@ test.each(seeds)(
       }
       own?.add(`${name} ${id}`);
       log.push(`   makes ${name} ${id}`);
-      await keepWork("comment", String(id), `${name} o zákazníkovi`);
+      const db = await openProjectsDb();
+      await db.put("settings", `${name} o zákazníkovi`, ["unfinished", "comment", String(id)]);
+      db.close();
     }
 
     try {

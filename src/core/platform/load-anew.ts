@@ -1,5 +1,8 @@
 const PATIENCE_MS = 3_000;
 
+/** By these the rooms know that the page goes. */
+const ENDS = ["beforeunload", "visibilitychange", "pagehide"];
+
 /** Whether the page would come back. In a browser it needs the server; elsewhere its files lie on the device. */
 export const canLoadAnew = (): Promise<boolean> =>
   fetch(location.pathname, { cache: "no-store", signal: AbortSignal.timeout(PATIENCE_MS) }).then(
@@ -9,16 +12,17 @@ export const canLoadAnew = (): Promise<boolean> =>
 
 /**
  * Begins the page from scratch: what the last person did in it is gone with its memory, wherever it was. Without a connection
- * that has to wait; `meanwhile` is called then. Nobody is asked whether to leave, unless something could not be stored.
+ * that has to wait; `meanwhile` is called then. What the page holds must be stored by now: it neither asks nor stores anything
+ * more, as the device may belong to somebody else already. Unless that has failed.
  */
 export async function loadAnew(meanwhile: () => void = () => {}, isStored = true): Promise<never> {
+  const quiet = (event: Event) => event.stopImmediatePropagation();
+  if (isStored) for (const end of ENDS) window.addEventListener(end, quiet, { capture: true });
   if (!(await canLoadAnew())) {
     meanwhile();
     do await new Promise((later) => setTimeout(later, PATIENCE_MS));
     while (!(await canLoadAnew()));
   }
-  const quiet = (event: Event) => event.stopImmediatePropagation();
-  if (isStored) window.addEventListener("beforeunload", quiet, { capture: true });
   // A page that is reloaded gets back what was typed into its fields.
   location.replace(location.pathname + location.search);
   return new Promise(() => {});
