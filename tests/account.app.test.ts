@@ -264,10 +264,12 @@ test("the next person on a device doesn't get the last person's data, which are 
   await register(pc, anna);
   await pc.getByText("Mám ho uložený").click();
   await makeProject(pc, "Její krabička");
+  await add(pc);
   const otherWindow = await pc.context().newPage();
   await otherWindow.goto("/#editor");
   await expect(otherWindow.locator("#project-title")).toHaveText("Její krabička");
-  await add(pc);
+  await otherWindow.click("#header-quote");
+  await otherWindow.locator("#quote-wizard").getByLabel("Zákazník").fill("Její zákazník");
   await pc.locator("#comments-open").dispatchEvent("click");
   await pc.click("#comment-add");
   await pc.locator("#viewport canvas").click();
@@ -300,4 +302,8 @@ test("the next person on a device doesn't get the last person's data, which are 
   await pc.getByRole("button", { name: "Odložit" }).click();
   await expect(projects(pc)).toContainText("Její krabička");
   await expect(projects(pc)).not.toContainText("Jeho držák");
+  await projects(pc).getByText("Její krabička").click();
+  await pc.click("#header-quote");
+  const customer = pc.locator("#quote-wizard").getByLabel("Zákazník");
+  await expect(customer, "what another window held was stored").toHaveValue("Její zákazník");
 });
