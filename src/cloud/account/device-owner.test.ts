@@ -30,6 +30,20 @@ async function stored(): Promise<string[]> {
   return found.sort();
 }
 
+test("what an earlier version of the app has put aside comes back, too", () =>
+  trialDevice().on(async () => {
+    const spool = { id: 42, label: "Černá", _mod: 5 };
+    const aside = await openDB("zelvorn-set-aside", 1, { upgrade: (db) => void db.createObjectStore("rows") });
+    await aside.put("rows", spool, ["anna", 1, "spools", 42]);
+    await aside.put("rows", "Držák", ["anna", 0, "settings", ["versions", "a"]]);
+    await aside.put("rows", '{"shopName":"U Anny"}', ["anna", "setting", "trelmo-print-profile"]);
+    await aside.put("rows", null, ["anna", "setting", "trelmo-extras"]);
+    aside.close();
+    await takeBack("anna");
+    expect(await collectLocal()).toEqual({ "s:spools:42": spool, "x:profile": { shopName: "U Anny" } });
+    expect(await stored()).toContain("nubrix/settings/versions,a");
+  }));
+
 test("whatever one person has on the device makes way for another one, and comes back whole", () =>
   trialDevice().on(async () => {
     const times = { createdAt: "2030-01-01T12:00:00.000Z", updatedAt: "2030-01-01T12:00:00.000Z" };

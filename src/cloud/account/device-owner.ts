@@ -2,6 +2,8 @@
  * Whose records lie on this device. They stay when somebody logs out, and the next person who logs in here must not carry
  * them into an account of their own without knowing it.
  */
+
+import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
@@ -56,7 +58,11 @@ export async function handOver(key: string, user: string, untouched: Records = n
   const isOther = isNew && isSomebodyElse(before, next);
   const waiting = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
   const comesAlong = isNew && (!isOther || ((await isInUse(waiting)) && (await isJoined(before))));
-  if (isNew) await setAside(before.account, waiting);
+  if (isNew) {
+    await setAside(before.account, waiting).catch((cause) => {
+      throw new Refusal("Data posledního účtu se nepodařilo odložit. Zkontroluj volné místo v zařízení.", { cause });
+    });
+  }
   await takeBack(next.account);
   rememberOwner(next);
   const isBack = readBase() !== null;

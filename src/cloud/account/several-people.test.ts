@@ -229,6 +229,12 @@ test("who joins another person's records with their own keeps both, hears what g
     expect((await versionsOf(db, "a")).map(({ document }) => document)).toEqual([model("Boris")]);
     db.close();
 
+    await device.sync();
+    const phone = trialDevice();
+    await phone.on(() => handOver(boris, "Boris"));
+    await phone.sync();
+    expect(await phone.on(collectLocal)).toEqual(joined);
+
     await handOver(anna, "Anna");
     expect(await collectLocal()).toEqual(before);
   });

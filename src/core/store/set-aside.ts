@@ -3,6 +3,7 @@
  * database and every setting, but for what `kept-by-device.ts` lists.
  */
 import { type DBSchema, type IDBPDatabase, openDB } from "idb";
+import { Refusal } from "../model/refusal.ts";
 import type { RecordKey } from "../model/shared-records.ts";
 import { DEVICE_SETTINGS, isOfDevice } from "../platform/kept-by-device.ts";
 import { readSetting, removeSetting, settingNames, writeSetting } from "../platform/key-value.ts";
@@ -10,6 +11,7 @@ import { ON_DISK, openLocalDb, withDatabase } from "./local-db.ts";
 import { openProjectsDb } from "./projects-db.ts";
 import { portable } from "./shared-projects.ts";
 import { SHARED_SETTINGS, settingRecords } from "./shared-settings.ts";
+import { findRoom } from "./upkeep.ts";
 import { openStock } from "./workshop-db.ts";
 
 interface AsideSchema extends DBSchema {
@@ -67,6 +69,8 @@ const portions = <Item>(items: readonly Item[]): Item[][] =>
  * breaks off, nothing is lost, and it can be done again.
  */
 export async function setAside(owner: string, stays?: RecordKey): Promise<void> {
+  // Writing a little on a full disk could clear everything.
+  await withDatabase(openProjectsDb(), findRoom);
   const settings = accountSettings();
   const copied = new Map<string, Row[]>();
   await withDatabase(openAside(), async (aside) => {
@@ -123,7 +127,8 @@ async function copyBack(
   // First of all it must be known again whose all this is.
   for (const place of await aside.getAllKeys("rows", rangeUnder(owner, SETTING))) {
     const [text, name] = [await aside.get("rows", place), String(place[2])];
-    if (typeof text === "string" && isWanted(SETTING, "", name) && readSetting(name) === null) writeSetting(name, text);
+    if (typeof text !== "string" || !isWanted(SETTING, "", name) || readSetting(name) !== null) continue;
+    if (!writeSetting(name, text)) throw new Refusal("Prohlížeč nemá místo na tvoje nastavení. Uvolni ho v úložišti.");
   }
   await inDatabases(async (db, name) => {
     for (const some of portions(await namesIn(aside, owner, name))) {
