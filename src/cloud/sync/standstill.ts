@@ -6,7 +6,7 @@ import { changeState, syncState } from "../account/account-store.ts";
 /** What passes by itself mostly does so within days. */
 const PATIENCE_MS = 3 * 86_400_000;
 
-interface Ways {
+export interface Ways {
   logInAgain(): Promise<void>;
   openAccount(): void;
 }

@@ -1,18 +1,13 @@
-/** The account of this device: who is logged in, and when its data meet those of the other devices. */
-import { notesOf, recordText } from "../../core/model/merge-texts.ts";
-import { isBookkeeping } from "../../core/model/record-joins.ts";
-import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { keepUnfinished } from "../../core/platform/unfinished.ts";
-import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import { allWindowsSaved } from "../../core/session/unsaved-edits.ts";
 import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
 import { type LoginOptions, loginKey, renewAccount } from "../account/account-requests.ts";
 import {
-  changeState,
   forgetAccount,
   getSyncKey,
   hasLegacyKey,
@@ -26,11 +21,8 @@ import { tellHosts } from "../account/host-token.ts";
 import { showLoginNotice } from "../account/login-gate.ts";
 import { showRescueKey } from "../account/rescue-key.ts";
 import { OFFLINE } from "../server-request.ts";
-import type { RecordDispute } from "./both-sides.ts";
-import { tellStandstill } from "./standstill.ts";
-import { type PassResult, type SyncHooks, syncOnce } from "./sync-pass.ts";
-import type { Merged, SyncWork } from "./sync-work.ts";
-import type { SyncStep } from "./sync-worker.ts";
+import { notesAbout, schedulePasses } from "./schedule.ts";
+import type { SyncHooks } from "./sync-pass.ts";
 
 declare module "../../core/platform/page-events.ts" {
   interface PageEvents {
@@ -39,10 +31,9 @@ declare module "../../core/platform/page-events.ts" {
   }
 }
 
-const AFTER_WRITE_MS = 8_000;
 const AFTER_START_MS = 1_500;
-const REPEAT_MS = 120_000;
-const MOMENT_MS = 3_000;
+/** Other windows save within a moment. */
+const SAVING_MS = 3_000;
 
 export type Sync = ReturnType<typeof setupSync>;
 
@@ -51,72 +42,11 @@ const LEFT_UNSENT =
   "Odhlášeno. Data v tomto zařízení zůstala. Poslední změny možná ještě nejsou na ostatních zařízeních: odešlou se, až se tu znovu přihlásíš.";
 
 export function setupSync(hooks: SyncHooks, openAccount: () => void) {
-  const { work, stop } = startSyncWork();
+  const { syncNow, meet, endPass, schedule } = schedulePasses(hooks, { logInAgain, openAccount });
   /** The account whose records this page shows. */
   let page = lastOwner()?.account;
   /** Whether they have logged out since. */
   let isLeft = false;
-  let running: { done: Promise<boolean>; ending: AbortController } | undefined;
-  let afterWrite: ReturnType<typeof setTimeout> | undefined;
-
-  /** Runs a pass and says whether it went well. A pass that is running already is the one. */
-  function syncNow(manual = false): Promise<boolean> {
-    if (!getSyncKey()) return Promise.resolve(false);
-    running ??= begin(manual);
-    return running.done;
-  }
-
-  /** Exchanges with the other devices all there is by now, and waits for it no longer than a person would. */
-  async function meet(): Promise<boolean> {
-    if (!navigator.onLine) return false;
-    // The one that is running may have asked before.
-    const met = Promise.resolve(running?.done).then(() => syncNow());
-    return Promise.race([met, new Promise<boolean>((late) => setTimeout(late, MOMENT_MS, false))]);
-  }
-
-  function begin(manual: boolean) {
-    const ending = new AbortController();
-    const done = pass(manual, ending.signal).finally(() => {
-      if (running?.ending === ending) running = undefined;
-    });
-    return { done, ending };
-  }
-
-  async function pass(manual: boolean, signal: AbortSignal): Promise<boolean> {
-    showAccount("Synchronizuji…");
-    let isDone = false;
-    try {
-      // Other windows have the same databases, and only one of them may sync at a time.
-      const result = await navigator.locks.request("trelmo-sync", { signal }, () =>
-        syncOnce(work, { ...hooks, tellMerge }, signal),
-      );
-      isDone = true;
-      if (manual) toast(summary(result));
-    } catch (error) {
-      if (signal.aborted) return false;
-      // Without a connection the worker's own files may not come either.
-      const isOffline = !navigator.onLine && error instanceof Refusal && error.reason === "not-loaded";
-      const message = isOffline ? OFFLINE : sentenceOf(error);
-      changeState({ lastError: message, reason: error instanceof Refusal ? error.reason : undefined });
-      if (manual) toast(message);
-      else void tellStandstill({ logInAgain, openAccount });
-    }
-    showAccount();
-    return isDone;
-  }
-
-  /** Ends a pass at once: from here on it writes nothing, neither records nor its base. */
-  function endPass() {
-    running?.ending.abort();
-    running = undefined;
-    stop();
-  }
-
-  /** Restarts the wait after which a pass follows the last write. */
-  function schedule() {
-    clearTimeout(afterWrite);
-    if (getSyncKey()) afterWrite = setTimeout(() => void syncNow(), AFTER_WRITE_MS);
-  }
 
   /** `text` is what the person reads once everything is there. */
   async function link(key: string, user: string, text: string, isFresh = false): Promise<void> {
@@ -156,7 +86,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
 
   /** The other devices get what was made here until now, as far as a person would wait for it. */
   async function logOut(signal: AbortSignal): Promise<void> {
-    const isSent = (await allWindowsSaved(MOMENT_MS)) && (await meet());
+    const isSent = (await allWindowsSaved(SAVING_MS)) && (await meet());
     signal.throwIfAborted();
     await leave({ status: isSent ? LEFT : LEFT_UNSENT });
   }
@@ -212,14 +142,16 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     leave,
   };
   setupAccountPanel(sync);
-  document.addEventListener("visibilitychange", () => {
-    if (document.visibilityState === "visible") void syncNow();
-  });
-  window.addEventListener("online", () => void syncNow());
-  // All windows have one account. A page that has slept meanwhile may hold what belongs to somebody who is gone by now.
-  window.addEventListener("storage", async ({ key }) => {
-    if (key !== KEY_STORAGE) return;
+  // All windows have one account. A page that comes back out of the browser's memory hasn't heard of another one.
+  window.addEventListener("storage", ({ key }) => void (key === KEY_STORAGE && follow()));
+  window.addEventListener("pageshow", ({ persisted }) => void (persisted && !isMine() && follow()));
+
+  const isMine = () => getSyncKey() !== "" && lastOwner()?.account === page;
+
+  /** Somebody has logged in or out in another window. */
+  async function follow(): Promise<void> {
     endPass();
+    // What is open here belongs to somebody who is gone by now.
     if (lastOwner()?.account !== page) return loadAnew(showLogin);
     await keepUnfinished();
     const isStored = Promise.resolve(hooks.beforeSync?.()).then(
@@ -227,11 +159,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
       () => false,
     );
     await loadAnew(showLogin, await isStored);
-  });
-
-  setInterval(() => {
-    if (document.visibilityState === "visible") void syncNow();
-  }, REPEAT_MS);
+  }
 
   const words = takeWords();
   if (hasLegacyKey()) {
@@ -256,35 +184,3 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   void tellHosts();
   return sync;
 }
-
-function startSyncWork(): { work: SyncWork; stop(): void } {
-  const worker = createWorkerClient<SyncStep, unknown>(
-    () => new Worker(new URL("./sync-worker.ts", import.meta.url), { type: "module" }),
-    // Its requests answer for their own failures, so only its script can be missing.
-    OFFLINE,
-  );
-  const step = <Name extends keyof SyncWork>(name: Name) =>
-    ((argument: unknown) => worker.ask({ step: name, argument } as SyncStep)) as SyncWork[Name];
-  return {
-    work: { look: step("look"), merge: step("merge"), push: step("push") },
-    stop: () => worker.stop("Synchronizace byla ukončena."),
-  };
-}
-
-function summary({ changed, pushed, joined }: PassResult): string {
-  if (!changed && !pushed) return "Vše je aktuální.";
-  const solved = joined ? ` · ${joined} souběžných úprav vyřešeno` : "";
-  return `Synchronizováno · ${changed} změn staženo${pushed ? ", odesláno" : ""}${solved}`;
-}
-
-/** What was joined is a short message; of what only one could stay is there until somebody has read it. */
-function tellMerge({ joined, disputes }: Pick<Merged, "joined" | "disputes">) {
-  const written = joined.filter(({ key }) => !isBookkeeping(key));
-  const [first] = written;
-  if (first && written.length === 1) {
-    toast(`Synchronizace spojila úpravy z obou zařízení: ${recordText(first)}.`);
-  } else if (first) toast(`Synchronizace spojila úpravy z obou zařízení u ${written.length} záznamů.`);
-  if (disputes.length) raise("zelvorn:merge-notes", notesAbout(disputes));
-}
-
-const notesAbout = (disputes: readonly RecordDispute[]) => disputes.flatMap((dispute) => notesOf(dispute, [dispute]));
