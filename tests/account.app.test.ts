@@ -270,6 +270,7 @@ test("the next person on a device doesn't get the last person's data, which are 
   await expect(otherWindow.locator("#project-title")).toHaveText("Její krabička");
   await otherWindow.click("#header-quote");
   await otherWindow.locator("#quote-wizard").getByLabel("Zákazník").fill("Její zákazník");
+  await pc.bringToFront();
   await pc.locator("#comments-open").dispatchEvent("click");
   await pc.click("#comment-add");
   await pc.locator("#viewport canvas").click();

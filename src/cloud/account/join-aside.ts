@@ -26,7 +26,8 @@ export async function joinAside(owner: string, untouched: Records): Promise<read
     theirs,
     times: {
       mine: (key) => recordTime(mine.get(key)),
-      theirs: (key) => changed[key] ?? recordTime(theirs.get(key)),
+      // Settings don't say it themselves: those of the account stand.
+      theirs: (key) => changed[key] ?? (recordTime(theirs.get(key)) || 1),
     },
     // Nothing is in common.
     base: new Map(),
