@@ -7,12 +7,12 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
-import { readFields, writeSetting } from "../../core/platform/key-value.ts";
+import { readFields, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { bringAlong, setAside, takeBack } from "../../core/store/set-aside.ts";
 import { readStamps } from "../../core/store/shared-records.ts";
 import { readSettingTexts, settingRecords } from "../../core/store/shared-settings.ts";
 import { normalizeUser } from "./account-key.ts";
-import { readBase, storeAccount, storeUser } from "./account-store.ts";
+import { readBase, storeAccount, storeUser, writeBase } from "./account-store.ts";
 import { joinAside } from "./join-aside.ts";
 import { keyMaterial, recordId } from "./key-material.ts";
 
@@ -24,6 +24,7 @@ export interface Owner {
 }
 
 const ENTRY = "trelmo-device-owner";
+const COMING = DEVICE_SETTINGS.comingAlong;
 
 export const ownerOf = async (key: string, user: string): Promise<Owner> => ({
   account: await recordId(await keyMaterial(key), "owner"),
@@ -54,23 +55,33 @@ export function isSomebodyElse(before: Owner, next: Owner): boolean {
  */
 export async function handOver(key: string, user: string, untouched: Records = new Map()) {
   const [before, next] = [lastOwner(), await ownerOf(key, user)];
-  const isNew = before !== undefined && before.account !== next.account;
-  const isOther = isNew && isSomebodyElse(before, next);
-  const waiting = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
-  const comesAlong = isNew && (!isOther || ((await isInUse(waiting)) && (await isJoined(before))));
-  if (isNew) {
-    await setAside(before.account, waiting).catch((cause) => {
-      throw new Refusal("Data posledního účtu se nepodařilo odložit. Zkontroluj volné místo v zařízení.", { cause });
-    });
-  }
+  if (before && before.account !== next.account) await makeWay(before, next);
   await takeBack(next.account);
   rememberOwner(next);
-  const isBack = readBase() !== null;
-  const disputes = comesAlong ? await joinAside(before.account, untouched) : [];
-  if (comesAlong) await bringAlong(before.account, !isOther);
+  const isBack = Boolean(readBase());
+  // Nor may that of another account take its place.
+  if (!isBack) writeBase("");
+
+  const { from, to, isWhole } = readFields(COMING);
+  const comes = to === next.account && typeof from === "string";
+  const disputes = comes ? await joinAside(from, untouched) : [];
+  if (comes) await bringAlong(from, isWhole === true);
+  removeSetting(COMING);
   storeUser(user);
   storeAccount(key, isBack);
   return disputes;
+}
+
+/** Puts away what the person before has here, and notes whether it comes along: the page may be closed in the middle. */
+async function makeWay(before: Owner, next: Owner): Promise<void> {
+  const isOther = isSomebodyElse(before, next);
+  const waiting = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
+  const comes = !isOther || ((await isInUse(waiting)) && (await isJoined(before)));
+  if (comes) writeSetting(COMING, JSON.stringify({ from: before.account, to: next.account, isWhole: !isOther }));
+  else removeSetting(COMING);
+  await setAside(before.account, waiting).catch((cause) => {
+    throw new Refusal("Data posledního účtu se nepodařilo odložit. Zkontroluj volné místo v zařízení.", { cause });
+  });
 }
 
 /** Whether somebody has records on this device, besides the one that waits for its next owner. */

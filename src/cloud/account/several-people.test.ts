@@ -12,7 +12,7 @@ import type { RecordKey } from "../../core/model/shared-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
-import { forgetAccount } from "./account-store.ts";
+import { forgetAccount, readBase, writeBase } from "./account-store.ts";
 import { handOver } from "./device-owner.ts";
 
 const answer = vi.hoisted(() => ({ next: "Odložit" }));
@@ -174,6 +174,35 @@ test.each(seeds)(
       throw error;
     }
   },
+);
+
+test.each([1, 2, 3, 4])(
+  "a second account of one person takes everything along, also when the page is closed at step %i",
+  (step) =>
+    trialDevice().on(async () => {
+      const [forgotten, next] = await Promise.all([trialAccount([]), trialAccount([])]);
+      await handOver(forgotten, "Anna");
+      await applyLocal(
+        Object.values(KINDS)
+          .map((make) => make(1, "Anna 1"))
+          .map(([key, value]) => ({ key, value })),
+      );
+      localStorage.setItem("trelmo-pc-keys", "own keys");
+      writeBase('{"v":2}');
+      const before = await collectLocal();
+
+      const known = await indexedDB.databases();
+      let steps = 0;
+      const databases = vi.spyOn(indexedDB, "databases").mockImplementation(async () => {
+        if (++steps === step) throw new Error("Closed");
+        return known;
+      });
+      await expect(handOver(next, " anna ")).rejects.toThrow();
+      databases.mockRestore();
+      await handOver(next, " anna ");
+      expect(await collectLocal()).toEqual(before);
+      expect([localStorage.getItem("trelmo-pc-keys"), readBase()]).toEqual(["own keys", null]);
+    }),
 );
 
 test("who joins another person's records with their own keeps both, hears what gave way, and takes nothing from the other", async () => {
