@@ -1,6 +1,6 @@
 /**
  * One sync pass, and with it a record's way from an edit on one device to the others:
- * 1. The edit is only stored. A few seconds later `sync.ts` begins a pass.
+ * 1. The edit is only stored. A few seconds later `schedule.ts` begins a pass.
  * 2. `look` hashes what is here (mine), and asks the server what has changed there (theirs) since the base.
  * 3. `merge` compares both with the base (`compare.ts`). What one side has changed, the other takes as it is. What both have
  *    changed is joined value by value (`both-sides.ts`), by the rules of its kind (`record-joins.ts`). What gives way there is
@@ -11,6 +11,9 @@
  * The base says by hashes what both sides had in common last. The page stores it at the same moment as the settings; since no
  * browser can write the rows at that moment too, the worker stores a next base with them, which counts until the page has
  * stored its own (`sync-base.ts`). Common records are what stands behind the hashes: a join needs them (`common-records.ts`).
+ *
+ * All of this lies as it is while its person is logged out, put aside if somebody else comes (`set-aside.ts`), and goes on
+ * from there when they are back.
  */
 
 import { Refusal } from "../../core/model/refusal.ts";
