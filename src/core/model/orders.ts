@@ -33,16 +33,12 @@ export function lastDeposit({ status, documents = [] }: Deposits, papers: Papers
   return { number, deposit, before: paidDeposit({ documents: documents.slice(0, place) }), paid };
 }
 
-/** The order once somebody has said how much has come by now. That stands beside the last deposit, or the paper that says it. */
-export function withPaidDeposit<Order extends Deposits>(order: Order, paid: number, number: string): Order {
+/** The order once somebody has said how much has come by now, in all: beside the request, or else the paper that says it. */
+export function withPaidDeposit(order: QuoteRecord, paid: number, number: string): QuoteRecord {
   const { documents = [] } = order;
-  const last = documents.findLast((each) => each.deposit || each.paid !== undefined || each.number === number);
-  return {
-    ...order,
-    documents: last
-      ? documents.map((each) => (each === last ? { ...each, paid } : each))
-      : [...documents, { number, paid }],
-  };
+  const known = documents.find((each) => each.number === number);
+  // What was said last stands last.
+  return { ...order, documents: [...documents.filter((each) => each !== known), { ...known, number, paid }] };
 }
 
 /** What a paper says that its order costs, in hundredths. */

@@ -212,6 +212,17 @@ export interface QuoteExtra {
   readonly stockId: string | null;
 }
 
+/** In hundredths. */
+export interface OrderDocument {
+  readonly number: string;
+  /** What a request asks for. */
+  readonly deposit?: number;
+  /** What somebody has said to have come by then, in all. */
+  readonly paid?: number;
+  /** What an invoice has taken off. */
+  readonly taken?: number;
+}
+
 export interface QuoteRecord extends StockRecord {
   readonly createdAt: string;
   readonly status: QuoteStatus;
@@ -231,11 +242,8 @@ export interface QuoteRecord extends StockRecord {
   readonly slicerFile?: string | null;
   readonly settings?: { readonly layerHeight?: number; readonly infill?: number; readonly walls?: number };
   readonly validDays?: number;
-  /**
-   * What has left the house for it: no other document may get one of these numbers. A deposit request says what it asks for;
-   * `paid` is what somebody has said of the money that had come by then, in all.
-   */
-  readonly documents?: readonly { readonly number: string; readonly deposit?: number; readonly paid?: number }[];
+  /** What was made from it: no other document may get one of these numbers. */
+  readonly documents?: readonly OrderDocument[];
   /** The last paper that told the customer a price; those of the order itself have no number. */
   readonly lastPaper?: { readonly number: string; readonly total: number; readonly at: string };
   /** Set once, when the order is done and its filament taken off the stock. */

@@ -1,4 +1,5 @@
 import { download, filename } from "../../core/platform/files.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { nativeHost } from "../../core/platform/native-host.ts";
 import { toast } from "../../core/platform/toast.ts";
 
@@ -19,7 +20,9 @@ export function printWindow(): PrintWindow {
   let page: Window | null = null;
   return {
     open() {
-      if (!nativeHost()?.printHtml) page = window.open("", "_blank");
+      if (nativeHost()?.printHtml) return;
+      page = window.open("", "_blank");
+      page?.document.body.append(inLanguage("Připravuji dokument…"));
     },
     close: () => page?.close(),
     print(html, title) {

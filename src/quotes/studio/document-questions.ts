@@ -1,5 +1,5 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
-import { type Currency, currency } from "../../core/model/money.ts";
+import { type Currency, cents, currency } from "../../core/model/money.ts";
 import { lastDeposit } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
@@ -16,8 +16,9 @@ import {
   sumQuestion,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { isNextJob, sumOn } from "./pages/from-quote.ts";
+import { isNextJob, sumOn, takenBefore } from "./pages/from-quote.ts";
 import type { TemplateId } from "./pages/studio-document.ts";
+import { computeDocTotals } from "./pages/totals.ts";
 
 interface Desk {
   readonly workshop: Workshop;
@@ -52,7 +53,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     const money = (sum: number) => currency(sum, currencyCode());
     return paid === before
       ? { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(before + deposit) }
-      : { text: `Záloha přišla, odečítá se ${money(paid)}.`, otherwise: "Nepřišla", change: say(before) };
+      : { text: `Záloha ${money(paid)} přišla.`, otherwise: "Nepřišla", change: say(before) };
   }
 
   button("studio-deposit-change").onclick = () => void saidDeposit()?.change();
@@ -73,15 +74,39 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     };
   }
 
+  /** What has come is taken off once, but an invoice may also stand for the one before it. */
+  function takenQuestion(): PaperQuestion | undefined {
+    const of = invoicedOrder();
+    const before = of && takenBefore(of, drafts.document.docNumber);
+    if (!before || computeDocTotals(drafts.document).paidAmt <= 0) return undefined;
+    const text = `Zálohu už odečetl doklad ${before.number}. Odečíst ji i na tomhle?`;
+    return {
+      text,
+      async ask() {
+        const answer = await trelmoChoose("Záloha už je odečtená", text, "Neodečítat", "Odečíst");
+        if (answer === "Neodečítat") drafts.edit({ paidDeposit: 0 });
+        return answer && ANSWERED;
+      },
+    };
+  }
+
   return {
-    order,
     showNotes,
+    /** Somebody has typed on the invoice what was paid in advance: the order's other papers must ask for the same rest. */
+    noteTypedDeposit() {
+      const of = invoicedOrder();
+      const { docNumber, paidDeposit = 0 } = drafts.document;
+      const { number = docNumber } = (of && lastDeposit(of, givenNumbers().papers)) ?? {};
+      // What another invoice has taken off has come, whatever is taken off here.
+      if (of && !takenBefore(of, docNumber)) void sayPaid(workshop, of.id, cents(paidDeposit), number);
+    },
     /** To be asked before the document leaves the house. */
     questions() {
       const [of, invoiced, sum] = [order(), invoicedOrder(), sumOn(drafts.document)];
       return [
         numberQuestion(),
         invoiced && depositQuestion(workshop, invoiced),
+        takenQuestion(),
         of && sum && sumQuestion(of, sum, currencyCode()),
       ];
     },

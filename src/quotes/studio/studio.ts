@@ -1,6 +1,5 @@
 /** The document studio: six business documents that are written on directly, printed, or saved as a page. */
 import "./studio.css";
-import { cents } from "../../core/model/money.ts";
 import { PAPERS } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
@@ -14,7 +13,7 @@ import { openSection } from "../../core/screens/navigation.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
-import { depositQuestion, sayPaid, settled } from "../documents/paper-questions.ts";
+import { depositQuestion, settled } from "../documents/paper-questions.ts";
 import { printWindow } from "../documents/print-document.ts";
 import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
@@ -157,7 +156,10 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     root.inert = true;
     await act().finally(() => {
       root.inert = false;
-      if (document.activeElement === document.body && pressed instanceof HTMLElement) pressed.focus();
+      const { activeElement: now, body } = document;
+      // The question's own button has it until the next frame.
+      const isFree = !now || now === body || !now.checkVisibility();
+      if (isFree && pressed instanceof HTMLElement) pressed.focus();
     });
   }
 
@@ -257,10 +259,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     if (quote) void fill(drafts.document.templateId, quote);
   });
   byId("studio-sheet").addEventListener("change", ({ target }) => {
-    if ((target as HTMLElement).dataset.field !== "paidDeposit") return;
-    const { docNumber, paidDeposit = 0 } = drafts.document;
-    const order = openPoints.order();
-    if (order) void sayPaid(workshop, order.id, cents(paidDeposit), docNumber);
+    if ((target as HTMLElement).dataset.field === "paidDeposit") openPoints.noteTypedDeposit();
   });
   button("studio-mode").onclick = () => setMode(!isPreview);
   button("studio-print").onclick = () => once(print);

@@ -10,7 +10,7 @@ import {
   withLastPaper,
 } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
-import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { boughtPieces, materialOf, orderPrice } from "../../documents/pages/order-price.ts";
 import { symbolOf, withPayment, withTaxTitle } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
@@ -130,28 +130,35 @@ export const sumOn = (document: StudioDocument): PaperSum | undefined =>
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */
 export function withDocument(order: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
-  const { docNumber: number, templateId } = document;
+  const { docNumber: number } = document;
   const { documents = [] } = order;
   const sum = sumOn(document);
   const told = sum ? withLastPaper(order, sum, now) : order;
   const known = documents.find((each) => each.number === number);
   const others = documents.filter((each) => each !== known);
-  const made: OrderDocument = templateId === "deposit" ? asked(document, known, others) : { ...known, number };
-  if (known && known.deposit === made.deposit && known.paid === made.paid) return told;
-  return { ...told, documents: [...others, made] };
+  const made = madeOf(document, known, others);
+  const isKnown = known && known.deposit === made.deposit && known.paid === made.paid && known.taken === made.taken;
+  return isKnown ? told : { ...told, documents: [...others, made] };
 }
 
-type OrderDocument = NonNullable<QuoteRecord["documents"]>[number];
-
-/** Whoever sends a request for a deposit that hasn't come waits for it anew. */
-function asked(
-  request: StudioDocument,
+function madeOf(
+  document: StudioDocument,
   known: OrderDocument | undefined,
   others: readonly OrderDocument[],
 ): OrderDocument {
-  const made = { number: request.docNumber, deposit: computeDocTotals(request).depositAmt };
+  const { docNumber: number, templateId } = document;
+  const { depositAmt, paidAmt } = computeDocTotals(document);
+  if (templateId === "invoice") return { ...known, number, taken: paidAmt };
+  if (templateId !== "deposit") return { ...known, number };
+  // Whoever sends a request for a deposit that hasn't come waits for it anew.
   const hasCome = known?.paid !== undefined && known.paid !== paidDeposit({ documents: others });
-  return hasCome ? { ...made, paid: known.paid } : made;
+  return { number, deposit: depositAmt, ...(hasCome && { paid: known.paid }) };
+}
+
+/** The other invoice that has taken the order's deposit off already, unless this one has done so, too. */
+export function takenBefore({ documents = [] }: QuoteRecord, number: string): OrderDocument | undefined {
+  const taking = documents.filter(({ taken }) => taken);
+  return taking.some((each) => each.number === number) ? undefined : taking[0];
 }
 
 /**
