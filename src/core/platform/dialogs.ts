@@ -8,7 +8,7 @@ interface Question {
   title: string;
   text: string;
   label: string;
-  /** What the other button says, and does before the dialog closes. */
+  /** What the other button says, and does once the dialog is closed: that may ask the next question. */
   otherLabel?: string;
   refuse?(): void;
   look: "primary" | "danger";
@@ -68,18 +68,21 @@ export function trelmoChoose<Label extends string>(
 function ask(question: Question) {
   asked?.dismiss?.();
   asked = question;
+  const box = dialog("confirm-dialog");
   byId("confirm-title").textContent = question.title;
   byId("confirm-description").textContent = question.text;
   const other = button("confirm-refuse");
   other.textContent = question.otherLabel ?? "Zrušit";
-  other.onclick = () => question.refuse?.();
+  other.onclick = () => {
+    box.close(other.value);
+    question.refuse?.();
+  };
   const submit = button("confirm-submit");
   submit.textContent = question.label;
   submit.className = question.look;
   submit.disabled = false;
   submit.onclick = question.confirm;
 
-  const box = dialog("confirm-dialog");
   // The event comes a moment after the closing, when the next question may already be shown.
   box.onclose = () => {
     if (box.open) return;
