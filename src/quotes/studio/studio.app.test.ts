@@ -151,6 +151,18 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await sheet.getByLabel("Cena / j.").fill("9");
   const sums = /\(ZF-\d{4}-00\d\) uvádí cenu 9,98\sKč, tenhle 9,00\sKč/;
   await expect(page.locator("#studio-sum")).toHaveText(sums);
+  await page.locator("#studio-deposit-change").click();
+  await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*6,50/);
   await page.locator("#studio-print").click();
   await expect(page.locator("#confirm-description")).toHaveText(sums);
+  const printing = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Pokračovat" }).click();
+  await expect((await printing).locator("body")).toContainText("6,50 Kč");
+
+  // One question follows the other, whichever way it was answered.
+  await invoice();
+  await page.locator("#studio-print").click();
+  await expect(page.locator("#confirm-title")).toHaveText("Záloha už je odečtená");
+  await page.getByRole("button", { name: "Odečíst", exact: true }).click();
+  await expect(page.locator("#confirm-description")).toHaveText(/uvádí cenu 9,00\sKč, tenhle 9,98\sKč/);
 });
