@@ -64,6 +64,21 @@ test("two windows keep each other's drafts and give out no number twice", () => 
   expect(other.document.note).toBe("Moje");
 });
 
+test("what somebody has written is known as long as nobody has got it, in every window", () => {
+  const [one, other] = [open(), open()];
+  for (const drafts of [one, other]) drafts.open("invoice");
+  one.write({ shopName: "Dílna" });
+  one.edit({ showQr: false });
+  expect(other.handwritten("invoice"), "nothing that is lost").toBeUndefined();
+  one.write({ customerName: "Anna" });
+  expect(other.handwritten("invoice")).toMatchObject({ customerName: "Anna" });
+  one.issue();
+  expect(other.handwritten("invoice")).toBeUndefined();
+  one.write({ note: "Díky!" });
+  other.fill("invoice", quote);
+  expect([one, other].map((drafts) => drafts.isReplaced())).toEqual([true, false]);
+});
+
 test("looking at other documents leaves the supplier and their dates alone", () => {
   const drafts = open();
   drafts.open("handover");

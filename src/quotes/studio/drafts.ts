@@ -140,8 +140,13 @@ export function createDrafts(sources: () => DraftSources) {
     },
     /** What would be lost if the template's document were replaced: somebody has written on it, and it has never left the house. */
     handwritten(templateId: TemplateId): StudioDocument | undefined {
-      const draft = templateId === active.templateId ? active : loadStudioStore().drafts[templateId];
+      const draft = loadStudioStore().drafts[templateId];
       return draft && isHandwritten(draft) ? draft : undefined;
+    },
+    /** Whether another window has put its own document in the place of what is written here. */
+    isReplaced(): boolean {
+      const kept = loadStudioStore().drafts[active.templateId];
+      return isHandwritten(active) && (!kept || idOf(kept) !== idOf(active));
     },
     /** The document leaves the house: its number is given out, whatever becomes of the draft. */
     issue() {

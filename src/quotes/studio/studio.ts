@@ -289,7 +289,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     showQuotes();
     show();
   });
-  holdsUnfinished({ isUnfinished: isStudioLost, keep: studioOnDisk });
+  holdsUnfinished({ isUnfinished: () => isStudioLost() || drafts.isReplaced(), keep: studioOnDisk });
   show();
 
   return {
