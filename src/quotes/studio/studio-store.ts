@@ -72,11 +72,9 @@ let isCopied = false;
 let writing: Promise<void> | undefined;
 
 /** Done once the disk has everything, or refuses it, or takes too long. */
-export function studioOnDisk(): Promise<void> {
-  writing ??= writeCopy().finally(() => {
-    writing = undefined;
-  });
-  return unlessAborted(writing, timeLimit(PATIENCE_MS)).catch(() => {});
+export async function studioOnDisk(): Promise<void> {
+  if (isBehind) writing ??= writeCopy();
+  await unlessAborted(writing ?? Promise.resolve(), timeLimit(PATIENCE_MS)).catch(() => {});
 }
 
 async function writeCopy(): Promise<void> {
@@ -87,6 +85,7 @@ async function writeCopy(): Promise<void> {
       () => false,
     );
   }
+  writing = undefined;
 }
 
 /** Brings back what the last page had written and the key-value store has lost. */
