@@ -29,6 +29,6 @@ export interface QuoteDocuments {
   issue(quote: QuoteRecord, as: "print" | "download"): Promise<void>;
   /** Opens the card with everything that goes to the customer with the finished order. */
   openOrderCard(quote: QuoteRecord): void;
-  /** Opens a document in the studio, filled from the quote. */
-  openStudioWith(document: QuoteDocument, quote: QuoteRecord): void;
+  /** Opens a document in the studio, filled from the quote. False when somebody calls it off. */
+  openStudioWith(document: QuoteDocument, quote: QuoteRecord): Promise<boolean>;
 }

@@ -56,7 +56,7 @@ export function depositQuestion(workshop: Workshop, order: QuoteRecord): PaperQu
   if (!asked || asked.paid !== undefined) return undefined;
   const { number, deposit, before } = asked;
   const title = `Přišla záloha ${currency(deposit, workshop.currencyOf(order))}?`;
-  const text = `Žádá o ni ${number}. Odečte se, jen když přišla. Odpověď jde na faktuře kdykoli změnit.`;
+  const text = `Žádá o ni ${number}. Odečte se, jen když přišla. Odpověď můžeš změnit na faktuře i na kartě zakázky.`;
   return {
     text,
     async ask() {
@@ -64,6 +64,17 @@ export function depositQuestion(workshop: Workshop, order: QuoteRecord): PaperQu
       return answer && (() => sayPaid(workshop, order.id, answer === "Přišla" ? before + deposit : before, number));
     },
   };
+}
+
+/** What somebody has said of the deposit, beside the other answer: it may have come since, or not after all. */
+export function saidDeposit(workshop: Workshop, order: QuoteRecord) {
+  const { number = "", deposit = 0, before = 0, paid } = lastDeposit(order, givenNumbers().papers) ?? {};
+  if (paid === undefined) return undefined;
+  const say = (sum: number) => () => sayPaid(workshop, order.id, sum, number);
+  const money = (sum: number) => currency(sum, workshop.currencyOf(order));
+  return paid === before
+    ? { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(before + deposit) }
+    : { text: `Záloha ${money(paid)} přišla.`, otherwise: "Nepřišla", change: say(before) };
 }
 
 /** Notes how much has come by now, in all; undefined when the device refuses to keep it. */

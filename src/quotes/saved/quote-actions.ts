@@ -52,7 +52,7 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
     picker.addEventListener("change", () => {
       const document = picker.value as QuoteDocument;
       picker.value = "";
-      documents.openStudioWith(document, quote);
+      void documents.openStudioWith(document, quote);
     });
     return picker;
   }

@@ -1,5 +1,5 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
-import { type Currency, cents, currency } from "../../core/model/money.ts";
+import { type Currency, cents } from "../../core/model/money.ts";
 import { lastDeposit } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
@@ -12,6 +12,7 @@ import {
   depositQuestion,
   otherSum,
   type PaperQuestion,
+  saidDeposit,
   sayPaid,
   sumQuestion,
 } from "../documents/paper-questions.ts";
@@ -36,27 +37,20 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   const invoicedOrder = () => (drafts.document.templateId === "invoice" ? order() : undefined);
 
   function showNotes() {
-    const [issued, deposit, sum] = [drafts.issuedBefore(), saidDeposit(), sumOn(drafts.document)];
+    const [issued, said, sum] = [drafts.issuedBefore(), deposit(), sumOn(drafts.document)];
     showNote("studio-issued", issued && issuedText(issued));
-    showNote("studio-deposit", deposit?.text);
-    if (deposit) button("studio-deposit-change").textContent = deposit.otherwise;
+    showNote("studio-deposit", said?.text);
+    if (said) button("studio-deposit-change").textContent = said.otherwise;
     const of = order();
     showNote("studio-sum", of && sum && otherSum(of, sum, currencyCode()));
   }
 
-  /** What somebody has said of the deposit: it may have come since, or not after all. */
-  function saidDeposit() {
+  const deposit = () => {
     const of = invoicedOrder();
-    const { number = "", deposit = 0, before = 0, paid } = (of && lastDeposit(of, givenNumbers().papers)) ?? {};
-    if (!of || paid === undefined) return undefined;
-    const say = (sum: number) => () => sayPaid(workshop, of.id, sum, number);
-    const money = (sum: number) => currency(sum, currencyCode());
-    return paid === before
-      ? { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(before + deposit) }
-      : { text: `Záloha ${money(paid)} přišla.`, otherwise: "Nepřišla", change: say(before) };
-  }
+    return of && saidDeposit(workshop, of);
+  };
 
-  button("studio-deposit-change").onclick = () => void saidDeposit()?.change();
+  button("studio-deposit-change").onclick = () => void deposit()?.change();
   button("studio-renumber").onclick = renumber;
 
   /** Two documents must not leave the house under one number, whichever device or window they come from. */

@@ -294,12 +294,13 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
 
   return {
     /** Leads to the studio with a new document from a saved quote. */
-    async openStudioWith(templateId: TemplateId, quote: QuoteRecord) {
-      if (!(await fill(templateId, quote))) return;
+    async openStudioWith(templateId: TemplateId, quote: QuoteRecord): Promise<boolean> {
+      if (!(await fill(templateId, quote))) return false;
       // On a phone the document lies far below the templates.
       const place = hasMouse() ? root : byId("studio-hint");
       const show = openSection(session, "settings", "quotes");
       void show.then(() => place.scrollIntoView({ behavior: "smooth", block: "start" }));
+      return true;
     },
   };
 }

@@ -199,8 +199,10 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
       rates.keep();
       const id = await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote));
       box.close();
-      if (opensDocument) documents.openStudioWith("quote", { ...quote, id });
-      else toast(`Nabídka uložena (${workshop.currency(total)}). Najdeš ji v Tisk → Nabídky.`);
+      const say = () => toast(`Nabídka uložena (${workshop.currency(total)}). Najdeš ji v Tisk → Nabídky.`);
+      if (!opensDocument) return say();
+      // It may ask something, for which no other work has to wait.
+      void documents.openStudioWith("quote", { ...quote, id }).then((isOpen) => isOpen || say());
     });
   }
 

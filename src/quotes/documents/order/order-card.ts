@@ -14,7 +14,7 @@ import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
-import { depositQuestion, ownPaper, settled, sumQuestion } from "../paper-questions.ts";
+import { depositQuestion, ownPaper, saidDeposit, settled, sumQuestion } from "../paper-questions.ts";
 import { type PrintWindow, printWindow } from "../print-document.ts";
 import type { QuoteLook } from "../quote-look.ts";
 import { shownQuote } from "../shown-quote.ts";
@@ -96,6 +96,11 @@ export function setupOrderCard({
       cost?.used > 0 && `${czechNumber(cost.used)} g`,
     );
     button("order-card-mark-done").hidden = status === "paid";
+    const said = saidDeposit(workshop, order);
+    const note = byId("order-card-deposit");
+    note.hidden = !said;
+    (note.firstElementChild as HTMLElement).textContent = said?.text ?? "";
+    button("order-card-deposit-change").textContent = said?.otherwise ?? "";
   }
 
   /** Done once the project is read; its picture may take longer. */
@@ -157,7 +162,10 @@ export function setupOrderCard({
       ...edit({ ...stored, status: stored.status ?? "draft" }),
       meta: { ...stored.meta, projectId, isCustomerModel },
     }));
-    if (order.id === kept.id) order = kept;
+    if (order.id === kept.id) {
+      order = kept;
+      showOrder();
+    }
     return kept;
   }
 
@@ -239,9 +247,13 @@ export function setupOrderCard({
     const isOpen = printing.print(page, `Karta-zakazky-${filename(quote.job.job || "zakazka")}`);
     return isOpen ? "✓ Karta zakázky otevřena k tisku / uložení do PDF." : "";
   });
+  onAction("order-card-deposit-change", "Zakázku se nepodařilo uložit.", async () => {
+    order = (await saidDeposit(workshop, order)?.change()) ?? order;
+    showOrder();
+    return "";
+  });
   onAction("order-card-mark-done", "Zakázku se nepodařilo uložit.", async () => {
     await keepSelection((stored) => withStatus(stored, "paid", Date.now()));
-    showOrder();
     toast("✓ Zakázka označena jako dokončená.");
     return "✓ Zakázka označena jako dokončená (Zaplaceno).";
   });
