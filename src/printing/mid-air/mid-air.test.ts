@@ -44,6 +44,11 @@ test.each([
   ],
   ["a round bar that lies", [soup(new CylinderGeometry(5, 5, 60, 48).rotateX(Math.PI / 2).translate(0, 5, 0))], []],
   [
+    "a box on low feet",
+    [[...box(1.5, { width: 80 }), ...[-30, 30].flatMap((x) => box(0, { x, width: 10, height: 1.5 }))]],
+    [],
+  ],
+  [
     "a tip that hangs from a roof",
     [
       [

@@ -20,9 +20,9 @@ const TOUCH = 0.02;
 const REACH = 1;
 /**
  * What a part holds in its first layer, against what it holds 2 mm higher: a tip, an edge or a rounded underside has a
- * twentieth at most, a round bar that lies on the bed a fifth.
+ * twentieth at most, a round bar that lies on the bed a fifth. Small feet under a large box hold it with `enough` mm².
  */
-const TIP = { foot: 0.1, body: 2, share: 0.1 };
+const TIP = { foot: 0.1, body: 2, share: 0.1, enough: 150 };
 
 /**
  * The parts (nine numbers for each triangle, in mm with Y up) that can't be begun where they stand. `bed` is the height of
@@ -89,7 +89,7 @@ export function badStarts(
     const sectionsOf = (mesh: Mesh) => heights.map((height) => keep(regionOf(sliceMesh(mesh, height))));
     const isTip = (sections: readonly CrossSection[][]) => {
       const [foot, body] = [0, 1].map((i) => sections.reduce((sum, each) => sum + each[i]!.area(), 0));
-      return foot! < TIP.share * body!;
+      return foot! < Math.min(TIP.enough, TIP.share * body!);
     };
     try {
       const own = sectionsOf(meshes[part]!);
