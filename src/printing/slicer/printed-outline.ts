@@ -17,9 +17,6 @@ export interface PrintedOutline extends SkinOutline {
   readonly isTooThin: boolean;
 }
 
-/** In mm²: the last 2 mm of a wedge are more. */
-const MISSED = 0.1;
-
 /** How far a simplified outline may leave the real one. */
 const RESOLUTION = 0.0125;
 const BRIM_LOOPS = 6;
@@ -50,7 +47,7 @@ export function printedOutline(
       region,
       pieces.flatMap(({ outline }) => outline),
     ),
-    isTooThin: pieces.some(({ missing }) => missing > MISSED),
+    isTooThin: pieces.some((piece) => piece.isTooThin),
     release,
   };
 }

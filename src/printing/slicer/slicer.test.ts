@@ -127,6 +127,20 @@ test("a wall is filled also where only a slot is left between its lines", () => 
   }
 });
 
+test.each([
+  [1, 0.5],
+  [2, 1.2],
+  [2, 1.6],
+])("a wall of %s mm and its ribs of %s mm each get their own plastic", (thickness, rib) => {
+  const ribs = [0, 1, 2, 3, 4, 5, 6, 7].map((i) => box(rib, 20, 1).translate([2 + 6 * i, 0, 0]));
+  const { gcode } = slice(Manifold.union([box(50, thickness, 1), ...ribs]));
+  const front = 127.5 - 10 + thickness;
+  const laid = printedMoves(gcode)
+    .filter(({ layer, from, to }) => layer === 1 && Math.max(from[1], to[1]) < front)
+    .reduce((sum, { filament }) => sum + filament, 0);
+  expect((laid * FILAMENT_AREA) / (50 * thickness * 0.2)).toBeCloseTo(1, 1);
+});
+
 test.each<[width: number, depth: number, line: string | undefined]>([
   [100, 60, "G1 X90 Y10 E12"],
   [240, 190, "G1 X90 Y3 E12"],
@@ -276,7 +290,15 @@ test("a model with too many layers is cut short, and that is said", () => {
 test("a wall that is too thin for any line is named", () => {
   const fin = box(10, 10, 4).add(box(30, 0.06, 4));
   expect(missingWalls(slice(fin))).toContain("tenčí než 0,1 mm");
-  expect(missingWalls(slice(posts[0]!))).toBe("");
+  const star = Array.from({ length: 24 }, (_, i): [number, number] => {
+    const radius = i % 2 ? 5 : 30;
+    return [radius * Math.cos((i * Math.PI) / 12), radius * Math.sin((i * Math.PI) / 12)];
+  });
+  const holes = Array.from({ length: 64 }, (_, i) => cylinder(2.5, 1).translate([6.5 * (i % 8), 6.5 * (i >> 3), 0]));
+  const sieve = box(54, 54, 1).subtract(Manifold.union(holes).translate([4, 4, 0]));
+  for (const sound of [posts[0]!, library.CrossSection.ofPolygons([star]).extrude(1), sieve]) {
+    expect(missingWalls(slice(sound))).toBe("");
+  }
   expect(() => slice(box(30, 0.06, 4))).toThrow("Model neobsahuje žádné tisknutelné plochy.");
 });
 

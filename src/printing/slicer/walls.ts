@@ -20,8 +20,8 @@ export interface Walls {
   readonly inner: readonly PrintedLoop[];
   /** What they leave for the infill. */
   readonly left: CrossSection;
-  /** What is too thin for any line, in mm². */
-  readonly missing: number;
+  /** Some of the piece is too thin for any line. */
+  readonly isTooThin: boolean;
 }
 
 /**
@@ -32,13 +32,15 @@ const ROOM = 1.2 * LINE_WIDTH;
 const LAST_ROOM = 1.55 * LINE_WIDTH;
 /** Half the width of the narrowest strip that is printed. */
 const NARROWEST = 0.04;
+/** In mm²: a wedge that runs out sharply misses less, and nobody sees it. */
+const MISSED = 0.1;
 const SLIVER = 0.005;
 
 type Keep = (fresh: CrossSection) => CrossSection;
 
 export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
   const printed: PrintedLoop[][] = [];
-  let missing = 0;
+  let isTooThin = false;
   let left = piece;
 
   /** Where two lines find no room. */
@@ -47,8 +49,15 @@ export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
     // Common edges would leave slivers that the library takes for holes, and enlarges.
     const narrow = keep(left.subtract(keep(shrunk(roomy, -SLIVER))));
     const wide = opened(narrow, NARROWEST, keep);
-    missing += narrow.area() - wide.area();
-    return wide.decompose().flatMap((strip) => linesOf(keep(strip), keep));
+    // Between the lines crumbs are left over, and none of them belongs to the outline.
+    if (!printed.length && narrow.area() - wide.area() > MISSED) {
+      const crumbs = keep(narrow.subtract(wide)).decompose().map(keep);
+      isTooThin = crumbs.some((crumb) => crumb.area() > MISSED);
+    }
+    return wide
+      .decompose()
+      .flatMap((strip) => evenStrips(keep(strip), keep))
+      .flatMap((strip) => linesOf(strip, keep));
   }
 
   while (printed.length < count && !left.isEmpty()) {
@@ -61,7 +70,24 @@ export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
   const roomy = opened(left, ROOM, keep);
   printed.push(strips(roomy));
   const [outer = [], ...inner] = printed;
-  return { outer, inner: inner.flat(), left: roomy, missing };
+  return { outer, inner: inner.flat(), left: roomy, isTooThin };
+}
+
+/** So much wider than the whole strip may a part of it be, and so many times longer than wide is a part that counts. */
+const [WIDER, LONG] = [1.1, 3];
+
+/** A lap is equally wide all around: in a wall with thin ribs it would leave a slot, and be too much for the ribs. */
+function evenStrips(strip: CrossSection, keep: Keep): CrossSection[] {
+  const radius = (WIDER * strip.area()) / lengthOf(strip.toPolygons());
+  const least = (2 * radius) ** 2;
+  const partsOf = (region: CrossSection) => region.decompose().map(keep);
+  const wide = partsOf(opened(strip, radius, keep)).filter((part) => part.area() > LONG * least);
+  if (!wide.length) return [strip];
+  const around = wide.reduce((left, part) => keep(left.subtract(keep(shrunk(part, -SLIVER)))), strip);
+  const narrow = partsOf(opened(around, NARROWEST, keep));
+  // A rough outline has many crumbs around what is wide.
+  if (narrow.every((part) => part.area() < least)) return [strip];
+  return [...wide, ...narrow].flatMap((part) => evenStrips(part, keep));
 }
 
 /** In mm; a usual nozzle lays nothing thinner. */
