@@ -40,6 +40,11 @@ test("G-code goes to the printer in the network, whose key no script can read fr
     expect(sent[1]?.body).toContain(part);
   }
 
+  // A ball of 40 mm has no corners that could reach beyond this round bed.
+  await page.evaluate(() => {
+    const printer = { name: "Kulatá", bedX: 50, bedY: 50, bedZ: 120, isDelta: true };
+    localStorage.setItem("trelmo-active-printer", JSON.stringify(printer));
+  });
   await makeProject(page, "Míč");
   await add(page, "Koule");
   await opener.click();

@@ -11,7 +11,7 @@ import type { FullEditor } from "../editor/editor-interface.ts";
 import { makeGcode } from "./made-gcode.ts";
 import { airChecks } from "./mid-air/air-checks.ts";
 import { isLeftWaiting, type NetworkPrinter, refusalOf, sendToPrinter } from "./printer-request.ts";
-import type { SliceWatch } from "./printing-interface.ts";
+import type { SliceResult, SliceWatch } from "./printing-interface.ts";
 import { missingTop, missingWalls } from "./slicer/left-out.ts";
 import { onPrinter } from "./slicer/slice-settings.ts";
 
@@ -91,8 +91,8 @@ export async function sendToNetworkPrinter(
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
   const [badStart] = await airChecks(host.editor, "", "under the model", signal);
   signal.throwIfAborted();
-  // Corners may reach beyond a round bed.
-  for (const doubt of [fits && level === "warn" && text, missingWalls(sliced), badStart?.text]) {
+  const roundBed = fits && level === "warn" && reachesBeyondCircle(sliced) && text;
+  for (const doubt of [roundBed, missingWalls(sliced), badStart?.text]) {
     if (doubt && !(await trelmoAsk("Tisk se nemusí povést", doubt, "Poslat přesto"))) return;
   }
   const name = `${filename(project.name)}.gcode`;
@@ -112,6 +112,14 @@ export async function sendToNetworkPrinter(
   if (!target.start) toast("G-code nahrán do tiskárny.");
   else toast(isWaiting ? "G-code je v tiskárně, ale tisk nezačal. Spusť ho na ní." : "Odesláno – tisk se spouští.");
 }
+
+/** Whether a corner lies outside of a round bed; a round part has none where its sizes alone would let it. */
+const reachesBeyondCircle = ({ layers, bed }: SliceResult): boolean =>
+  layers.some(({ outer }) =>
+    outer.some((path) =>
+      path.some((x, i) => i % 2 === 0 && Math.hypot(x - bed.x / 2, path[i + 1]! - bed.z / 2) > bed.x / 2),
+    ),
+  );
 
 /** Returns whether the printer leaves the print waiting. */
 async function sendDirectly(
