@@ -120,4 +120,9 @@ test("inside the Android app files go through the host, and a photo survives a r
     window.dispatchEvent(new CustomEvent("trelmo-download", { detail: { ok: true, shared: false, name: "box.json" } })),
   );
   await expect(status).toHaveText("Uloženo: box.json");
+
+  // Nothing is called saved before the person has chosen its place.
+  await page.evaluate(() => document.getElementById("workshop-export")?.click());
+  await expect(status).toHaveText("Vyber místo pro uložení souboru.");
+  await expect(page.locator("#print-status")).toBeEmpty();
 });

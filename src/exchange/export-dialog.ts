@@ -145,9 +145,9 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
     if (error) throw new Refusal(error);
     const name = exportName(project);
     const file = await unlessAborted(Promise.resolve(make(editor, scope.value, name)), signal);
-    await send(file, `${filename(name)}${ending}`, type);
+    const isSent = await send(file, `${filename(name)}${ending}`, type);
     box.close();
-    if (done) toast(done());
+    if (isSent && done) toast(done());
   }
 
   // The check itself says what is still being computed.

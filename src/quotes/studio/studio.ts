@@ -217,9 +217,9 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   async function saveHtml() {
     if (!(await settled({ questions: openPoints.questions, meetDevices }))) return;
     const { html, name } = await issuedPage();
-    download(html, `${name}.html`, "text/html");
+    const isSaved = download(html, `${name}.html`, "text/html");
     trackEvent("quote_export", { tpl: drafts.document.templateId, format: "html" });
-    announce(`Staženo: ${name}.html`);
+    if (isSaved) announce(`Staženo: ${name}.html`);
   }
 
   /** From now on new documents begin like this one. */

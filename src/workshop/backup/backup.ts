@@ -34,8 +34,8 @@ export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () =>
       const { profile, spools, printers, quotes, prints } = workshop;
       const lists = { spools, printers, quotes, prints, customers: loadCustomers(), extras: loadExtras() };
       const text = backupText({ profile, quoteDesign: storedDesign(), ...lists, numbers: numbersOf(quotes) });
-      download(text, `Zelvorn-dilna-zaloha-${dayOf(new Date())}.json`, "application/json");
-      setNotice("Záloha celé dílny stažena.");
+      const isSaved = download(text, `Zelvorn-dilna-zaloha-${dayOf(new Date())}.json`, "application/json");
+      setNotice(isSaved ? "Záloha celé dílny stažena." : "");
     } catch {
       setNotice("Zálohu dílny se nepodařilo vytvořit.");
     }

@@ -21,8 +21,8 @@ export function setupShoppingList(workshop: Workshop): void {
     }
   };
   button("shopping-download").onclick = () => {
-    download(`${text}\n`, "Nakupni-seznam-filamentu.txt", "text/plain;charset=utf-8");
-    status.textContent = "Nákupní seznam stažen.";
+    const isSaved = download(`${text}\n`, "Nakupni-seznam-filamentu.txt", "text/plain;charset=utf-8");
+    status.textContent = isSaved ? "Nákupní seznam stažen." : "";
   };
 
   function openShoppingList() {

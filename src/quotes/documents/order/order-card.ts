@@ -223,7 +223,7 @@ export function setupOrderCard({
     const made = await makeZip();
     if (!made) return "";
     const { bytes, zipName, fileList } = made;
-    download(bytes, zipName, ZIP);
+    if (!download(bytes, zipName, ZIP)) return "";
     const done = `✓ ZIP balíček ${zipName} stažen (${fileCount(fileList.length)}).`;
     toast(done);
     return done;
