@@ -1,6 +1,7 @@
 /**
  * Names that faces keep while the sizes of their part change. The kernel tells of every operation which face became which;
- * a face is called after the step that made it, and an edge after the faces that meet there.
+ * a face is called after the step that made it, and an edge after the faces that meet there. By the names it is known what a
+ * step has done to its part.
  */
 import type {
   BRepBuilderAPI_MakeShape,
@@ -9,9 +10,12 @@ import type {
   TopoDS_Face,
   TopoDS_Shape,
 } from "replicad-opencascadejs";
+import { add, scaled, subtract } from "../../core/geometry/vectors.ts";
+import type { Vec3 } from "../../core/model/types.ts";
 import type { FaceWatcher, KernelScope } from "./kernel.ts";
 import { ShapeMap } from "./shape-map.ts";
-import { edgesOf, facesOf } from "./topology.ts";
+import type { Named } from "./succession.ts";
+import { edgesOf, faceArea, faceCentre, facesOf } from "./topology.ts";
 
 interface NamedEdge {
   readonly edge: TopoDS_Edge;
@@ -107,3 +111,73 @@ export class FaceNames implements FaceWatcher {
     }
   }
 }
+
+export interface Place extends Named {
+  readonly face: TopoDS_Face;
+  readonly area: number;
+}
+
+/** The faces of the solids of a history. Most of them pass from step to step, and are measured once. */
+export class FacePlaces {
+  readonly #scope: KernelScope;
+  readonly #names: FaceNames;
+  readonly #places: ShapeMap<Place>;
+  readonly #solids = new Map<TopoDS_Shape, readonly Place[]>();
+
+  constructor(scope: KernelScope, names: FaceNames) {
+    this.#scope = scope;
+    this.#names = names;
+    this.#places = new ShapeMap(scope);
+  }
+
+  of(solid: TopoDS_Shape): readonly Place[] {
+    const places = this.#solids.get(solid) ?? facesOf(this.#scope, solid).map((face) => this.#measured(face));
+    this.#solids.set(solid, places);
+    return places;
+  }
+
+  #measured(face: TopoDS_Face): Place {
+    const known = this.#places.get(face);
+    if (known) return known;
+    const [at, area] = [faceCentre(this.#scope, face), faceArea(this.#scope, face)];
+    const place = { face, name: this.#names.of(face), at, area };
+    this.#places.add(face, place);
+    return place;
+  }
+}
+
+/** What a step has taken of a face, or built over. */
+export interface Opened extends Place {
+  /** The middle of what it took. */
+  readonly middle: Vec3;
+}
+
+export interface Effect {
+  readonly opened: readonly Opened[];
+  /** The faces that the tool has left in the part. */
+  readonly marks: readonly Place[];
+}
+
+export function effectOf(before: readonly Place[], after: readonly Place[]): Effect {
+  const left = new Set(after);
+  const [were, are] = [byName(before), byName(after)];
+  const opened = before.flatMap((place) => {
+    if (left.has(place)) return [];
+    const [was, is] = [momentOf(were.get(place.name)), momentOf(are.get(place.name))];
+    const area = was.area - is.area;
+    if (area <= 1e-9 * was.area) return [];
+    return { ...place, area, middle: scaled(subtract(was.moment, is.moment), 1 / area) };
+  });
+  return { opened, marks: after.filter(({ name }) => !were.has(name)) };
+}
+
+function byName(places: readonly Place[]): Map<string, Place[]> {
+  const groups = new Map<string, Place[]>();
+  for (const place of places) groups.set(place.name, [...(groups.get(place.name) ?? []), place]);
+  return groups;
+}
+
+const momentOf = (places: readonly Place[] = []) => ({
+  area: places.reduce((sum, { area }) => sum + area, 0),
+  moment: places.reduce((sum: Vec3, { area, at }) => add(sum, scaled(at, area)), [0, 0, 0]),
+});

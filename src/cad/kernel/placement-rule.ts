@@ -44,8 +44,6 @@ export interface Surroundings {
   readonly grounds: readonly Ground[];
   /** The directions in which the tool keeps reaching from end to end; where that isn't known yet, those in which it does. */
   readonly spans?: readonly Axis[] | undefined;
-  /** The directions in which its length was changed on purpose: it isn't made to fit there. */
-  readonly longer?: readonly Axis[];
 }
 
 /** Within this, in mm, a tool still reaches a face. */
@@ -60,10 +58,6 @@ export type Hidden = "stays" | "follows" | "ends soon";
 /** The least that an end out of sight reaches beyond its face. */
 const BEYOND = 0.25;
 
-/** Whether something has gone elsewhere as a whole. */
-export const isMoved = ({ was, is }: Ground): boolean =>
-  AXES.every((axis) => Math.abs(is.max[axis] - was.max[axis] - is.min[axis] + was.min[axis]) < NEAR);
-
 /** Whether a tool lies within the outline of a flat face. */
 export const holds = ({ was }: Ground, tool: Extent): boolean =>
   AXES.every((axis) => {
@@ -75,11 +69,17 @@ export const holds = ({ was }: Ground, tool: Extent): boolean =>
 const between = (a: number, b: number, wanted = 0): number =>
   Math.min(Math.max(wanted, Math.min(a, b)), Math.max(a, b));
 
-/** `grown` is the tool with the lengths that it has got in the same change. */
-export const placement = (place: Surroundings, hidden: Hidden, grown = place.tool): readonly Ends[] =>
+interface Grown {
+  /** The tool with the lengths that it has got in the same change. */
+  readonly reach: Extent;
+  /** The directions of those lengths: it isn't made to fit there. */
+  readonly along: readonly Axis[];
+}
+
+export const placement = (place: Surroundings, hidden: Hidden, { reach, along }: Grown): readonly Ends[] =>
   AXES.map((axis) => {
-    const way = place.longer?.includes(axis) ? "stays" : hidden;
-    return alongCrossings({ ...place, tool: grown }, way, axis) ?? alongGround(place, axis);
+    const way = along.includes(axis) ? "stays" : hidden;
+    return alongCrossings({ ...place, tool: reach }, way, axis) ?? alongGround(place, axis);
   });
 
 /**

@@ -1,47 +1,42 @@
 /**
- * Puts the tool of a cut, of a join or of a sketch on a face where it belongs on a part that has changed under it, and checks
- * that it does there what it did before.
+ * Where the tool of a cut, of a join or of a sketch on a face goes when its part is changed, or its own numbers are:
+ *
+ * 1. What a person has typed, or bound to an expression, stays as it is.
+ * 2. A typed length grows at the ends that can be seen: a hole keeps its opening, and a post its seat (`lengthened`).
+ * 3. When a part is back that the tool has been on, the tool is where it was there (`atHome`).
+ * 4. Else it goes with the face that it was drawn on, or at which it begins; between two faces no farther than it must
+ *    (`alongCrossings`).
+ * 5. Sideways it goes with what it lies in: as far as that was put elsewhere, and with the side that both share (`alongGround`).
+ * 6. An end out of sight stays, goes along or ends sooner: whichever first leaves the part open where it was (`judged`).
+ * 7. A cut that would vanish, a hole that would no longer go through and a body that would go under are refused.
  */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
-import { dot, subtract } from "../../core/geometry/vectors.ts";
+import { subtract } from "../../core/geometry/vectors.ts";
 import { AXES } from "../../core/model/axes.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecipeNode, ToolSide, Vec3 } from "../../core/model/types.ts";
-import { isNear } from "../recipe-frames.ts";
-import { type Effect, effectOf, type Gate, gatesOf, type Opened, type Place, SAMPLES } from "./crossings.ts";
-import { extentOf, within } from "./frames.ts";
+import { type Effect, effectOf, type Place } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
-import type { Pieces } from "./pieces.ts";
+import { type Crossing, growing, type Hidden, lengthened, NEAR, placement, sideOf, spanned } from "./placement-rule.ts";
 import {
-  type Crossing,
-  type Ground,
-  growing,
-  type Hidden,
-  holds,
-  isMoved,
-  lengthened,
-  NEAR,
-  placement,
-  type Surroundings,
-  sideOf,
-  spanned,
-} from "./placement-rule.ts";
-import { withTypedPlace } from "./sketch-place.ts";
-import {
+  extentOf,
   isCut,
   isReplaced,
   isTyped,
   lengthenedAlong,
   lengthenedTool,
+  type Move,
   movedTool,
   placeOf,
-  SHOWN,
+  putAlong,
   type ToolPlace,
   type ToolStep,
   toolPlace,
+  within,
 } from "./step-tool.ts";
 import { movedFace, type StepChange } from "./step-transfer.ts";
-import { atHome, changedHome, homeOf, homeWith, knownHome } from "./tool-home.ts";
+import { type EarlierTools, type Gate, gatesOf, SAMPLES, surroundings } from "./surroundings.ts";
+import { atHome, knownGrowth, staysOf, withHome } from "./tool-home.ts";
 import { faceNormal, surfaceType } from "./topology.ts";
 
 interface Built {
@@ -49,70 +44,71 @@ interface Built {
   readonly shape: TopoDS_Shape;
 }
 
-/** The ways to treat an end out of sight, the gentlest first. */
-const WAYS: readonly Hidden[] = ["stays", "follows", "ends soon"];
-
 interface Placed extends Built {
   /** How far the person has put the tool elsewhere, apart from making it larger or smaller. */
   readonly went?: Vec3;
 }
 
-/** The step, built at its new place. `pieces` are the tools of earlier steps. */
-export function placed(step: ToolStep, change: StepChange, pieces: Pieces, build: (node: RecipeNode) => Built): Placed {
+/** The ways to treat an end out of sight, the gentlest first. */
+const WAYS: readonly Hidden[] = ["stays", "follows", "ends soon"];
+
+/** The step, built at its new place. */
+export function placed(
+  step: ToolStep,
+  change: StepChange,
+  earlier: EarlierTools,
+  build: (node: RecipeNode) => Built,
+): Placed {
   const { scope, places, before, source, isBound } = change;
   const old = before.node as ToolStep;
-  const effect = effectOf(places.of(before.source), places.of(before.shape));
   const tool = toolPlace(scope, old);
+  const effect = effectOf(places.of(before.source), places.of(before.shape));
   const faces = { before: places.of(before.source), now: places.of(source), beneath: change.beneath };
   const all = gatesOf(scope, effect.opened, faces, tool);
   const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
   const gates = meantGates(all, opens);
   const around = {
-    ...surroundings(change, old, tool, { gates, effect, pieces }),
+    ...surroundings(scope, old, tool, { gates, effect, earlier }),
     spans: old.opens && (old.spans ?? []),
   };
-  const spans = around.spans ?? spanned(around);
-  const isMeant = isReplaced(old, step);
-  const known = knownHome(old);
-  const grows = growing(around, known?.grows);
-  const memory = { ...(!isMeant && { opens, ...(spans.length && { spans }) }) };
-  const face = step.kind === "feature" ? movedFace(step.face, change, { isSketch: true })?.reference : undefined;
-  const isFree = (path: string) => !isBound(path) && !isTyped(old, step, path);
-  const grown = lengthenedTool(old, step, {
-    frame: tool.frame,
-    isFree,
+
+  const move: Move = {
+    isBound,
+    isFree: (path) => !isBound(path) && !isTyped(old, step, path),
+    face: step.kind === "feature" ? movedFace(step.face, change, { isSketch: true })?.reference : undefined,
+  };
+  const grows = growing(around, knownGrowth(old));
+  const grown = lengthenedTool(old, step, tool.frame, move, {
     ends: (axis, by) => lengthened(around, grows, axis, by),
     isCrossed: (axis) => around.crossings.some((crossing) => crossing.axis === axis),
   });
-  const put = within(tool.frame, subtract(placeOf(step), placeOf(old)));
-  const isPut = AXES.filter((axis) => Math.abs(put[axis]) > SHOWN);
   const byLength = subtract(placeOf(grown), placeOf(step));
-  const home = isPut.length ? undefined : changedHome({ ...(known ?? homeOf(old, grows)), grows }, old, step, byLength);
-  /** A typed place is a new home. How the tool grows along other directions stays known. */
-  const grownThere = grows.filter((side) => !isPut.some((axis) => side.endsWith("xyz"[axis]!)));
-  const finished = (moved: ToolStep): Placed => {
-    const next =
-      moved.kind === "feature" && step.kind === "feature" && face
-        ? withTypedPlace(scope, source, moved, step, isBound)
-        : moved;
-    const built = build({ ...next, ...memory, home: home ? homeWith(home, next) : homeOf(next, grownThere) });
+
+  const isMeant = isReplaced(old, step);
+  const put = putAlong(old, step, tool.frame);
+  const stays = put.length ? [] : staysOf(old, step, byLength);
+  const spans = around.spans ?? spanned(around);
+  const memory = isMeant ? {} : { opens, ...(spans.length && { spans }) };
+  const finished = (next: ToolStep): Placed => {
+    const grownThere = grows.filter(
+      (side) => !put.some((axis) => side === `-${"xyz"[axis]}` || side === `+${"xyz"[axis]}`),
+    );
+    const built = build({ ...withHome(next, stays, grownThere), ...memory });
     return isMeant ? { ...built, went: subtract(subtract(placeOf(next), placeOf(old)), byLength) } : built;
   };
-  const back = home && atHome(home, old, step, { isFree, face });
+  const back = atHome(stays, old, step, move);
   if (back) return finished(back);
 
   // Only measured here: a solid that the scope knows wouldn't be built as this step's own.
   const { reach } = isMeant ? toolPlace(scope, structuredClone(grown)) : tool;
-  const longer = lengthenedAlong(old, step, tool.frame);
-  /** What the person has put elsewhere may end there in the part; what was only made shorter may not. */
-  const mayEnd = (crossing: Crossing) =>
-    isMeant && (!longer.includes(crossing.axis) || isPut.includes(crossing.axis) || grows.includes(sideOf(crossing)));
+  const along = lengthenedAlong(old, step, tool.frame);
+  /** What the person has put elsewhere, or made shorter where it grows, may end there in the part. */
+  const mayEnd = (crossing: Crossing) => isMeant && (put.includes(crossing.axis) || grows.includes(sideOf(crossing)));
   const tries = [];
   let refusal: Refusal | undefined;
   for (const hidden of WAYS) {
-    const ends = placement({ ...around, longer }, hidden, reach);
-    const moved = movedTool(grown, { ends, frame: tool.frame, isFree, face });
-    const built = unlessRefused(() => finished(moved));
+    const next = movedTool(grown, placement(around, hidden, { reach, along }), tool.frame, move);
+    const built = unlessRefused(() => finished(next));
     if (built instanceof Refusal) {
       refusal ??= built;
       continue;
@@ -146,71 +142,6 @@ const meantGates = (gates: readonly Gate[], opens: readonly ToolSide[]): Gate[] 
     return crossings.length || !gate.crossings.length ? { ...gate, crossings } : [];
   });
 
-interface Before {
-  readonly gates: readonly Gate[];
-  readonly effect: Effect;
-  readonly pieces: Pieces;
-}
-
-function surroundings(
-  { scope, cutBehind, names }: StepChange,
-  step: ToolStep,
-  tool: ToolPlace,
-  { gates, effect, pieces }: Before,
-): Surroundings {
-  const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
-  /** Another hole beside the tool that was put elsewhere, and hasn't only become larger. */
-  const isLoose = ({ opened, ground }: Gate) => {
-    const cut = holds(ground, tool.reach) ? undefined : cutBehind(opened.name);
-    return (
-      !!cut?.isPutElsewhere && isMoved({ was: toolPlace(scope, cut.was).reach, is: toolPlace(scope, cut.is).reach })
-    );
-  };
-  const loose = gates.filter(isLoose);
-  const firm = gates.filter((gate) => !loose.includes(gate));
-  const onGate = ({ opened, ground }: Gate): Ground => ({
-    ...ground,
-    went: pieces.went(Number(names.makerOf(opened.name)), tool.frame),
-  });
-  return {
-    tool: tool.reach,
-    isCut: isCut(step),
-    crossings: gates.flatMap((gate) =>
-      gate.crossings.map((crossing) => ({ ...crossing, isOwn: gate === own, isLoose: loose.includes(gate) })),
-    ),
-    seen: effect.marks.flatMap((mark) => seenEnd(scope, mark, tool)),
-    grounds: grounds(step, tool, { own: own && onGate(own), all: firm.map(onGate), pieces }),
-  };
-}
-
-const isDrawnOn = (scope: KernelScope, step: ToolStep, { face, at }: Opened): boolean =>
-  step.kind === "feature" && isNear(at, step.face.center) && dot(faceNormal(scope, face), step.face.normal) > 0.99999;
-
-interface Around {
-  readonly own: Ground | undefined;
-  readonly all: readonly Ground[];
-  readonly pieces: Pieces;
-}
-
-/** A sketch lies on its own face, and on what that is the top of. */
-function grounds(step: ToolStep, tool: ToolPlace, { own, all, pieces }: Around): readonly Ground[] {
-  const around = pieces.around(tool);
-  if (step.kind === "boolean") return [...all, ...around];
-  const [, , level] = within(tool.frame, step.face.center);
-  return [...(own ? [own] : []), ...around.filter(({ was }) => Math.abs(was.max[2] - level) < NEAR)];
-}
-
-/** The side on which a tool has left its own end in the part. */
-function seenEnd(scope: KernelScope, { face, at }: Place, { frame, reach }: ToolPlace): ToolSide[] {
-  if (surfaceType(scope, face) !== "PLANE") return [];
-  const normal = within(frame, faceNormal(scope, face));
-  const middle = within(frame, at);
-  const axis = AXES.find((each) => Math.abs(normal[each]) > 0.999);
-  if (axis === undefined) return [];
-  const isAt = (side: "min" | "max") => Math.abs(middle[axis] - reach[side][axis]) < NEAR;
-  return [...(isAt("min") ? [sideOf({ axis, air: -1 })] : []), ...(isAt("max") ? [sideOf({ axis, air: 1 })] : [])];
-}
-
 interface Outcome {
   readonly gates: readonly Gate[];
   readonly opens: readonly ToolSide[];
@@ -221,12 +152,12 @@ interface Outcome {
 }
 
 /** Compares what a tool does now with what it did before. */
-function judged({ scope, places, source, before: { node }, cutBehind }: StepChange, outcome: Outcome) {
+function judged({ scope, places, source, before: { node }, isHole }: StepChange, outcome: Outcome) {
   const { before, now } = outcome;
   const closed = closedGates(places.of(source), outcome);
   const shown = isCut(node as ToolStep) ? shownEnds(scope, outcome, closed.length > 0) : [];
   // Another hole that this one came out into may well have gone.
-  const shut = closed.filter(({ opened }) => !cutBehind(opened.name)).flatMap(({ crossings }) => crossings);
+  const shut = closed.filter(({ opened }) => !isHole(opened.name)).flatMap(({ crossings }) => crossings);
   return {
     /** A cut has become a hollow that nobody sees, or an addition has gone under; unless it was so before. */
     isGone: isCut(node as ToolStep)

@@ -10,15 +10,14 @@ import type { RecipeNode } from "../../core/model/types.ts";
 import type { Revision } from "../cad-interface.ts";
 import { inputOf, withInput } from "../history/history-steps.ts";
 import { forgetful } from "../recipe-frames.ts";
-import { effectOf, FacePlaces, type Place } from "./crossings.ts";
-import { FaceNames } from "./face-names.ts";
+import { effectOf, FaceNames, FacePlaces, type Place } from "./face-names.ts";
 import { ifPossible, type KernelScope, kernelRefusal, readable } from "./kernel.ts";
-import { Pieces } from "./pieces.ts";
 import { placed } from "./placement.ts";
 import { buildShape } from "./recipe-build.ts";
 import { isCut, isReplaced, isToolStep, type ToolStep, toolPlace } from "./step-tool.ts";
 import { movedStep, type StepChange } from "./step-transfer.ts";
 import { predecessor } from "./succession.ts";
+import { EarlierTools } from "./surroundings.ts";
 import { faceNormal, surfaceType } from "./topology.ts";
 
 interface BuiltStep {
@@ -63,18 +62,15 @@ export function revised(
     }),
   );
   const places = new FacePlaces(scope, names);
-  const remade = new Map<number, { readonly node: RecipeNode; readonly isPutElsewhere: boolean }>();
-  const cutBehind: StepChange["cutBehind"] = (name) => {
-    const maker = Number(names.makerOf(name));
-    const [was, is] = [old.get(maker)?.node, remade.get(maker)];
-    if (!was || !is || !isToolStep(was) || !isToolStep(is.node) || !isCut(was)) return undefined;
-    return { was, is: is.node, isPutElsewhere: is.isPutElsewhere };
+  const isHole = (name: string) => {
+    const maker = old.get(Number(names.makerOf(name)))?.node;
+    return !!maker && isToolStep(maker) && isCut(maker);
   };
   const deleted = old.get(removed);
   const beneath = deleted?.source
     ? facesBeneath(scope, places.of(deleted.source), places.of(deleted.shape))
     : new Map<string, string>();
-  const pieces = new Pieces();
+  const tools = new EarlierTools(names);
   function rebuilt(node: RecipeNode, source: TopoDS_Shape | undefined, index: number, step: number): Step {
     const was = old.get(step);
     if (!source || !was?.source) return built(node, step);
@@ -85,24 +81,21 @@ export function revised(
       places,
       before: { ...was, source: was.source },
       source,
-      cutBehind,
+      isHole,
       beneath: (name) => beneath.get(name),
       isBound,
     };
     if (!isToolStep(was.node) || !isToolStep(node)) {
       return built(was.source === source ? node : movedStep(node, change), step);
     }
-    const isPutElsewhere = isReplaced(was.node, node);
-    const wanted = isPutElsewhere ? forgetful(node) : node;
-    const isSame = was.source === source && !isPutElsewhere;
+    const isMeant = isReplaced(was.node, node);
+    const isSame = was.source === source && !isMeant;
     const { went, ...next } = isSame
-      ? { ...built(wanted, step), went: undefined }
-      : placed(wanted, change, pieces, (tried) => built(tried, step));
-    remade.set(step, { node: next.node, isPutElsewhere });
-    if (went || !isCut(wanted)) {
-      const made = { step, isCut: isCut(wanted), went };
-      pieces.add(toolPlace(scope, was.node), toolPlace(scope, next.node as ToolStep), made);
-    }
+      ? { ...built(node, step), went: undefined }
+      : placed(isMeant ? forgetful(node) : node, change, tools, (tried) => built(tried, step));
+    if (isSame && isCut(node)) return next;
+    const [before, now] = [was.node, next.node as ToolStep].map((each) => toolPlace(scope, each));
+    tools.add(step, before!, now!, { isCut: isCut(node), went });
     return next;
   }
   const later = grown(scope, root, {
@@ -113,7 +106,7 @@ export function revised(
       // Who adds a step knows which one is refused.
       return old.has(step) ? namingStep(scope, step, work) : work();
     },
-    move: (by) => pieces.move(by),
+    move: (by) => tools.move(by),
   });
   return {
     root: later.node,

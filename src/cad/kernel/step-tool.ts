@@ -1,21 +1,44 @@
 /** The solid that a cut, a join or a sketch on a face works with: where it is, how it can grow and how it is moved. */
+
+import type { TopoDS_Shape } from "replicad-opencascadejs";
 import { add, dot, scaled, subtract, turned } from "../../core/geometry/vectors.ts";
 import { AXES, type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import type { FaceReference, FeatureNode, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { valueAt, withValues } from "../history/history-steps.ts";
-import { faceBasis } from "../recipe-frames.ts";
-import { extentOf, type Frame, within } from "./frames.ts";
+import { faceBasis, middleOffset } from "../recipe-frames.ts";
 import type { KernelScope } from "./kernel.ts";
+import { boundsOf } from "./measures.ts";
 import type { Ends, Extent } from "./placement-rule.ts";
 import { buildShape } from "./recipe-build.ts";
-import { ORIGIN } from "./wires.ts";
+import { transformed } from "./solids.ts";
+import { axes, ORIGIN } from "./wires.ts";
 
 export type ToolStep = Extract<RecipeNode, { kind: "boolean" }> | FeatureNode;
 
 export const isToolStep = (step: RecipeNode): step is ToolStep => step.kind === "boolean" || step.kind === "feature";
 
 export const isCut = (step: ToolStep): boolean => (step.kind === "feature" ? step.mode : step.op) === "cut";
+
+/** Three directions at right angles, which needn't be those of the world. Right-handed. */
+export type Frame = readonly [Vec3, Vec3, Vec3];
+
+export const within = (frame: Frame, place: Vec3): Vec3 => perAxis((axis) => dot(place, frame[axis]));
+export const outOf = (frame: Frame, [a, b, c]: Vec3): Vec3 =>
+  add(add(scaled(frame[0], a), scaled(frame[1], b)), scaled(frame[2], c));
+
+export function extentOf(scope: KernelScope, shape: TopoDS_Shape, frame: Frame): Extent {
+  const isAlongWorld = frame.every((direction) => direction.some((part) => Math.abs(part) > 1 - 1e-9));
+  if (isAlongWorld) {
+    const { min, max } = boundsOf(scope, shape);
+    const [a, b] = [within(frame, min), within(frame, max)];
+    return { min: perAxis((axis) => Math.min(a[axis], b[axis])), max: perAxis((axis) => Math.max(a[axis], b[axis])) };
+  }
+  const { oc, keep } = scope;
+  const change = keep(new oc.gp_Trsf());
+  change.SetTransformation(keep(new oc.gp_Ax3(axes(scope, ORIGIN, frame[2], frame[0]))));
+  return boundsOf(scope, transformed(scope, shape, change));
+}
 
 export interface ToolPlace {
   /** The directions along which the faces around it lie: those of the sketch, or those in which the base shape was turned. */
@@ -98,21 +121,23 @@ function plainTool(tool: RecipeNode): { lengths: readonly Length[]; drill?: Vec3
   return { lengths: [{ ...upright, isRigid: type === "cone" }], drill: upright.along };
 }
 
-/** The directions in which the person has made the tool longer or shorter. */
-export function lengthenedAlong(old: RecipeNode, step: ToolStep, frame: Frame): Axis[] {
+/** Whether the person has put the tool elsewhere, or made it longer or shorter. */
+export const isReplaced = (old: RecipeNode, step: ToolStep): boolean =>
+  [...(step.kind === "feature" ? ["u", "v"] : AXES.map((axis) => `right.pos.${axis}`))]
+    .concat(lengthsOf(step).map(({ path }) => path))
+    .some((path) => isTyped(old, step, path));
+
+/** The directions in which the person has put the tool elsewhere. */
+export function putAlong(old: ToolStep, step: ToolStep, frame: Frame): Axis[] {
+  const by = within(frame, subtract(placeOf(step), placeOf(old)));
+  return AXES.filter((axis) => Math.abs(by[axis]) > SHOWN);
+}
+
+/** The directions in which the person has made it longer or shorter. */
+export function lengthenedAlong(old: ToolStep, step: ToolStep, frame: Frame): Axis[] {
   const typed = lengthsOf(step).filter(({ path }) => isTyped(old, step, path));
   return AXES.filter((axis) => typed.some(({ along }) => Math.abs(dot(along, frame[axis])) > 0.1));
 }
-
-/** Whether the person has put the tool elsewhere. */
-export const isPutElsewhere = (old: RecipeNode, step: ToolStep): boolean =>
-  (step.kind === "feature" ? ["u", "v"] : AXES.map((axis) => `right.pos.${axis}`)).some((path) =>
-    isTyped(old, step, path),
-  );
-
-/** Whether the person has put the tool elsewhere, or made it longer or shorter. */
-export const isReplaced = (old: RecipeNode, step: ToolStep): boolean =>
-  isPutElsewhere(old, step) || lengthsOf(step).some(({ path }) => isTyped(old, step, path));
 
 /** What is shown rounded comes back rounded when another number of the step is changed. */
 export const SHOWN = 0.01;
@@ -126,8 +151,6 @@ export const placeOf = (step: ToolStep): Vec3 =>
   step.kind === "feature" ? middleOf(step) : step.right.kind === "transform" ? step.right.pos : ORIGIN;
 
 interface Growth {
-  readonly frame: Frame;
-  isFree(path: string): boolean;
   /** How the ends of the tool go when it becomes so much longer along one of the directions of the frame. */
   ends(axis: Axis, by: number): Ends;
   /** Whether the tool goes through a face that lies across this direction. */
@@ -135,14 +158,18 @@ interface Growth {
 }
 
 /** The step with the lengths that were typed, moved so that only those ends go elsewhere that should. */
-export function lengthenedTool(old: ToolStep, step: ToolStep, { frame, isFree, ends, isCrossed }: Growth): ToolStep {
+export function lengthenedTool(
+  old: ToolStep,
+  step: ToolStep,
+  frame: Frame,
+  move: Move,
+  { ends, isCrossed }: Growth,
+): ToolStep {
   const lengths = lengthsOf(old);
   const share = ({ along }: Length, axis: Axis) => Math.abs(dot(along, frame[axis]));
   let by = ORIGIN;
-  for (const each of lengths) {
+  for (const each of lengths.filter(({ path }) => isTyped(old, step, path))) {
     const grown = Number(valueAt(step, each.path)) - each.length;
-    // A sketch grows away from its face as it is.
-    if (Math.abs(grown) < SHOWN || each.path === "height") continue;
     const [axis] = AXES.filter((one) => share(each, one) > 0.1).sort(
       (a, b) => Number(isCrossed(b)) - Number(isCrossed(a)) || share(each, b) - share(each, a),
     );
@@ -152,52 +179,48 @@ export function lengthenedTool(old: ToolStep, step: ToolStep, { frame, isFree, e
     const [low, high] = ends(axis, grown * share(each, axis));
     by = add(by, scaled(each.along, (low + high) / 2 / dot(each.along, frame[axis])));
   }
-  return shifted(step, by, isFree);
-}
-
-/** The step with its tool elsewhere, as far as its place is free. */
-export function shifted(step: ToolStep, by: Vec3, isFree: (path: string) => boolean): ToolStep {
-  if (by.every((move) => !move)) return step;
-  if (step.kind === "feature") {
-    const { u, v } = faceBasis(step.face.normal);
-    const along = (axis: "u" | "v", direction: Vec3) => step[axis] + (isFree(axis) ? dot(by, direction) : 0);
-    return { ...step, u: along("u", u), v: along("v", v) };
-  }
-  const { right } = step;
-  if (right.kind !== "transform") return { ...step, right: { kind: "transform", source: right, pos: by, rot: ORIGIN } };
-  const pos = perAxis((axis) => right.pos[axis] + (isFree(`right.pos.${axis}`) ? by[axis] : 0));
-  return { ...step, right: { ...right, pos } };
+  return carried(step, by, { ...move, face: undefined });
 }
 
 export interface Move {
-  readonly ends: readonly Ends[];
-  readonly frame: Frame;
   /** What the person has typed, or bound to an expression, is meant as it is. */
   isFree(path: string): boolean;
+  isBound(path: string): boolean;
   /** Where the face of a sketch is now. */
   readonly face?: FaceReference | undefined;
 }
 
 /** The step with its tool where its ends are to be. */
-export function movedTool(step: ToolStep, { ends, frame, isFree, face }: Move): ToolStep {
-  const known = lengthsOf(step);
-  const { by, lengths } = stretch(known, ends, frame);
-  const free = Object.entries(lengths).filter(([path]) => isFree(path));
-  const longer = withValues(step, [], Object.fromEntries(free)) as ToolStep;
-  if (longer.kind === "feature") {
-    if (!face) return longer;
-    const { u, v } = faceBasis(face.normal);
-    const from = subtract(add(middleOf(longer), by), face.center);
-    return { ...longer, face, u: rounded(dot(from, u), 9), v: rounded(dot(from, v), 9) };
+export function movedTool(step: ToolStep, ends: readonly Ends[], frame: Frame, move: Move): ToolStep {
+  const { by, lengths } = stretch(lengthsOf(step), ends, frame);
+  const free = Object.entries(lengths).filter(([path]) => move.isFree(path));
+  return carried(withValues(step, [], Object.fromEntries(free)) as ToolStep, by, move);
+}
+
+/** The step with its tool elsewhere, as far as its place is free. */
+export function carried(step: ToolStep, by: Vec3, move: Move): ToolStep {
+  if (step.kind === "feature") return sketchAt(step, add(middleOf(step), by), move);
+  const { right } = step;
+  if (right.kind === "transform") {
+    const pos = perAxis((axis) => right.pos[axis] + (move.isFree(`right.pos.${axis}`) ? by[axis] : 0));
+    return { ...step, right: { ...right, pos } };
   }
-  const { right } = longer;
-  if (right.kind !== "transform") {
-    // Expressions find the numbers of a tool where they were bound.
-    const isStuck = by.every((move) => !move) || known.some(({ path }) => !isFree(path));
-    return isStuck ? longer : { ...longer, right: { kind: "transform", source: right, pos: by, rot: ORIGIN } };
-  }
-  const pos = perAxis((axis) => right.pos[axis] + (isFree(`right.pos.${axis}`) ? by[axis] : 0));
-  return { ...longer, right: { ...right, pos } };
+  // Expressions find the numbers of a tool where they were bound.
+  const isStuck = by.every((part) => !part) || lengthsOf(step).some(({ path }) => move.isBound(path));
+  return isStuck ? step : { ...step, right: { kind: "transform", source: right, pos: by, rot: ORIGIN } };
+}
+
+/** A typed place keeps its distance from the middle of the face's outline, where the person measures it from. */
+function sketchAt(step: FeatureNode, at: Vec3, { isFree, face = step.face }: Move): FeatureNode {
+  // Sketches that don't know the middle yet were typed for the centre of mass.
+  const isOld = !step.face.middle && !(isFree("u") && isFree("v"));
+  const next = isOld ? { center: face.center, normal: face.normal } : face;
+  const [was, is] = [middleOffset(step.face), middleOffset(next)];
+  const from = subtract(at, face.center);
+  const directions = faceBasis(face.normal);
+  const place = (axis: "u" | "v") =>
+    isFree(axis) ? rounded(dot(from, directions[axis]), 9) : step[axis] - was[axis] + is[axis];
+  return { ...step, face: next, u: place("u"), v: place("v") };
 }
 
 /** The longest that a recipe may hold, and the shortest. */

@@ -3,21 +3,13 @@ import type { TopoDS_Shape } from "replicad-opencascadejs";
 import { dot, subtract } from "../../core/geometry/vectors.ts";
 import type { EdgeReference, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { faceBasis, sameEdge } from "../recipe-frames.ts";
-import type { FacePlaces, Place } from "./crossings.ts";
-import type { FaceNames } from "./face-names.ts";
+import type { FaceNames, FacePlaces, Place } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
+import { outlineMiddle } from "./measures.ts";
 import { NEAR } from "./placement-rule.ts";
 import { findFace } from "./recipe-build.ts";
-import type { ToolStep } from "./step-tool.ts";
 import { type Beneath, type Named, successors } from "./succession.ts";
 import { edgeDescriptor, faceNormal, surfaceType } from "./topology.ts";
-
-interface CutChange {
-  readonly was: ToolStep;
-  readonly is: ToolStep;
-  /** Whether the person has done it, and it hasn't only gone with the part. */
-  readonly isPutElsewhere: boolean;
-}
 
 export interface StepChange {
   readonly scope: KernelScope;
@@ -27,8 +19,8 @@ export interface StepChange {
   readonly before: { readonly node: RecipeNode; readonly source: TopoDS_Shape; readonly shape: TopoDS_Shape };
   /** What the step works on now. */
   readonly source: TopoDS_Shape;
-  /** The cut that has left a face of this name, as it was and as it is; undefined of what isn't the wall of a hole. */
-  cutBehind(name: string): CutChange | undefined;
+  /** Whether a face of this name is the wall of a hole. */
+  isHole(name: string): boolean;
   /** What a deleted step had been cut into or built on, by the name of the face that it had put there instead. */
   readonly beneath: Beneath;
   /** Whether a number of the step follows an expression, and so nothing else. */
@@ -104,5 +96,6 @@ export function movedFace(
   const turnedTo = faceNormal(scope, next.face);
   // A sketch on a face that turned over would be turned with it, and one that looks elsewhere is another face.
   if (dot(turnedTo, normal) < 0.7 || dot(faceBasis(turnedTo).u, faceBasis(normal).u) < 0.7) return undefined;
-  return { reference: { center: next.at, normal: turnedTo }, pieces: pieces.length };
+  const middle = isSketch && { middle: outlineMiddle(scope, next.face, turnedTo) };
+  return { reference: { center: next.at, normal: turnedTo, ...middle }, pieces: pieces.length };
 }

@@ -111,13 +111,14 @@ function isFeature(node: Fields): boolean {
   );
 }
 
+const isToolStay = (stay: unknown): boolean =>
+  isRecord(stay) &&
+  isText(stay.on, 20) &&
+  isPoint(stay.at) &&
+  isList(stay.lengths, 0, 3, (length) => isWithin(length, 0, 20_000));
+
 const isToolHome = (home: unknown): boolean =>
-  isRecord(home) &&
-  isText(home.on, 20) &&
-  isText(home.of, 20) &&
-  isPoint(home.at) &&
-  isList(home.lengths, 0, 3, (length) => isWithin(length, 0, 20_000)) &&
-  isSides(home.grows);
+  isRecord(home) && isText(home.of, 20) && isSides(home.grows) && isList(home.stays, 0, 10, isToolStay);
 
 const isSides = (sides: unknown): boolean =>
   isList(sides, 0, 6, (side) => isOneOf(side, ["-x", "+x", "-y", "+y", "-z", "+z"]));

@@ -172,22 +172,27 @@ export type PrimitiveType = "box" | "cylinder" | "sphere" | "cone" | "extrusion"
 /** A side of a part, along the directions of its base shape or of the sketch. */
 export type ToolSide = `${"+" | "-"}${"x" | "y" | "z"}`;
 
-/** Where a person has put a tool, and on what. */
-export interface ToolHome {
-  /** A hash of the numbers of the steps before it. */
+/** Where a tool was on a part that is another one now. */
+export interface ToolStay {
+  /** A hash of the numbers that the part was made by. */
   readonly on: string;
   readonly at: Vec3;
   /** In the order of its directions. */
   readonly lengths: readonly number[];
+}
+
+/** What a step knows of its tool since a person has put that there. */
+export interface ToolHome {
+  /** The latest first. */
+  readonly stays: readonly ToolStay[];
   /** The ends that grow when a length is typed: those of a blind hole stay the same when it has come to go through. */
   readonly grows: readonly ToolSide[];
-  /** A hash of the tool's numbers as they were last seen. */
+  /** A hash of the tool's own numbers. Earlier versions of the app change them without knowing of this. */
   readonly of: string;
 }
 
 /** What a recipe remembers of a tool since it was placed: geometry can't tell it once the part has become too thin for it. */
 export interface ToolMemory {
-  /** Once the part is again as it was there, so is the tool. */
   readonly home?: ToolHome;
   /** The sides on which it comes out of the part: a hole that isn't meant to go through has one. */
   readonly opens?: readonly ToolSide[];

@@ -1,0 +1,244 @@
+/** What a tool meets on its part: the faces that it goes through, how far those have moved there, and what it lies in. */
+import { add, dot, subtract, turned } from "../../core/geometry/vectors.ts";
+import { AXES, type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
+import type { ToolSide, Vec2, Vec3 } from "../../core/model/types.ts";
+import { isNear } from "../recipe-frames.ts";
+import type { Effect, FaceNames, Opened, Place } from "./face-names.ts";
+import type { KernelScope } from "./kernel.ts";
+import { gapTo, metOnWay } from "./measures.ts";
+import { type Crossing, type Extent, type Ground, holds, NEAR, type Surroundings, sideOf } from "./placement-rule.ts";
+import { extentOf, type Frame, isCut, outOf, type ToolPlace, type ToolStep, within } from "./step-tool.ts";
+import { type Beneath, heirs } from "./succession.ts";
+import { compound, faceMiddle, faceNormal, surfaceType } from "./topology.ts";
+
+/** The tool of an earlier step, by the corners around it. */
+interface EarlierTool {
+  readonly was: readonly Vec3[];
+  readonly is: readonly Vec3[];
+  readonly isCut: boolean;
+  /** How far a person has put it elsewhere, apart from making it larger or smaller. */
+  readonly went: Vec3 | undefined;
+}
+
+/** What a step has added, such as an ear, takes along whatever lies in it, even where no edge is seen. */
+export class EarlierTools {
+  readonly #names: FaceNames;
+  #tools = new Map<number, EarlierTool>();
+
+  constructor(names: FaceNames) {
+    this.#names = names;
+  }
+
+  add(step: number, was: ToolPlace, is: ToolPlace, made: Pick<EarlierTool, "isCut" | "went">): void {
+    this.#tools.set(step, { ...made, was: cornersOf(was), is: cornersOf(is) });
+  }
+
+  /** To be called when the whole part is moved. */
+  move({ pos, rot }: { readonly pos: Vec3; readonly rot: Vec3 }): void {
+    const moved = (corners: readonly Vec3[]) => corners.map((corner) => add(turned(corner, rot), pos));
+    for (const [step, { was, is, went, isCut }] of this.#tools) {
+      this.#tools.set(step, { isCut, was: moved(was), is: moved(is), went: went && turned(went, rot) });
+    }
+  }
+
+  /** The one that has left a face of this name. */
+  behind(name: string): EarlierTool | undefined {
+    return this.#tools.get(Number(this.#names.makerOf(name)));
+  }
+
+  /** What a tool reaches into. */
+  around({ frame, reach }: ToolPlace): Ground[] {
+    const isReached = ({ was }: Ground) =>
+      AXES.every((axis) => was.min[axis] < reach.max[axis] - NEAR && was.max[axis] > reach.min[axis] + NEAR);
+    return [...this.#tools.values()]
+      .filter((tool) => !tool.isCut)
+      .map(({ was, is, went }) => ({
+        was: extentAround(was, frame),
+        is: extentAround(is, frame),
+        went: went && within(frame, went),
+      }))
+      .filter(isReached);
+  }
+}
+
+function cornersOf({ reach: { min, max }, frame }: ToolPlace): Vec3[] {
+  const ends = [min, max];
+  return ends.flatMap(([x]) => ends.flatMap(([, y]) => ends.map(([, , z]) => outOf(frame, [x, y, z]))));
+}
+
+function extentAround(corners: readonly Vec3[], frame: Frame): Extent {
+  const places = corners.map((corner) => within(frame, corner));
+  const farthest = (pick: (...values: number[]) => number) => perAxis((axis) => pick(...places.map((at) => at[axis])));
+  return { min: farthest(Math.min), max: farthest(Math.max) };
+}
+
+interface Around {
+  readonly gates: readonly Gate[];
+  readonly effect: Effect;
+  readonly earlier: EarlierTools;
+}
+
+export function surroundings(
+  scope: KernelScope,
+  step: ToolStep,
+  tool: ToolPlace,
+  { gates, effect, earlier }: Around,
+): Surroundings {
+  const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
+  /** Another hole beside the tool that was put elsewhere, and hasn't only become larger. */
+  const isLoose = ({ opened, ground }: Gate) => {
+    const other = earlier.behind(opened.name);
+    return !!other?.isCut && !!other.went && !holds(ground, tool.reach) && isMovedWhole(other);
+  };
+  const onGate = ({ opened, ground }: Gate): Ground => {
+    const went = earlier.behind(opened.name)?.went;
+    return { ...ground, went: went && within(tool.frame, went) };
+  };
+  const met = gates.map((gate) => ({ gate, isOwn: gate === own, isLoose: isLoose(gate) }));
+  const firm = met.filter(({ isLoose }) => !isLoose).map(({ gate }) => onGate(gate));
+  const around = earlier.around(tool);
+  /** A sketch lies on its own face, and on what that is the top of. */
+  const isUnderSketch = ({ was }: Ground) =>
+    step.kind === "feature" && Math.abs(was.max[2] - within(tool.frame, step.face.center)[2]) < NEAR;
+  return {
+    tool: tool.reach,
+    isCut: isCut(step),
+    crossings: met.flatMap(({ gate, isOwn, isLoose }) =>
+      gate.crossings.map((crossing) => ({ ...crossing, isOwn, isLoose })),
+    ),
+    seen: effect.marks.flatMap((mark) => seenEnd(scope, mark, tool)),
+    grounds:
+      step.kind === "boolean" ? [...firm, ...around] : [...(own ? [onGate(own)] : []), ...around.filter(isUnderSketch)],
+  };
+}
+
+const isMovedWhole = ({ was, is }: EarlierTool): boolean => {
+  const [first, ...others] = is.map((corner, index) => subtract(corner, was[index]!));
+  return others.every((by) => AXES.every((axis) => Math.abs(by[axis] - first![axis]) < NEAR));
+};
+
+const isDrawnOn = (scope: KernelScope, step: ToolStep, { face, at }: Opened): boolean =>
+  step.kind === "feature" && isNear(at, step.face.center) && dot(faceNormal(scope, face), step.face.normal) > 0.99999;
+
+/** The side on which a tool has left its own end in the part. */
+function seenEnd(scope: KernelScope, { face, at }: Place, { frame, reach }: ToolPlace): ToolSide[] {
+  if (surfaceType(scope, face) !== "PLANE") return [];
+  const normal = within(frame, faceNormal(scope, face));
+  const middle = within(frame, at);
+  const axis = AXES.find((each) => Math.abs(normal[each]) > 0.999);
+  if (axis === undefined) return [];
+  const isAt = (side: "min" | "max") => Math.abs(middle[axis] - reach[side][axis]) < NEAR;
+  return [...(isAt("min") ? [sideOf({ axis, air: -1 })] : []), ...(isAt("max") ? [sideOf({ axis, air: 1 })] : [])];
+}
+
+/** A face that a tool goes through, as it was and as it is. */
+export interface Gate {
+  readonly opened: Opened;
+  readonly ground: Ground;
+  readonly crossings: readonly Crossing[];
+}
+
+/** What has vanished with the change, and has left nothing in its place, tells nothing. */
+export function gatesOf(
+  scope: KernelScope,
+  opened: readonly Opened[],
+  { before, now, beneath }: Record<"before" | "now", readonly Place[]> & { readonly beneath: Beneath },
+  tool: ToolPlace,
+): Gate[] {
+  const extent = (places: readonly Place[]) => extentOf(scope, together(scope, places), tool.frame);
+  return opened.flatMap((face) => {
+    const [were, are] = heirs(before.find((place) => place.face === face.face)!, before, now, beneath);
+    if (!are.length) return [];
+    const ground = { was: extent(were), is: extent(are) };
+    const isFlat = surfaceType(scope, face.face) === "PLANE";
+    const crossings = (isFlat ? flatCrossing : curvedCrossings)(scope, { face, are, ground }, tool);
+    return { opened: face, ground, crossings };
+  });
+}
+
+const together = (scope: KernelScope, places: readonly Place[]) =>
+  compound(
+    scope,
+    places.map(({ face }) => face),
+  );
+
+interface Met {
+  readonly face: Opened;
+  readonly are: readonly Place[];
+  readonly ground: Ground;
+}
+
+function flatCrossing(scope: KernelScope, { face, are, ground }: Met, { frame, drill }: ToolPlace): Crossing[] {
+  const [next] = are;
+  const along = within(frame, faceNormal(scope, face.face));
+  const axis = drilledAxis(along, drill, frame) ?? mainAxis(along);
+  const normal = faceNormal(scope, next!.face);
+  const isLevel = Math.abs(along[axis]) > 0.99999;
+  const by =
+    (isLevel ? undefined : moveOf(ground, axis)) ??
+    dot(subtract(next!.at, face.middle), normal) / dot(normal, frame[axis]);
+  return [{ axis, at: within(frame, face.middle)[axis], by, air: along[axis] > 0 ? 1 : -1 }];
+}
+
+/** However steep a face is, a hole comes out of it and not beside it. */
+function drilledAxis(normal: Vec3, drill: Vec3 | undefined, frame: Frame): Axis | undefined {
+  const drilled = drill && within(frame, drill);
+  return AXES.find((axis) => drilled && Math.abs(drilled[axis]) > 0.999 && Math.abs(normal[axis]) > 0.1);
+}
+
+/** The direction that a face looks along most. */
+const mainAxis = (normal: Vec3): Axis =>
+  AXES.reduce((best, axis) => (Math.abs(normal[axis]) > Math.abs(normal[best]) ? axis : best));
+
+/** How far something has moved along a direction; undefined when it has become longer or shorter. */
+function moveOf({ was, is }: Ground, axis: Axis): number | undefined {
+  const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
+  return Math.abs(high - low) < 1e-6 ? low : undefined;
+}
+
+/** Where to look which way a curved face turns. */
+export const SAMPLES = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((u) => [0.1, 0.5, 0.9].map((v): Vec2 => [u, v]));
+
+/** A curved face is met at the ends of its extent. */
+function curvedCrossings(
+  scope: KernelScope,
+  { face, are, ground }: Met,
+  { frame, reach, drill }: ToolPlace,
+): Crossing[] {
+  const { was, is } = ground;
+  const samples = SAMPLES.map((where) => faceMiddle(scope, face.face, where));
+  const taken = within(frame, face.middle);
+  const isBeside = drill && samples.every(({ normal }) => Math.abs(dot(normal, drill)) < 1e-6);
+  // A surface that was only cut off elsewhere has another extent, but lies where it was.
+  const isStill =
+    AXES.some((axis) => moveOf(ground, axis) === undefined) &&
+    samples.some(({ at }) => gapTo(scope, at, together(scope, are)) < NEAR);
+  const middle = perAxis((axis) => (reach.min[axis] + reach.max[axis]) / 2);
+  /** How far the face has moved on the middle line of the tool: beside its own middle a wider rod moves farther out. */
+  const bulge = (axis: Axis, end: 1 | -1): number | undefined => {
+    const [before, after] = [[face] as const, are].map((places, index) => {
+      const { min, max } = index ? is : was;
+      const along = [(min[axis] + max[axis]) / 2, end > 0 ? max[axis] + 1 : min[axis] - 1];
+      const [from, to] = along.map((value) => outOf(frame, withAxis(middle, axis, value)));
+      return metOnWay(scope, from!, to!, together(scope, places));
+    });
+    return before && after && dot(subtract(after, before), frame[axis]);
+  };
+  const crossing = (axis: Axis, end: 1 | -1): Crossing[] => {
+    const side = end > 0 ? "max" : "min";
+    const height = (at: Vec3) => end * dot(at, frame[axis]);
+    const farthest = samples.reduce((best, each) => (height(each.at) > height(best.at) ? each : best));
+    const air = dot(farthest.normal, frame[axis]);
+    if (Math.abs(air) < 0.5) return [];
+    // The wall of another hole is no face that this one comes out of when it only lies beside a drilled one, or within a pocket.
+    const isAround = reach.min[axis] < was.min[axis] - NEAR && reach.max[axis] > was.max[axis] + NEAR;
+    if (air * end < 0 && (isBeside || isAround)) return [];
+    const quarter = (was.max[axis] - was.min[axis]) / 4;
+    const isReached = end * (reach[side][axis] - was[side][axis]) > -NEAR;
+    if (!isReached && end * (taken[axis] - was[side][axis]) < -quarter) return [];
+    const extended = () => (isStill ? 0 : is[side][axis] - was[side][axis]);
+    const by = moveOf(ground, axis) ?? bulge(axis, end) ?? extended();
+    return [{ axis, at: was[side][axis], by, air: air > 0 ? 1 : -1 }];
+  };
+  return AXES.flatMap((axis) => [...crossing(axis, -1), ...crossing(axis, 1)]);
+}
