@@ -39,11 +39,12 @@ export interface Surroundings {
   readonly tool: Extent;
   readonly isCut: boolean;
   readonly crossings: readonly Crossing[];
-  /** The sides on which the part shows where the tool ends, such as the bottom of a hole. */
-  readonly seen: readonly ToolSide[];
   readonly grounds: readonly Ground[];
-  /** The directions in which the tool keeps reaching from end to end; where that isn't known yet, those in which it does. */
-  readonly spans?: readonly Axis[] | undefined;
+}
+
+interface Spans {
+  /** The directions in which the tool keeps reaching from end to end. */
+  readonly spans: readonly Axis[];
 }
 
 /** Within this, in mm, a tool still reaches a face. */
@@ -65,6 +66,10 @@ export const holds = ({ was }: Ground, tool: Extent): boolean =>
     return isFlat || (was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR);
   });
 
+/** Whether a tool still comes out of a face that it went through. */
+export const isReached = ({ axis, at, by, air }: Crossing, tool: Extent): boolean =>
+  air * (tool[air > 0 ? "max" : "min"][axis] - at - by) > -NEAR;
+
 /** What lies between two numbers and is nearest to a third one. */
 const between = (a: number, b: number, wanted = 0): number =>
   Math.min(Math.max(wanted, Math.min(a, b)), Math.max(a, b));
@@ -76,7 +81,7 @@ interface Grown {
   readonly along: readonly Axis[];
 }
 
-export const placement = (place: Surroundings, hidden: Hidden, { reach, along }: Grown): readonly Ends[] =>
+export const placement = (place: Surroundings & Spans, hidden: Hidden, { reach, along }: Grown): readonly Ends[] =>
   AXES.map((axis) => {
     const way = along.includes(axis) ? "stays" : hidden;
     return alongCrossings({ ...place, tool: reach }, way, axis) ?? alongGround(place, axis);
@@ -116,7 +121,7 @@ function growingAlong(place: Surroundings, axis: Axis): readonly (1 | -1)[] {
   const own = met.find(({ isOwn }) => isOwn);
   if (own) return [own.air > 0 === place.isCut ? -1 : 1];
   if (met.length) {
-    const ends = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
+    const ends = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
     return ([-1, 1] as const).filter((_, index) => ends[index]!.isSeen);
   }
   const held = holder(place, axis);
@@ -130,7 +135,7 @@ function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends |
   const { tool, isCut } = place;
   const met = metAlong(place, axis);
   if (!met.length) return undefined;
-  const [low, high] = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
+  const [low, high] = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
   const own = met.find(({ isOwn }) => isOwn);
   const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
   if (seen?.face.isLoose) return undefined;
@@ -154,14 +159,14 @@ interface End {
 }
 
 /** An end of a tool, from which the faces are `met` in this order. */
-function endOf({ isCut, seen }: Surroundings, met: readonly Crossing[], axis: Axis, side: 1 | -1): End {
+function endOf({ isCut }: Surroundings, met: readonly Crossing[], side: 1 | -1): End {
   const [first] = met;
-  const beginnings = met.filter(({ air }) => air === (isCut ? -side : side));
-  const begins = beginnings.find(({ isLoose }) => !isLoose) ?? beginnings[0];
-  const isSeen = !!begins && (beginnings[0] === first || seen.includes(sideOf({ axis, air: side })));
-  return { face: isSeen ? begins : first!, isSeen };
+  const air = isCut ? -side : side;
+  const begins = met.find((crossing) => crossing.air === air && !crossing.isLoose);
+  return first!.air === air ? { face: begins ?? first!, isSeen: true } : { face: first!, isSeen: false };
 }
 
+export const axisOf = (side: ToolSide): Axis => AXES["xyz".indexOf(side.charAt(1))]!;
 export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide =>
   `${air > 0 ? "+" : "-"}${(["x", "y", "z"] as const)[axis]}`;
 
@@ -169,12 +174,12 @@ export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide 
  * Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, from end to end where it
  * is level with both, else as far as that was put elsewhere, and no farther than it must.
  */
-function alongGround(place: Surroundings, axis: Axis): Ends {
+function alongGround(place: Surroundings & Spans, axis: Axis): Ends {
   const held = holder(place, axis);
   if (!held) return [0, 0];
   const { was, is, went } = held.ground;
   const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
-  if ((place.spans ?? spanned(place)).includes(axis)) return [low, high];
+  if (place.spans.includes(axis)) return [low, high];
   const by = held.isLowLevel === held.isHighLevel ? between(low, high, went?.[axis]) : held.isLowLevel ? low : high;
   return [by, by];
 }

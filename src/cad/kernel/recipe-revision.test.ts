@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { dot } from "../../core/geometry/vectors.ts";
 import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, valueAt } from "../history/history-steps.ts";
+import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
 import { box, cut, faceTowards, placed, rod, union } from "../recipe-samples.ts";
 import { KeptSolids } from "./kept-solids.ts";
 import { analyzeRecipe } from "./recipe-analyze.ts";
@@ -111,6 +111,24 @@ test("a hole keeps its depth or goes through, whatever becomes of its part", () 
   );
   const boss = made(box(40, 40, 40), (source) => union(source, placed(rod(6, 10), [5, 22, 0])));
   expect(changed(boss, 0, { "size.1": 60 })).toMatchObject({ size: [40, expect.closeTo(67), 40] });
+});
+
+test("a hole that was typed so deep that it goes through is as deep again as is typed then", () => {
+  const typed = (part: CadResult, length: number) => changed(part, 1, { "right.source.size.1": length });
+  const blind = (depth: number) => made(box(40, 40, 40), drill([5, 20.01 - depth / 2, 0], depth));
+  const through = typed(blind(10), 60);
+  expect(through.volume).toBeCloseTo(64_000 - Math.PI * 9 * 40, 6);
+  // Meanwhile it is one, and goes through a thicker part, too.
+  expect(changed(through, 0, { "size.1": 70 }).volume).toBeCloseTo(112_000 - Math.PI * 9 * 70, 6);
+  expect(measured(typed(through, 12))).toEqual(shapeOf(blind(12)));
+  expect(() => typed(made(box(40, 40, 40), drill([5, 0, 0], 42)), 12)).toThrow("krok 2: Odečtené těleso by po změně");
+});
+
+test("a hole stays where an earlier version of the app has put it, which knows nothing of its former places", () => {
+  const wider = changed(made(box(40, 40, 40), drill([5, 15, 0], 12)), 0, { "size.1": 60 });
+  const moved = withValues(wider.root, historySteps(wider.root)[1]!.path, { "right.pos.0": -9 });
+  const back = changed(analyzeRecipe(oc, moved), 0, { "size.1": 40 });
+  expect(valueAt(historySteps(back.root)[1]!.node, "right.pos")).toEqual([-9, expect.closeTo(15), 0]);
 });
 
 test("the step that stands in the way of a change is named, a new one that fails is not", () => {

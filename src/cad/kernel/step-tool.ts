@@ -122,10 +122,10 @@ function plainTool(tool: RecipeNode): { lengths: readonly Length[]; drill?: Vec3
 }
 
 /** Whether the person has put the tool elsewhere, or made it longer or shorter. */
-export const isReplaced = (old: RecipeNode, step: ToolStep): boolean =>
-  [...(step.kind === "feature" ? ["u", "v"] : AXES.map((axis) => `right.pos.${axis}`))]
-    .concat(lengthsOf(step).map(({ path }) => path))
-    .some((path) => isTyped(old, step, path));
+export function isReplaced(old: RecipeNode, step: ToolStep): boolean {
+  const place = step.kind === "feature" ? ["u", "v"] : AXES.map((axis) => `right.pos.${axis}`);
+  return [...place, ...lengthsOf(step).map(({ path }) => path)].some((path) => isTyped(old, step, path));
+}
 
 /** The directions in which the person has put the tool elsewhere. */
 export function putAlong(old: ToolStep, step: ToolStep, frame: Frame): Axis[] {
