@@ -124,11 +124,13 @@ test("a hole that was typed so deep that it goes through is as deep again as is 
   expect(() => typed(made(box(40, 40, 40), drill([5, 0, 0], 42)), 12)).toThrow("krok 2: Odečtené těleso by po změně");
 });
 
-test("a hole stays where an earlier version of the app has put it, which knows nothing of its former places", () => {
+test("a hole stays where another version of the app has put it, whatever that remembers of it", () => {
   const wider = changed(made(box(40, 40, 40), drill([5, 15, 0], 12)), 0, { "size.1": 60 });
   const moved = withValues(wider.root, historySteps(wider.root)[1]!.path, { "right.pos.0": -9 });
-  const back = changed(analyzeRecipe(oc, moved), 0, { "size.1": 40 });
-  expect(valueAt(historySteps(back.root)[1]!.node, "right.pos")).toEqual([-9, expect.closeTo(15), 0]);
+  for (const root of [moved, { ...moved, home: { at: [5, 15, 0] } } as unknown as RecipeNode]) {
+    const back = changed(analyzeRecipe(oc, root), 0, { "size.1": 40 });
+    expect(valueAt(historySteps(back.root)[1]!.node, "right.pos")).toEqual([-9, expect.closeTo(15), 0]);
+  }
 });
 
 test("the step that stands in the way of a change is named, a new one that fails is not", () => {

@@ -3,6 +3,7 @@
  * is back, by whatever way, so is the tool.
  */
 import { add, subtract } from "../../core/geometry/vectors.ts";
+import { isToolHome } from "../../core/model/cad-schema.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { hashString } from "../../core/model/record-hash.ts";
 import type { RecipeNode, ToolHome, ToolSide, ToolStay, Vec3 } from "../../core/model/types.ts";
@@ -12,7 +13,8 @@ import { carried, isTyped, lengthsOf, type Move, placeOf, SHOWN, type ToolStep }
 /** People try a few sizes, and go back to one of them. */
 const MOST_STAYS = 4;
 
-const known = (step: ToolStep): ToolHome | undefined => (step.home?.of === toolOf(step) ? step.home : undefined);
+const known = ({ home, ...step }: ToolStep): ToolHome | undefined =>
+  isToolHome(home) && home.of === toolOf(step) ? home : undefined;
 
 export const knownGrowth = (step: ToolStep): readonly ToolSide[] => known(step)?.grows ?? [];
 
@@ -31,9 +33,10 @@ export function staysOf(old: ToolStep, step: ToolStep, moved: Vec3): ToolStay[] 
 /** The step with its tool where it was on the part that has come back; undefined on any other one. */
 export function atHome(stays: readonly ToolStay[], old: ToolStep, step: ToolStep, move: Move): ToolStep | undefined {
   const part = partUnder(step);
-  const stay = part === partUnder(old) ? undefined : stays.find(({ on }) => on === part);
-  if (!stay) return undefined;
-  const lengths = lengthsOf(step).map(({ path }, index) => [path, stay.lengths[index]!] as const);
+  const paths = lengthsOf(step).map(({ path }) => path);
+  const stay = stays.find(({ on, lengths }) => on === part && lengths.length === paths.length);
+  if (!stay || part === partUnder(old)) return undefined;
+  const lengths = paths.map((path, index) => [path, stay.lengths[index]!] as const);
   const sized = withValues(step, [], Object.fromEntries(lengths.filter(([path]) => move.isFree(path)))) as ToolStep;
   const back = carried(sized, subtract(stay.at, placeOf(sized)), move);
   return subtract(placeOf(back), stay.at).every((apart) => Math.abs(apart) < SHOWN) ? back : undefined;

@@ -9,7 +9,7 @@ import { holesError, outlineError } from "./photo-outline.ts";
 import { presetError } from "./preset-schema.ts";
 import { Refusal } from "./refusal.ts";
 import { holesOf } from "./through-holes.ts";
-import type { Body, CadBody, CadResult, RecipeNode, Vec3 } from "./types.ts";
+import type { Body, CadBody, CadResult, RecipeNode, ToolHome, Vec3 } from "./types.ts";
 
 /**
  * Names the kernel whose results the stored sizes and edge references fit. It is part of every file with an exact part
@@ -117,17 +117,16 @@ const isToolStay = (stay: unknown): boolean =>
   isPoint(stay.at) &&
   isList(stay.lengths, 0, 3, (length) => isWithin(length, 0, 20_000));
 
-const isToolHome = (home: unknown): boolean =>
+/** Another version of the app may remember something else: that is no fault of the recipe, and counts as nothing. */
+export const isToolHome = (home: unknown): home is ToolHome =>
   isRecord(home) && isText(home.of, 20) && isSides(home.grows) && isList(home.stays, 0, 10, isToolStay);
 
 const isSides = (sides: unknown): boolean =>
   isList(sides, 0, 6, (side) => isOneOf(side, ["-x", "+x", "-y", "+y", "-z", "+z"]));
 
 /** What a tool remembers of its place; older recipes don't. */
-const isToolMemory = ({ opens, spans, home }: Fields): boolean =>
-  isAbsentOr(home, isToolHome) &&
-  isAbsentOr(opens, isSides) &&
-  isAbsentOr(spans, (axes) => isList(axes, 0, 3, (axis) => isOneOf(axis, AXES)));
+const isToolMemory = ({ opens, spans }: Fields): boolean =>
+  isAbsentOr(opens, isSides) && isAbsentOr(spans, (axes) => isList(axes, 0, 3, (axis) => isOneOf(axis, AXES)));
 
 /** Whether a text and its glyph outlines may be engraved or raised. */
 export function textLoopsValid(text: unknown, loops: unknown): boolean {
