@@ -39,6 +39,8 @@ export interface Surroundings {
   readonly tool: Extent;
   readonly isCut: boolean;
   readonly crossings: readonly Crossing[];
+  /** The sides on which the part shows where the tool ends, such as the bottom of a hole. */
+  readonly seen: readonly ToolSide[];
   readonly grounds: readonly Ground[];
 }
 
@@ -121,7 +123,7 @@ function growingAlong(place: Surroundings, axis: Axis): readonly (1 | -1)[] {
   const own = met.find(({ isOwn }) => isOwn);
   if (own) return [own.air > 0 === place.isCut ? -1 : 1];
   if (met.length) {
-    const ends = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
+    const ends = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
     return ([-1, 1] as const).filter((_, index) => ends[index]!.isSeen);
   }
   const held = holder(place, axis);
@@ -135,7 +137,7 @@ function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends |
   const { tool, isCut } = place;
   const met = metAlong(place, axis);
   if (!met.length) return undefined;
-  const [low, high] = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
+  const [low, high] = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
   const own = met.find(({ isOwn }) => isOwn);
   const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
   if (seen?.face.isLoose) return undefined;
@@ -159,11 +161,12 @@ interface End {
 }
 
 /** An end of a tool, from which the faces are `met` in this order. */
-function endOf({ isCut }: Surroundings, met: readonly Crossing[], side: 1 | -1): End {
+function endOf({ isCut, seen }: Surroundings, met: readonly Crossing[], axis: Axis, side: 1 | -1): End {
   const [first] = met;
-  const air = isCut ? -side : side;
-  const begins = met.find((crossing) => crossing.air === air && !crossing.isLoose);
-  return first!.air === air ? { face: begins ?? first!, isSeen: true } : { face: first!, isSeen: false };
+  const beginnings = met.filter(({ air }) => air === (isCut ? -side : side));
+  const begins = beginnings.find(({ isLoose }) => !isLoose) ?? beginnings[0];
+  const isSeen = !!begins && (beginnings[0] === first || seen.includes(sideOf({ axis, air: side })));
+  return { face: isSeen ? begins : first!, isSeen };
 }
 
 export const axisOf = (side: ToolSide): Axis => AXES["xyz".indexOf(side.charAt(1))]!;

@@ -41,6 +41,7 @@ import {
   toolPlace,
 } from "./step-tool.ts";
 import { movedFace, type StepChange } from "./step-transfer.ts";
+import type { Named } from "./succession.ts";
 import { type EarlierTools, type Gate, gatesOf, surroundings } from "./surroundings.ts";
 import { atHome, knownGrowth, staysOf, withHome } from "./tool-home.ts";
 
@@ -127,7 +128,7 @@ function asItWas({ scope, places, before, source, beneath }: StepChange, earlier
   const all = gatesOf(scope, effect.opened, faces, tool);
   const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
   const gates = meantGates(all, opens);
-  const met = surroundings(scope, old, tool, { gates, earlier });
+  const met = surroundings(scope, old, tool, { gates, marks: effect.marks, earlier });
   const spans = old.opens ? (old.spans ?? []) : spanned(met);
   return { old, tool, effect, gates, around: { ...met, spans }, memory: { opens, ...(spans.length && { spans }) } };
 }
@@ -158,9 +159,7 @@ interface Outcome {
 
 /** Compares what a tool does now with what it did before. */
 function judged({ places, source, before: { node }, isHole }: StepChange, { gates, before, now, reach }: Outcome) {
-  const [there, opened, known] = [places.of(source), now.opened, before.opened].map(
-    (faces) => new Set(faces.map(({ name }) => name)),
-  ) as [Set<string>, Set<string>, Set<string>];
+  const [there, opened] = [namesOf(places.of(source)), namesOf(now.opened)];
   const closed = gates.filter(
     ({ crossings, opened: { name } }) => crossings.length && there.has(name) && !opened.has(name),
   );
@@ -170,12 +169,20 @@ function judged({ places, source, before: { node }, isHole }: StepChange, { gate
   const buried = hasCut ? shut.filter((crossing) => !isReached(crossing, reach)) : [];
   return {
     /** A cut has become a hollow that nobody sees, or an addition has gone under; unless it was so before. */
-    isGone: hasCut ? known.size > 0 && !opened.size : before.marks.length > 0 && !now.marks.length,
+    isGone: hasCut ? before.opened.length > 0 && !now.opened.length : before.marks.length > 0 && !now.marks.length,
     /** Where a hole ends inside the part on a side where it came out. */
     buried,
-    /** What else is different. A narrow part may leave no other way. */
-    strayed: closed.length + [...opened].filter((name) => !known.has(name)).length + buried.length,
+    /** What else is different, such as an end of the tool that can be seen now. A narrow part may leave no other way. */
+    strayed:
+      closed.length + buried.length + added(before.opened, now.opened) + (hasCut ? added(before.marks, now.marks) : 0),
   };
+}
+
+const namesOf = (faces: readonly Named[]): Set<string> => new Set(faces.map(({ name }) => name));
+
+function added(before: readonly Named[], now: readonly Named[]): number {
+  const known = namesOf(before);
+  return [...namesOf(now)].filter((name) => !known.has(name)).length;
 }
 
 const BURIED_HOLE = "Odečtené těleso by po změně nedosáhlo na povrch dílu. Uprav jeho polohu nebo délku v jeho kroku.";

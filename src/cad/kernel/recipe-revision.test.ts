@@ -280,6 +280,19 @@ test.each<[string, step: number, path: string, values: readonly [number, number]
       (height) => made(box(80, height, 40), without(box(9, 9, 60), [0, height / 2, 0], [0, 0, 45])),
     ],
     [
+      "a slanted bore leaves no corner of its ends in a higher block",
+      ...([0, "size.1", [33, 42]] as const),
+      (height) => made(box(66, height, 40), without(rod(3, (height + 10) * Math.SQRT2), [0, 0, 0], [0, 0, 45])),
+    ],
+    [
+      "a groove across a slanted bore keeps its depth",
+      ...([0, "size.1", [14.5, 13]] as const),
+      (height) => {
+        const bore = without(rod(3.5, (height + 10) * Math.SQRT2), [-3, 0, 0], [0, 0, 45]);
+        return made(box(68, height, 54), bore, without(box(5.5, 7.5, 56), [-7, height / 2 - 1.75, 0]));
+      },
+    ],
+    [
       "the middle of a slot reaches from end to end",
       ...([2, "right.pos.0", [10, 16]] as const),
       (end) => {

@@ -1,12 +1,12 @@
 /** What a tool meets on its part: the faces that it goes through, how far those have moved there, and what it lies in. */
 import { add, dot, subtract, turned } from "../../core/geometry/vectors.ts";
 import { AXES, type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
-import type { Vec2, Vec3 } from "../../core/model/types.ts";
+import type { ToolSide, Vec2, Vec3 } from "../../core/model/types.ts";
 import { isNear } from "../recipe-frames.ts";
 import type { FaceNames, Opened, Place } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
 import { gapTo, metOnWay } from "./measures.ts";
-import { type Crossing, type Extent, type Ground, holds, NEAR, type Surroundings } from "./placement-rule.ts";
+import { type Crossing, type Extent, type Ground, holds, NEAR, type Surroundings, sideOf } from "./placement-rule.ts";
 import { extentOf, type Frame, isCut, outOf, type ToolPlace, type ToolStep, within } from "./step-tool.ts";
 import { type Beneath, heirs } from "./succession.ts";
 import { compound, faceMiddle, faceNormal, surfaceType } from "./topology.ts";
@@ -74,6 +74,8 @@ function extentAround(corners: readonly Vec3[], frame: Frame): Extent {
 
 interface Around {
   readonly gates: readonly Gate[];
+  /** The faces that the tool has left in the part. */
+  readonly marks: readonly Place[];
   readonly earlier: EarlierTools;
 }
 
@@ -81,7 +83,7 @@ export function surroundings(
   scope: KernelScope,
   step: ToolStep,
   tool: ToolPlace,
-  { gates, earlier }: Around,
+  { gates, marks, earlier }: Around,
 ): Surroundings {
   const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
   /** Another hole beside the tool that was put elsewhere, and hasn't only become larger. */
@@ -105,6 +107,7 @@ export function surroundings(
     crossings: met.flatMap(({ gate, isOwn, isLoose }) =>
       gate.crossings.map((crossing) => ({ ...crossing, isOwn, isLoose })),
     ),
+    seen: marks.flatMap((mark) => seenEnd(scope, mark, tool)),
     grounds:
       step.kind === "boolean" ? [...firm, ...around] : [...(own ? [onGate(own)] : []), ...around.filter(isUnderSketch)],
   };
@@ -117,6 +120,17 @@ const isMovedWhole = ({ was, is }: EarlierTool): boolean => {
 
 const isDrawnOn = (scope: KernelScope, step: ToolStep, { face, at }: Opened): boolean =>
   step.kind === "feature" && isNear(at, step.face.center) && dot(faceNormal(scope, face), step.face.normal) > 0.99999;
+
+/** The side on which a tool has left its own end in the part. */
+function seenEnd(scope: KernelScope, { face, at }: Place, { frame, reach }: ToolPlace): ToolSide[] {
+  if (surfaceType(scope, face) !== "PLANE") return [];
+  const normal = within(frame, faceNormal(scope, face));
+  const middle = within(frame, at);
+  const axis = AXES.find((each) => Math.abs(normal[each]) > 0.999);
+  if (axis === undefined) return [];
+  const isAt = (side: "min" | "max") => Math.abs(middle[axis] - reach[side][axis]) < NEAR;
+  return [...(isAt("min") ? [sideOf({ axis, air: -1 })] : []), ...(isAt("max") ? [sideOf({ axis, air: 1 })] : [])];
+}
 
 /** A face that a tool goes through, as it was and as it is. */
 export interface Gate {
