@@ -34,3 +34,13 @@ test.each([
   expect(parts.map(({ isClosed }) => isClosed)).toEqual(closed);
   expect(others).toMatchObject({ unread, leftOut: 0 });
 });
+
+test("a surface that stands for itself hides no solid of a kind that the kernel can't build", () => {
+  const others = [
+    "#200=SHELL_BASED_SURFACE_MODEL('',(#116));",
+    "#201=CSG_SOLID('',#202);",
+    "#202=BLOCK('',#14,9.,9.,9.);",
+  ];
+  const file = washer.replace("(#126,#117)", "(#126,#117,#200,#201)").replace("#118=", `${others.join("\n")}\n$&`);
+  expect(read(file)).toMatchObject({ parts: [{ isClosed: true }, { isClosed: true }], unread: 1 });
+});

@@ -1,5 +1,5 @@
 /** Reads a STEP file as triangle meshes, one for each solid: an exact part is a recipe, and a foreign file has none. */
-import type { TopoDS_Shape } from "replicad-opencascadejs";
+import type { STEPControl_Reader, Standard_Transient, TopoDS_Shape } from "replicad-opencascadejs";
 import { enclosureOf } from "../../core/geometry/enclosure.ts";
 import { facingOutwards } from "../../core/geometry/outward.ts";
 import { mapped, perAxis } from "../../core/model/axes.ts";
@@ -8,7 +8,6 @@ import type { Vec3 } from "../../core/model/types.ts";
 import type { StepImportOptions, StepImportResult, StepPart } from "../cad-interface.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
 import { type Fineness, meshOf } from "./mesh-extract.ts";
-import { ShapeMap } from "./shape-map.ts";
 import { compound, distinct, facesOf, solidsOf } from "./topology.ts";
 
 const MAX_PARTS = 32;
@@ -19,11 +18,11 @@ const THINNEST = 0.001;
 export function importStepMeshes(oc: Kernel, bytes: Uint8Array, options: StepImportOptions = {}): StepImportResult {
   const { tolerance = 0.08, angularTolerance: angle = 0.25 } = options;
   return withKernel(oc, (scope) => {
-    const whole = readShape(scope, bytes);
+    const { whole, lost } = readShape(scope, bytes);
     const pieces = piecesOf(scope, whole);
     const parts: StepPart[] = [];
     let totalTriangles = 0;
-    let unread = lostSolids(scope, bytes, whole);
+    let unread = lost;
     let loose = distinct(scope, whole, "EDGE", "FACE").length;
     for (const piece of pieces.slice(0, MAX_PARTS)) {
       const { triangles, vertices } = wholeMesh(scope, piece, { tolerance, angle });
@@ -57,29 +56,33 @@ export function importStepMeshes(oc: Kernel, bytes: Uint8Array, options: StepImp
   });
 }
 
-/** Solids first. One that some program didn't quite close arrives as a shell beside them. */
-const bodiesOf = (scope: KernelScope, whole: TopoDS_Shape): TopoDS_Shape[] => [
-  ...solidsOf(scope, whole),
-  ...distinct(scope, whole, "SHELL", "SOLID"),
-];
-
 function piecesOf(scope: KernelScope, whole: TopoDS_Shape): TopoDS_Shape[] {
-  if (!solidsOf(scope, whole).length) return [whole];
+  const solids = solidsOf(scope, whole);
+  if (!solids.length) return [whole];
+  // A solid that some program didn't quite close arrives as a shell beside the others.
+  const shells = distinct(scope, whole, "SHELL", "SOLID");
   const faces = distinct(scope, whole, "FACE", "SHELL");
-  return [...bodiesOf(scope, whole), ...(faces.length ? [compound(scope, faces)] : [])];
+  return [...solids, ...shells, ...(faces.length ? [compound(scope, faces)] : [])];
 }
 
-const SOLID = /\b(?:MANIFOLD_SOLID_BREP|BREP_WITH_VOIDS|FACETED_BREP)\s*\(/g;
+/** What a file calls its bodies: solids of all kinds, and surfaces that stand for themselves. */
+const BODY = /(?:_BREP|BREP_WITH_VOIDS|(?:AREA|FACE|CSG|TESSELLATED)_SOLID|SOLID_REPLICA|SURFACE_MODEL)\b/;
+const LAST_RESULT = 1;
 
-/** The reader passes over a solid in silence when something in it is damaged. */
-function lostSolids(scope: KernelScope, bytes: Uint8Array, whole: TopoDS_Shape): number {
-  const { oc, keep } = scope;
-  const named = new TextDecoder("latin1").decode(bytes).match(SOLID)?.length ?? 0;
-  // One solid of the file may stand in many places.
-  const own = new ShapeMap<true>(scope);
-  const origin = keep(new oc.TopLoc_Location());
-  const read = bodiesOf(scope, whole).filter((body) => own.add(keep(body.Located(origin, false)), true));
-  return Math.max(0, named - read.length);
+/** The reader passes over a body in silence when something in it is damaged, or when it doesn't know bodies of that kind. */
+function lostBodies({ keep }: KernelScope, reader: STEPControl_Reader): number {
+  const [model, session] = [keep(reader.Model()), keep(reader.WS())];
+  const hasShape = (entity: Standard_Transient): boolean => {
+    const result = session.Result(entity, LAST_RESULT);
+    return Boolean(result && keep(result).IsKind("TransferBRep_ShapeBinder"));
+  };
+  let lost = 0;
+  for (let number = model.NbEntities(); number > 0; number--) {
+    const entity = model.Value(number);
+    if (BODY.test(model.TypeName(entity, false)) && !hasShape(entity)) lost++;
+    entity.delete();
+  }
+  return lost;
 }
 
 /** So little larger that no triangle shows it. */
@@ -101,7 +104,8 @@ function wholeMesh(scope: KernelScope, piece: TopoDS_Shape, fineness: Fineness) 
   return again.faceGroups.length > mesh.faceGroups.length ? again : mesh;
 }
 
-function readShape({ oc, keep }: KernelScope, bytes: Uint8Array): TopoDS_Shape {
+function readShape(scope: KernelScope, bytes: Uint8Array): { whole: TopoDS_Shape; lost: number } {
+  const { oc, keep } = scope;
   const file = "import.step";
   const reader = keep(new oc.STEPControl_Reader());
   oc.FS.writeFile(`/${file}`, bytes);
@@ -111,9 +115,9 @@ function readShape({ oc, keep }: KernelScope, bytes: Uint8Array): TopoDS_Shape {
     oc.FS.unlink(`/${file}`);
   }
   reader.TransferRoots(keep(new oc.Message_ProgressRange()));
-  const shape = keep(reader.OneShape());
-  if (shape.IsNull()) throw new Refusal("Soubor STEP neobsahuje žádnou platnou 3D geometrii.");
-  return shape;
+  const whole = keep(reader.OneShape());
+  if (whole.IsNull()) throw new Refusal("Soubor STEP neobsahuje žádnou platnou 3D geometrii.");
+  return { whole, lost: lostBodies(scope, reader) };
 }
 
 function unindexed(triangles: Uint32Array, vertices: Float32Array): StepPart {
