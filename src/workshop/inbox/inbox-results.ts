@@ -155,7 +155,7 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     return {
       title: "Faktura filamentů",
       pill: `📄 ${items.length} položek`,
-      body: [items.length ? list : make("p", "muted", hint)],
+      body: [list.hasChildNodes() ? list : make("p", "muted", hint)],
       actions: items.length ? [action("＋ Naskladnit vybrané cívky", () => addSpools(ticked()))] : [],
     };
   }

@@ -45,8 +45,11 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency }: W
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);
 }
 
-function warnings({ paidIn, difference, unknown }: Invoice): string[] {
-  const texts = unknown.map((goods) => `⚠ Nepoznávám materiál. Je-li to filament, přidej ho ručně: ${goods}`);
+function warnings({ paidIn, difference, unknown, returned }: Invoice): string[] {
+  const texts = [
+    ...unknown.map((goods) => `⚠ Nepoznávám materiál. Je-li to filament, přidej ho ručně: ${goods}`),
+    ...returned.map((goods) => `⚠ Vrácené zboží. Máš-li ho ve skladu, odepiš ho ručně: ${goods}`),
+  ];
   if (difference) {
     const [sum, total] = [difference.sum, difference.total].map((amount) => money(cents(amount), difference.currency));
     texts.unshift(`⚠ Přečtené řádky dávají ${sum}, faktura zní na ${total}. Porovnej s ní počty a ceny.`);

@@ -19,11 +19,14 @@ export interface IncomingClassification {
 }
 
 const INVOICE = anyWord(
-  ...["faktura", "daňový doklad", "objednávka", "celkem", "k úhradě", "dph", "ičo", "doprava"],
-  ...["invoice", "subtotal", "total", "faktúra", "rechnung", "bestellung", "zamówienie", "fattura", "számla"],
+  ...["faktura", "daňový doklad", "dph", "ičo", "invoice", "faktúra", "rechnung", "fattura", "számla"],
+);
+/** Also a printed job may be called so. */
+const ORDER = anyWord(
+  ...["objednávka", "celkem", "k úhradě", "doprava", "subtotal", "total", "bestellung", "zamówienie"],
 );
 /** Stains on the photo of a label pass for pounds and dollars. */
-const AMOUNT = /\d\s*(?:Kč|€|zł)/;
+const AMOUNT = /\d\s*(?:Kč|€|zł)|(?<!\p{L})€\s?\d+[.,]\d\d(?!\s*mm)/u;
 const PRINT = anyWord(
   ...["print completed", "print finished", "print succeeded", "print failed", "print cancelled"],
   ...["printing finished", "printing time", "dokončen", "tisk hotov", "tisk dokon", "tisk selhal"],
@@ -40,14 +43,15 @@ export function classifyIncomingText(text: string, fileName = "", currency?: Cur
   const printSummary = parsePrintSummaryText(rawText, fileName);
   const { hours, grams, brand } = printSummary;
 
-  const looksBought = INVOICE.test(rawText) || AMOUNT.test(withSigns(rawText));
+  const isInvoice = INVOICE.test(rawText);
+  const looksBought = isInvoice || ORDER.test(rawText) || AMOUNT.test(withSigns(rawText));
   const looksPrinted = PRINT.test(rawText) || (hours > 0 && (brand !== "" || grams > 0) && !looksBought);
   const looksLikeLabel = LABEL.test(rawText) || LABEL_FIGURES.test(rawText);
   const kinds: readonly [kind: IncomingKind, applies: boolean][] = [
-    ["invoice", invoiceItems.length > 1 || (invoiceItems.length === 1 && looksBought)],
+    ["invoice", invoiceItems.length > 1 || (invoiceItems.length === 1 && looksBought) || invoice.returned.length > 0],
     ["print-result", looksPrinted],
     ["spool-label", spoolLabel !== undefined && (looksLikeLabel || !looksBought)],
-    ["invoice", invoiceItems.length === 1],
+    ["invoice", invoiceItems.length === 1 || isInvoice],
     ["print-result", hours > 0 || grams > 0],
   ];
   const [kind] = kinds.find(([, applies]) => applies) ?? ["unknown" as const];

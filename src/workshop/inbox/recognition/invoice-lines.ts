@@ -25,12 +25,15 @@ const PIECES = /(?<=\d\s?)(?:pcs|pieces|stk|stück|szt|sztuk[ai]?|kus[yů]?)(?!\
 /** Some programs write pieces with the decimals of weights. */
 const WHOLE_PIECES = /(?<![\d.,])(\d{1,3})[.,]000(?=\s*ks\b)/gi;
 
+/** "2x PLA 898 Kč, 1x PETG 499 Kč" are two rows, as people type them. */
+const ROW_END = new RegExp(`\\r\\n?|\\n|(?<=${SIGN})[,;]\\s(?=\\d{1,3}\\s?(?:[x×]|ks)\\s)`, "u");
+
 export const linesOf = (text: string): string[] =>
   withWholeMeasures(
     withWholeRows(
       withSigns(text || "")
         .replace(PIECES, "ks")
-        .split(/\r\n?|\n/)
+        .split(ROW_END)
         .map((line) => withoutTabs(line).replace(/\s+/g, " ").replace(WHOLE_PIECES, "$1").trim())
         .filter((line) => /[\p{L}\d]/u.test(line)),
       isTotalLine,
@@ -79,7 +82,7 @@ export const isAddressLine = (line: string): boolean => ADDRESS.test(line);
 /** Goods went back to the shop. */
 export const isCreditNote = (title: string): boolean => CREDIT_NOTE.test(title);
 
-const WITH_CENTS = /\d[.,]\d\d(?![\d.,]*\d)/g;
+const WITH_CENTS = /\d[.,]\d\d(?![\d.,]*\d|\s?(?:mm|k?g)(?!\p{L}))/gu;
 const WHOLE = new RegExp(`(?<![\\d.,])\\d{3,}\\s*${SIGN}`, "gu");
 
 /** Most amounts have two decimals, but for some that a photo may have blurred. */

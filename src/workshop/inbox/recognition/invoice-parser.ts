@@ -16,7 +16,7 @@ import {
 import { couldBeSpool } from "./goods.ts";
 import { isCreditNote, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
 import { type PrintedAmount, settlement } from "./invoice-total.ts";
-import { converted, currenciesIn, PAPER_CURRENCIES, type PaperCurrency } from "./paper-currency.ts";
+import { converted, currenciesIn, PAPER_CURRENCIES, type PaperCurrency, withoutOthers } from "./paper-currency.ts";
 import { mayNamePieces, taxRatesIn } from "./row-figures.ts";
 import { isReturnLine, type Notation, printedAmounts, type Sale, setSize } from "./sale.ts";
 import { soldRows } from "./sold-rows.ts";
@@ -49,6 +49,8 @@ export interface Invoice {
   readonly paidIn?: PaperCurrency & { readonly isSure: boolean };
   /** Goods that weigh as much as a spool, and whose material nobody knows. */
   readonly unknown: readonly string[];
+  /** Spools that went back to the shop. */
+  readonly returned: readonly string[];
 }
 
 export const parseInvoiceText = (text: string, currency?: Currency): readonly InvoiceItem[] =>
@@ -68,11 +70,15 @@ export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
   return known.map((paper) => invoiceIn(lines, { ...paper, isSure: false }, currency)).find(isLikely) ?? invoice;
 }
 
-function invoiceIn(lines: readonly string[], paidIn: NonNullable<Invoice["paidIn"]>, currency: Currency): Invoice {
+function invoiceIn(text: readonly string[], paidIn: NonNullable<Invoice["paidIn"]>, currency: Currency): Invoice {
+  const lines = text.map((line) => withoutOthers(line, paidIn));
   const notation = { currency: paidIn, hasCents: writesCents(lines.join("\n")) };
   const rows = soldRows(lines, notation);
+  const returned = rows.filter(({ isSpool, sale }) => isSpool && sale.isReturn).map((row) => row.text);
   const spools = rows.filter(({ isSpool, sale }) => isSpool && !sale.isReturn);
-  if (lines.slice(0, rows[0]?.line).some(isCreditNote)) return { items: [], unknown: [] };
+  if (lines.slice(0, rows[0]?.line).some(isCreditNote)) {
+    return { items: [], unknown: [], returned: [...returned, ...spools.map((row) => row.text)] };
+  }
 
   const rates = [...new Set(lines.flatMap(taxRatesIn))];
   const priced = rows.filter(({ sale }) => sale.sum > 0);
@@ -83,10 +89,10 @@ function invoiceIn(lines: readonly string[], paidIn: NonNullable<Invoice["paidIn
     COINS[paidIn.code ?? "EUR"],
   );
   const namesPieces = rows.some(({ sale }) => sale.qty !== undefined);
-  const isCertain = (row: string, { qty, isProven, hasTax, isLone, isGuessed, isContradictory }: Sale) => {
+  const isCertain = (row: string, { qty, isProven, hasTax, lone, isGuessed, isContradictory }: Sale) => {
     if (isContradictory || (qty === undefined && (namesPieces || mayNamePieces(row)))) return false;
     if (isSettled) return true;
-    return total === undefined ? !isGuessed && !isLone : isProven && (hasTax || !rates.length);
+    return total === undefined ? !isGuessed && lone === undefined : isProven && (hasTax || !rates.length);
   };
   const isPriceKnown = paidIn.isSure && paidIn.code !== undefined;
   const items = spools.map(({ text: row, sale }) => {
@@ -103,6 +109,7 @@ function invoiceIn(lines: readonly string[], paidIn: NonNullable<Invoice["paidIn
     ...(priced.length > 0 && { paidIn }),
     ...(isShort && paidIn.code && { difference: { sum: roundedAmount(sum), total, currency: paidIn.code } }),
     unknown: priced.map((row) => row.text).filter(couldBeSpool),
+    returned,
   };
 }
 

@@ -30,7 +30,8 @@ export interface Settlement {
 type Reading = (sale: Sale) => number;
 
 const asPrinted: Reading = ({ sum, isReturn }) => (isReturn ? -sum : sum);
-const loneIsEach: Reading = (sale) => asPrinted(sale) * (sale.isLone ? (sale.qty ?? 1) : 1);
+const loneIsAll: Reading = (sale) => asPrinted({ ...sale, sum: sale.lone ?? sale.sum });
+const loneIsEach: Reading = (sale) => loneIsAll(sale) * (sale.lone ? (sale.qty ?? 1) : 1);
 
 /** `usual` is the rate of rows that name none. */
 const taxOf =
@@ -70,7 +71,7 @@ function bestMet(
   coin: number,
 ): { sum: number; paid: Reading } | undefined {
   let best: { sum: number; paid: Reading } | undefined;
-  for (const price of [asPrinted, loneIsEach]) {
+  for (const price of [loneIsAll, loneIsEach]) {
     for (const tax of [...rates.map((rate) => taxOf(price, rate)), () => 0]) {
       for (const range of ranges) {
         const net = sumOf(range, price);
@@ -133,7 +134,6 @@ const NOTHING: Sale = {
   hasTax: false,
   rate: undefined,
   isProven: false,
-  isLone: false,
   isGuessed: false,
   isContradictory: false,
   isReturn: false,

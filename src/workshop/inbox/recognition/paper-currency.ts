@@ -46,8 +46,23 @@ export function withSigns(text: string): string {
   return signed.replace(WHOLE_SIGNED, "").replace(WHOLE, isInCrowns ? ` ${CZK.sign}` : ",00");
 }
 
-/** "Měna: €" counts as if it stood beside the goods. */
-const DECLARATION = words("m[ěe]n[aeuyě]", "währung", "currency", "waluta", "valuta");
+const NUMBER = "\\d[\\d.,]*(?:\\s\\d{3}(?!\\d)[\\d.,]*)*";
+const AMOUNTS = new Map(
+  Object.values(PAPER_CURRENCIES).map(({ sign }) => [
+    sign,
+    new RegExp(`${NUMBER}\\s?${sign}|${sign}\\s?${NUMBER}(?!\\s?${SIGN})`, "gu"),
+  ]),
+);
+
+/** Beside its own amounts an invoice may give them in another currency, too. A photo's stains only pass for rarer signs. */
+export const withoutOthers = (line: string, { sign }: PaperCurrency): string =>
+  [...AMOUNTS].reduce((rest, [other, amounts]) => (other === sign ? rest : rest.replace(amounts, "|")), line);
+
+/** "Měna: €" counts as if it stood beside the goods. What follows in the same line may be the rate of exchange. */
+const DECLARATION = new RegExp(
+  `(?<!\\p{L})(?:m[ěe]n[aeuyě]|währung|currency|waluta|valuta)(?!\\p{L}).*?(${SIGN})`,
+  "iu",
+);
 
 /**
  * All that a text names. The first one stands nearest to the goods: below them may be a rate of exchange, or the tax in the
@@ -63,8 +78,9 @@ export function currenciesIn(
   const isUsual = (sign: string) => Number(sign === usual.sign);
   const named = new Map<string, { away: number; count: number }>();
   for (const [i, line] of lines.entries()) {
-    const away = line.search(DECLARATION) >= 0 ? 0 : Math.max(first - i, i - last, 0);
+    const declared = DECLARATION.exec(line)?.[1];
     for (const sign of line.match(ANY_SIGN) ?? []) {
+      const away = sign === declared ? 0 : Math.max(first - i, i - last, 0);
       const known = named.get(sign);
       if (!known || away < known.away) named.set(sign, { away, count: 1 });
       else if (away === known.away) known.count++;

@@ -264,20 +264,46 @@ test.each([
      Celkem 2 597,00 Kč`,
     ["1 × PLA · Zelená · Prusament, 1000 g, 799 Kč", "2 × ASA · Černá · Prusament, 850 g, 899 Kč"],
   ],
-  ["a colour is no metres", "PLA 1 kg 7 ks 444 3 108,00 Kč měděná", ["7 × PLA · Měděná, 1000 g, 444 Kč"]],
   [
-    "goods that went back",
+    "each amount stands in a second currency, too",
+    `Polymaker PLA White 1 kg 2 22.99 € 45.98 €
+     559.81 Kč 1 119.61 Kč
+     3DJAKE ecoPLA Black 1 kg 1 19.99 € / 486.76 Kč 19.99 € / 486.76 Kč
+     Total 65.97 € 1 606.37 Kč`,
+    ["2 × PLA · Bílá · Polymaker, 1000 g, 559.81 Kč", "1 × PLA · Černá · 3DJake, 1000 g, 486.76 Kč"],
+  ],
+  [
+    "the price of one is multiplied, and no amount has decimals",
+    `Creality PLA 1.75 mm, 1 kg, černá\n482 Kč x 4
+     Fiberlogy Easy PLA 0,85 kg modrá\n344 Kč x 3
+     Celkem 2 960 Kč`,
+    ["4 × PLA · Černá · Creality, 1000 g, 482 Kč", "3 × PLA · Modrá · Fiberlogy, 850 g, 344 Kč"],
+  ],
+  [
+    "somebody has typed the rows behind each other",
+    "2x PLA černá 898 Kč, 1x PETG bílá 499 Kč\nCelkem 1 397 Kč",
+    ["2 × PLA · Černá, 1000 g, 449 Kč", "1 × PETG · Bílá, 1000 g, 499 Kč"],
+  ],
+  ["a colour is no metres", "PLA 1 kg 7 ks 444 3 108,00 Kč měděná", ["7 × PLA · Měděná, 1000 g, 444 Kč"]],
+])("an invoice is read where %s", (_, text, items) => {
+  expect(sold(text)).toEqual(items);
+  expect(parseInvoiceText(text).filter(({ isDoubtful }) => isDoubtful)).toEqual([]);
+});
+
+test.each([
+  [
+    "of a credit note",
     "Opravný daňový doklad (dobropis) 269\nPrusament PLA 1 kg 1 ks 698,00 698,00\nCelkem 698,00 Kč",
     [],
   ],
   [
-    "a single return",
+    "beside others",
     "Prusament PLA 1 kg -1 ks 698,00 -698,00\nPrusament PETG 1 kg 1 ks 699,00 699,00 Kč",
     ["1 × PETG · Prusament, 1000 g, 699 Kč"],
   ],
-])("an invoice is read where %s", (_, text, items) => {
+])("goods that went back are named, and don't come in: %s", (_, text, items) => {
   expect(sold(text)).toEqual(items);
-  expect(parseInvoiceText(text).filter(({ isDoubtful }) => isDoubtful)).toEqual([]);
+  expect(readInvoice(text).returned).toEqual([expect.stringContaining("Prusament PLA 1 kg")]);
 });
 
 test("whatever the columns of an invoice are, a spool is read right or marked", () => {
@@ -366,6 +392,7 @@ test.each([
   ["in a heading", "Währung: Euro", "18,90", "37,80"],
   ["in a sentence", "Prices in euros", "18.90", "37.80"],
   ["in Slovak", "Ceny sú uvedené v eurách", "18,90", "37,80"],
+  ["before a rate of exchange", "Měna dokladu: EUR, kurz 24,350 Kč", "18,90", "37,80"],
   ["with a rate of exchange and the tax in crowns", "Měna: EUR", "18,90", "37,80\nKurz 24,35 Kč\nDPH 159,74 Kč"],
 ])("euros are no crowns where the invoice names them %s", (_, heading, price, sum) => {
   const [row] = parseInvoiceText(`Rechnung 10455\n${heading}\nSUNLU PLA 1 kg Schwarz 2 Stück ${price} ${sum}`);
@@ -466,6 +493,9 @@ test.each([
   ["Prusament PETG Galaxy Black 1 kg", "spool-label"],
   ["Prusament PETG Galaxy Black 1 kg 699 Kč", "invoice"],
   ["Prusament PETG černá\nPrusament PLA bílá", "invoice"],
+  ["SUNLU PLA 1.75 mm Schwarz\nEUR 16,99", "invoice"],
+  ["Dobropis 269\nPrusament PETG 1,75 mm 1 kg 1 ks 649,00 Kč", "invoice"],
+  ["Faktura 269, 14:32\nAnycubic Resin 1 kg 649,00 Kč", "invoice"],
   ["Tisk dokončen · 2 hod 30 min · 45 g", "print-result"],
   ["Dobrý den, děkujeme za zprávu.", "unknown"],
   ["", "unknown"],

@@ -14,8 +14,8 @@ export interface Sale {
   readonly rate: number | undefined;
   /** Pieces × price is the sum, so all three were read right. */
   readonly isProven: boolean;
-  /** Several pieces, and one amount: it may be the price of one of them. */
-  readonly isLone: boolean;
+  /** The one amount of a row that sells several pieces: it may be the price of one or of all. */
+  readonly lone?: number;
   /** Its pieces follow from its amounts only. */
   readonly isGuessed: boolean;
   /** Its figures speak against each other: one was misread, or a cell of the table was torn. No total can heal that. */
@@ -79,14 +79,14 @@ export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
     const { qty, paid, hasTax } = found;
     const isGuessed = divided !== undefined;
     const isContradictory = isGuessed && (divided.isPartial || speaksAgainst(qty, line));
-    return { qty, sum: paid, hasTax, rate, isProven: !isGuessed, isLone: false, isGuessed, isContradictory, isReturn };
+    return { qty, sum: paid, hasTax, rate, isProven: !isGuessed, isGuessed, isContradictory, isReturn };
   }
   const qty = written?.qty;
   const repaired = hasCents ? line.replace(BLURRED, withLostPoints) : line;
   const figures = amountsIn(repaired, currency).length ? repaired : line;
   // The pieces are no thousands of the price behind them.
   const others = written ? figures.replace(written.text, " | ") : figures;
-  const each = EACH.exec(others)?.[0];
+  const each = (MULTIPLIED.exec(figures) ?? EACH.exec(others))?.[0];
   const amounts = amountsIn(each ?? others, currency);
   const rates = percentagesIn(others);
   const isLone = !each && amounts.length === 1 && (qty ?? 1) > 1;
@@ -94,7 +94,8 @@ export function saleIn(line: string, { currency, hasCents }: Notation): Sale {
   const price = each ? (amounts[0] ?? 0) : priceOfOne(amounts, qty ?? 1, rates, inCurrency(1, currency));
   const [only = 0] = amounts;
   const sum = isLone && price < only ? only : price * (qty ?? 1);
-  return { qty, sum, hasTax: false, rate, isProven: false, isLone, isGuessed: false, isContradictory, isReturn };
+  const sale = { qty, sum, hasTax: false, rate, isProven: false, isGuessed: false, isContradictory, isReturn };
+  return isLone ? { ...sale, lone: only } : sale;
 }
 
 const ANY_PIECES = /(?<![\d.,])(\d{1,3})(?:[.,]0{1,3})?\s*ks(?![\p{L}\d])/giu;
@@ -110,12 +111,12 @@ const BLURRED = new RegExp(`(?<![\\d.,])\\d{3,6}(?=\\s*${SIGN})`, "gu");
 
 /** An amount begins where a number begins: "449,50 899,00 Kč" holds no 50 899. */
 const AMOUNT = "(?<!\\d[.,]?)((?:\\d{1,3}(?:[\\s.,]\\d{3}){1,2}|\\d{1,6})(?:[.,]\\d{1,2})?)";
-/** Some signs stand on either side; a rate of tax may follow them, too. */
+/** Some signs stand on either side. */
 const ON_EITHER_SIDE = /[€$£]|CHF/;
 const BESIDE_SIGN = new Map(
   SIGNS.map((sign) => {
     const written = sign.replace("$", "\\$");
-    const behind = ON_EITHER_SIDE.test(sign) ? [new RegExp(`${written}\\s*${AMOUNT}(?![\\d.,]*\\s*%)`, "g")] : [];
+    const behind = ON_EITHER_SIDE.test(sign) ? [new RegExp(`${written}\\s*${AMOUNT}`, "g")] : [];
     return [sign, [new RegExp(`${AMOUNT}\\s*${written}`, "g"), ...behind]];
   }),
 );
@@ -127,18 +128,19 @@ const EACH = new RegExp(
   `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a|(?:cena za kus|cena/ks|jednotková cena|unit price)\\s*:?)\\s*)${SIGNED}|${SIGNED}(?=\\s*/\\s*(?:ks|pcs|stk|szt))`,
   "iu",
 );
+/** So is "399 Kč × 2". */
+const MULTIPLIED = new RegExp(`${SIGNED}(?=\\s?[x×]\\s?\\d)`, "iu");
 /** In the columns of a table amounts have no sign, but two decimals. */
 const IN_COLUMNS = /(?<!\S)((?:\d{1,3}(?:[\s.,]\d{3}){1,2}|\d{1,5})[.,]\d{2})(?!\S)/g;
 /** Numbers that are no amounts: sizes, weights, rates, pieces, and the numbers of orders and goods. */
 const MEASURES = /(?<!\w)\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|ks)(?![\p{L}\d])|%)|\b\d{6,}\b/giu;
 
 function amountsIn(line: string, currency: PaperCurrency): number[] {
-  const found = (term: RegExp, text = line) => [...text.matchAll(term)].map(([, amount = ""]) => numberOf(amount));
+  const figures = line.replace(MEASURES, " ");
+  const found = (term: RegExp) => [...figures.matchAll(term)].map(([, amount = ""]) => numberOf(amount));
   const isPrice = (value: number) => value >= inCurrency(CHEAPEST, currency) && value < DEAREST;
-  const signed = besideSign(currency)
-    .flatMap((term) => found(term))
-    .filter(isPrice);
-  return signed.length ? signed : found(IN_COLUMNS, line.replace(MEASURES, " ")).filter(isPrice);
+  const signed = besideSign(currency).flatMap(found).filter(isPrice);
+  return signed.length ? signed : found(IN_COLUMNS).filter(isPrice);
 }
 
 /** Net price, tax and the two together, or the price of one and what pieces, tax and discount make of it. */
