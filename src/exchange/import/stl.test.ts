@@ -10,6 +10,8 @@ test("both kinds of file give the same mesh, which fills the unit box", () => {
   const binary = parseSTL(binarySTL(box, "solid, it says"));
   expect(binary).toMatchObject({ format: "binary", rawSize: [20, 10, 40], discarded: 0 });
   expect(parseSTL(bytes(`\uFEFF\n  ${textSTL(box)}`))).toEqual({ ...binary, format: "ascii" });
+  const named = Uint8Array.from(textSTL(box, "K\xf8\xed\x9e"), (letter) => letter.charCodeAt(0));
+  expect(parseSTL(named.buffer)).toEqual({ ...binary, format: "ascii" });
   expect([...binary.coordinates.slice(0, 3)]).toEqual([-0.5, -0.5, -0.5]);
   expect(prepareSTLBody(binary, { unit: "cm" })).toMatchObject({ size: [200, 400, 100], pos: [0, 200, 0] });
 });

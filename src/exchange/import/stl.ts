@@ -72,6 +72,9 @@ function decoded(buffer: ArrayBuffer): string {
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(buffer);
   } catch {
+    // Only the part's name has other letters than English ones, and older programs write them in their own way.
+    const text = new TextDecoder("latin1").decode(buffer);
+    if (/^\s*solid\b/.test(text) && !text.includes("\0")) return text;
     throw new Refusal("STL je poškozené nebo má neplatnou délku.");
   }
 }

@@ -27,9 +27,13 @@ const MOST_UNREADABLE = 0.08;
 export function isReadable(text: string): boolean {
   const sample = text.slice(0, LOOKED_AT);
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what tells that a file is no text.
-  const unreadable = sample.match(/[\0-\x08\x0e-\x1f\ufffd]/g)?.length ?? 0;
+  const unreadable = sample.match(/[\0-\x08\x0e-\x1f\x7f-\x9f\ufffd]/g)?.length ?? 0;
   return unreadable <= sample.length * MOST_UNREADABLE;
 }
+
+/** What shops write by name. */
+const SIGNS: Readonly<Record<string, string>> = { nbsp: " ", quot: '"', euro: "€", times: "×", ndash: "–", szlig: "ß" };
+const ACCENTS: Readonly<Record<string, string>> = { acute: "\u0301", caron: "\u030c", ring: "\u030a", uml: "\u0308" };
 
 /** The text of a page, a line for each row and paragraph, and tabs between cells. It is read, and never shown as a page. */
 export const textOfHtml = (html: string): string =>
@@ -38,6 +42,7 @@ export const textOfHtml = (html: string): string =>
     .replace(/<\/(?:tr|p|div|li|h[1-6])\s*>|<br\s*\/?>/gi, "\n")
     .replace(/<\/t[dh]\s*>/gi, "\t")
     .replace(/<[^<>]*>/g, " ")
-    .replace(/&nbsp;/gi, " ")
     .replace(/&amp;/gi, "&")
-    .replace(/&quot;/gi, '"');
+    .replace(/&#(?:x([\da-f]+)|(\d+));/gi, (_, hex, decimal) => String.fromCharCode(Number(decimal ?? `0x${hex}`)))
+    .replace(/&([a-z])(acute|caron|ring|uml);/gi, (_, letter, accent) => (letter + ACCENTS[accent]).normalize())
+    .replace(/&([a-z]+);/gi, (sign, name) => SIGNS[name] ?? sign);

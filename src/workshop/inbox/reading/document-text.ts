@@ -1,5 +1,6 @@
 /** Turns what suppliers and printers send into plain text: a PDF, a photo, a saved page or e-mail, or a text file. */
 import { loadedOnce } from "../../../core/platform/loaded-once.ts";
+import { decodedText } from "./decoded-text.ts";
 import { type DocumentKind, detectMagicType, isReadable, textOfHtml } from "./document-kind.ts";
 import { unreadable } from "./unreadable.ts";
 
@@ -40,7 +41,7 @@ export async function extractInvoiceFileText(
 const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
 
 async function readableText(file: File): Promise<string> {
-  const text = await file.text();
+  const text = decodedText(await bytesOf(file));
   if (!isReadable(text)) throw unreadable();
   return text;
 }

@@ -39,6 +39,19 @@ test("saved pages give a line for each row; files that are no text are refused",
   );
 });
 
+test("the letters of older programs and the signs of saved mails are read as they were meant", async () => {
+  const read = (content: BlobPart, name: string) => extractInvoiceFileText(new File([content], name));
+  expect(await read(bytes("PETG \xe8ern\xe1 1 kg;2;1298,00 K\xe8\nPLA;1;18,90 \x80"), "faktura.csv")).toBe(
+    "PETG černá 1 kg;2;1298,00 Kč\nPLA;1;18,90 €",
+  );
+  expect(await read(bytes("\xff\xfeP\0\x0d\x01"), "faktura.txt")).toBe("Pč");
+  // One damaged letter among sound ones.
+  expect(await read(bytes("\xff PETG \xc4\x8dern\xc3\xa1 1 kg"), "faktura.txt")).toBe("\ufffd PETG černá 1 kg");
+  expect(await read("b&iacute;l&aacute; 449&nbsp;K&#269; = 18 &#x20AC; &euro;", "mail.html")).toBe(
+    "bílá 449 Kč = 18 € €",
+  );
+});
+
 test("pieces of a page become the lines that a person sees", () => {
   const item = (str: string, x: number, y: number, width = 10, height = 10) => ({
     str,

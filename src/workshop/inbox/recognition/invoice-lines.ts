@@ -6,7 +6,7 @@ import { SIGN, withSigns } from "./paper-currency.ts";
 const SHORTEST_LINE = 3;
 
 /** Bytes of pictures and colour profiles that were taken for text. */
-const BINARY = /\ufffd|sRGBXYZ|[rgb]XYZ|wtpt|acsp|mluc|ICC_PROFILE|Exif\0|JFIF/i;
+const BINARY = /sRGBXYZ|[rgb]XYZ|wtpt|acsp|mluc|ICC_PROFILE|Exif\0|JFIF/i;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what tells such lines.
 const UNREADABLE = /[\0-\x1f\x7f-\x9f\ufffd]/g;
 const MOST_UNREADABLE = 0.12;

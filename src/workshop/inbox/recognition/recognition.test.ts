@@ -61,6 +61,7 @@ test.each([
   ["PLA bílá 1 kg\nMnožství: 2\nCena za kus: 650,00 Kč", "2 × PLA · Bílá, 1000 g, 650 Kč"],
   ["PLA bílá 1kg 2 ks 699,00 -100,00 1 298,00", "2 × PLA · Bílá, 1000 g, 649 Kč"],
   ["PLA bílá 1kg - 2 ks - 1398 Kč", "2 × PLA · Bílá, 1000 g, 699 Kč"],
+  ["Prusament PETG \ufffdern\ufffd 1 kg 699 Kč", "1 × PETG · Prusament, 1000 g, 699 Kč"],
   ["Držák cívky PLA 149 Kč", undefined],
   ["Tiskárna Creality + 1 kg PLA 6 990 Kč", undefined],
   ["PLA 12 Kč", "1 × PLA, 1000 g, 499 Kč"],
