@@ -237,6 +237,11 @@ test("an outline says whether the drawing shows anything else", () => {
   expect([isAlone(...filling, ...text), isAlone(...hole), isAlone(0, "REGION")]).toEqual([true, false, true]);
 });
 
+test("the axes of a disc aren't anything larger that is missing", () => {
+  const axes = [...line(15, 10, 25, 10), ...line(20, 5, 20, 15)];
+  expect(outlineFromDXF(dxf(...header(4), ...hole, ...axes))).toMatchObject({ doubt: undefined, isAlone: false });
+});
+
 test("a frame around the drawing can't be told from a plate, but looks like one", () => {
   const doubtOf = (...rows: Row[]) => outlineFromDXF(dxf(...header(4), ...rows)).doubt;
   expect([doubtOf(...frame, ...hole), doubtOf(...frame)]).toEqual([

@@ -47,7 +47,7 @@ const SMALLEST_TITLE = 0.01;
 const THICK = 1.2;
 /** Of the outline's size: ends that run on a little are no shapes of their own. */
 const SHORTEST_LINE = 0.01;
-/** An axis through the outline sticks out of it. It is larger when it is so many times as long; a line beside it at once. */
+/** A note may begin in the outline. It is larger when it is so many times as long; what lies beside it at once. */
 const MUCH_LONGER = 2;
 
 /** The largest closed shape; of equal ones the first. */
@@ -84,7 +84,7 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
     return coveredArea(points) > covered || diagonalOf(box) > (meet(box, around) ? MUCH_LONGER : 1) * size;
   };
   const bands = apart.map((i) => open[i]!).filter(({ width }) => width);
-  const lines = [...loose, ...bands.map(bandOf)].map((points) => ({
+  const lines = [...loose.map((ways) => withoutAxes(ways, around)), ...bands.map(bandOf)].map((points) => ({
     points,
     what: "chybí v něm větší čáry, které na sebe nenavazují",
   }));
@@ -111,6 +111,15 @@ const bandOf = ({ points, width = 0 }: Stroke): Vec2[] =>
       [x - dx, y - dy],
     ];
   });
+
+/** Of pairs of points those that don't run through the box and stick out on both sides: no edge of a part does that. */
+function withoutAxes(ways: readonly Vec2[], [left, top, right, bottom]: Box): Vec2[] {
+  const isInside = (x: number, y: number) => x > left && x < right && y > top && y < bottom;
+  return ways.filter((_, i) => {
+    const [[x, y], [toX, toY]] = [ways[i - (i % 2)]!, ways[i - (i % 2) + 1]!];
+    return isInside(x, y) || isInside(toX, toY) || !isInside((x + toX) / 2, (y + toY) / 2);
+  });
+}
 
 const meet = (one: Box, other: Box): boolean =>
   one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];

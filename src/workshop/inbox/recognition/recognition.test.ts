@@ -281,6 +281,22 @@ test.each([
     ["4 × PLA · Černá · Creality, 1000 g, 482 Kč", "3 × PLA · Modrá · Fiberlogy, 850 g, 344 Kč"],
   ],
   [
+    "pieces are multiplied by the price of one",
+    `Filament ROSA3D PLA Starter 0,8kg Black\n2 × 329,00 Kč
+     Filament Devil Design PETG 1kg White\n1 × 389,00 Kč
+     Zboží 1 047,00 Kč\nDoručení 59,00 Kč\nCelkem 1 106,00 Kč`,
+    ["2 × PLA · Černá · Rosa3D, 800 g, 329 Kč", "1 × PETG · Bílá · Devil Design, 1000 g, 389 Kč"],
+  ],
+  [
+    "a discount in money has its own column, and goods have numbers like amounts",
+    `PLA Basic - Black (10101) / Refill / 1 A00-K00-1.75- €19.99 4 -€24.00 21% €55.96
+     kg 1000
+     PETG HF - White (33100) / Filament G02-W00-1.75- €22.99 2 -€9.20 21% €36.78
+     with spool / 1 kg 1000-SPL
+     Total €92.74`,
+    ["4 × PLA · Černá, 1000 g, 349.75 Kč", "2 × PETG · Bílá, 1000 g, 459.75 Kč"],
+  ],
+  [
     "somebody has typed the rows behind each other",
     "2x PLA černá 898 Kč, 1x PETG bílá 499 Kč\nCelkem 1 397 Kč",
     ["2 × PLA · Černá, 1000 g, 449 Kč", "1 × PETG · Bílá, 1000 g, 499 Kč"],

@@ -23,7 +23,8 @@ interface NumberToken {
   readonly isNext: boolean;
 }
 
-const NUMBER = /(?<![\p{L}\d_.,])\d+(?:[.,]\d{3})*(?:[.,]\d{1,2})?(?![\p{L}\d_.,]*\d)/gu;
+/** Not a part of the number of goods, such as "G02-1.75-1000". */
+const NUMBER = /(?<![\p{L}\d_.,]|[\p{L}\d]-)\d+(?:[.,]\d{3})*(?:[.,]\d{1,2})?(?![\p{L}\d_.,]*\d)/gu;
 /** Sizes, weights, temperatures, rates, and the numbers of orders and goods. */
 const OTHER_NUMBERS = /(?<![\p{L}\d_])\d+(?:[.,]\d+)?\s*(?:(?:mm|kg|g|m|ml|°?c)(?![\p{L}\d_])|%)|\b\d{6,}\b/giu;
 /** Of the countries whose shops deliver here, in per cent. */
@@ -143,7 +144,8 @@ function salesIn(figures: readonly Figure[], cheapest: number, factors: readonly
       .flatMap(({ price, sums }): Solution[] => {
         const values = sums.map(({ value }) => value);
         for (const { by, hasTax } of factors) {
-          const sum = values.find((value) => isNear(value, qty * price.value * by));
+          const listed = qty * price.value * by;
+          const sum = values.find((value) => isNear(value, listed)) ?? afterDiscount(listed, sums);
           if (sum === undefined) continue;
           const taxed = hasTax ? undefined : withTax(sum, values);
           const again = values.filter((value) => value === sum).length - 1;
@@ -155,6 +157,13 @@ function salesIn(figures: readonly Figure[], cheapest: number, factors: readonly
       });
   });
 }
+
+/** "€19.99 4 -€24.00 €55.96": what is left when the amount before it is taken off. */
+const afterDiscount = (listed: number, figures: readonly Figure[]): number | undefined =>
+  figures.find(({ value, hasCents }, i) => {
+    const [before] = figures.slice(Math.max(0, i - 1), i);
+    return hasCents && before?.hasCents && Math.abs(listed - before.value - value) < 0.005;
+  })?.value;
 
 /** The row's sum with its tax, when that or the tax itself stands in the row, and how many figures say so. */
 function withTax(sum: number, others: readonly number[]): { total: number; figures: number } | undefined {

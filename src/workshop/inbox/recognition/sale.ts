@@ -41,7 +41,7 @@ const inCurrency = (crowns: number, { code = "EUR" }: PaperCurrency): number => 
 
 /** Each looks at the first number of its kind; one that makes no sense gives way to the next. */
 const QUANTITIES = [
-  /(?:množství|mnozstvi|počet(?: kusů| ks)?|pocet(?: kusu| ks)?|qty|quantity|menge|množstvo)\s*:\s*(\d{1,3})(?:[.,]0{1,3})?(?![\d.,])/i,
+  /(?:množství|mnozstvi|počet(?: kusů| ks)?|pocet(?: kusu| ks)?|qty|quantity|menge|množstvo)(?:\s*:)?\s*(\d{1,3})(?:[.,]0{1,3})?(?![\d.,])/i,
   /(?:^|[\s(|])(\d{1,3})(?:[.,]0{1,3})?\s*(?:ks\b|pc\.|bal\b|c[ií]v(?:k\w*|ek)\b|rolls?\b|spools?\b)/i,
   /(?:^|\s)(\d{1,2})\s*[x×](?=\s|$)/i,
   /(?:^|\s)[x×]\s*(\d{1,2})(?=\s|$)/i,
@@ -128,8 +128,8 @@ const EACH = new RegExp(
   `(?<=(?:^|\\s)(?:à|á|@|po|\\|\\s+a|(?:cena za kus|cena/ks|jednotková cena|unit price)\\s*:?)\\s*)${SIGNED}|${SIGNED}(?=\\s*/\\s*(?:ks|pcs|stk|szt))`,
   "iu",
 );
-/** So is "399 Kč × 2". */
-const MULTIPLIED = new RegExp(`${SIGNED}(?=\\s?[x×]\\s?\\d)`, "iu");
+/** So are "399 Kč × 2" and "2 × 399 Kč". */
+const MULTIPLIED = new RegExp(`${SIGNED}(?=\\s?[x×]\\s?\\d)|(?<=\\d\\s?[x×]\\s?)${SIGNED}`, "iu");
 /** In the columns of a table amounts have no sign, but two decimals. */
 const IN_COLUMNS = /(?<!\S)((?:\d{1,3}(?:[\s.,]\d{3}){1,2}|\d{1,5})[.,]\d{2})(?!\S)/g;
 /** Numbers that are no amounts: sizes, weights, rates, pieces, and the numbers of orders and goods. */
