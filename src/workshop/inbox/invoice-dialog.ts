@@ -9,7 +9,7 @@ import { LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
 import { type Invoice, type InvoiceItem, readInvoice } from "./recognition/invoice-parser.ts";
 import { readStoppably } from "./stoppable-reading.ts";
 
-const NOTHING: Invoice = { items: [], unknown: [], returned: [] };
+const NOTHING: Invoice = { items: [], leftOut: [], returned: [] };
 const READING_BUTTONS = ["invoice-pick", "invoice-shoot", "invoice-parse"];
 
 export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "workshop" | "setNotice">) {

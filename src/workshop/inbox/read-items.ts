@@ -45,9 +45,9 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency }: W
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);
 }
 
-function warnings({ paidIn, difference, unknown, returned }: Invoice): string[] {
+function warnings({ paidIn, difference, leftOut, returned }: Invoice): string[] {
   const texts = [
-    ...unknown.map((goods) => `⚠ Nepoznávám materiál. Je-li to filament, přidej ho ručně: ${goods}`),
+    ...leftOut.map((goods) => `⚠ Vynecháno. Je-li to filament, přidej ho ručně: ${goods}`),
     ...returned.map((goods) => `⚠ Vrácené zboží. Máš-li ho ve skladu, odepiš ho ručně: ${goods}`),
   ];
   if (difference) {

@@ -1,6 +1,7 @@
 /** What the lines of an invoice are, before anybody reads their amounts. */
 import { anyWord } from "./any-word.ts";
 import { withoutTabs, withWholeRows } from "./cell-lines.ts";
+import { detectMaterial, hasWeight } from "./filament-terms.ts";
 import { SIGN, withSigns } from "./paper-currency.ts";
 
 const SHORTEST_LINE = 3;
@@ -71,14 +72,24 @@ const ADDRESS = anyWord(
   ...["variabilní", "iban", "swift", "splatnost", "datum vystav*", "daňový doklad", "odběratel", "dodavatel"],
   ...["ičo", "ico:", "dič", "dic:", "č. účtu", "č.účtu", "č účtu", "bankovní", "platba kartou", "převodem"],
 );
-const CREDIT_NOTE = anyWord("dobropis", "opravný daňový doklad", "credit note", "credit memo", "gutschrift", "storno");
+const CREDIT = anyWord(
+  ...["dobropis", "opravný daňový doklad", "credit note", "credit memo", "gutschrift", "storno", "stornorechnung"],
+);
+/** A number follows, or nothing. Other invoices speak of such things in sentences. */
+const CREDIT_NOTE = new RegExp(`^(?:\\p{L}+[^\\p{L}]+){0,3}(?:${CREDIT.source})\\D{0,12}(?:\\d|$)`, "iu");
+
+/** "PLA Total Black 1 kg, doprava zdarma" is a spool: behind its name such words say nothing of the line. */
+function isOf(kind: RegExp, line: string): boolean {
+  const at = line.search(kind);
+  return at === 0 || (at > 0 && !(hasWeight(line) && detectMaterial(line, "")));
+}
 
 /** The sum of rows, or the tax in them. */
-export const isTotalLine = (line: string): boolean => TOTAL.test(line) || TAX.test(line);
+export const isTotalLine = (line: string): boolean => isOf(TOTAL, line) || TAX.test(line);
 /** Shipping and discounts, which cost or save something and are no goods. */
-export const isServiceLine = (line: string): boolean => SERVICE.test(line);
+export const isServiceLine = (line: string): boolean => isOf(SERVICE, line);
 /** Who sells, who buys, and how it is paid. */
-export const isAddressLine = (line: string): boolean => ADDRESS.test(line);
+export const isAddressLine = (line: string): boolean => isOf(ADDRESS, line);
 /** Goods went back to the shop. */
 export const isCreditNote = (title: string): boolean => CREDIT_NOTE.test(title);
 

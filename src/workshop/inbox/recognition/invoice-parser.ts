@@ -47,8 +47,8 @@ export interface Invoice {
   readonly difference?: { readonly sum: number; readonly total: number; readonly currency: Currency };
   /** What its amounts were read in; undefined when it has none. */
   readonly paidIn?: PaperCurrency & { readonly isSure: boolean };
-  /** Goods that weigh as much as a spool, and whose material nobody knows. */
-  readonly unknown: readonly string[];
+  /** What weighs as much as a spool, but may be something else. */
+  readonly leftOut: readonly string[];
   /** Spools that went back to the shop. */
   readonly returned: readonly string[];
 }
@@ -77,7 +77,7 @@ function invoiceIn(text: readonly string[], paidIn: NonNullable<Invoice["paidIn"
   const returned = rows.filter(({ isSpool, sale }) => isSpool && sale.isReturn).map((row) => row.text);
   const spools = rows.filter(({ isSpool, sale }) => isSpool && !sale.isReturn);
   if (lines.slice(0, rows[0]?.line).some(isCreditNote)) {
-    return { items: [], unknown: [], returned: [...returned, ...spools.map((row) => row.text)] };
+    return { items: [], leftOut: [], returned: [...returned, ...spools.map((row) => row.text)] };
   }
 
   const rates = [...new Set(lines.flatMap(taxRatesIn))];
@@ -108,7 +108,7 @@ function invoiceIn(text: readonly string[], paidIn: NonNullable<Invoice["paidIn"
     items,
     ...(priced.length > 0 && { paidIn }),
     ...(isShort && paidIn.code && { difference: { sum: roundedAmount(sum), total, currency: paidIn.code } }),
-    unknown: priced.map((row) => row.text).filter(couldBeSpool),
+    leftOut: priced.map((row) => row.text).filter(couldBeSpool),
     returned,
   };
 }

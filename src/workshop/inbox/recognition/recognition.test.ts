@@ -389,13 +389,21 @@ test.each([
   expect(sold(line)).toEqual([]);
 });
 
-test("printer filament and a spool that comes with something are spools all the same", () => {
-  expect(sold("3D printer filament PLA 1 kg 399 Kč", "Struna pro 3D tiskárny PETG s držákem 499 Kč")).toHaveLength(2);
+test.each([
+  "3D printer filament PLA 1 kg",
+  "Struna pro 3D tiskárny PETG s držákem",
+  "Filament PLA Total Black 1 kg, doprava zdarma",
+  "PLA Základní 1 kg (sleva 10 %)",
+  "PETG 1 kg, vacuum bag, náhradní náplň",
+])("a spool, whatever else its name says: %s", (name) => {
+  const text = `Storno objednávky je možné do 24 h.\n${name} 499 Kč\nDoprava 99 Kč\nCelkem 598 Kč`;
+  expect(parseInvoiceText(text)).toMatchObject([{ qty: 1, price: 499 }]);
 });
 
 test("rows that don't come to the total say so, and goods that nobody knows are named", () => {
   const rows = ["Prusament PLA bílá 1 kg 2 ks 699,00 1 398,00", "Extrudr PLANX2 Grün 1 kg 1 ks 499,00 499,00"];
-  expect(readInvoice([...rows, "Celkem 1 897,00 Kč"].join("\n"))).toMatchObject({ unknown: [rows[1]] });
+  const others = ["PLA Galaxy Box 1 kg 1 ks 499,00 499,00", "PLA granulát 1 kg 1 ks 499,00 499,00"];
+  expect(readInvoice([...rows, ...others, "Celkem 2 895,00 Kč"].join("\n")).leftOut).toEqual([rows[1], others[0]]);
   expect(readInvoice([...rows, "Celkem 1 897,00 Kč"].join("\n")).difference).toBeUndefined();
   expect(readInvoice([...rows, "Celkem 2 897,00 Kč"].join("\n")).difference).toEqual({
     sum: 1897,
