@@ -342,21 +342,16 @@ test("whatever the columns of an invoice are, a spool is read right or marked", 
     const rows = Array.from({ length: 1 + below(5) }, (_, i) => {
       const qty = 1 + below(12);
       const price = 18_000 + below(120_000);
-      const tax = Math.round((qty * price * rate) / 100);
-      return {
-        name: i && below(3) === 0 ? "Sada trysek 0,4 mm" : "PETG 1 kg měděná",
-        qty,
-        price,
-        sum: qty * price,
-        tax,
-      };
+      const discount = below(2) * 100 * below(60);
+      const sum = qty * (price - discount);
+      const tax = Math.round((sum * rate) / 100);
+      return { name: i && below(3) === 0 ? "Sada trysek 0,4 mm" : "PETG 1 kg měděná", qty, price, discount, sum, tax };
     });
     const isNet = columns < 3;
-    const text = rows.map(({ name, qty, price, sum, tax }) => {
-      const cells = [[price, sum], [price, sum, sum + tax], [price, sum, tax, sum + tax], [price, sum], [sum]][
-        columns
-      ]!.map(money);
-      return `${name} ${qty}${unit} ${cells.join(" ")}`;
+    const text = rows.map(({ name, qty, price, discount, sum, tax }, i) => {
+      const sums = [[sum], [sum, sum + tax], [sum, tax, sum + tax], [sum], [sum]][columns]!.map(money);
+      const prices = columns === 4 ? [] : [money(price), ...(discount ? [`-${money(discount)}`] : [])];
+      return `${i + 1}. ${name} ${qty}${unit} ${[...prices, ...sums].join(" ")}`;
     });
     const total = rows.reduce((all, { sum, tax }) => all + sum + (isNet ? tax : 0), 0);
     const tax = rows.reduce((all, row) => all + row.tax, 0);
@@ -373,7 +368,7 @@ test("whatever the columns of an invoice are, a spool is read right or marked", 
       if (!isRight) marked++;
     }
   }
-  expect(marked / all).toBeLessThan(0.05);
+  expect(marked / all).toBeLessThan(0.01);
 });
 
 test.each([

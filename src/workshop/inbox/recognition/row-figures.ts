@@ -21,6 +21,8 @@ interface NumberToken {
   readonly text: string;
   /** Only a blank stands between it and the one before. */
   readonly isNext: boolean;
+  /** A minus stands before it. */
+  readonly isOff: boolean;
 }
 
 /** Not a part of the number of goods, such as "G02-1.75-1000". */
@@ -45,8 +47,8 @@ export function multipliedRow(line: string, cheapest: number, written?: number):
   const rows = readings(numbersOf(line.replace(OTHER_NUMBERS, " | "))).flatMap((reading) =>
     salesIn(reading, cheapest, factors),
   );
-  // The way to read the row that leaves the fewest numbers without a reason.
-  const worth = ({ qty, unexplained }: Solution) => Number(qty === written) * MOST_NUMBERS - unexplained;
+  // The way to read the row that leaves the least to wonder at.
+  const worth = ({ qty, oddity }: Solution) => Number(qty === written) * MOST_NUMBERS - oddity;
   return rows.toSorted((a, b) => worth(b) - worth(a) || b.paid - a.paid)[0];
 }
 
@@ -91,18 +93,24 @@ function factorsOf(percentages: readonly number[]): Factor[] {
   ];
 }
 
+/** "4. PLA 1 kg" is the fourth row. */
+const POSITION = /^\d{1,3}\.(?=\s)/;
+const MINUS = new RegExp(`(?:^|\\s)[-−–](?:${SIGN})?$`, "u");
+
 function numbersOf(line: string): NumberToken[] {
+  const row = line.replace(POSITION, "");
   let end = 0;
-  return [...line.matchAll(NUMBER)].slice(-MOST_NUMBERS).map((match) => {
-    const isNext = /^\s$/.test(line.slice(end, match.index));
+  return [...row.matchAll(NUMBER)].slice(-MOST_NUMBERS).map((match) => {
+    const between = row.slice(end, match.index);
     end = match.index + match[0].length;
-    return { text: match[0], isNext };
+    return { text: match[0], isNext: /^\s$/.test(between), isOff: MINUS.test(between) };
   });
 }
 
 interface Figure {
   readonly value: number;
   readonly hasCents: boolean;
+  readonly isOff: boolean;
 }
 
 /** All ways to read the blanks between the numbers, those with the fewest numbers first. */
@@ -110,23 +118,24 @@ function readings([first, ...others]: readonly NumberToken[]): Figure[][] {
   if (!first) return [[]];
   const [next, ...rest] = others;
   const couldJoin = next?.isNext && /^\d{1,3}( \d{3})*$/.test(first.text) && /^\d{3}([.,]\d{1,2})?$/.test(next.text);
-  const apart = readings(others).map((figures) => [figureOf(first.text), ...figures]);
+  const apart = readings(others).map((figures) => [figureOf(first), ...figures]);
   if (!couldJoin) return apart;
-  const joined = readings([{ text: `${first.text} ${next.text}`, isNext: first.isNext }, ...rest]);
+  const joined = readings([{ ...first, text: `${first.text} ${next.text}` }, ...rest]);
   return [...joined, ...apart].sort((a, b) => a.length - b.length).slice(0, MOST_READINGS);
 }
 
-const figureOf = (text: string): Figure => ({
+const figureOf = ({ text, isOff }: NumberToken): Figure => ({
   value: numberOf(text),
   hasCents: /[.,]\d{1,2}$/.test(text),
+  isOff,
 });
 
 /** Whatever stands before three digits groups them; before one or two it is the decimal point. */
 export const numberOf = (text: string): number => Number(text.replace(/[\s.,](?=\d{3})/g, "").replace(",", "."));
 
 interface Solution extends MultipliedRow {
-  /** Figures of the row that don't follow from the others. */
-  readonly unexplained: number;
+  /** The figures of the row that don't follow from the others, and a little more where the three stand in an unusual way. */
+  readonly oddity: number;
 }
 
 function salesIn(figures: readonly Figure[], cheapest: number, factors: readonly Factor[]): Solution[] {
@@ -136,34 +145,34 @@ function salesIn(figures: readonly Figure[], cheapest: number, factors: readonly
     if (!Number.isInteger(qty) || qty < 1 || qty > MOST_PIECES) return [];
     const after = figures.slice(i + 1);
     // The price of one stands behind the pieces, or right before them.
-    const prices = after.map((price, j) => ({ price, sums: after.slice(j + 1) }));
+    const prices = after.map((price, between) => ({ price, between, sums: after.slice(between + 1) }));
     const before = figures[i - 1];
-    if (before) prices.push({ price: before, sums: after });
-    return prices
-      .filter(({ price }) => isPrice(price))
-      .flatMap(({ price, sums }): Solution[] => {
-        const values = sums.map(({ value }) => value);
-        for (const { by, hasTax } of factors) {
-          const listed = qty * price.value * by;
-          const sum = values.find((value) => isNear(value, listed)) ?? afterDiscount(listed, sums);
-          if (sum === undefined) continue;
-          const taxed = hasTax ? undefined : withTax(sum, values);
-          const again = values.filter((value) => value === sum).length - 1;
-          const explained = 3 + again + (taxed?.figures ?? 0);
-          const paid = taxed?.total ?? sum;
-          return [{ qty, paid, hasTax: hasTax || taxed !== undefined, unexplained: figures.length - explained }];
-        }
-        return [];
-      });
+    if (before) prices.push({ price: before, between: 0, sums: after });
+    return prices.flatMap(({ price, between, sums }): Solution[] => {
+      const row = isPrice(price) ? paidFor(qty, price.value, sums, factors) : undefined;
+      if (!row) return [];
+      // "17,00 4 68,00" are four pieces.
+      const unusual = (between + Number(hasCents && !price.hasCents)) / MOST_NUMBERS;
+      return [{ qty, ...row, oddity: figures.length - row.explained + unusual }];
+    });
   });
 }
 
-/** "€19.99 4 -€24.00 €55.96": what is left when the amount before it is taken off. */
-const afterDiscount = (listed: number, figures: readonly Figure[]): number | undefined =>
-  figures.find(({ value, hasCents }, i) => {
-    const [before] = figures.slice(Math.max(0, i - 1), i);
-    return hasCents && before?.hasCents && Math.abs(listed - before.value - value) < 0.005;
-  })?.value;
+function paidFor(qty: number, price: number, sums: readonly Figure[], factors: readonly Factor[]) {
+  const values = sums.filter(({ isOff }) => !isOff).map(({ value }) => value);
+  // "4 €19.99 -€24.00 €55.96": what has a minus is taken off, from all pieces or from each.
+  const discounts = sums.filter(({ isOff }) => isOff).flatMap(({ value }) => [value, value * qty]);
+  for (const { by, hasTax } of factors) {
+    const wanted = [0, ...discounts].map((discount) => (qty * price - discount) * by);
+    const sum = values.find((value) => wanted.some((one) => isNear(value, one)));
+    if (sum === undefined) continue;
+    const taxed = hasTax ? undefined : withTax(sum, values);
+    const again = values.filter((value) => value === sum).length - 1;
+    const explained = 3 + again + (taxed?.figures ?? 0);
+    return { paid: taxed?.total ?? sum, hasTax: hasTax || taxed !== undefined, explained };
+  }
+  return undefined;
+}
 
 /** The row's sum with its tax, when that or the tax itself stands in the row, and how many figures say so. */
 function withTax(sum: number, others: readonly number[]): { total: number; figures: number } | undefined {
