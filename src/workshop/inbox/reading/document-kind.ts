@@ -1,6 +1,6 @@
 /** What kind of document a file is, and whether it is one that can be read as text. */
 
-export type DocumentKind = "pdf" | "image" | "html" | "text";
+export type DocumentKind = "pdf" | "image" | "html" | "table" | "text";
 
 /** Bytes as text, one character for each, so that the beginnings of files can be written down. A point is any byte. */
 const BEGINNINGS: readonly [kind: DocumentKind, start: RegExp][] = [
@@ -11,6 +11,7 @@ const NAMES: readonly [kind: DocumentKind, type: RegExp, name: RegExp][] = [
   ["pdf", /^application\/pdf$/i, /\.pdf$/i],
   ["image", /^image\//i, /\.(jpe?g|png|webp|gif|bmp|hei[cf]|avif)$/i],
   ["html", /^text\/html$/i, /\.html?$/i],
+  ["table", /^text\/csv$/i, /\.csv$/i],
 ];
 
 /** The content counts more than the name. */
@@ -46,3 +47,14 @@ export const textOfHtml = (html: string): string =>
     .replace(/&#(?:x([\da-f]+)|(\d+));/gi, (_, hex, decimal) => String.fromCharCode(Number(decimal ?? `0x${hex}`)))
     .replace(/&([a-z])(acute|caron|ring|uml);/gi, (_, letter, accent) => (letter + ACCENTS[accent]).normalize())
     .replace(/&([a-z]+);/gi, (sign, name) => SIGNS[name] ?? sign);
+
+/** A line for each row, and tabs between cells. Where the comma is the decimal point, semicolons stand between them. */
+export function textOfTable(csv: string): string {
+  if (csv.includes("\t")) return csv;
+  const semicolons = csv.match(/;/g)?.length ?? 0;
+  const cells = semicolons >= csv.trim().split("\n").length ? /"((?:[^"]|"")*)"|;/g : /"((?:[^"]|"")*)"|,/g;
+  return csv.replace(
+    cells,
+    (_, quoted?: string) => quoted?.replace(/""|\s+/g, (sign) => sign.trim()[0] ?? " ") ?? "\t",
+  );
+}

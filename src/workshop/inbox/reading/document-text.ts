@@ -1,7 +1,7 @@
 /** Turns what suppliers and printers send into plain text: a PDF, a photo, a saved page or e-mail, or a text file. */
 import { loadedOnce } from "../../../core/platform/loaded-once.ts";
 import { decodedText } from "./decoded-text.ts";
-import { type DocumentKind, detectMagicType, isReadable, textOfHtml } from "./document-kind.ts";
+import { type DocumentKind, detectMagicType, isReadable, textOfHtml, textOfTable } from "./document-kind.ts";
 import { unreadable } from "./unreadable.ts";
 
 /** Hears what is being done, in Czech. */
@@ -25,6 +25,7 @@ const READERS: Readonly<Record<DocumentKind, Reader>> = {
     return extractTextFromImage(file, onProgress);
   },
   html: async (file) => textOfHtml(await readableText(file)),
+  table: async (file) => textOfTable(await readableText(file)),
   text: readableText,
 };
 

@@ -21,7 +21,7 @@ test.each([
   ["BMW", "auta.txt", "text/plain", "image"],
   ["<p>", "E-MAIL.HTM", "", "html"],
   ["\0\0\0\x18ftyp", "IMG_1.HEIC", "", "image"],
-  ["", "x.csv", "text/csv", "text"],
+  ["", "x.csv", "text/csv", "table"],
 ])("the content %j named %s (%s) is %s", (content, name, type, kind) => {
   expect(detectMagicType(bytes(content), { name, type })).toBe(kind);
 });
@@ -42,13 +42,23 @@ test("saved pages give a line for each row; files that are no text are refused",
 test("the letters of older programs and the signs of saved mails are read as they were meant", async () => {
   const read = (content: BlobPart, name: string) => extractInvoiceFileText(new File([content], name));
   expect(await read(bytes("PETG \xe8ern\xe1 1 kg;2;1298,00 K\xe8\nPLA;1;18,90 \x80"), "faktura.csv")).toBe(
-    "PETG černá 1 kg;2;1298,00 Kč\nPLA;1;18,90 €",
+    "PETG černá 1 kg\t2\t1298,00 Kč\nPLA\t1\t18,90 €",
   );
   expect(await read(bytes("\xff\xfeP\0\x0d\x01"), "faktura.txt")).toBe("Pč");
   // One damaged letter among sound ones.
   expect(await read(bytes("\xff PETG \xc4\x8dern\xc3\xa1 1 kg"), "faktura.txt")).toBe("\ufffd PETG černá 1 kg");
   expect(await read("b&iacute;l&aacute; 449&nbsp;K&#269; = 18 &#x20AC; &euro;", "mail.html")).toBe(
     "bílá 449 Kč = 18 € €",
+  );
+});
+
+test("files of tables give their cells, whatever stands between them", async () => {
+  const read = (content: string) => extractInvoiceFileText(new File([content], "order.csv"));
+  expect(await read('Goods,Pieces,Total\n"PLA, black 1.75""",2,"1,033.98"')).toBe(
+    'Goods\tPieces\tTotal\nPLA, black 1.75"\t2\t1,033.98',
+  );
+  expect(await read("Faktura 12\nPLA;2 ks;898,00\nCelkem;;898,00")).toBe(
+    "Faktura 12\nPLA\t2 ks\t898,00\nCelkem\t\t898,00",
   );
 });
 
