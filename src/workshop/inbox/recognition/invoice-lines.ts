@@ -1,4 +1,5 @@
 /** What the lines of an invoice are, before anybody reads their amounts. */
+import { fold } from "../../../core/model/text-search.ts";
 import { anyWord } from "./any-word.ts";
 import { withoutTabs, withWholeRows } from "./cell-lines.ts";
 import { detectMaterial, hasWeight } from "./filament-terms.ts";
@@ -77,6 +78,22 @@ const CREDIT = anyWord(
 );
 /** A number follows, or nothing. Other invoices speak of such things in sentences. */
 const CREDIT_NOTE = new RegExp(`^(?:\\p{L}+[^\\p{L}]+){0,3}(?:${CREDIT.source})\\D{0,12}(?:\\d|$)`, "iu");
+
+/** What stands above the columns of a table, folded. */
+const HEADS = new Set(
+  [
+    "polozka polozky nazev zbozi popis oznaceni kod mnozstvi pocet kus jednotka cena jednotkova puvodni sleva slevou",
+    "sleve bez dph celkem zaruka sazba nazov tovar mnozstvo zlava spolu pos artikel bezeichnung beschreibung menge",
+    "preis einzelpreis gesamtpreis summe mwst ust nazwa towaru ilosc netto wartosc brutto vat item items product",
+    "description goods sku qty quantity unit price amount total discount",
+  ].flatMap((words) => words.split(" ")),
+);
+export function isHeading(line: string): boolean {
+  const words = fold(line)
+    .split(" ")
+    .filter((word) => word.length > 2);
+  return words.length > 0 && !/\d/.test(line) && words.every((word) => HEADS.has(word));
+}
 
 /** "PLA Total Black 1 kg, doprava zdarma" is a spool: behind its name such words say nothing of the line. */
 function isOf(kind: RegExp, line: string): boolean {

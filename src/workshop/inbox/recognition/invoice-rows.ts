@@ -12,8 +12,10 @@ export interface LineFacts {
   readonly hasFigures: boolean;
   /** Both, or amounts that need no more. */
   readonly isComplete: boolean;
-  /** A total, an address, a payment: nothing that belongs to a row of goods. */
+  /** The heads of columns, a total, an address, a payment: nothing that belongs to a row. */
   readonly isOther: boolean;
+  /** Shipping, or a discount: it may have its amount beside it, but no goods. */
+  readonly isService: boolean;
   readonly material: string;
   /** "Materiál: PLA" says something of the goods above it, which may have said so already. */
   readonly isLabelled: boolean;
@@ -73,6 +75,7 @@ function worthOf(lines: readonly string[], facts: readonly LineFacts[], layout: 
     return -(first.material ? 2 : 0) - (first.details.length ? 1.25 : 0.25);
   }
   if (figures < 0 || facts.some(({ isOther }) => isOther)) return IMPOSSIBLE;
+  if (facts.some(({ isService }) => isService) && facts.some((line) => detailsOf(line).length)) return IMPOSSIBLE;
   const complete = withFigures.findIndex((i) => facts[i]?.isComplete);
   if (complete >= 0 && withFigures.some((i, other) => other !== complete && isOwnRow(facts[i]))) return IMPOSSIBLE;
   if (facts.filter(({ material, isLabelled }) => material && !isLabelled).length > 1) return IMPOSSIBLE;

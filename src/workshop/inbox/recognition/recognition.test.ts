@@ -297,6 +297,18 @@ test.each([
     ["4 × PLA · Černá, 1000 g, 349.75 Kč", "2 × PETG · Bílá, 1000 g, 459.75 Kč"],
   ],
   [
+    "a tilted photo has the amounts above their names",
+    `Pos. Artikel
+     4 14,99 € 59,96 €
+     SUNLU PLA+ Filament 1 kg, Schwarz
+     2 17,49 € 34,98 €
+     eSUN PETG Filament 1 kg, Blau
+     1 4,90 € 4,90 €
+     Versand DHL Paket
+     Gesamtbetrag 99,84 €`,
+    ["4 × PLA · Černá · SUNLU, 1000 g, 374.75 Kč", "2 × PETG · Modrá · eSUN, 1000 g, 437.25 Kč"],
+  ],
+  [
     "somebody has typed the rows behind each other",
     "2x PLA černá 898 Kč, 1x PETG bílá 499 Kč\nCelkem 1 397 Kč",
     ["2 × PLA · Černá, 1000 g, 449 Kč", "1 × PETG · Bílá, 1000 g, 499 Kč"],

@@ -1,7 +1,7 @@
 /** Finds what an invoice sells: goods, shipping and discounts, each with its amounts. */
 import { detectBrand, detectColor, detectMaterial, hasWeight } from "./filament-terms.ts";
 import { isSpool } from "./goods.ts";
-import { isAddressLine, isServiceLine, isTotalLine } from "./invoice-lines.ts";
+import { isAddressLine, isHeading, isServiceLine, isTotalLine } from "./invoice-lines.ts";
 import { type LineFacts, rowsOf } from "./invoice-rows.ts";
 import { hasPieceColumn, withPieces } from "./row-figures.ts";
 import { type Notation, type Sale, saleIn } from "./sale.ts";
@@ -56,7 +56,8 @@ function factsOf(line: string, sale: Sale): LineFacts {
     hasName: NAME.test(text),
     hasFigures: sale.qty !== undefined || sale.sum > 0,
     isComplete: sale.isProven || (sale.qty === 1 && sale.sum > 0),
-    isOther: isTotalLine(line) || isServiceLine(line) || isAddressLine(line),
+    isOther: isHeading(line) || isTotalLine(line) || isAddressLine(line),
+    isService: isServiceLine(line),
     material: detectMaterial(text, brand),
     isLabelled: text !== line,
     details: Object.entries(details).flatMap(([name, detail]) => (detail ? [name] : [])),
