@@ -1,6 +1,6 @@
 /** Tells the spools on an invoice from what is sold beside them. */
 import { fold } from "../../../core/model/text-search.ts";
-import { detectBrand, detectMaterial, detectWeight, hasWeight } from "./filament-terms.ts";
+import { detectBrand, detectMaterial, hasWeight } from "./filament-terms.ts";
 import { isAddressLine, isServiceLine, isTotalLine } from "./invoice-lines.ts";
 
 /** Never a spool, whatever it weighs. */
@@ -41,12 +41,8 @@ export function isSpool(row: string): boolean {
  * something else.
  */
 export const couldBeSpool = (row: string): boolean =>
-  !isSpool(row) &&
-  hasWeight(row) &&
-  detectWeight(row) >= LIGHTEST_SPOOL &&
-  !isNoGoods(row) &&
-  !namesAny(goodsIn(row), NO_SPOOLS);
-const LIGHTEST_SPOOL = 200;
+  !isSpool(row) && SPOOL_WEIGHT.test(row) && !isNoGoods(row) && !namesAny(goodsIn(row), NO_SPOOLS);
+const SPOOL_WEIGHT = /\d\s?kg(?!\p{L})|\d{3}\s?g(?!\p{L})/iu;
 
 function isWound(row: string): boolean {
   const goods = goodsIn(row);
