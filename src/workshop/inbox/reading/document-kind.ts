@@ -33,8 +33,20 @@ export function isReadable(text: string): boolean {
 }
 
 /** What shops write by name. */
-const SIGNS: Readonly<Record<string, string>> = { nbsp: " ", quot: '"', euro: "€", times: "×", ndash: "–", szlig: "ß" };
-const ACCENTS: Readonly<Record<string, string>> = { acute: "\u0301", caron: "\u030c", ring: "\u030a", uml: "\u0308" };
+const SIGNS = new Map([
+  ["nbsp", " "],
+  ["quot", '"'],
+  ["euro", "€"],
+  ["times", "×"],
+  ["ndash", "–"],
+  ["szlig", "ß"],
+]);
+const ACCENTS = new Map([
+  ["acute", "\u0301"],
+  ["caron", "\u030c"],
+  ["ring", "\u030a"],
+  ["uml", "\u0308"],
+]);
 
 /** The text of a page, a line for each row and paragraph, and tabs between cells. It is read, and never shown as a page. */
 export const textOfHtml = (html: string): string =>
@@ -45,8 +57,10 @@ export const textOfHtml = (html: string): string =>
     .replace(/<[^<>]*>/g, " ")
     .replace(/&amp;/gi, "&")
     .replace(/&#(?:x([\da-f]+)|(\d+));/gi, (_, hex, decimal) => String.fromCharCode(Number(decimal ?? `0x${hex}`)))
-    .replace(/&([a-z])(acute|caron|ring|uml);/gi, (_, letter, accent) => (letter + ACCENTS[accent]).normalize())
-    .replace(/&([a-z]+);/gi, (sign, name) => SIGNS[name] ?? sign);
+    .replace(/&([a-z])(acute|caron|ring|uml);/gi, (_, letter, accent) =>
+      `${letter}${ACCENTS.get(accent.toLowerCase())}`.normalize(),
+    )
+    .replace(/&([a-z]+);/gi, (sign, name) => SIGNS.get(name.toLowerCase()) ?? sign);
 
 /** A line for each row, and tabs between cells. Where the comma is the decimal point, semicolons stand between them. */
 export function textOfTable(csv: string): string {
