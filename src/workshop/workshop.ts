@@ -4,6 +4,7 @@ import { currencyOf } from "../core/model/orders.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
+import { readFields, writeSetting } from "../core/platform/key-value.ts";
 import { lasting } from "../core/store/local-db.ts";
 import { withOtherWindow } from "../core/store/other-window.ts";
 import { changeStores, type StoreView } from "../core/store/workshop-changes.ts";
@@ -11,6 +12,9 @@ import { openStock, type StockStore } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile, withPatch } from "./profile.ts";
 import { EVERYTHING, NO_RECORDS, readChanged } from "./record-lists.ts";
 import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
+
+/** The spool and the printer that were chosen last. */
+const CHOSEN = "trelmo-workshop-chosen";
 
 export type Workshop = ReturnType<typeof createWorkshop>;
 
@@ -22,8 +26,8 @@ export function createWorkshop() {
   let isProfileOwn = true;
   let filters = NO_FILTERS;
   let visible: readonly SpoolRecord[] = [];
-  let selectedId: number | undefined;
-  let printerId: number | undefined;
+  /** What a price and a print log start from is the same after the page was loaded anew, as is what was typed there. */
+  let chosen = readFields(CHOSEN);
   let isLoaded = false;
   /** Not before the first reading, and not after one that has failed. */
   let isCurrent = false;
@@ -47,6 +51,12 @@ export function createWorkshop() {
     // Before the first reading there seems to be no spool and no printer.
     if (!isLoaded) return;
     for (const show of renderers) show();
+  }
+
+  function choose(next: { spool?: number | undefined; printer?: number | undefined }): void {
+    chosen = { ...chosen, ...next };
+    writeSetting(CHOSEN, JSON.stringify(chosen));
+    render();
   }
 
   /** Changes stores in one transaction, see `changeStores`, and shows the result. */
@@ -160,19 +170,13 @@ export function createWorkshop() {
     },
     /** The spool that the calculator and the print log start from: the one chosen last, or the first one shown. */
     selected(): SpoolRecord | undefined {
-      return visible.find(({ id }) => id === selectedId) ?? visible[0];
+      return visible.find(({ id }) => id === chosen.spool) ?? visible[0];
     },
-    select(id: number | undefined) {
-      selectedId = id;
-      render();
-    },
+    select: (id: number | undefined) => choose({ spool: id }),
     /** The printer chosen last, else the default one, else the first. */
     selectedPrinter: (): PrinterRecord | undefined =>
-      lists.printers.find(({ id }) => id === printerId) ?? defaultPrinter(lists.printers),
-    selectPrinter(id: number | undefined) {
-      printerId = id;
-      render();
-    },
+      lists.printers.find(({ id }) => id === chosen.printer) ?? defaultPrinter(lists.printers),
+    selectPrinter: (id: number | undefined) => choose({ printer: id }),
   };
 }
 
