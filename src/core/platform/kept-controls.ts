@@ -3,11 +3,11 @@
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 /**
- * No secrets, and nothing that is only looked for. `data-unkept` marks further secrets, what acts at once, so that there is
- * nothing left to send, and rooms that keep their work themselves.
+ * No secrets, and nothing that is only looked for. `data-unkept` marks further secrets with what is of no use without them,
+ * what acts at once, so that there is nothing left to send, and rooms that keep their work themselves.
  */
 const KEPT = ":not([data-unkept], [data-unkept] *)";
-const FIELDS = `:is(input:not([type=file], [type=password], [type=search], [name=password]), select, textarea)${KEPT}`;
+const FIELDS = `:is(input:not([type=file], [type=password], [type=search]), select, textarea)${KEPT}`;
 const CHOICES = `:is(button[value][aria-pressed], button[value][role=tab])${KEPT}`;
 
 const isTickBox = (control: HTMLElement): control is HTMLInputElement =>
@@ -15,7 +15,10 @@ const isTickBox = (control: HTMLElement): control is HTMLInputElement =>
 
 const rowOf = (choice: HTMLElement) => choice.parentElement?.closest<HTMLElement>("[id]");
 
-/** By their names; a row of buttons of which one is pressed counts as one control. Those without a name are the room's own. */
+/**
+ * By their names; a row of buttons of which one is pressed counts as one control. Those without a name are the room's own. A
+ * dialog that asks for a single line has none: that is typed again in a moment.
+ */
 export function controlsIn(root: HTMLElement): Map<string, HTMLElement> {
   const controls = new Map<string, HTMLElement>();
   for (const field of root.querySelectorAll<Field>(FIELDS)) {
@@ -26,7 +29,9 @@ export function controlsIn(root: HTMLElement): Map<string, HTMLElement> {
     const row = rowOf(choice);
     if (row) controls.set(row.id, row);
   }
-  return controls;
+  const [only] = controls.values();
+  const isLine = controls.size === 1 && only instanceof HTMLInputElement && only.type !== "hidden";
+  return isLine && root instanceof HTMLDialogElement ? new Map() : controls;
 }
 
 /** The control that somebody has changed at this place of the page. */
@@ -47,9 +52,12 @@ export function entryIn(control: HTMLElement): string {
 export const valuesIn = (root: HTMLElement): Map<string, string> =>
   new Map([...controlsIn(root)].map(([key, control]) => [key, entryIn(control)]));
 
-/** Changes it as a person does: whatever listens to the control hears of it. */
-export function enter(control: HTMLElement, value: string): void {
-  if (entryIn(control) === value) return;
+/** Changes it as a person does: whatever listens to the control hears of it. Returns false when that stood there already. */
+export function enter(control: HTMLElement, value: string): boolean {
+  if (entryIn(control) === value) return false;
+  // What is entered must be seen.
+  const fold = control.closest("details");
+  if (fold) fold.open = true;
   if (isTickBox(control)) control.click();
   else if (control.matches(FIELDS)) {
     const field = control as Field;
@@ -62,16 +70,24 @@ export function enter(control: HTMLElement, value: string): void {
     const choices = [...control.querySelectorAll<HTMLButtonElement>(CHOICES)];
     choices.find((choice) => choice.value === value)?.click();
   }
+  return true;
 }
 
-const WRITTEN = ["text", "number", "email", "tel", "url", "date", "time"];
+const WORDS = ["text", "email", "tel", "url"];
+const NUMBERS = ["number", "date", "time"];
 const LONG_TEXT = 20;
 
-/** How much work is in it: two short entries are more than a moment, and so is a long text; a tick or a colour is nothing. */
+/** A single number is entered again sooner than it is looked for. */
+export const A_MOMENT = 1;
+/** A long text, or two short entries. */
+export const MUCH_WORK = 2;
+
+/** How much work is in it; a tick or a colour is nothing. */
 export function workIn(control: HTMLElement): number {
-  if (control instanceof HTMLTextAreaElement) return 2;
+  if (control instanceof HTMLTextAreaElement) return MUCH_WORK;
   if (!(control instanceof HTMLInputElement)) return 0;
   // Something that was made beside the fields, such as a list.
-  if (control.type === "hidden" || control.value.length >= LONG_TEXT) return 2;
-  return WRITTEN.includes(control.type) ? 1 : 0;
+  if (control.type === "hidden" || control.value.length >= LONG_TEXT) return MUCH_WORK;
+  if (NUMBERS.includes(control.type)) return A_MOMENT;
+  return WORDS.includes(control.type) ? 1.5 : 0;
 }

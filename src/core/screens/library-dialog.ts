@@ -18,7 +18,7 @@ export function setupLibraryDialog(
     for (const row of document.querySelectorAll("#library-parts label")) row.remove();
     byId("library-parts").append(...parts.map(partRow));
     byId("library-parts").hidden = parts.length === 0;
-    dialog("library-edit").dataset.about = edited?.id ?? "";
+    dialog("library-edit").dataset.about = edited?.id ?? name;
     dialog("library-edit").showModal();
   }
 

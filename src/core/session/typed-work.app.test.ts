@@ -56,3 +56,54 @@ test("what was typed into a dialog is there again after Escape and after the pag
   await open();
   await expect(wizard.getByLabel("Zákazník")).toHaveValue("");
 });
+
+test("what was typed comes back for its own record alone", async ({ page }) => {
+  page.on("dialog", (question) => question.accept());
+  const openPrinters = async () => {
+    await goTo(page, "settings");
+    await page.getByRole("tab", { name: "Tiskárny" }).click();
+  };
+  const form = page.locator("#printer-form");
+  const [name, note] = [form.locator("[name=name]"), form.locator("[name=note]")];
+  const watts = form.locator("[name=watts]");
+  const edit = page.locator("#printers-list").getByRole("button", { name: "Upravit" });
+  await openPrinters();
+  await name.fill("Stroj u okna");
+  await form.locator("#printer-submit-btn").click();
+  await edit.click();
+  await note.fill("druhá police vlevo");
+  await watts.fill("333");
+  await page.reload();
+  await openPrinters();
+  await expect(edit).toBeVisible();
+  await page.locator("#printer-add > summary").click();
+  await expect(watts, "the form is one for a new printer").not.toHaveValue("333");
+  await edit.click();
+  await expect(watts).toHaveValue("333");
+  await expect(note).toHaveValue("druhá police vlevo");
+
+  await goTo(page, "stock");
+  await page.getByRole("tab", { name: "Sklad" }).click();
+  for (const spool of ["Černá", "Bílá"]) {
+    await page.locator("[data-add-spool]:visible").first().click();
+    await page.locator("#add-spool-form [name=label]").fill(spool);
+    await page.locator("#add-spool-save").click();
+    await expect(page.locator("#add-spool-dialog")).toBeHidden();
+  }
+  const job = page.locator("#log-form [name=job]");
+  const openLog = async (spool: number) => {
+    await page.getByRole("button", { name: "Detail", exact: true }).nth(spool).click();
+    await page.locator("#detail-log-print").click();
+    await expect(job).toBeVisible();
+  };
+  await openLog(0);
+  await job.fill("Vázička");
+  await page.locator("#log-form [name=pct]").fill("40");
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Escape");
+  await openLog(1);
+  await expect(job).toHaveValue("");
+  await page.keyboard.press("Escape");
+  await openLog(0);
+  await expect(job).toHaveValue("Vázička");
+});

@@ -3,7 +3,17 @@
  * again when the same is opened the next time, whether one press of Escape was too many or the page was lost.
  */
 import { LEFT } from "../platform/dialogs.ts";
-import { controlAt, controlsIn, enter, entryIn, valuesIn, workIn } from "../platform/kept-controls.ts";
+import {
+  A_MOMENT,
+  controlAt,
+  controlsIn,
+  enter,
+  entryIn,
+  MUCH_WORK,
+  valuesIn,
+  workIn,
+} from "../platform/kept-controls.ts";
+import { raise } from "../platform/page-events.ts";
 import { toast } from "../platform/toast.ts";
 import { createWorkbench, type Piece, type Workbench } from "../store/workbench.ts";
 
@@ -28,11 +38,13 @@ interface Sheet {
 
 const FORMS = "[data-screen] form[id]:not(dialog form)";
 
-/** Dialogs that are open, with `data-about` for the record that they are about; and forms that were looked at. */
+/** Dialogs that are open, and forms that were looked at. Both name the record that they are about in `data-about`. */
 const sheets = new Map<HTMLElement, Sheet>();
 const benches = new Map<HTMLElement, Workbench<Entries>>();
 
-const isMuch = (entries: Entries): boolean => [...entries.values()].reduce((sum, { work }) => sum + work, 0) > 1;
+const workOf = (entries: Entries): number => [...entries.values()].reduce((sum, { work }) => sum + work, 0);
+
+const isMuch = (entries: Entries): boolean => workOf(entries) >= MUCH_WORK;
 
 function benchOf(root: HTMLElement): Workbench<Entries> {
   const asItIs = (entries: Entries) => entries;
@@ -41,11 +53,13 @@ function benchOf(root: HTMLElement): Workbench<Entries> {
   return bench;
 }
 
-/** What a person has entered and nobody has changed since; a tick or a colour alone is nothing. */
+/** What a person has entered and nobody has changed since, if it took more than a moment. */
 function entered(root: HTMLElement, { entries }: Sheet): Entries | undefined {
   const values = valuesIn(root);
-  const standing = [...entries].filter(([key, { from, value }]) => value !== from && values.get(key) === value);
-  return standing.some(([, { work }]) => work > 0) ? new Map(standing) : undefined;
+  const standing = new Map(
+    [...entries].filter(([key, { from, value }]) => value !== from && values.get(key) === value),
+  );
+  return workOf(standing) > A_MOMENT ? standing : undefined;
 }
 
 function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
@@ -58,15 +72,28 @@ function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
 }
 
 function giveBack(root: HTMLElement, sheet: Sheet, left: Entries) {
+  let isNews = false;
   for (const [key, entry] of left) {
     const control = controlsIn(root).get(key);
+    if (!control || sheet.entries.has(key)) continue;
     const before = sheet.before.get(key) ?? null;
-    // Some dialogs still show what was typed, and others begin with another record.
-    const isFitting = [null, entry.from, entry.value].includes(before);
-    if (!control || !isFitting || sheet.entries.has(key)) continue;
-    enter(control, entry.value);
-    record(root, sheet, key, entry);
+    // Some dialogs still show what was typed.
+    if ([null, entry.from, entry.value].includes(before)) {
+      if (enter(control, entry.value)) isNews = true;
+      record(root, sheet, key, entry);
+    } else if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [outdatedNote(root, control, entry)]);
   }
+  if (isNews) toast("Rozdělané úpravy z minula jsou zpátky.");
+}
+
+/** The record has been changed elsewhere since, and that stands. */
+function outdatedNote(root: HTMLElement, control: HTMLElement, { value }: Entry) {
+  const title = root.querySelector("h2")?.textContent?.trim() ?? "";
+  return {
+    text: control.matches("[type=hidden]")
+      ? `${title}: co tu bylo rozepsané, se mezitím změnilo jinde.`
+      : `${title}: mezitím se tu něco změnilo jinde. Rozepsané bylo „${value}“.`,
+  };
 }
 
 /** Whether something stands there that took somebody more than a moment: it is not to be written over without a question. */
@@ -157,14 +184,23 @@ export function followTyping(projectId: () => string | undefined): void {
   }
 
   new MutationObserver((changes) => {
-    for (const { target } of changes) {
+    for (const { target, oldValue } of changes) {
       if (target instanceof HTMLDialogElement) {
         if (target.open !== sheets.has(target)) (target.open ? opened : closed)(target);
       } else if (target instanceof HTMLElement && target.dataset.screen && !target.ariaBusy) {
         for (const form of target.querySelectorAll<HTMLElement>(FORMS)) if (!benches.has(form)) void open(form);
+      } else if (target instanceof HTMLElement && target.matches(FORMS) && target.dataset.about !== oldValue) {
+        // It shows another record from here on.
+        sheets.get(target)?.bench.leave();
+        sheets.delete(target);
+        void open(target);
       }
     }
-  }).observe(document.body, { subtree: true, attributeFilter: ["open", "aria-busy"] });
+  }).observe(document.body, {
+    subtree: true,
+    attributeOldValue: true,
+    attributeFilter: ["open", "aria-busy", "data-about"],
+  });
 
   document.addEventListener(
     "cancel",

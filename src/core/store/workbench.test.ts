@@ -41,3 +41,14 @@ test("work that finds no room in the store stays in the page, which then isn't l
   expect(isUnfinished()).toBe(true);
   expect(await bench.take(cube)).toBe("ears of the cube");
 });
+
+test("what is left in one window stays for it, although another one has ended its own meanwhile", async () => {
+  const [here, there] = [createWorkbench(asItIs), createWorkbench(asItIs)];
+  here.begin(cube, () => "a nose");
+  await keepUnfinished();
+  there.begin(cube, () => "ears");
+  there.end();
+  await keepUnfinished();
+  here.leave();
+  expect(await here.take(cube)).toBe("a nose");
+});

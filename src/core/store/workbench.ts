@@ -129,7 +129,11 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     /** Leaves the work for later; returns whether there is any. */
     leave(): boolean {
       const work = inHand?.read();
-      if (inHand) inHand.read = () => work;
+      if (inHand) {
+        inHand.read = () => work;
+        // Another window may have ended its own on the same piece, and taken this one's row along.
+        inHand.hasNews = true;
+      }
       inHand = undefined;
       void keep();
       return work !== undefined;

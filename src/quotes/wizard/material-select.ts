@@ -20,11 +20,13 @@ export function materialSelect(
   materials: Materials,
   chosen: MaterialChoice,
   changed: (choice: MaterialChoice) => void,
+  name = "",
 ): HTMLElement {
   const { spools, genericPrices, addSpool } = materials;
   const field = make("div", "material-choice");
   const dot = make("span", "dot");
   const select = make("select");
+  select.name = name;
   select.ariaLabel = "Materiál";
   const generic = [...PRINTABLE_MATERIALS.keys()].map(
     (code) => new Option(`${genericLabel(code)} · ${genericPrice(code, genericPrices)} Kč/kg`, genericChoice(code)),

@@ -29,6 +29,7 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowH
   const element = make("div", "wizard-part");
   const box = make("input");
   box.type = "checkbox";
+  box.name = `priced ${part.id}`;
   box.checked = part.isPriced;
   const name = make("span", "", part.name);
   name.translate = false;
@@ -39,7 +40,7 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowH
   const add = make("button", "quiet", "＋ další filament (vícebarevný tisk)");
   const foot = make("div", "wizard-part-foot");
   foot.append(state, add);
-  element.append(head, materialSelect(materials, part.choice, chosen), filaments, foot);
+  element.append(head, materialSelect(materials, part.choice, chosen, `material ${part.id}`), filaments, foot);
 
   box.addEventListener("input", () => {
     part.isPriced = box.checked;

@@ -85,7 +85,7 @@ export function setupLogDialog(
     } else if (start.captured) apply(capturedEntry(start.captured, printers));
     showReason();
     const box = dialog("log-dialog");
-    box.dataset.about = [start.quote?.id, start.captured && JSON.stringify(start.captured)].join("");
+    box.dataset.about = JSON.stringify([fields.text("spool"), start.quote?.id, start.captured]);
     if (!box.open) box.showModal();
   }
 

@@ -51,7 +51,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
       prints,
     );
     // Who has no printer finds the form open; it must not shut while somebody fills it in.
-    if (hadPrinters !== printers.length > 0) fold.open = printers.length === 0;
+    if (hadPrinters !== printers.length > 0) fold.open ||= printers.length === 0;
     hadPrinters = printers.length > 0;
   }
 
@@ -109,6 +109,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
 
   function showMode(printer: PrinterRecord | undefined) {
     edited = printer;
+    fields.form.dataset.about = String(printer?.id ?? "");
     button("printer-submit-btn").textContent = printer ? "Uložit změny" : "Přidat tiskárnu";
     button("printer-cancel-edit").hidden = !printer;
   }
