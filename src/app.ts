@@ -67,6 +67,7 @@ import { createSession } from "./core/session/session.ts";
 import { syncHooks } from "./core/session/sync-hooks.ts";
 import { backupSender, createPcBackup } from "./core/store/pc-backup.ts";
 import { listAll, openQuietStore, openRepository } from "./core/store/projects.ts";
+import { recoverSettings } from "./core/store/settings-copy.ts";
 import { noticeWrites } from "./core/store/write-notice.ts";
 import { setupDesigners } from "./designers/designers.ts";
 import { setupFasteners } from "./designers/fasteners.ts";
@@ -115,7 +116,7 @@ start().catch(showFailure);
 async function start() {
   void keepStorage();
   const store = openRepository();
-  await store.migrate(readSetting("nubrix-v1"));
+  await Promise.all([store.migrate(readSetting("nubrix-v1")), recoverSettings()]);
   let sync: Sync | undefined;
   const pcBackup = isPcCompanion() ? createPcBackup(backupSender()) : undefined;
   /** Something was written that other devices and the backup should learn of. */

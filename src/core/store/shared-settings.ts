@@ -6,6 +6,7 @@ import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, joinByKind, PROFILE, QUOTE_DESIGN 
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { copySettings } from "./settings-copy.ts";
 
 /** The entry with the workshop's card. */
 export const PROFILE_ENTRY = "trelmo-print-profile";
@@ -68,8 +69,11 @@ export function readSettingTimes(): SettingTimes {
   }
 }
 
-export const noteSettingTime = (key: RecordKey, time: number): boolean =>
+/** To be called once a setting was written. */
+export function settingWritten(key: RecordKey, time: number): void {
   writeSetting(TIMES_ENTRY, JSON.stringify({ ...readSettingTimes(), [key]: time }));
+  void copySettings([...SHARED_SETTINGS.values(), TIMES_ENTRY]);
+}
 
 /**
  * Stores the changed settings and returns the keys written: none when one of them is no longer as it was `seen`. The others would
@@ -84,7 +88,7 @@ export function writeSettingRecords(changes: readonly RecordChange[], seen?: Set
     if (!entry) continue;
     if (value === undefined) removeSetting(entry);
     else store(entry, JSON.stringify(withGiven(key, value)));
-    noteSettingTime(key, time);
+    settingWritten(key, time);
     written.push(key);
   }
   return written;

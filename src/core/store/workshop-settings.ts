@@ -3,7 +3,7 @@ import type { RecordKey } from "../model/shared-records.ts";
 import { readStored, writeSetting } from "../platform/key-value.ts";
 import { raise } from "../platform/page-events.ts";
 import { withOtherWindow } from "./other-window.ts";
-import { noteSettingTime, SHARED_SETTINGS } from "./shared-settings.ts";
+import { SHARED_SETTINGS, settingWritten } from "./shared-settings.ts";
 
 /** What the device refused to keep: it lasts as long as the page. */
 const unkept = new Map<RecordKey, unknown>();
@@ -26,7 +26,7 @@ export function saveWorkshopSetting(key: RecordKey, edited: unknown, shown = loa
   const isKept = writeSetting(entryOf(key), JSON.stringify(value));
   if (isKept) unkept.delete(key);
   else unkept.set(key, value);
-  noteSettingTime(key, Date.now());
+  settingWritten(key, Date.now());
   raise("trelmo-local-change", { keys: [key] });
   return isKept;
 }
