@@ -1,5 +1,6 @@
 import { hashRecord } from "../core/model/record-hash.ts";
 import { type Body, type BodyField, SHAPE_FIELDS } from "../core/model/types.ts";
+import { toast } from "../core/platform/toast.ts";
 import type { InProject, Piece } from "../core/store/workbench.ts";
 
 interface Opened {
@@ -17,3 +18,7 @@ export function workedPart(
   const shape = ([...SHAPE_FIELDS, "size"] satisfies BodyField[]).map((field) => fields.get(field) ?? null);
   return { project: projectId(), id: `${tool} ${newPart ? "new" : body.id}`, shape: hashRecord(shape) ?? "" };
 }
+
+/** The work is kept until something new is begun on the part. */
+export const outdated = (): void =>
+  toast("Díl má teď jiný tvar. Rozdělané úpravy najdeš, když jeho změnu vrátíš zpět.");

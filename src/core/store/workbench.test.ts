@@ -9,7 +9,8 @@ const asItIs = { pack: (work: string) => work, unpack: (work: string) => work };
 const cube = { project: "box", id: "cube", shape: "40 × 40 × 40" };
 
 test("work is there for the next window as long as its part is the same, and gone when it was applied and saved", async () => {
-  const [here, there] = [createWorkbench(asItIs), createWorkbench(asItIs)];
+  const outdated = vi.fn();
+  const [here, there] = [createWorkbench(asItIs), createWorkbench({ ...asItIs, outdated })];
   let work: string | undefined;
   here.begin(cube, () => work);
   expect(isUnfinished(), "nothing is done yet").toBe(false);
@@ -19,6 +20,7 @@ test("work is there for the next window as long as its part is the same, and gon
   await keepUnfinished();
   expect(await there.take(cube)).toBe("a nose");
   expect(await there.take({ ...cube, shape: "60 × 40 × 40" })).toBeUndefined();
+  expect(outdated, "nothing is kept back in silence").toHaveBeenCalledOnce();
 
   let save = () => {};
   here.end(new Promise<void>((saved) => (save = saved)));

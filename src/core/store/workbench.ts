@@ -26,6 +26,8 @@ interface Packing<Work, Packed> {
   unpack(packed: Packed): Work;
   /** Whether somebody is asked before they leave the page in the middle of it. */
   isMuch?(work: Work): boolean;
+  /** Says that there is work on the piece as it was before. */
+  outdated?(): void;
 }
 
 interface Row<Packed> {
@@ -48,7 +50,7 @@ const STORE_AFTER_MS = 500;
 
 export type Workbench<Work> = ReturnType<typeof createWorkbench<Work, unknown>>;
 
-export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => true }: Packing<Work, Packed>) {
+export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => true, outdated }: Packing<Work, Packed>) {
   let inHand: Begun<Work> | undefined;
   /** With the one in hand: what was left last, with its way back, and what the store had no room for. */
   let begun: readonly Begun<Work>[] = [];
@@ -112,7 +114,9 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       const row = (await keptWork(piece.project, piece.id).catch(() => undefined)) as Row<Packed> | undefined;
       void write(expectWork);
       if (work !== undefined && own?.stamp === row?.stamp) return work;
-      return row?.shape === piece.shape ? unpack(row.packed) : undefined;
+      if (row?.shape === piece.shape) return unpack(row.packed);
+      if (row) outdated?.();
+      return undefined;
     },
 
     /** The piece is being worked on from here on; `read` gives the work as it is, and nothing as long as nothing is done. */

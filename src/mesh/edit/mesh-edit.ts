@@ -8,7 +8,7 @@ import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
 import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { MeshEditHost, SurfaceSource } from "../../editor/tools-interface.ts";
-import { workedPart } from "../worked-part.ts";
+import { outdated, workedPart } from "../worked-part.ts";
 import { EditedMesh } from "./edited-mesh.ts";
 import { createWorkspace, type MeshWorkspace } from "./mesh-workspace.ts";
 import { packedMesh } from "./packed-mesh.ts";
@@ -18,7 +18,7 @@ const MODES: readonly unknown[] = ["vert", "edge", "face"] satisfies SelectionMo
 export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: SelectionMode): Promise<void> } {
   const { getPart, commit, toast } = host;
   const box = dialog("mesh-edit-dialog");
-  const bench = createWorkbench(packedMesh);
+  const bench = createWorkbench({ ...packedMesh, outdated });
   let workspace: MeshWorkspace | undefined;
 
   async function open(mode?: SelectionMode) {

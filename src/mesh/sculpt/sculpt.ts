@@ -10,7 +10,7 @@ import { keysOf } from "../../core/platform/keys.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
-import { workedPart } from "../worked-part.ts";
+import { outdated, workedPart } from "../worked-part.ts";
 import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
 import { packedSculpture } from "./sculpture.ts";
 import { radiusRange } from "./stroke-rules.ts";
@@ -34,7 +34,7 @@ export function setupSculpt(host: SculptHost & InProject) {
   const look = select("sculpt-matcap");
   const settings = byId("sculpt-tool-menu");
   const tools = box.querySelectorAll<HTMLButtonElement>("[data-sculpt-tool]");
-  const bench = createWorkbench(packedSculpture);
+  const bench = createWorkbench({ ...packedSculpture, outdated });
   let workspace: SculptWorkspace | undefined;
   let isNewPart = false;
 
