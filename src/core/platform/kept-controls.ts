@@ -13,7 +13,7 @@ const CHOICES = `:is(button[value][aria-pressed], button[value][role=tab])${KEPT
 const isTickBox = (control: HTMLElement): control is HTMLInputElement =>
   control instanceof HTMLInputElement && control.type === "checkbox";
 
-const rowOf = (choice: HTMLElement) => choice.parentElement?.closest<HTMLElement>("[id]");
+const rowOf = (control: HTMLElement) => control.parentElement?.closest<HTMLElement>("[id]");
 
 /**
  * By their names; a row of buttons of which one is pressed counts as one control. Those without a name are the room's own. A
@@ -22,7 +22,8 @@ const rowOf = (choice: HTMLElement) => choice.parentElement?.closest<HTMLElement
 export function controlsIn(root: HTMLElement): Map<string, HTMLElement> {
   const controls = new Map<string, HTMLElement>();
   for (const field of root.querySelectorAll<Field>(FIELDS)) {
-    const key = field.id || field.name;
+    // Two groups may have fields of the same names.
+    const key = field.id || (field.name && `${rowOf(field)?.id} ${field.name}`);
     if (key) controls.set(key, field);
   }
   for (const choice of root.querySelectorAll<HTMLElement>(CHOICES)) {

@@ -107,3 +107,24 @@ test("what was typed comes back for its own record alone", async ({ page }) => {
   await openLog(0);
   await expect(job).toHaveValue("Vázička");
 });
+
+test("a dialog that begins as it was used last comes back as it was left, with both of its groups", async ({
+  page,
+}) => {
+  page.on("dialog", (question) => question.accept());
+  await makeProject(page, "Trychtýř");
+  const widths = ["#loft-bottom", "#loft-top"].map((group) => page.locator(`${group} [name=w]`));
+  const open = () => add(page, "🔺 Přechod (loft)");
+  const type = async (...values: string[]) => {
+    for (const [i, width] of widths.entries()) await width.fill(values[i]!);
+  };
+  await open();
+  await type("60", "20");
+  await page.locator("#loft-go").click();
+  await expect(page.locator("#loft-dialog")).toBeHidden();
+  await open();
+  await type("70", "25");
+  await page.reload();
+  await open();
+  for (const [i, width] of widths.entries()) await expect(width).toHaveValue(["70", "25"][i]!);
+});

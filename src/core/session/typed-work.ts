@@ -72,13 +72,15 @@ function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
 }
 
 function giveBack(root: HTMLElement, sheet: Sheet, left: Entries) {
+  // Of what is only being made nothing can have changed meanwhile: such a dialog begins as it was used last.
+  const isNew = root instanceof HTMLDialogElement && !root.dataset.about;
   let isNews = false;
   for (const [key, entry] of left) {
     const control = controlsIn(root).get(key);
     if (!control || sheet.entries.has(key)) continue;
     const before = sheet.before.get(key) ?? null;
     // Some dialogs still show what was typed.
-    if ([null, entry.from, entry.value].includes(before)) {
+    if (isNew || [null, entry.from, entry.value].includes(before)) {
       if (enter(control, entry.value)) isNews = true;
       record(root, sheet, key, entry);
     } else if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [outdatedNote(root, control, entry)]);
