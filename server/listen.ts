@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 
 export type Responder = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
@@ -18,9 +18,18 @@ export async function listen(
   answer: Responder,
   { host, port }: { host: string; port: number },
 ): Promise<RunningServer> {
+  const busy = new WeakSet<Socket>();
   const server = createServer((request, response) => {
+    const { socket } = request;
+    // Browsers and proxies wait for an answer before they ask again. Whoever doesn't could pile up requests without end.
+    if (busy.has(socket)) {
+      socket.destroy();
+      return;
+    }
+    busy.add(socket);
+    response.on("close", () => busy.delete(socket));
     // A connection that is kept for more would hold up a server that is closing.
-    response.on("finish", () => server.listening || request.socket.end());
+    response.on("finish", () => server.listening || socket.end());
     answer(request, response).catch(({ message }: Error) => {
       console.error(new Date().toISOString(), message);
       if (response.headersSent) response.destroy();

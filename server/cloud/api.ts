@@ -2,24 +2,34 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import type { Fields } from "../../src/core/model/checks.ts";
 import type { Settings } from "../settings.ts";
 import { accountPaths } from "./account.ts";
-import { announcedBytes, readBody } from "./bodies.ts";
-import { type Answer, type Bounds, type Caller, diskFull, malformed, type Path, type Paths, Refusal } from "./calls.ts";
+import { announcedBytes, parseFields, receive } from "./bodies.ts";
+import {
+  type Answer,
+  type Bounds,
+  type Caller,
+  diskFull,
+  malformed,
+  type Path,
+  type Paths,
+  type Piece,
+  Refusal,
+} from "./calls.ts";
 import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired } from "./expiry.ts";
 import { galleryPaths } from "./gallery.ts";
 import { hashOf } from "./guesses.ts";
-import { countAttempt, networkOf } from "./limits.ts";
+import { countAttempt, networkOf, tooMany } from "./limits.ts";
 import { moderationPaths } from "./moderation.ts";
 import { pairPaths } from "./pair.ts";
-import { PIECE } from "./pieces.ts";
+import { workInTurns } from "./places.ts";
 import { recordPaths } from "./records.ts";
 import { reportPaths } from "./report.ts";
-import { openRoom, type Place, SMALL } from "./room.ts";
+import { hasRoom, putAside, SMALL } from "./scratch.ts";
 import { sharePaths } from "./share.ts";
 import { telemetryPaths } from "./telemetry.ts";
-import { inTurns } from "./turns.ts";
 
 const PATHS: Paths = {
   ...accountPaths,
@@ -51,6 +61,14 @@ export async function openCloudApi(settings: Settings): Promise<CloudApi> {
   };
 }
 
+/** Requests of one account at the same time. What is on its way lies on the disk, and is to be no more than it may store. */
+const MOST_OPEN = 50;
+
+/** Whoever has gone away while waiting for a turn is owed nothing more. */
+function requireListener({ destroyed }: ServerResponse): void {
+  if (destroyed) throw new Error("aborted");
+}
+
 /** One machine's part of the API; the database may have several. */
 export function cloudApi(database: Database, settings: Settings): CloudApi {
   let tidied = Promise.resolve();
@@ -58,54 +76,81 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
     tidied = forgetExpired(database, settings.keepDeletionsDays).catch(logFailure);
   };
   tidy();
-  // Apart, so that nobody who has proven an account ever waits for a stranger.
-  const [members, strangers] = [openRoom(), openRoom()];
-  const turnOf = inTurns(database);
+  const workFor = workInTurns(database.connections);
   /** The accounts that have been here, so that they don't wait behind whoever floods the server from the same place. */
   const met = new Set<string>();
+  /** How many requests of an account are under way. */
+  const open = new Map<string, number>();
   let health: Promise<boolean> | undefined;
   const hourly = setInterval(tidy, 3_600_000);
   hourly.unref();
 
   /** Who asks is known before anything is read, and what is read stays within the bounds of its path. */
-  async function run(request: IncomingMessage): Promise<Answer> {
+  async function run(request: IncomingMessage, response: ServerResponse): Promise<Answer> {
     const { pathname, searchParams: query } = new URL(`http://api${request.url}`);
     // The database takes every character but this one.
     if (request.url?.includes("%00")) throw malformed();
     const [, , id = ""] = pathname.split("/");
-    const path = pathOf(request.method, pathname) ?? pathOf(request.method, pathname.replace(`/${id}`, "/:id"));
-    if (!path) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
-    const bytes = path.body ? announcedBytes(request, path.body) : 0;
+    const path = pathOf(request.method, pathname, id);
+    const { body: bounds } = path;
+    const bytes = bounds ? announcedBytes(request, bounds) : 0;
     const network = networkOf(callerAddress(request, settings.addressHeader));
     const bearer = bearerOf(request);
-    const likely = hashOf(bearer);
-    const line = turnOf(met.has(likely) ? likely : network);
-    const caller = await path.who({ database: line, settings, query, bearer, network });
-    if (caller.account) met.add(caller.account);
-    const own = caller.account ? turnOf(caller.account) : line;
-    // Anybody can make accounts and fill them, so what the disk has left is for those who were here before.
-    if (path.body && path.body.bytes > SMALL && !caller.isSettled && (await database.isNearlyFull())) throw diskFull();
-    if (path.limit) await countAttempt(own, path.limit(settings), caller);
+    const likely = { network, account: met.has(hashOf(bearer)) ? hashOf(bearer) : "" };
 
-    const place = await enter(request, caller, bytes);
+    async function identify(): Promise<Caller> {
+      requireListener(response);
+      const caller = await path.who({ database, settings, query, bearer, network });
+      if (path.limit) await countAttempt(database, path.limit(settings), caller);
+      if (caller.account) {
+        met.add(caller.account);
+        countOpen(caller.account, response);
+      }
+      return caller;
+    }
+    async function answerTo(caller: Caller, body: Fields): Promise<Answer> {
+      requireListener(response);
+      const answer = await path.answer({ database, settings, query, caller, id, body });
+      return Symbol.asyncIterator in answer.body ? { ...answer, body: deliver(answer.body, caller) } : answer;
+    }
+
+    if (!bounds) return workFor(likely, async () => answerTo(await identify(), {}));
+    const caller = await workFor(likely, identify);
+    if (bounds.bytes > SMALL && !(await hasRoom(database.disk, caller.isSettled))) throw diskFull();
+    const parcel = await receive(request, bytes, database.disk, caller.isSettled);
     try {
-      const body = path.body ? await readBody(request, bytes, path.body, place) : {};
-      const answer = await path.answer({ database: own, settings, query, caller, id, body });
-      if (!(Symbol.asyncIterator in answer.body)) return answer;
-      return { ...answer, body: readInTurn(answer.body, () => enter(request, caller, answer.held ?? PIECE)) };
+      return await workFor(caller, async () => answerTo(caller, parseFields(await parcel.text(), bounds)));
     } finally {
-      place.leave();
+      await parcel.drop();
     }
   }
 
-  const enter = ({ socket }: IncomingMessage, { account, network }: Caller, bytes: number) =>
-    (account ? members : strangers).enter({
-      caller: account || network,
-      network,
-      bytes,
-      isGone: () => socket.destroyed,
-      end: () => socket.destroy(),
+  function countOpen(account: string, response: ServerResponse) {
+    const now = (open.get(account) ?? 0) + 1;
+    if (now > MOST_OPEN) throw tooMany(account);
+    requireListener(response);
+    open.set(account, now);
+    response.once("close", () => {
+      const left = (open.get(account) ?? 0) - 1;
+      if (left > 0) open.set(account, left);
+      else open.delete(account);
     });
+  }
+
+  /** Makes the next piece of an answer when the last has been taken. */
+  async function* deliver(pieces: AsyncIterable<Piece>, caller: Caller): AsyncGenerator<Buffer, void> {
+    const making = pieces[Symbol.asyncIterator]();
+    const next = async () => {
+      const { done, value } = await making.next();
+      if (done) return undefined;
+      return putAside(
+        Buffer.from(typeof value === "function" ? await value() : value),
+        database.disk,
+        caller.isSettled,
+      );
+    };
+    for (let piece = await workFor(caller, next); piece; piece = await workFor(caller, next)) yield* piece;
+  }
 
   return {
     async answer(request, response) {
@@ -114,7 +159,11 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
         response.writeHead(204).end();
         return;
       }
-      const { status, body, type = "application/json; charset=utf-8" } = await run(request).catch(refusalAnswer);
+      const {
+        status,
+        body,
+        type = "application/json; charset=utf-8",
+      } = await run(request, response).catch(refusalAnswer);
       response.writeHead(status, {
         "Content-Type": type,
         "Cache-Control": type.startsWith("image/") ? "private, max-age=86400" : "no-store",
@@ -144,36 +193,15 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
   };
 }
 
-const pathOf = (method = "", pathname: string): (Path & { body?: Bounds }) | undefined => {
-  const name = `${method} ${pathname}`;
-  return Object.hasOwn(PATHS, name) ? PATHS[name as keyof Paths] : undefined;
-};
+function pathOf(method: string | undefined, pathname: string, id: string): Path & { body?: Bounds } {
+  const names = [pathname, pathname.replace(`/${id}`, "/:id")].map((name) => `${method} ${name}`);
+  const found = names.find((name) => Object.hasOwn(PATHS, name));
+  if (!found) throw new Refusal(404, "Tohle server neumí. Zkus aplikaci aktualizovat.");
+  return PATHS[found as keyof Paths] as Path;
+}
 
 const bearerOf = ({ headers }: IncomingMessage): string =>
   /^Bearer (\S+)$/.exec(headers.authorization ?? "")?.[1] ?? "";
-
-/** So much goes to a connection at once. */
-const GULP = 32_000;
-
-/** Makes the pieces of an answer once there is room for them, and the next one when the last has been taken. */
-async function* readInTurn(pieces: AsyncIterable<string | Buffer>, enter: () => Promise<Place>) {
-  const place = await enter();
-  try {
-    place.rest();
-    for await (const piece of pieces) {
-      place.moved(0);
-      const bytes = typeof piece === "string" ? Buffer.from(piece) : piece;
-      for (let start = 0; start < bytes.length; start += GULP) {
-        const gulp = bytes.subarray(start, start + GULP);
-        yield gulp;
-        place.moved(gulp.length);
-      }
-      place.rest();
-    }
-  } finally {
-    place.leave();
-  }
-}
 
 /** Behind a proxy everybody has its address; the last entry of the header is the one that the proxy itself wrote. */
 function callerAddress(request: IncomingMessage, header: string): string {
@@ -198,7 +226,7 @@ function allowOrigins({ headers }: IncomingMessage, response: ServerResponse, or
 function refusalAnswer(error: unknown): Answer {
   if (error instanceof Refusal) return { status: error.status, body: { error: error.message, ...error.details } };
   logFailure(error);
-  const isFull = (error as { code?: string }).code === "53100";
+  const isFull = ["53100", "ENOSPC"].includes((error as { code?: string }).code ?? "");
   return isFull ? refusalAnswer(diskFull()) : { status: 500, body: { error: "Server má potíže. Zkus to za chvíli." } };
 }
 

@@ -1,11 +1,11 @@
-/** Reads what a caller sends, within the bounds of the path that it is meant for. */
+/** Takes what a caller sends, within the bounds of the path that it is meant for. */
 import type { IncomingMessage } from "node:http";
 import { type Fields, isRecord } from "../../src/core/model/checks.ts";
-import { type Bounds, malformed, tooLarge } from "./calls.ts";
-import { type Place, SMALL } from "./room.ts";
+import { type Bounds, diskFull, malformed, tooLarge } from "./calls.ts";
+import { type Disk, hasRoom, openScratch, SMALL } from "./scratch.ts";
 
 /**
- * How much a request is going to send. Browsers always say it; of who doesn't, no more is taken than what needs no room.
+ * How much a request is going to send. Browsers always say it; of who doesn't, no more is taken than what needs no file.
  * The content type is required: it is what keeps pages of other origins from writing here without asking first.
  */
 export function announcedBytes({ headers }: IncomingMessage, { bytes }: Bounds): number {
@@ -16,32 +16,64 @@ export function announcedBytes({ headers }: IncomingMessage, { bytes }: Bounds):
   return announced;
 }
 
-/** Reads a JSON object of at most `most` bytes. */
-export async function readBody(
+/** What has arrived whole. */
+export interface Parcel {
+  text(): Promise<string>;
+  drop(): Promise<void>;
+}
+
+export async function receive(
   request: IncomingMessage,
   most: number,
-  { values }: Bounds,
-  place: Place,
-): Promise<Fields> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    size += chunk.length;
-    if (size > most) {
-      request.resume();
-      throw tooLarge();
-    }
-    chunks.push(chunk);
-    place.moved(chunk.length);
+  disk: Disk,
+  isSettled?: boolean,
+): Promise<Parcel> {
+  if (most <= SMALL) {
+    const chunks: Buffer[] = [];
+    for await (const chunk of upTo(request, most)) chunks.push(chunk);
+    return { text: async () => Buffer.concat(chunks).toString("utf8"), drop: async () => {} };
   }
-  place.rest();
-  const value = parseWithin(Buffer.concat(chunks).toString("utf8"), values);
+  const file = await openScratch(disk);
+  let size = 0;
+  try {
+    for await (const chunk of upTo(request, most)) {
+      if (!(await hasRoom(disk, isSettled))) throw diskFull();
+      await file.writeFile(chunk);
+      size += chunk.length;
+    }
+  } catch (error) {
+    await file.close();
+    throw error;
+  }
+  return {
+    text: async () => (await file.read(Buffer.allocUnsafe(size), 0, size, 0)).buffer.toString("utf8"),
+    drop: () => file.close(),
+  };
+}
+
+async function* upTo(request: IncomingMessage, most: number): AsyncGenerator<Buffer, void> {
+  let size = 0;
+  try {
+    for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+      size += chunk.length;
+      if (size > most) throw tooLarge();
+      yield chunk;
+    }
+  } finally {
+    // A client that is cut off while sending sees no answer.
+    request.resume();
+  }
+}
+
+/** Reads a JSON object of at most so many values. */
+export function parseFields(text: string, { values }: Bounds): Fields {
+  if (hasMoreValues(text, values)) throw tooLarge();
+  const value = parsed(text);
   if (!isRecord(value)) throw malformed();
   return value;
 }
 
-function parseWithin(text: string, values: number): unknown {
-  if (hasMoreValues(text, values)) throw tooLarge();
+function parsed(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

@@ -36,12 +36,13 @@ export interface Call extends Omit<Asking, "bearer" | "network"> {
   body: Fields;
 }
 
+/** What is long is made by a function: whoever waits for a slow reader must not hold it. */
+export type Piece = string | Buffer | (() => Promise<string>);
+
 export interface Answer {
   status: number;
-  /** A small record to send as JSON, or the body itself in pieces, which are only made once there is room for them. */
-  body: object | AsyncIterable<string | Buffer>;
-  /** How much of the pieces is in memory at once. */
-  held?: number;
+  /** A small record to send as JSON, or the body itself in pieces, each made when the last has been taken. */
+  body: object | AsyncIterable<Piece>;
   /** What the pieces are, if not JSON. */
   type?: string;
 }

@@ -2,6 +2,7 @@
 import { embeddedDatabase } from "./embedded-database.ts";
 import { existingDatabase } from "./existing-database.ts";
 import { migrate } from "./migrations.ts";
+import type { Disk } from "./scratch.ts";
 
 export interface Queries {
   /** Runs one statement. Whole numbers of any width arrive as `number`. */
@@ -11,8 +12,10 @@ export interface Queries {
 export interface Database extends Queries {
   /** All or nothing: an error thrown by `work` undoes everything it wrote. */
   transaction<Result>(work: (queries: Queries) => Promise<Result>): Promise<Result>;
-  /** Whether what is left of the disk is for those only who store something here already. */
-  isNearlyFull(): Promise<boolean>;
+  /** How many callers it works for at once. */
+  readonly connections: number;
+  /** Where large things lie while they are on their way. */
+  readonly disk: Disk;
   close(): Promise<void>;
 }
 

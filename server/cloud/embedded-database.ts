@@ -1,8 +1,9 @@
-import { mkdir, statfs } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { PGlite, types } from "@electric-sql/pglite";
 import type { Database, Queries } from "./database.ts";
 import { lockFolder } from "./folder-lock.ts";
+import { freeBytes } from "./scratch.ts";
 import { SYNC_PARAMETERS, SyncedFolder } from "./synced-folder.ts";
 
 /** Twice what the largest push writes, log included. */
@@ -32,7 +33,9 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
         await requireRoom(folder);
         return engine.transaction((transaction) => work(queriesOf(transaction)));
       },
-      isNearlyFull: async () => (await freeBytes(folder)) < 4 * RESERVE,
+      // While one caller's files are written, another's statements run.
+      connections: 2,
+      disk: { folder, reserve: RESERVE },
       async close() {
         await engine.close();
         await unlock();
@@ -50,11 +53,6 @@ async function requireRoom(folder: string): Promise<void> {
     throw Object.assign(new Error(`The disk of ${folder} is full: ${RESERVE / 1e6} MB must be free.`), {
       code: DISK_FULL,
     });
-}
-
-async function freeBytes(folder: string): Promise<number> {
-  const { bavail, bsize } = await statfs(folder);
-  return bavail * bsize;
 }
 
 function queriesOf(engine: Pick<PGlite, "query">): Queries {

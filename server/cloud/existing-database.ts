@@ -1,3 +1,4 @@
+import { tmpdir } from "node:os";
 import { Pool, types } from "pg";
 import type { Database } from "./database.ts";
 
@@ -45,8 +46,9 @@ export async function existingDatabase(url: string, connections: number): Promis
         client.release(broken);
       }
     },
-    // Its disk is in other hands.
-    isNearlyFull: async () => false,
+    connections,
+    // The database's own disk is in other hands.
+    disk: { folder: tmpdir(), reserve: 0 },
     close: () => pool.end(),
   };
 }

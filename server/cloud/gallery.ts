@@ -115,23 +115,18 @@ async function download({ database, id, caller }: Call): Promise<Answer> {
 async function* modelPieces(database: Call["database"], row: GalleryRow) {
   yield JSON.stringify({ ...itemOf(row), project: "" }).slice(0, -2);
   const decoder = new TextDecoder();
-  for await (const bytes of storedPieces(database, "gallery.project", row.id))
+  for await (const bytes of storedPieces(database, "gallery", "project", row.id))
     yield JSON.stringify(decoder.decode(bytes, { stream: true })).slice(1, -1);
   yield '"}';
 }
 
 async function thumb({ database, id, query }: Call): Promise<Answer> {
-  const [row] = await database.query<{ size: number }>(
-    `SELECT octet_length(thumb) AS size FROM zelvorn.gallery WHERE id = $1 AND (status = 'public' OR ${PICTURE_KEY} = $2)`,
+  const found = await database.query(
+    `SELECT 1 FROM zelvorn.gallery WHERE id = $1 AND (status = 'public' OR ${PICTURE_KEY} = $2)`,
     [id, query.get("key")],
   );
-  if (!row) throw missing();
-  return { status: 200, type: "image/jpeg", body: picturePieces(database, id), held: row.size };
-}
-
-async function* picturePieces(database: Call["database"], id: string) {
-  const [row] = await database.query<{ thumb: string }>("SELECT thumb FROM zelvorn.gallery WHERE id = $1", [id]);
-  if (row) yield Buffer.from(row.thumb, "base64");
+  if (found.length === 0) throw missing();
+  return { status: 200, type: "image/jpeg", body: storedPieces(database, "gallery", "decode(thumb, 'base64')", id) };
 }
 
 async function publish(call: Call): Promise<Answer> {

@@ -43,7 +43,7 @@ export async function countAttempt(
      WHERE ends_at > now()`,
     [keys.join(), limits.map(({ most }) => most).join()],
   );
-  if (spent.length > 0) throw tooMany();
+  if (spent.length > 0) throw tooMany(account);
   for (const [index, { seconds, most }] of limits.entries()) {
     const [counter] = await query<{ n: number }>(
       `INSERT INTO zelvorn.attempts (key, ends_at, n)
@@ -52,11 +52,18 @@ export async function countAttempt(
        RETURNING n`,
       [keys[index], seconds],
     );
-    if ((counter?.n ?? 0) > most) throw tooMany();
+    if ((counter?.n ?? 0) > most) throw tooMany(account);
   }
 }
 
-const tooMany = () => new Refusal(429, "Příliš mnoho pokusů. Zkus to později.");
+/** Others in the same network may have used up what a person needs who logs in for the first time. */
+export const tooMany = (account: string) =>
+  new Refusal(
+    429,
+    account
+      ? "Příliš mnoho pokusů. Zkus to později."
+      : "Příliš mnoho pokusů z tvé sítě. Zkus to později, nebo z jiné sítě, třeba přes mobilní data.",
+  );
 
 /**
  * One household or one machine: an IPv4 address, however it is written, or what providers give one customer of IPv6.

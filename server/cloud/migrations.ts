@@ -1,5 +1,6 @@
 /** The tables, as a list of steps. A step that has been released is never changed: the next one mends it. */
-import type { Database } from "./database.ts";
+import type { Database, Queries } from "./database.ts";
+import { type Disk, freeBytes } from "./scratch.ts";
 
 export const STEPS: readonly (readonly string[])[] = [
   [
@@ -136,6 +137,8 @@ export const STEPS: readonly (readonly string[])[] = [
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */
 export function migrate(database: Database, steps = STEPS): Promise<void> {
   return database.transaction(async ({ query }) => {
+    // A large table takes longer than what people wait for.
+    await query("SET LOCAL statement_timeout = 0");
     await query("SELECT pg_advisory_xact_lock(718281828)");
     const [schema] = await query("SELECT 1 FROM pg_namespace WHERE nspname = 'zelvorn'");
     if (!schema) await query("CREATE SCHEMA zelvorn");
@@ -146,8 +149,26 @@ export function migrate(database: Database, steps = STEPS): Promise<void> {
     if (done > STEPS.length) throw new Error("The database belongs to a newer version of this server.");
     for (const [index, statements] of steps.entries()) {
       if (index < done) continue;
-      for (const statement of statements) await query(statement);
+      for (const statement of statements) {
+        const [, table] = /^ALTER TABLE (\S+)\s+ALTER COLUMN \w+ TYPE/.exec(statement) ?? [];
+        if (table) await requireRoomFor(table, query, database.disk);
+        await query(statement);
+      }
       await query("INSERT INTO zelvorn.migrations VALUES ($1)", [index + 1]);
     }
   });
+}
+
+/**
+ * A column of another type makes the database write the table anew, and its log besides. A disk that fills up meanwhile
+ * would end the process and leave the half-written table behind.
+ */
+async function requireRoomFor(table: string, query: Queries["query"], { folder, reserve }: Disk): Promise<void> {
+  if (reserve === 0) return;
+  const [{ size } = { size: 0 }] = await query<{ size: number }>("SELECT pg_total_relation_size($1) AS size", [table]);
+  const needed = 2 * size + reserve;
+  if ((await freeBytes(folder)) < needed)
+    throw new Error(
+      `The database must be brought up to date, and for that ${Math.ceil(needed / 1e6)} MB must be free on the disk of ${folder}. Nothing has been changed.`,
+    );
 }

@@ -37,21 +37,7 @@ async function fetchRecords({ database, query, caller: { account } }: Call): Pro
   const batch = query.get("batch");
   const arrived = batch ? await hasArrived(database, account, batch) : undefined;
   const head = JSON.stringify({ rev: listing.rev, full: listing.full, arrived });
-  return {
-    status: 200,
-    body: answerPieces(database, account, listing, head),
-    held: await heldAtOnce(database, account, listing),
-  };
-}
-
-/** A record goes out whole: it may be written anew at any moment. */
-async function heldAtOnce({ query }: Database, account: string, { since }: Listing): Promise<number> {
-  const [found] = await query<{ largest: number; bytes: number }>(
-    `SELECT coalesce(max(octet_length(blob)), 0) AS largest, coalesce(sum(octet_length(blob)), 0) AS bytes
-     FROM zelvorn.records WHERE account = $1 AND rev > $2`,
-    [account, since],
-  );
-  return Math.max(found?.largest ?? 0, Math.min(found?.bytes ?? 0, PIECE));
+  return { status: 200, body: answerPieces(database, account, listing, head) };
 }
 
 /** For a device that has sent a batch and got no answer. */
@@ -87,13 +73,8 @@ async function* answerPieces(database: Database, account: string, listing: Listi
   yield `${head.slice(0, -1)},"changes":{`;
   let comma = "";
   for await (const ids of piecesOf(database, account, listing)) {
-    const found = await database.query<{ id: string; blob: string | null }>(
-      "SELECT id, blob FROM zelvorn.records WHERE account = $1 AND id = ANY(string_to_array($2, ','))",
-      [account, ids.join()],
-    );
-    // Cutting the answer off is safe, a record missing from it is not.
-    if (found.length < ids.length) throw new Error("Records vanished while they were being sent.");
-    yield comma + found.map(({ id, blob }) => `"${id}":${blob === null ? "null" : `"${blob}"`}`).join();
+    const start = comma;
+    yield async () => start + (await readPiece(database, account, ids));
     comma = ",";
   }
   // The account may have been deleted in the middle, or old deletions forgotten.
@@ -103,6 +84,16 @@ async function* answerPieces(database: Database, account: string, listing: Listi
   );
   if (still.length === 0) throw new Error("The account changed while its records were being sent.");
   yield "}}";
+}
+
+async function readPiece({ query }: Database, account: string, ids: readonly string[]): Promise<string> {
+  const found = await query<{ id: string; blob: string | null }>(
+    "SELECT id, blob FROM zelvorn.records WHERE account = $1 AND id = ANY(string_to_array($2, ','))",
+    [account, ids.join()],
+  );
+  // Cutting the answer off is safe, a record missing from it is not.
+  if (found.length < ids.length) throw new Error("Records vanished while they were being sent.");
+  return found.map(({ id, blob }) => `"${id}":${blob === null ? "null" : `"${blob}"`}`).join();
 }
 
 /** The names in the order of their revisions: a record that is written meanwhile only moves on, so none is passed over. */

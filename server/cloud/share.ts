@@ -30,7 +30,7 @@ async function fetchShare({ database, id }: Call): Promise<Answer> {
 
 async function* blobPieces(database: Call["database"], id: string) {
   yield '{"blob":"';
-  yield* storedPieces(database, "shares.blob", id);
+  yield* storedPieces(database, "shares", "blob", id);
   yield '"}';
 }
 

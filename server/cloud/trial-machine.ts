@@ -23,6 +23,7 @@ export async function startMachine(database: Database, env: Record<string, strin
   const api = cloudApi(database, readSettings({ LOGINS_PER_MINUTE: "9999", LOGINS_PER_DAY: "9999", ...env }));
   const { address, close } = await listen(api.answer, { host: "127.0.0.1", port: 0 });
   return {
+    address,
     async call(method: string, path: string, token = "", body?: unknown, headers = {}): Promise<Reply> {
       const response = await fetch(address + path.slice(1), {
         method,
