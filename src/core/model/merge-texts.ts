@@ -147,6 +147,7 @@ const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Ma
     cost: ["cena", total],
     deposit: ["záloha", hundredths],
     paid: ["uhrazená záloha", hundredths],
+    taken: ["odečtená záloha", hundredths],
     validDays: ["platnost nabídky", count],
 
     email: ["e-mail", text],
