@@ -33,6 +33,13 @@ export function lastDeposit({ status, documents = [] }: Deposits, papers: Papers
   return { number, deposit, before: paidDeposit({ documents: documents.slice(0, place) }), paid };
 }
 
+/** The requests for which nobody has said yet whether the money came. */
+export function openDeposits({ status, documents = [] }: Deposits, papers: Papers) {
+  if (status === "paid") return [];
+  const since = documents.slice(documents.findLastIndex(({ paid }) => paid !== undefined) + 1);
+  return since.flatMap(({ number, deposit }) => (deposit && mayBeIssued(papers, number) ? [{ number, deposit }] : []));
+}
+
 /** The order once somebody has said how much has come by now, in all: beside the request, or else the paper that says it. */
 export function withPaidDeposit(order: QuoteRecord, paid: number, number: string): QuoteRecord {
   const { documents = [] } = order;

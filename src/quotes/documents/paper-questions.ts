@@ -1,6 +1,13 @@
 /** What is asked before a paper leaves the house: only money that has come is taken off, and no price changes in silence. */
 import { type Currency, currency } from "../../core/model/money.ts";
-import { lastDeposit, type PaperSum, withLastPaper, withPaidDeposit } from "../../core/model/orders.ts";
+import {
+  lastDeposit,
+  openDeposits,
+  type PaperSum,
+  paidDeposit,
+  withLastPaper,
+  withPaidDeposit,
+} from "../../core/model/orders.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -50,18 +57,26 @@ export async function settled({ questions, printing, meetDevices }: Settling): P
 
 export const ANSWERED = () => true;
 
-/** Whether the deposit has come that was asked for last. The answer stays with the order. */
+/** Whether each deposit has come that was asked for. The answer stays with the order. */
 export function depositQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | undefined {
-  const asked = lastDeposit(order, givenNumbers().papers);
-  if (!asked || asked.paid !== undefined) return undefined;
-  const { number, deposit, before } = asked;
-  const title = `Přišla záloha ${currency(deposit, workshop.currencyOf(order))}?`;
-  const text = `Žádá o ni ${number}. Odečte se, jen když přišla. Odpověď můžeš změnit na faktuře i na kartě zakázky.`;
+  const open = openDeposits(order, givenNumbers().papers);
+  const last = open.at(-1);
+  if (!last) return undefined;
+  const textOf = (number: string) =>
+    `Žádá o ni ${number}. Odečte se, jen když přišla. Odpověď můžeš změnit na faktuře i na kartě zakázky.`;
   return {
-    text,
+    text: textOf(last.number),
     async ask() {
-      const answer = await trelmoChoose(title, text, "Přišla", "Nepřišla");
-      return answer && (() => sayPaid(workshop, order.id, answer === "Přišla" ? before + deposit : before, number));
+      const said: { number: string; paid: number }[] = [];
+      let paid = paidDeposit(order);
+      for (const { number, deposit } of open) {
+        const title = `Přišla záloha ${currency(deposit, workshop.currencyOf(order))}?`;
+        const answer = await trelmoChoose(title, textOf(number), "Přišla", "Nepřišla");
+        if (!answer) return undefined;
+        if (answer === "Přišla") paid += deposit;
+        said.push({ number, paid });
+      }
+      return () => sayPaid(workshop, order.id, ...said);
     },
   };
 }
@@ -70,16 +85,20 @@ export function depositQuestion(workshop: Workshop, order: QuoteRecord): PaperQu
 export function saidDeposit(workshop: Workshop, order: QuoteRecord) {
   const { number = "", deposit = 0, before = 0, paid } = lastDeposit(order, givenNumbers().papers) ?? {};
   if (paid === undefined) return undefined;
-  const say = (sum: number) => () => sayPaid(workshop, order.id, sum, number);
+  const say = (sum: number) => () => sayPaid(workshop, order.id, { number, paid: sum });
   const money = (sum: number) => currency(sum, workshop.currencyOf(order));
   return paid === before
     ? { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(before + deposit) }
     : { text: `Záloha ${money(paid)} přišla.`, otherwise: "Nepřišla", change: say(before) };
 }
 
-/** Notes how much has come by now, in all; undefined when the device refuses to keep it. */
-export const sayPaid = (workshop: Workshop, id: number, paid: number, number: string) =>
-  run(() => workshop.update("quotes", id, (stored) => withPaidDeposit(stored, paid, number)));
+/** Notes how much had come by each paper, in all; undefined when the device refuses to keep it. */
+export const sayPaid = (workshop: Workshop, id: number, ...said: readonly { number: string; paid: number }[]) =>
+  run(() =>
+    workshop.update("quotes", id, (stored) =>
+      said.reduce((order, { number, paid }) => withPaidDeposit(order, paid, number), stored),
+    ),
+  );
 
 /** The order's last paper may have told the customer another price. */
 export function sumQuestion(order: QuoteRecord, paper: PaperSum, code: Currency): PaperQuestion | undefined {

@@ -92,7 +92,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
       const { docNumber, paidDeposit = 0 } = drafts.document;
       const { number = docNumber } = (of && lastDeposit(of, givenNumbers().papers)) ?? {};
       // What another invoice has taken off has come, whatever is taken off here.
-      if (of && !takenBefore(of, docNumber)) void sayPaid(workshop, of.id, cents(paidDeposit), number);
+      if (of && !takenBefore(of, docNumber)) void sayPaid(workshop, of.id, { number, paid: cents(paidDeposit) });
     },
     /** To be asked before the document leaves the house. */
     questions() {

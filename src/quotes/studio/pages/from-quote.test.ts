@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { lastDeposit, withPaidDeposit } from "../../../core/model/orders.ts";
+import { lastDeposit, openDeposits, withPaidDeposit } from "../../../core/model/orders.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, quotesToPick, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
@@ -136,6 +136,11 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   expect(toPay(withDocument(said, { ...request, depositPct: 50 }))[0]).toBe(83_490);
   const refused = withPaidDeposit(asked, 0, number);
   expect(lastDeposit(withDocument(refused, request), {})).toMatchObject({ deposit: 55_660, paid: undefined });
+
+  // Two requests that nobody has spoken of are two questions; what has come in all answers both.
+  const twice = withDocument(asked, { ...request, docNumber: "ZF-2026-002" });
+  const open = [twice, withPaidDeposit(twice, 0, "ZF-2026-002"), second].map((order) => openDeposits(order, {}).length);
+  expect(open).toEqual([2, 0, 1]);
 
   const whole = withPaidDeposit(asked, 139_150, number);
   const settled = withOrder(invoice, whole);
