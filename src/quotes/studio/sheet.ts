@@ -144,7 +144,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     const total = isPaid ? "Celkem uhrazeno" : "Celkem k úhradě";
     byId("sheet-grand-label").textContent = final === "sheet-grand" ? total : "Celková cena zakázky";
 
-    const hasQr = asksForPayment(document) && !isCovered(totals);
+    const hasQr = asksForPayment(document) && !isCovered(totals) && totals.depositAmt >= 0;
     byId("sheet-payment").hidden = !hasQr;
     const toPay = `Částka: ${money(totals.depositAmt)}`;
     byId("sheet-to-pay").textContent = document.vs ? `${toPay} · VS: ${document.vs}` : toPay;

@@ -156,6 +156,14 @@ test("a deposit request that an older version noted when somebody looked at it w
   expect([{}, { a: { ...paper, issued } }].map((papers) => lastDeposit(order, papers)?.deposit)).toEqual([100, 100]);
 });
 
+test("money that is given back takes no deposit off, and is no price of its order", () => {
+  const order = withPaidDeposit(quote, 100, "ZF-2026-001");
+  const invoice = documentFromQuote(buildDefaultDoc("invoice"), order, "FA-2026-002");
+  const credit = { ...invoice, items: [{ name: "Sleva", qty: 1, unit: "ks", unitPrice: -50 }], vatRate: 0 };
+  expect(computeDocTotals(credit)).toMatchObject({ depositAmt: -5000, paidAmt: 0 });
+  expect(withDocument(order, credit).lastPaper).toBeUndefined();
+});
+
 test("a paid order is not asked for again, and a quote keeps its currency", () => {
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), { ...quote, status: "paid", currency: "EUR" }, "");
   expect([asksForPayment(invoice), invoice.currency]).toEqual([false, "EUR"]);

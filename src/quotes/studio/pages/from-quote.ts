@@ -124,9 +124,11 @@ export function forNextJob(document: StudioDocument, fresh: StudioDocument): Stu
   };
 }
 
-/** What a document says that its order costs; nothing on those without prices. */
-export const sumOn = (document: StudioDocument): PaperSum | undefined =>
-  document.showPrices ? { number: document.docNumber, total: computeDocTotals(document).grandTotal } : undefined;
+/** What a document says that its order costs; nothing on those without prices, and on one that gives money back. */
+export function sumOn(document: StudioDocument): PaperSum | undefined {
+  const { grandTotal: total } = computeDocTotals(document);
+  return document.showPrices && total >= 0 ? { number: document.docNumber, total } : undefined;
+}
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */
 export function withDocument(order: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {

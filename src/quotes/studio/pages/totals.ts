@@ -16,7 +16,8 @@ export function computeDocTotals(document: StudioDocument) {
   const { vat: vatAmt, vatRate } = taxOf(document, afterDiscount);
   const grandTotal = afterDiscount + vatAmt;
   const depositPct = within(Number(document.depositPct) || 50, 1, 100);
-  const paidAmt = templateId === "invoice" && !isPaid ? cents(within(document.paidDeposit)) : 0;
+  // What gives money back takes nothing off.
+  const paidAmt = templateId === "invoice" && !isPaid && grandTotal >= 0 ? cents(within(document.paidDeposit)) : 0;
   return {
     subtotal,
     discountPct,
