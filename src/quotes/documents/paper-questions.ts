@@ -49,7 +49,7 @@ export async function settled({ questions, printing, meetDevices }: Settling): P
     const kept = await Promise.all(answers.map((remember) => remember()));
     await meetDevices?.();
     const isKept = !kept.includes(undefined);
-    if (isKept && !next()) return true;
+    if (isKept && !next()) return !printing?.isClosed();
     printing?.close();
     if (!isKept) return false;
   }

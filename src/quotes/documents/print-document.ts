@@ -12,6 +12,8 @@ export interface PrintWindow {
   /** To be called while a press is being handled: Safari allows no window afterwards. What it shows may come later. */
   open(): void;
   close(): void;
+  /** Somebody has closed it before there was anything to see. */
+  isClosed(): boolean;
   /** False when the browser allows no window: then the page is there as a file. */
   print(html: string, title: string): boolean;
 }
@@ -25,6 +27,7 @@ export function printWindow(): PrintWindow {
       page?.document.body.append(inLanguage("Připravuji dokument…"));
     },
     close: () => page?.close(),
+    isClosed: () => page?.closed ?? false,
     print(html, title) {
       const host = nativeHost();
       if (host?.printHtml) {

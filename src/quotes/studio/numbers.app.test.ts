@@ -18,7 +18,10 @@ const customer = (page: Page) => page.locator("#studio-sheet [data-field=custome
 async function print(page: Page): Promise<void> {
   const opening = page.waitForEvent("popup");
   await page.locator("#studio-print").click();
-  await (await opening).close();
+  const paper = await opening;
+  // Whoever closes it earlier has called the document off.
+  await expect(paper.locator("tbody tr")).toBeVisible();
+  await paper.close();
 }
 
 test("two devices that write invoices at the same time give out two numbers, and know one supplier", async ({
