@@ -18,7 +18,7 @@ import {
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
 import { isNextJob, sumOn, takenBefore } from "./pages/from-quote.ts";
-import type { TemplateId } from "./pages/studio-document.ts";
+import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 
 interface Desk {
@@ -104,17 +104,20 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
         of && sum && sumQuestion(of, sum, currencyCode()),
       ];
     },
-    /** Before another document takes the place of one that somebody has written, and nobody has got yet. */
-    replacing(templateId: TemplateId): PaperQuestion | undefined {
-      const written = drafts.handwritten(templateId);
-      if (!written) return undefined;
-      const { docNumber, customerName, subject } = written;
-      const text = `${docNumber} („${customerName || subject}“) je rozepsaný a ještě nebyl vytištěný ani stažený.`;
-      const ask = async () =>
-        (await trelmoAsk("Nahradit rozepsaný doklad?", text, "Nahradit")) ? ANSWERED : undefined;
-      return { text, ask };
-    },
+    /** Before another document takes the place of the template's last one. */
+    replacing: (templateId: TemplateId) => replaceQuestion(drafts.handwritten(templateId)),
+    /** Before the desk is cleared: another window may have put its own document in the place of what is written here. */
+    leaving: () => replaceQuestion(drafts.isReplaced() ? drafts.document : undefined),
   };
+}
+
+/** What somebody has written, and nobody has got yet, isn't replaced in silence. */
+function replaceQuestion(written: StudioDocument | undefined): PaperQuestion | undefined {
+  if (!written) return undefined;
+  const { docNumber, customerName, subject } = written;
+  const text = `${docNumber} („${customerName || subject}“) je rozepsaný a ještě nebyl vytištěný ani stažený.`;
+  const ask = async () => ((await trelmoAsk("Nahradit rozepsaný doklad?", text, "Nahradit")) ? ANSWERED : undefined);
+  return { text, ask };
 }
 
 const issuedText = ({ number, issued }: Paper) =>

@@ -133,7 +133,8 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
       make("b", "", title),
       make("small", "", description),
     );
-    card.onclick = () => {
+    card.onclick = async () => {
+      if (!(await settled({ questions: () => [openPoints.leaving()] }))) return;
       drafts.open(id);
       show();
       say(`Zobrazena šablona: ${title}. Klikni do libovolného pole a doplň své údaje.`);
@@ -183,6 +184,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   async function fill(templateId: TemplateId, chosen: QuoteRecord): Promise<boolean> {
     const order = () => workshop.quotes.find(({ id }) => id === chosen.id) ?? chosen;
     const questions = () => [
+      openPoints.leaving(),
       openPoints.replacing(templateId),
       templateId === "invoice" ? depositQuestion(workshop, order()) : undefined,
     ];
@@ -267,7 +269,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   button("studio-html").onclick = () => once(saveHtml);
   button("studio-reset").onclick = async () => {
     const { templateId } = drafts.document;
-    if (!(await settled({ questions: () => [openPoints.replacing(templateId)] }))) return;
+    if (!(await settled({ questions: () => [openPoints.leaving(), openPoints.replacing(templateId)] }))) return;
     drafts.reset();
     show();
     say("Šablona obnovena na výchozí čistý vzor.");
