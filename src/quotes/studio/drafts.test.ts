@@ -207,7 +207,7 @@ test("whoever writes over an issued document, or types its number, is told whose
 test("the next job of the same customer, written over an issued invoice, isn't paid by the last one's deposit", () => {
   const drafts = open();
   const documents = [{ number: "ZF-2026-001", deposit: 40, paid: 40 }];
-  drafts.fill("invoice", { ...quote, status: "printing", documents });
+  drafts.fill("invoice", { ...quote, currency: "EUR", status: "printing", documents });
   drafts.issue();
   drafts.edit({ items: drafts.document.items.map((item) => ({ ...item, qty: 2 })) });
   drafts.renumber();
@@ -215,11 +215,12 @@ test("the next job of the same customer, written over an issued invoice, isn't p
   drafts.issue();
   drafts.edit({ items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }] });
   drafts.renumber();
-  const next = { quoteId: undefined, paidDeposit: 0, subject: "Vyúčtování zakázky 3D tisku" };
+  // A price stays in the currency in which it was typed.
+  const next = { currency: "EUR", quoteId: undefined, paidDeposit: 0, subject: "Vyúčtování zakázky 3D tisku" };
   expect(drafts.document).toMatchObject(next);
 
   // So it is when somebody types the next number by hand, of which nobody has to be warned.
-  drafts.fill("invoice", { ...quote, status: "printing", documents });
+  drafts.fill("invoice", { ...quote, currency: "EUR", status: "printing", documents });
   drafts.issue();
   drafts.edit({ docNumber: "FA-2026-100" });
   drafts.edit({ items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }] });

@@ -101,11 +101,13 @@ const hasLineOf = ({ items }: Job, last: Job): boolean =>
 
 const sumOf = (items: readonly StudioItem[]): number => items.reduce((total, item) => total + lineTotal(item), 0);
 
-/** The document without what nobody has written over and is still the last job's; what was paid for that isn't paid for this. */
+/**
+ * The document without what nobody has written over and is still the last job's; what was paid for that isn't paid for this.
+ * Its prices were typed in the currency that stands on the paper.
+ */
 export function forNextJob(document: StudioDocument, fresh: StudioDocument): StudioDocument {
-  const { madeFor: last, currency, paidDeposit = 0, orderDeposit } = document;
+  const { madeFor: last, paidDeposit = 0, orderDeposit } = document;
   if (!last || !isNextJob(document)) return document;
-  const hasItsLines = hasLineOf(document, last);
   const isOther = isForOther(document, last);
   const text = (name: "customerAddress" | "customerContact" | "subject", isGone: boolean) =>
     isGone && document[name] === last[name] ? fresh[name] : document[name];
@@ -114,8 +116,7 @@ export function forNextJob(document: StudioDocument, fresh: StudioDocument): Stu
     ...withPayment(document, false),
     customerAddress: text("customerAddress", isOther),
     customerContact: text("customerContact", isOther),
-    subject: text("subject", !hasItsLines),
-    currency: hasItsLines ? currency : undefined,
+    subject: text("subject", !hasLineOf(document, last)),
     paidDeposit: isTyped ? paidDeposit : 0,
     orderDeposit: 0,
     madeFor: undefined,
