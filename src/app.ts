@@ -187,6 +187,7 @@ async function start() {
   if (editor.available) setupDesktopShell(editor);
   setupFileDrop({
     toast,
+    isLoggedIn,
     isEditing: () => session.screen() === "editor" && Boolean(session.getProject()),
     isSorting: () => session.screen() === "inbox",
   });

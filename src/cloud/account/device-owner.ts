@@ -3,7 +3,7 @@
  * them into an account of their own without knowing it.
  */
 
-import { Refusal } from "../../core/model/refusal.ts";
+import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
@@ -25,6 +25,7 @@ export interface Owner {
 
 const ENTRY = "trelmo-device-owner";
 const COMING = DEVICE_SETTINGS.comingAlong;
+const FULL = "Na přihlášení není v zařízení dost místa. Nic se neztratilo: uvolni místo a přihlas se znovu.";
 
 export const ownerOf = async (key: string, user: string): Promise<Owner> => ({
   account: await recordId(await keyMaterial(key), "owner"),
@@ -53,7 +54,13 @@ export function isSomebodyElse(before: Owner, next: Owner): boolean {
  * Makes the device that of an account. Everybody finds again what they have left here, together with what was in common with
  * their account. The records of the person before come along only when the next one says so; returns what of them could not be joined.
  */
-export async function handOver(key: string, user: string, untouched: Records = new Map()) {
+export const handOver = (key: string, user: string, untouched?: Records) =>
+  moveIn(key, user, untouched).catch((cause) => {
+    // Nothing else is left to fail but the databases.
+    throw refusalOf(cause, FULL);
+  });
+
+async function moveIn(key: string, user: string, untouched: Records = new Map()) {
   const [before, next] = [lastOwner(), await ownerOf(key, user)];
   if (before && before.account !== next.account) await makeWay(before, next);
   await takeBack(next.account);
@@ -77,11 +84,10 @@ async function makeWay(before: Owner, next: Owner): Promise<void> {
   const isOther = isSomebodyElse(before, next);
   const waiting = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
   const comes = !isOther || ((await isInUse(waiting)) && (await isJoined(before)));
-  if (comes) writeSetting(COMING, JSON.stringify({ from: before.account, to: next.account, isWhole: !isOther }));
-  else removeSetting(COMING);
-  await setAside(before.account, waiting).catch((cause) => {
-    throw new Refusal("Data posledního účtu se nepodařilo odložit. Zkontroluj volné místo v zařízení.", { cause });
-  });
+  removeSetting(COMING);
+  const note = JSON.stringify({ from: before.account, to: next.account, isWhole: !isOther });
+  if (comes && !writeSetting(COMING, note)) throw new Refusal(FULL);
+  await setAside(before.account, waiting);
 }
 
 /** Whether somebody has records on this device, besides the one that waits for its next owner. */

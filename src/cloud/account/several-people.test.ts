@@ -26,6 +26,8 @@ beforeAll(async () => {
 }, 180_000);
 afterAll(() => cloud.close());
 afterEach(() => {
+  vi.restoreAllMocks();
+  answer.next = "Odložit";
   cloud.wire.out = () => {};
 });
 vi.setConfig({ testTimeout: 180_000 });
@@ -71,6 +73,9 @@ const KINDS: Readonly<Record<string, (id: number, name: string) => [RecordKey, o
   ],
 };
 const customer = (name: string) => ({ name, email: "", phone: "", address: "", ico: "" });
+
+const write = (records: Record<RecordKey, unknown>) =>
+  applyLocal(Object.entries(records).map(([key, value]) => ({ key, value })));
 
 /** The names of all that somebody has made here. */
 async function made(): Promise<string[]> {
@@ -205,12 +210,67 @@ test.each([1, 2, 3, 4])(
     }),
 );
 
+test.each([
+  ["Odložit", "Boris"],
+  ["Odložit", "Anna"],
+  ["Spojit", "Boris"],
+  ["Spojit", "Anna"],
+])(
+  "%s: a login that breaks off at any step, on a full disk or with its page, loses and mixes nothing; then comes %s",
+  async (choice, next) => {
+    const keys = { Anna: await trialAccount([]), Boris: await trialAccount([]) };
+    const logIn = (name: string) => handOver(keys[name as "Anna"], name);
+    const all = (name: string, id: number) => ({
+      ...Object.fromEntries(Object.values(KINDS).map((make) => make(id, `${name} ${id}`))),
+      "x:customers": [customer(`${name} ${id}`)],
+      "x:profile": { shopName: `${name} ${id}` },
+    });
+    let left = Number.POSITIVE_INFINITY;
+    const step = () => {
+      if (--left < 0) throw new Error("Broken off");
+    };
+    const { transaction } = IDBDatabase.prototype;
+    vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(function (this: IDBDatabase, ...how) {
+      step();
+      return transaction.apply(this, how);
+    });
+    let isThrough = false;
+    for (let steps = 0; !isThrough; steps += 2) {
+      await trialDevice().on(async () => {
+        const { setItem } = localStorage;
+        localStorage.setItem = (...entry) => {
+          step();
+          setItem(...entry);
+        };
+        await logIn("Boris");
+        await write(all("Boris", 2));
+        await logIn("Anna");
+        await write(all("Anna", 1));
+        answer.next = choice;
+        left = steps;
+        isThrough = await logIn("Boris").then(
+          () => true,
+          () => false,
+        );
+        left = Number.POSITIVE_INFINITY;
+        if (next === "Anna") answer.next = "Odložit";
+        await logIn(next);
+        answer.next = "Odložit";
+        const isJoined = choice === "Spojit" && next === "Boris";
+        expect(await made(), `after ${steps} steps`).toEqual(
+          isJoined ? ["Anna 1", "Boris 2"] : [next === "Anna" ? "Anna 1" : "Boris 2"],
+        );
+        await logIn("Anna");
+        expect(await collectLocal(), `after ${steps} steps`).toEqual(all("Anna", 1));
+      });
+    }
+  },
+);
+
 test("who joins another person's records with their own keeps both, hears what gave way, and takes nothing from the other", async () => {
   const [anna, boris] = await Promise.all([trialAccount([]), trialAccount([])]);
   const device = trialDevice();
   const extra = (id: string, name: string, stock: number) => ({ id, name, priceCents: 100, stock, uses: [] });
-  const write = (records: Record<RecordKey, unknown>) =>
-    applyLocal(Object.entries(records).map(([key, value]) => ({ key, value })));
   const spool = { id: 7, label: "Černá", material: "PLA", net: 1, left: 1, priceCents: 1 };
   const model = (name: string) => ({ bodies: [sampleBody({ name })], photoDraft: null });
   const project = (name: string, minute: number) => {

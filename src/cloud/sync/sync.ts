@@ -49,12 +49,19 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   let isLeft = false;
 
   /** `text` is what the person reads once everything is there. */
-  async function link(key: string, user: string, text: string, isFresh = false): Promise<void> {
+  const link = (key: string, user: string, text: string, isFresh = false): Promise<void> =>
+    // Two people at once, each in a window, would get a mixture of both.
+    navigator.locks.request("trelmo-login", { ifAvailable: true }, (lock) => {
+      if (!lock) throw new Refusal("V jiném okně se právě někdo přihlašuje.");
+      return linkAlone(key, user, text, isFresh);
+    });
+
+  async function linkAlone(key: string, user: string, text: string, isFresh: boolean): Promise<void> {
     endPass();
-    const isFirst = lastOwner() === undefined;
+    const isFirst = page === undefined && lastOwner() === undefined;
     if (!isFirst && !(await canLoadAnew())) throw new Refusal(OFFLINE);
-    // It still holds what belongs to the person before.
-    if (isLeft) return loadAnew();
+    // It still holds what belongs to the person before, or somebody has just logged in in another window.
+    if (isLeft || getSyncKey()) return loadAnew();
     const disputes = await handOver(key, user, hooks.untouched);
     const words = { toast: text, login: { isFresh, notes: notesAbout(disputes) } };
     if (isFirst) {

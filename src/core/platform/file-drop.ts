@@ -18,6 +18,8 @@ declare module "./page-events.ts" {
 
 interface FileDropHost {
   toast(message: string): void;
+  /** Without an account there is nobody whose a file could become. */
+  isLoggedIn(): boolean;
   /** Whether the editor shows an open project. */
   isEditing(): boolean;
   /** Whether the inbox is shown, which takes every file. */
@@ -30,7 +32,7 @@ const isImage = ({ name, type }: File) =>
 const isModel = ({ name, type }: File) => /\.(stl|step|stp)$/i.test(name) || type === "model/stl";
 const isBackup = ({ name, type }: File) => /\.json$/i.test(name) || type === "application/json";
 
-export function setupFileDrop({ toast, isEditing, isSorting }: FileDropHost): void {
+export function setupFileDrop({ toast, isLoggedIn, isEditing, isSorting }: FileDropHost): void {
   const overlay = byId("file-drop-overlay");
   /** Elements entered and not left yet: the pointer enters the next one before it leaves the last. */
   let depth = 0;
@@ -43,7 +45,8 @@ export function setupFileDrop({ toast, isEditing, isSorting }: FileDropHost): vo
   }
 
   function handle(file: File) {
-    if (isSorting()) {
+    if (!isLoggedIn()) toast("Nejdřív se přihlas a pak soubor přetáhni znovu.");
+    else if (isSorting()) {
       raise("trelmo:inbox-file", { file });
       // Before the pictures: browsers call both kinds of outline an image.
     } else if (isOutline(file)) {

@@ -124,11 +124,17 @@ async function copyBack(
   owner: string,
   isWanted: (database: string, ...row: Row) => boolean = () => true,
 ): Promise<void> {
-  // First of all it must be known again whose all this is.
-  for (const place of await aside.getAllKeys("rows", rangeUnder(owner, SETTING))) {
-    const [text, name] = [await aside.get("rows", place), String(place[2])];
+  // First of all it must be known again whose all this is, so the settings come together or not at all.
+  const places = (await aside.getAllKeys("rows", rangeUnder(owner, SETTING))) as Place[];
+  const texts = await Promise.all(places.map((place) => aside.get("rows", place)));
+  const written: string[] = [];
+  for (const [at, [, , name]] of places.entries()) {
+    const text = texts[at];
     if (typeof text !== "string" || !isWanted(SETTING, "", name) || readSetting(name) !== null) continue;
-    if (!writeSetting(name, text)) throw new Refusal("Prohlížeč nemá místo na tvoje nastavení. Uvolni ho v úložišti.");
+    written.push(name);
+    if (writeSetting(name, text)) continue;
+    for (const each of written) removeSetting(each);
+    throw new Refusal("Prohlížeč nemá místo na tvoje nastavení. Uvolni ho v úložišti.");
   }
   await inDatabases(async (db, name) => {
     for (const some of portions(await namesIn(aside, owner, name))) {
