@@ -30,7 +30,7 @@ export async function joinAside(owner: string, untouched: Records): Promise<read
       theirs: (key) => changed[key] ?? (recordTime(theirs.get(key)) || 1),
     },
     // Nothing is in common.
-    base: new Map(),
+    baseHashes: new Map(),
     common: new Map(),
     models: new Map(),
     untouched,

@@ -24,7 +24,7 @@ export interface Meeting {
   readonly mine: Records;
   readonly theirs: Records;
   readonly times: { mine(key: RecordKey): number; theirs(key: RecordKey): number };
-  readonly base: ReadonlyMap<RecordKey, string>;
+  readonly baseHashes: ReadonlyMap<RecordKey, string>;
   readonly common: ReadonlyMap<RecordKey, readonly CommonState[]>;
   /** The models of the projects as they were in common, where this device still has them. */
   readonly models: Records;
@@ -117,7 +117,7 @@ function pricesOf(meeting: Meeting): Side | undefined {
 /** The common record that the base names; without any the state of which the server's is most likely made. */
 function commonOf(key: RecordKey, meeting: Meeting): { record: unknown; isGuess: boolean } {
   const states = (meeting.common.get(key) ?? []).filter(({ record }) => record !== undefined);
-  const known = states.find(({ hash }) => hash === meeting.base.get(key));
+  const known = states.find(({ hash }) => hash === meeting.baseHashes.get(key));
   if (known) {
     const document = meeting.models.get(key);
     return { record: document ? { ...(known.record as object), document } : known.record, isGuess: false };

@@ -22,7 +22,7 @@ export interface Compared {
 export function compare(
   local: Stamps,
   remote: Records,
-  base: ReadonlyMap<RecordKey, string>,
+  baseHashes: ReadonlyMap<RecordKey, string>,
   protectedKeys: ReadonlySet<RecordKey> = new Set(),
 ): Compared {
   const take: RecordChange[] = [];
@@ -31,10 +31,10 @@ export function compare(
   const revived: RecordKey[] = [];
   const held = new Set<RecordKey>();
 
-  for (const key of new Set([...local.keys(), ...remote.keys(), ...base.keys()])) {
+  for (const key of new Set([...local.keys(), ...remote.keys(), ...baseHashes.keys()])) {
     const theirs = remote.get(key);
     const myHash = local.get(key)?.hash ?? null;
-    const baseHash = base.get(key) ?? null;
+    const baseHash = baseHashes.get(key) ?? null;
     const theirHash = remote.has(key) ? hashRecord(theirs) : baseHash;
     if (myHash === theirHash) continue;
 

@@ -38,7 +38,7 @@ interface DeviceState {
   key: string;
   /** The base as the page has stored it. */
   base: string | null;
-  /** Whether it is from before the account was logged out here. */
+  /** Whether it is from before the account was logged out here: the server may have lost the account since. */
   isBack?: boolean;
   settings: SettingTexts;
   /** When the settings were changed. */
@@ -128,6 +128,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       let remote = await fetchChanges(material, base, local.keys()).catch((error: unknown) => {
         const isNewAccount = device.isBack && error instanceof Refusal && error.reason === "unknown-account";
         if (!isNewAccount) throw error;
+        // Nothing is in common with an empty server. By the old base all that is missing there would read as deleted.
         base = emptyBase(base.madeAt);
         return fetchChanges(material, base, local.keys());
       });
@@ -146,7 +147,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
     async merge(protectedKeys) {
       const { device, material, base, local, settings, remote, untold } = given(seen);
       const compared = compare(local, remote.changes, base.hashes, new Set(protectedKeys));
-      const joint = await joined(compared, given(seen));
+      const joint = await joinChanged(compared, given(seen));
       const isAsItIs = (key: RecordKey) => !joint.keys.has(key);
       const taken = compared.take.filter(({ key }) => isAsItIs(key));
       const take = [...taken.map((change) => ({ ...change, time: remote.times.get(change.key) })), ...joint.take];
@@ -245,7 +246,7 @@ async function noteMissing({ hashes }: SyncBase, local: Stamps, settings: Record
 }
 
 /** Joins what both sides have changed; `keys` names all that was joined. */
-async function joined(compared: Compared, { device, base, local, settings, remote }: Seen) {
+async function joinChanged(compared: Compared, { device, base, local, settings, remote }: Seen) {
   const isNewCard = remote.changes.has(PROFILE) || local.get(PROFILE)?.hash !== base.hashes.get(PROFILE);
   const changed = [...compared.send, ...compared.take.map(({ key }) => key)];
   const priced = isNewCard ? changed.filter(isPriced) : [];
@@ -266,7 +267,7 @@ async function joined(compared: Compared, { device, base, local, settings, remot
       mine: (key) => local.get(key)?.time ?? 0,
       theirs: (key) => (remote.changes.has(key) ? (remote.times.get(key) ?? recordTime(theirs.get(key))) : 0),
     },
-    base: base.hashes,
+    baseHashes: base.hashes,
     common,
     models: await commonModels(compared.join, base, common),
     untouched: device.untouched,

@@ -1,3 +1,11 @@
+/**
+ * How an account comes to this device and leaves it. The page shows the records of one account only:
+ * 1. `link` makes the device that of the account (`device-owner.ts`), and the page begins anew with what belongs to it.
+ * 2. `logOut` sends what was made until then, `leave` stores what is unfinished and forgets the key. The records stay here.
+ * 3. The other windows `follow` as soon as the stored key changes.
+ * When the records travel is told in `schedule.ts`, and how in `sync-pass.ts`.
+ */
+
 import { Refusal } from "../../core/model/refusal.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
