@@ -20,7 +20,7 @@ export interface Crossing {
   readonly air: 1 | -1;
   /** Whether the tool was drawn on this face. */
   readonly isOwn?: boolean;
-  /** Whether it belongs to another hole beside the tool: where that goes as a whole, the tool needn't follow. */
+  /** Whether it belongs to another hole beside the tool, which needn't follow that. */
   readonly isLoose?: boolean;
 }
 
@@ -39,9 +39,9 @@ export interface Surroundings {
   readonly tool: Extent;
   readonly isCut: boolean;
   readonly crossings: readonly Crossing[];
-  /** The sides on which the part shows where the tool ends, such as the bottom of a hole. */
-  readonly seen: readonly ToolSide[];
   readonly grounds: readonly Ground[];
+  /** The lower side of what was added, where it stands level with what it touches. */
+  readonly foot: ToolSide | undefined;
 }
 
 interface Spans {
@@ -54,7 +54,7 @@ export const NEAR = 1e-3;
 
 /**
  * What becomes of an end that lies out of sight, such as that of a drill above the part: it stays as long as it is out of
- * sight, or keeps its distance from its face, or ends as soon as it may because it would run into something behind.
+ * sight, or keeps its distance from its face, or ends as soon as it may: else a post would come out below a thinner plate.
  */
 export type Hidden = "stays" | "follows" | "ends soon";
 
@@ -76,40 +76,20 @@ export const isReached = ({ axis, at, by, air }: Crossing, tool: Extent): boolea
 const between = (a: number, b: number, wanted = 0): number =>
   Math.min(Math.max(wanted, Math.min(a, b)), Math.max(a, b));
 
-interface Grown {
-  /** The tool with the lengths that it has got in the same change. */
-  readonly reach: Extent;
-  /** The directions of those lengths: it isn't made to fit there. */
-  readonly along: readonly Axis[];
-}
+/** `reach` is where the tool is with the lengths that it has got in the same change. */
+export const placement = (place: Surroundings & Spans, hidden: Hidden, reach: Extent): readonly Ends[] =>
+  AXES.map((axis) => alongCrossings({ ...place, tool: reach }, hidden, axis) ?? alongGround(place, axis));
 
-export const placement = (place: Surroundings & Spans, hidden: Hidden, { reach, along }: Grown): readonly Ends[] =>
-  AXES.map((axis) => {
-    const way = along.includes(axis) ? "stays" : hidden;
-    return alongCrossings({ ...place, tool: reach }, way, axis) ?? alongGround(place, axis);
-  });
-
-/**
- * Where the ends of a tool go whose own length is changed: those that grow do. One that reaches beyond both faces of its part
- * goes on doing so, by its shares.
- */
-export function lengthened(
-  { crossings, tool }: Surroundings,
-  grows: readonly ToolSide[],
-  axis: Axis,
-  by: number,
-): Ends {
+/** Where the ends of a tool go whose own length is changed: the one that grows does, or both alike. */
+export function lengthened(grows: readonly ToolSide[], axis: Axis, by: number): Ends {
   const [isLow, isHigh] = ([-1, 1] as const).map((air) => grows.includes(sideOf({ axis, air })));
-  if (isLow !== isHigh) return isLow ? [-by, 0] : [0, by];
-  const met = crossings.filter((crossing) => crossing.axis === axis).map(({ at }) => at);
-  const [below, above] = [Math.min(...met) - tool.min[axis], tool.max[axis] - Math.max(...met)];
-  const share = !isLow && below > NEAR && above > NEAR ? below / (below + above) : 0.5;
-  return [-by * share, by * (1 - share)];
+  if (isLow === isHigh) return [-by / 2, by / 2];
+  return isLow ? [-by, 0] : [0, by];
 }
 
 /**
- * The ends that grow with a typed length. A hole stays open and a post seated: only the end does that can be seen. What is
- * level with a side of its part stays so, and everything else grows about its middle.
+ * The ends that grow with a typed length. A hole stays open and a post seated: only the end does that can be seen. What stands
+ * beside its part grows upwards, what is level with one side of it stays so, and everything else grows about its middle.
  */
 export const growing = (place: Surroundings, known: readonly ToolSide[] = []): ToolSide[] =>
   AXES.flatMap((axis) => {
@@ -123,9 +103,10 @@ function growingAlong(place: Surroundings, axis: Axis): readonly (1 | -1)[] {
   const own = met.find(({ isOwn }) => isOwn);
   if (own) return [own.air > 0 === place.isCut ? -1 : 1];
   if (met.length) {
-    const ends = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
+    const ends = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
     return ([-1, 1] as const).filter((_, index) => ends[index]!.isSeen);
   }
+  if (place.foot && axisOf(place.foot) === axis) return [place.foot.startsWith("-") ? 1 : -1];
   const held = holder(place, axis);
   return !held || held.isLowLevel === held.isHighLevel ? [-1, 1] : [held.isLowLevel ? 1 : -1];
 }
@@ -137,7 +118,7 @@ function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends |
   const { tool, isCut } = place;
   const met = metAlong(place, axis);
   if (!met.length) return undefined;
-  const [low, high] = [endOf(place, met, axis, -1), endOf(place, met.toReversed(), axis, 1)];
+  const [low, high] = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
   const own = met.find(({ isOwn }) => isOwn);
   const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
   if (seen?.face.isLoose) return undefined;
@@ -161,12 +142,11 @@ interface End {
 }
 
 /** An end of a tool, from which the faces are `met` in this order. */
-function endOf({ isCut, seen }: Surroundings, met: readonly Crossing[], axis: Axis, side: 1 | -1): End {
+function endOf({ isCut }: Surroundings, met: readonly Crossing[], side: 1 | -1): End {
   const [first] = met;
-  const beginnings = met.filter(({ air }) => air === (isCut ? -side : side));
-  const begins = beginnings.find(({ isLoose }) => !isLoose) ?? beginnings[0];
-  const isSeen = !!begins && (beginnings[0] === first || seen.includes(sideOf({ axis, air: side })));
-  return { face: isSeen ? begins : first!, isSeen };
+  const air = isCut ? -side : side;
+  if (first!.air !== air) return { face: first!, isSeen: false };
+  return { face: met.find((crossing) => crossing.air === air && !crossing.isLoose) ?? first!, isSeen: true };
 }
 
 export const axisOf = (side: ToolSide): Axis => AXES["xyz".indexOf(side.charAt(1))]!;

@@ -2,7 +2,8 @@
  * Where the tool of a cut, of a join or of a sketch on a face goes when its part is changed, or its own numbers are:
  *
  * 1. What a person has typed, or bound to an expression, stays as it is.
- * 2. A typed length grows at the ends that can be seen: a hole keeps its opening, and a post its seat (`lengthened`).
+ * 2. A typed length grows at the ends that can be seen: a hole keeps its opening, a post its seat, and a block beside its
+ *    part stays on the bed with it (`growing`).
  * 3. When a part is back that the tool has been on, the tool is where it was there (`atHome`).
  * 4. Else it goes with the face that it was drawn on, or at which it begins; between two faces no farther than it must
  *    (`alongCrossings`).
@@ -31,7 +32,6 @@ import {
   isCut,
   isReplaced,
   isTyped,
-  lengthenedAlong,
   lengthenedTool,
   type Move,
   movedTool,
@@ -78,7 +78,7 @@ export function placed(
   const put = putAlong(old, step, tool.frame);
   const grows = growing(around, knownGrowth(old));
   const grown = lengthenedTool(old, step, tool.frame, move, {
-    ends: (axis, by) => lengthened(around, grows, axis, by),
+    ends: (axis, by) => lengthened(grows, axis, by),
     isCrossed: (axis) => around.crossings.some((crossing) => crossing.axis === axis),
   });
   const byLength = subtract(placeOf(grown), placeOf(step));
@@ -94,13 +94,12 @@ export function placed(
 
   // Then the part changes under it. Only measured here: a solid that the scope knows wouldn't be built as this step's own.
   const { reach } = isMeant ? toolPlace(scope, structuredClone(grown)) : tool;
-  const along = lengthenedAlong(old, step, tool.frame);
   /** What the person has put elsewhere, or made shorter where it grows, may end there in the part. */
   const mayEnd = (crossing: Crossing) => isMeant && (put.includes(crossing.axis) || grows.includes(sideOf(crossing)));
   const tries = [];
   let refusal: Refusal | undefined;
   for (const hidden of WAYS) {
-    const next = movedTool(grown, placement(around, hidden, { reach, along }), tool.frame, move);
+    const next = movedTool(grown, placement(around, hidden, reach), tool.frame, move);
     const built = unlessRefused(() => finished(next));
     if (built instanceof Refusal) {
       refusal ??= built;
@@ -120,7 +119,7 @@ export function placed(
 }
 
 /** The step before the change, what it did to its part, and what it is to remember of that. */
-function asItWas({ scope, places, before, source, beneath }: StepChange, earlier: EarlierTools) {
+function asItWas({ scope, places, before, source, beneath, isHole }: StepChange, earlier: EarlierTools) {
   const old = before.node as ToolStep;
   const tool = toolPlace(scope, old);
   const effect = effectOf(places.of(before.source), places.of(before.shape));
@@ -128,7 +127,7 @@ function asItWas({ scope, places, before, source, beneath }: StepChange, earlier
   const all = gatesOf(scope, effect.opened, faces, tool);
   const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
   const gates = meantGates(all, opens);
-  const met = surroundings(scope, old, tool, { gates, marks: effect.marks, earlier });
+  const met = surroundings(scope, old, tool, { gates, earlier, isHole });
   const spans = old.opens ? (old.spans ?? []) : spanned(met);
   return { old, tool, effect, gates, around: { ...met, spans }, memory: { opens, ...(spans.length && { spans }) } };
 }

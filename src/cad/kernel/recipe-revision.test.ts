@@ -210,6 +210,25 @@ test("a hole stays on its face, whatever lies beside it", () => {
   expect(placeOf(changed(made(box(60, 10, 40), block, drill([10, 6, 0], 8.01)), 1, { u: 16 }), 2)).toBe(16);
 });
 
+test("the gap of a hinge and an oil hole stay where they are when the barrel or the bore becomes wider", () => {
+  const hinge = (barrel: number) =>
+    made(
+      box(30, 3, 50),
+      joined(rod(barrel, 50), [15, 1, 0], [90, 0, 0]),
+      without(box(16, 16, 17), [16.5 - barrel / 4, 0, 0]),
+    );
+  const oiled = (bore: number) =>
+    made(
+      box(50, 20, 40),
+      without(rod(bore, 44), [0, 0, 0], [90, 0, 0]),
+      without(rod(3, 18), [2.5, 5.67, 0], [0, 0, -30]),
+    );
+  for (const drawn of [hinge, oiled]) {
+    const wider = changed(drawn(8), 1, { "right.source.size.0": 12, "right.source.size.2": 12 });
+    expect(measured(wider)).toEqual(shapeOf(drawn(12)));
+  }
+});
+
 /** Parts that are drawn anew with another number must equal the changed ones. */
 test.each<[string, step: number, path: string, values: readonly [number, number], drawn: (value: number) => CadResult]>(
   [
@@ -285,12 +304,9 @@ test.each<[string, step: number, path: string, values: readonly [number, number]
       (height) => made(box(66, height, 40), without(rod(3, (height + 10) * Math.SQRT2), [0, 0, 0], [0, 0, 45])),
     ],
     [
-      "a groove across a slanted bore keeps its depth",
-      ...([0, "size.1", [14.5, 13]] as const),
-      (height) => {
-        const bore = without(rod(3.5, (height + 10) * Math.SQRT2), [-3, 0, 0], [0, 0, 45]);
-        return made(box(68, height, 54), bore, without(box(5.5, 7.5, 56), [-7, height / 2 - 1.75, 0]));
-      },
+      "a block that stands beside its plate grows upwards",
+      ...([1, "right.source.size.1", [10, 25]] as const),
+      (height) => made(box(80, 10, 60), joined(box(20, height, 20), [50, (height - 10) / 2, 0])),
     ],
     [
       "the middle of a slot reaches from end to end",

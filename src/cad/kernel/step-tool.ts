@@ -133,12 +133,6 @@ export function putAlong(old: ToolStep, step: ToolStep, frame: Frame): Axis[] {
   return AXES.filter((axis) => Math.abs(by[axis]) > SHOWN);
 }
 
-/** The directions in which the person has made it longer or shorter. */
-export function lengthenedAlong(old: ToolStep, step: ToolStep, frame: Frame): Axis[] {
-  const typed = lengthsOf(step).filter(({ path }) => isTyped(old, step, path));
-  return AXES.filter((axis) => typed.some(({ along }) => Math.abs(dot(along, frame[axis])) > 0.1));
-}
-
 /** What is shown rounded comes back rounded when another number of the step is changed. */
 export const SHOWN = 0.01;
 

@@ -74,23 +74,19 @@ function extentAround(corners: readonly Vec3[], frame: Frame): Extent {
 
 interface Around {
   readonly gates: readonly Gate[];
-  /** The faces that the tool has left in the part. */
-  readonly marks: readonly Place[];
   readonly earlier: EarlierTools;
+  /** Whether a face of this name is the wall of a hole. */
+  isHole(name: string): boolean;
 }
 
 export function surroundings(
   scope: KernelScope,
   step: ToolStep,
   tool: ToolPlace,
-  { gates, marks, earlier }: Around,
+  { gates, earlier, isHole }: Around,
 ): Surroundings {
   const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
-  /** Another hole beside the tool that was put elsewhere, and hasn't only become larger. */
-  const isLoose = ({ opened, ground }: Gate) => {
-    const other = earlier.behind(opened.name);
-    return !!other?.isCut && !!other.went && !holds(ground, tool.reach) && isMovedWhole(other);
-  };
+  const isLoose = ({ opened, ground }: Gate) => isHole(opened.name) && !holds(ground, tool.reach);
   const onGate = ({ opened, ground }: Gate): Ground => {
     const went = earlier.behind(opened.name)?.went;
     return { ...ground, went: went && within(tool.frame, went) };
@@ -101,36 +97,29 @@ export function surroundings(
   /** A sketch lies on its own face, and on what that is the top of. */
   const isUnderSketch = ({ was }: Ground) =>
     step.kind === "feature" && Math.abs(was.max[2] - within(tool.frame, step.face.center)[2]) < NEAR;
+  const grounds =
+    step.kind === "boolean" ? [...firm, ...around] : [...(own ? [onGate(own)] : []), ...around.filter(isUnderSketch)];
   return {
     tool: tool.reach,
     isCut: isCut(step),
     crossings: met.flatMap(({ gate, isOwn, isLoose }) =>
       gate.crossings.map((crossing) => ({ ...crossing, isOwn, isLoose })),
     ),
-    seen: marks.flatMap((mark) => seenEnd(scope, mark, tool)),
-    grounds:
-      step.kind === "boolean" ? [...firm, ...around] : [...(own ? [onGate(own)] : []), ...around.filter(isUnderSketch)],
+    grounds,
+    foot: step.kind === "boolean" && !isCut(step) ? footOf(tool, grounds) : undefined,
   };
 }
 
-const isMovedWhole = ({ was, is }: EarlierTool): boolean => {
-  const [first, ...others] = is.map((corner, index) => subtract(corner, was[index]!));
-  return others.every((by) => AXES.every((axis) => Math.abs(by[axis] - first![axis]) < NEAR));
-};
+function footOf({ frame, reach }: ToolPlace, grounds: readonly Ground[]): ToolSide | undefined {
+  const axis = AXES.find((each) => Math.abs(frame[each][1]) > 0.999);
+  if (axis === undefined) return undefined;
+  const [end, air] = frame[axis][1] > 0 ? (["min", -1] as const) : (["max", 1] as const);
+  const isLevel = grounds.some(({ was }) => Math.abs(was[end][axis] - reach[end][axis]) < NEAR);
+  return isLevel ? sideOf({ axis, air }) : undefined;
+}
 
 const isDrawnOn = (scope: KernelScope, step: ToolStep, { face, at }: Opened): boolean =>
   step.kind === "feature" && isNear(at, step.face.center) && dot(faceNormal(scope, face), step.face.normal) > 0.99999;
-
-/** The side on which a tool has left its own end in the part. */
-function seenEnd(scope: KernelScope, { face, at }: Place, { frame, reach }: ToolPlace): ToolSide[] {
-  if (surfaceType(scope, face) !== "PLANE") return [];
-  const normal = within(frame, faceNormal(scope, face));
-  const middle = within(frame, at);
-  const axis = AXES.find((each) => Math.abs(normal[each]) > 0.999);
-  if (axis === undefined) return [];
-  const isAt = (side: "min" | "max") => Math.abs(middle[axis] - reach[side][axis]) < NEAR;
-  return [...(isAt("min") ? [sideOf({ axis, air: -1 })] : []), ...(isAt("max") ? [sideOf({ axis, air: 1 })] : [])];
-}
 
 /** A face that a tool goes through, as it was and as it is. */
 export interface Gate {
