@@ -8,6 +8,7 @@ const root = join(import.meta.dirname, "../src");
 
 /** Files and folders that look for words in texts and show none of their own. */
 const ABOUT_TEXTS = [
+  "core/model/typed-number.ts",
   "core/platform/i18n-lookup.ts",
   "shells/pc/mouse-words.ts",
   "workshop/inbox/recognition/",

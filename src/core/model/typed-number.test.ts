@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSeveralNumbers, plainNumber, unitAfter } from "./typed-number.ts";
+import { isSeveralNumbers, isUnitOn, plainNumber, unitAfter } from "./typed-number.ts";
 
 test.each([
   [",", "."],
@@ -28,7 +28,32 @@ test.each([
   ["5 euro", "euro"],
   ["1.5e-3", ""],
   ["2e", ""],
+  ["2 cm.", "cm."],
+  ["6 Kč/h", "Kč/h"],
+  ["499,-", "-"],
+  ["1 250,- Kč", "-Kč"],
   ["Ø 8", ""],
 ])("behind %j stands %j", (typed, unit) => {
   expect(unitAfter(plainNumber(typed))).toBe(unit);
+});
+
+test.each([
+  [["Počet kusů"], ["ks", "ks.", "kusů", "x"], ["mm", "g", "%"]],
+  [["Počet sloupců"], ["ks", "sloupců"], ["mm"]],
+  [["Filament na kus (g)"], ["g", "gramů"], ["ks", "kg", "%"]],
+  [["Sleva (%)"], ["%", "procent"], ["Kč", "mm"]],
+  [["Cena cívky (Kč)"], ["Kč", "kč", "korun", "-", "-Kč", "CZK"], ["€", "ks"]],
+  [["Opotřebení tiskárny (Kč/h)"], ["Kč", "Kč/h"], ["€/h"]],
+  [["Čas tisku (h)"], ["h", "hod", "hodin"], ["min", "dní"]],
+  [["Platnost nabídky (dny)"], ["dní", "dnů", "den"], ["h"]],
+  [["Tryska (°C)"], ["°C", "°", "C"], ["mm"]],
+  [["Šířka X", "ROZMĚRY cm"], ["cm"], ["mm", "m", "x"]],
+  [["Stěna (0 = plná)"], ["mm", "milimetrů"], ["m", "cm", "%"]],
+  [["Pieces"], ["pcs", "pieces", "ks"], ["mm"]],
+])("%j take %j, and not %j", (labels, own, others) => {
+  expect([...own, ...others].filter((unit) => isUnitOn(labels, unit))).toEqual(own);
+});
+
+test("a unit may be half typed", () => {
+  expect(["m", "mm", "c"].map((unit) => isUnitOn(["Výška (mm)"], unit, true))).toEqual([true, true, false]);
 });

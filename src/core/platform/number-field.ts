@@ -3,7 +3,7 @@
  * leaving the field takes it over, or Escape gives it up; the model's own undo begins where the entry ends.
  */
 import { czechNumber } from "../model/numbers.ts";
-import { isSeveralNumbers, plainNumber, unitAfter } from "../model/typed-number.ts";
+import { isSeveralNumbers, isUnitOn, plainNumber, unitAfter } from "../model/typed-number.ts";
 import { isPcEditor } from "./pc-layout.ts";
 import { toast } from "./toast.ts";
 
@@ -74,12 +74,18 @@ function markWhole(field: HTMLInputElement): void {
   stateOf(field).isFresh = true;
 }
 
+/** Three fields for X, Y and Z have their unit in common, behind the words above them. */
+const headingOf = (field: HTMLInputElement) =>
+  field.closest(".vector")?.previousElementSibling?.closest(".section-label");
+
 /** What a field takes, with the name and the limits that it has on the page; for refusals of a tool's own. */
 export function wantedIn(field: HTMLInputElement): string {
   const words = [...(field.labels?.[0]?.childNodes ?? [])].map(({ textContent }) => textContent?.trim());
   const label = words.find(Boolean) ?? field.ariaLabel;
   if (!field.min || !field.max) return `${label}: zadej číslo.`;
-  const [from, to] = [field.min, field.max].map((limit) => czechNumber(Number(limit), 4));
+  const [from, most] = [field.min, field.max].map((limit) => czechNumber(Number(limit), 4));
+  const unit = headingOf(field)?.lastElementChild?.textContent;
+  const to = unit ? `${most} ${unit}` : most;
   return field.step === "1"
     ? `${label}: zadej celé číslo od ${from} do ${to}.`
     : `${label}: zadej hodnotu od ${from} do ${to}.`;
@@ -151,29 +157,30 @@ function typeNumber(event: InputEvent, field: HTMLInputElement, ownSign: string)
 const UNREADABLE = "--";
 
 /**
- * What comes into the field for this. Where the browser would leave out what makes another number of it, the field becomes
- * unreadable, and so is refused like every other text that is no number.
+ * What comes into the field for this: not the field's own unit. Where the browser would leave out what makes another number of
+ * it, the field becomes unreadable, and so is refused like every other text that is no number.
  */
 function typedText(field: HTMLInputElement, entry: Entry, text: string): string {
   const before = String(getSelection()) ? "" : (entry.typed ?? field.value);
   entry.typed = before + text;
-  const refusal = refusalOf(field, entry.typed);
-  if (!refusal || refusalOf(field, before)) return text;
+  const refusal = refusalOf(field, entry.typed, true);
+  if (!refusal) return text.slice(0, text.length - Math.min(text.length, unitAfter(entry.typed).length));
+  if (refusalOf(field, before, true)) return text;
   toast(refusal);
   return `${UNREADABLE}${text}`;
 }
 
-function refusalOf(field: HTMLInputElement, typed: string): string | undefined {
+/** Of a unit only the first letters may be there `soFar`. */
+function refusalOf(field: HTMLInputElement, typed: string, soFar = false): string | undefined {
   if (isSeveralNumbers(typed)) return "Napiš jedno číslo, pole samo nepočítá.";
-  return isOwnUnit(field, unitAfter(typed)) ? undefined : wantedIn(field);
+  const unit = unitAfter(typed);
+  return !unit || isUnitOn(wordsOn(field), unit, soFar) ? undefined : wantedIn(field);
 }
 
-/** Whether the field is labelled with this unit, which may be half typed: "20 mm" is 20 there, and "2 cm" isn't 2. */
-function isOwnUnit(field: HTMLInputElement, unit: string): boolean {
-  if (!unit) return true;
-  const heading = field.closest(".block")?.querySelector(".section-label");
-  const words = [...(field.labels ?? []), heading].flatMap((label) => label?.textContent?.split(/[\s()]+/) ?? []);
-  return words.some((word) => word.startsWith(unit));
+/** Whatever tells a person which unit a field has: "20 mm" is 20 there, and "2 cm" isn't 2. */
+function wordsOn(field: HTMLInputElement): string[] {
+  const labels = [...(field.labels ?? []), headingOf(field)].map((label) => label?.textContent);
+  return [...labels, field.ariaLabel, field.placeholder].filter((words) => !!words) as string[];
 }
 
 /**
@@ -181,7 +188,8 @@ function isOwnUnit(field: HTMLInputElement, unit: string): boolean {
  * back, with a word.
  */
 function takeNumber(event: Event, field: HTMLInputElement): void {
-  if (field.validity.badInput) {
+  const { typed = "" } = stateOf(field).entry ?? {};
+  if (field.validity.badInput || refusalOf(field, typed)) {
     event.stopImmediatePropagation();
     restore(field);
     toast(wantedIn(field));

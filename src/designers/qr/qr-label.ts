@@ -67,6 +67,7 @@ export function setupQrLabel(host: QrLabelHost): void {
     const is3D = view.value === "3d";
     button("qr-png").classList.toggle("primary", !is3D);
     button("qr-3mf").classList.toggle("primary", is3D);
+    input("qr-amount").placeholder = `250 ${valuesNow().currency ?? "CZK"}`;
     say(showCode());
     preview.hidden = !code || is3D;
     byId("qr-model").hidden = !code || !is3D;

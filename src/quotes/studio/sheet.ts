@@ -116,6 +116,8 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     for (const field of row.querySelectorAll<Field>("[data-item]")) {
       const value = item[field.dataset.item as keyof StudioItem];
       fill(field, field.dataset.item === "unit" ? value || "ks" : value);
+      if (field.dataset.item === "qty") field.placeholder = item.unit || "ks";
+      if (field.dataset.item === "unitPrice") field.placeholder = currencyCode();
     }
     const total = row.querySelector("output");
     if (total) total.textContent = money(lineTotal(item));
@@ -138,6 +140,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
       byId(id).hidden = id !== final && id !== "sheet-grand";
       byId(id).classList.toggle("final", id === final);
     }
+    sheet.querySelector("[data-field=paidDeposit]")?.setAttribute("placeholder", currencyCode());
     byId("sheet-paid").hidden = templateId !== "invoice" || Boolean(isPaid);
     // Whoever only looks has no use for a field without an amount.
     byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);
