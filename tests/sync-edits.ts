@@ -16,7 +16,7 @@ import { loadExtras, saveExtras, withExtra } from "../src/core/store/extras.ts";
 import { listAll } from "../src/core/store/projects.ts";
 import { openProjectsDb } from "../src/core/store/projects-db.ts";
 import { createRepository } from "../src/core/store/stored-projects.ts";
-import { changeStore, type StoreView } from "../src/core/store/workshop-changes.ts";
+import { changeStores, type StoreView } from "../src/core/store/workshop-changes.ts";
 import { openStock } from "../src/core/store/workshop-db.ts";
 import { loadWorkshopSetting, saveWorkshopSetting } from "../src/core/store/workshop-settings.ts";
 import type { Random } from "./sync-walk.ts";
@@ -29,7 +29,7 @@ export const COUNTED_EXTRA = "Magnet";
 export async function furnish(): Promise<void> {
   const db = await openStock();
   const spool = { label: "PLA", material: "PLA", net: 1000, left: 1000, priceCents: 1, qty: 1000, note: "" };
-  await changeStore(db, "spools", (spools) => spools.put({ ...spool, id: COUNTED_SPOOL }));
+  await changeStores(db, ["spools"], ({ spools }) => spools.put({ ...spool, id: COUNTED_SPOOL }));
   db.close();
   saveExtras(withExtra([], { name: COUNTED_EXTRA, priceCents: 1, stock: 1_000_000 }));
   saveWorkshopSetting(PROFILE, { currency: "CZK", labor: 1, note: "" });
@@ -155,7 +155,7 @@ function changeSetting(key: string, change: object) {
 async function inStore<Row>(name: "spools" | "printers" | "quotes", change: (store: Store<Row>) => Promise<unknown>) {
   const db = await openStock();
   try {
-    return await changeStore(db, name, (store) => change(store as unknown as Store<Row>));
+    return await changeStores(db, [name], (stores) => change(stores[name] as unknown as Store<Row>));
   } finally {
     db.close();
   }

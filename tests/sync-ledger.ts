@@ -7,7 +7,7 @@ import { isRecord } from "../src/core/model/checks.ts";
 import { hashRecord } from "../src/core/model/record-hash.ts";
 import { currencyOn, isPriced, PROFILE } from "../src/core/model/record-joins.ts";
 import type { ProjectDocument } from "../src/core/model/types.ts";
-import type { LocalRecordSet } from "../src/core/store/local-record-set.ts";
+import type { LocalRecordSet } from "./local-records.ts";
 import { COUNTED_EXTRA, COUNTED_SPOOL } from "./sync-edits.ts";
 
 /** Way to a value within all records → the value as text. */

@@ -7,7 +7,7 @@ import { backUp } from "../server/cloud/trial-backup.ts";
 import { keyMaterial } from "../src/cloud/account/key-material.ts";
 import type { SyncHooks } from "../src/cloud/sync/sync-pass.ts";
 import { hashRecord } from "../src/core/model/record-hash.ts";
-import { collectLocal } from "../src/core/store/local-record-set.ts";
+import { collectLocal } from "./local-records.ts";
 import { editSomething, furnish } from "./sync-edits.ts";
 import { createLedger } from "./sync-ledger.ts";
 import { createWitness, readHolding } from "./sync-witness.ts";

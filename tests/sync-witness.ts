@@ -4,8 +4,8 @@ import type { KeyMaterial } from "../src/cloud/account/key-material.ts";
 import { decryptRecord } from "../src/cloud/sync/record-blob.ts";
 import { hashRecord } from "../src/core/model/record-hash.ts";
 import type { ProjectDocument, RecoverySnapshot } from "../src/core/model/types.ts";
-import { collectLocal, type LocalRecordSet } from "../src/core/store/local-record-set.ts";
 import { openProjectsDb } from "../src/core/store/projects-db.ts";
+import { collectLocal, type LocalRecordSet } from "./local-records.ts";
 import { versionsOf } from "./trial-devices.ts";
 
 /** All that a device holds; states of records and documents go by their hashes. */

@@ -1,5 +1,7 @@
 /** Two devices that were apart may have given the same number to two documents. Both have left the house, so only a person can settle it. */
+
 import { doubledPapers, PAPERS, type Paper } from "../core/model/papers.ts";
+import { QUOTE_DESIGN } from "../core/model/record-joins.ts";
 import { on, raise } from "../core/platform/page-events.ts";
 import { givenNumbers } from "../core/store/given-numbers.ts";
 
@@ -26,5 +28,5 @@ function textOf([{ number, issued }, ...others]: readonly [Paper, ...Paper[]]): 
 /** The orders that they belong to, else the papers themselves. */
 const placeOf = (same: readonly Paper[]) => {
   const made = same.findLast(({ quoteId }) => quoteId !== undefined);
-  return made ? `s:quotes:${made.quoteId}` : "x:quoteDesign";
+  return made ? `s:quotes:${made.quoteId}` : QUOTE_DESIGN;
 };

@@ -1,6 +1,6 @@
 /** What an order takes from the stock, and what one real print tells of the printer. */
 import { rounded } from "../core/model/numbers.ts";
-import { type ExtraToPrice, type PartToPrice, type PricedSpool, within } from "./pricing.ts";
+import { type ExtraToPrice, numberWithin, type PartToPrice, type PricedSpool } from "./pricing.ts";
 
 interface Shortage {
   readonly spoolId: number;
@@ -20,8 +20,8 @@ type SpoolUser = Pick<PartToPrice, "grams" | "spool">;
 export function stockShortages(lines: readonly SpoolUser[], qty = 1): Shortage[] {
   return [...gramsBySpool(lines)].flatMap(([spoolId, { spool, grams }]) => {
     const need = withoutNoise(grams * qty);
-    if (within(spool.left, 0, 10_000_000) >= need) return [];
-    return [{ spoolId, label: spool.label ?? "", need: roundedUp(need), left: Math.floor(within(spool.left)) }];
+    if (numberWithin(spool.left, 0, 10_000_000) >= need) return [];
+    return [{ spoolId, label: spool.label ?? "", need: roundedUp(need), left: Math.floor(numberWithin(spool.left)) }];
   });
 }
 
@@ -33,7 +33,7 @@ function gramsBySpool(parts: readonly SpoolUser[]) {
   const used = new Map<number, { spool: PricedSpool; grams: number }>();
   for (const { spool, grams } of parts) {
     if (!spool || spool.id === null) continue;
-    used.set(spool.id, { spool, grams: (used.get(spool.id)?.grams ?? 0) + within(grams) });
+    used.set(spool.id, { spool, grams: (used.get(spool.id)?.grams ?? 0) + numberWithin(grams) });
   }
   return used;
 }
@@ -46,7 +46,7 @@ export function extraDeductions(
   const counts = new Map<string, number>();
   for (const { stockId, perPiece } of extras) {
     if (!stockId) continue;
-    const count = roundedUp(within(perPiece, 0, 10_000, 1) * Math.max(1, qty));
+    const count = roundedUp(numberWithin(perPiece, 0, 10_000, 1) * Math.max(1, qty));
     counts.set(stockId, (counts.get(stockId) ?? 0) + count);
   }
   return [...counts].map(([stockId, count]) => ({ stockId, count }));
@@ -57,7 +57,7 @@ const SHORTEST_PRINT = 0.01;
 
 /** The printer's time factor after one more print: most of the way to what that print took. The estimate is without a factor. */
 export function calibratedFactor(factor: unknown, estimatedHours: number, actualHours: number): number {
-  const old = within(factor, 0.3, 3, 1);
+  const old = numberWithin(factor, 0.3, 3, 1);
   if (!(estimatedHours > SHORTEST_PRINT && actualHours > SHORTEST_PRINT)) return old;
-  return rounded(0.4 * old + 0.6 * within(actualHours / estimatedHours, 0.3, 3), 2);
+  return rounded(0.4 * old + 0.6 * numberWithin(actualHours / estimatedHours, 0.3, 3), 2);
 }

@@ -95,7 +95,7 @@ export const genericLabel = (material: string): string =>
   PRINTABLE_MATERIALS.has(material) ? `${material} (obecné)` : material;
 
 /** Records of other devices and empty fields may hold anything: what is no number gives way to `otherwise`. */
-export function within(value: unknown, least = 0, most = MOST, otherwise = 0): number {
+export function numberWithin(value: unknown, least = 0, most = MOST, otherwise = 0): number {
   const number = Number(value ?? Number.NaN);
   return Number.isFinite(number) ? Math.min(Math.max(number, least), most) : otherwise;
 }
@@ -106,7 +106,7 @@ const sum = (values: readonly number[]) => values.reduce((total, value) => total
 export const cleanRates = (raw: Partial<Rates> = {}): Rates =>
   ratesBy((name) => {
     const [standard, most] = RATES[name];
-    return within(raw[name], 0, most, standard);
+    return numberWithin(raw[name], 0, most, standard);
   });
 
 /** The usual prices of one kilogram, with those that the workshop has of its own. */
@@ -121,26 +121,26 @@ export const genericPricesIn = (code: Currency, own: GenericPrices): GenericPric
 export function genericPrice(material: string | undefined, prices: GenericPrices): number {
   const { label, pricePerKg } = printableMaterial(material);
   const own = prices && Object.hasOwn(prices, label) ? prices[label] : undefined;
-  return within(own, 0, 100_000, pricePerKg);
+  return numberWithin(own, 0, 100_000, pricePerKg);
 }
 
 /** The filament of one piece. */
 export function materialCents({ grams, spool, material }: Omit<PartToPrice, "name">, prices?: GenericPrices): number {
-  const used = within(grams, 0, 1_000_000);
-  const net = within(spool?.net);
-  if (net > 0) return partOf(within(spool?.priceCents), used, net);
+  const used = numberWithin(grams, 0, 1_000_000);
+  const net = numberWithin(spool?.net);
+  if (net > 0) return partOf(numberWithin(spool?.priceCents), used, net);
   return cents((genericPrice(material, prices) * used) / 1000);
 }
 
 export function computeQuote<Part extends PartToPrice>(job: JobToPrice<Part>) {
   const { parts = [], printer } = job;
   const rates = { ...cleanRates(job.rates), genericPrices: job.rates?.genericPrices };
-  const qty = Math.round(within(job.qty, 1, 100_000, 1));
-  const timeFactor = within(printer?.timeFactor, 0.3, 3, 1);
+  const qty = Math.round(numberWithin(job.qty, 1, 100_000, 1));
+  const timeFactor = numberWithin(printer?.timeFactor, 0.3, 3, 1);
   const lines = parts.map((part) => ({
     ...part,
-    grams: within(part.grams, 0, 1_000_000),
-    hours: within(part.hours, 0, 10_000) * timeFactor,
+    grams: numberWithin(part.grams, 0, 1_000_000),
+    hours: numberWithin(part.hours, 0, 10_000) * timeFactor,
     /** Of one piece. */
     materialCents: materialCents(part, rates.genericPrices),
   }));
@@ -148,8 +148,8 @@ export function computeQuote<Part extends PartToPrice>(job: JobToPrice<Part>) {
     .filter(({ name }) => name)
     .map((extra) => ({
       ...extra,
-      priceCents: wholeCents(within(extra.priceCents)),
-      perPiece: within(extra.perPiece, 0, 10_000, 1),
+      priceCents: wholeCents(numberWithin(extra.priceCents)),
+      perPiece: numberWithin(extra.perPiece, 0, 10_000, 1),
     }));
   const gramsPiece = sum(lines.map(({ grams }) => grams));
   const hoursPiece = sum(lines.map(({ hours }) => hours));
@@ -160,8 +160,8 @@ export function computeQuote<Part extends PartToPrice>(job: JobToPrice<Part>) {
     material: sum(lines.map((line) => line.materialCents)) * qty,
     extras: wholeCents(sum(extraLines.map(({ priceCents, perPiece }) => priceCents * perPiece)) * qty),
     hours,
-    watts: within(printer?.watts),
-    wearPerHour: within(printer?.wearPerHour),
+    watts: numberWithin(printer?.watts),
+    wearPerHour: numberWithin(printer?.wearPerHour),
     labor: rates.labor + rates.laborHour * hours,
   });
   return {

@@ -2,7 +2,7 @@
 import { type Fields, isRecord } from "../core/model/checks.ts";
 import type { Currency } from "../core/model/money.ts";
 import { PROFILE } from "../core/model/record-joins.ts";
-import { readSetting } from "../core/platform/key-value.ts";
+import { readFields, readSetting } from "../core/platform/key-value.ts";
 import { PROFILE_ENTRY, STUDIO_ENTRY } from "../core/store/shared-settings.ts";
 import { loadWorkshopSetting, saveWorkshopSetting } from "../core/store/workshop-settings.ts";
 
@@ -71,7 +71,7 @@ export function soundProfile(fields: Fields): Partial<WorkshopProfile> {
 export function loadProfile(): WorkshopProfile {
   const stored = loadWorkshopSetting(PROFILE);
   if (isRecord(stored)) return { ...DEFAULT_PROFILE, ...soundProfile(stored) };
-  const { kwh, labor, markup } = readSetting(PROFILE_ENTRY) === null ? parsed(FIRST_RATES_KEY) : {};
+  const { kwh, labor, markup } = readSetting(PROFILE_ENTRY) === null ? readFields(FIRST_RATES_KEY) : {};
   return { ...DEFAULT_PROFILE, kwh: finite(kwh), labor: finite(labor), markup: finite(markup) };
 }
 
@@ -82,7 +82,7 @@ export const saveProfileStorage = (profile: WorkshopProfile, shown?: WorkshopPro
 /** Earlier versions kept the supplier with the drafts of this device, where no other one finds it: what the card lacks goes there. */
 export function adoptSupplier(): void {
   const profile = loadProfile();
-  const { supplier } = parsed(STUDIO_ENTRY);
+  const { supplier } = readFields(STUDIO_ENTRY);
   const known = isRecord(supplier) ? supplier : {};
   const missing = SUPPLIER.filter(
     (name) => profile[name] === undefined && typeof known[name] === "string" && known[name],
@@ -99,15 +99,6 @@ export function withPatch(profile: WorkshopProfile, patch: Partial<WorkshopProfi
   const changed = { ...profile, ...patch };
   const [before, after] = [activeCurrency(profile), activeCurrency(changed)];
   return before === after ? changed : { ...changed, firstCurrency: profile.firstCurrency ?? before };
-}
-
-function parsed(entry: string): Fields {
-  try {
-    const stored: unknown = JSON.parse(readSetting(entry) ?? "null");
-    return isRecord(stored) ? stored : {};
-  } catch {
-    return {};
-  }
 }
 
 function finite(value: unknown): number {

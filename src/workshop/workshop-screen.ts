@@ -1,6 +1,6 @@
 /** The workshop around the printer: the stock screen, and the user's card and printers in the settings. */
 import "./workshop.css";
-import { EXTRAS } from "../core/model/record-joins.ts";
+import { EXTRAS, PROFILE } from "../core/model/record-joins.ts";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
 import { defineTabs, markTabs } from "../core/platform/tabs.ts";
@@ -133,7 +133,7 @@ function onPressAll(selector: string, act: (control: HTMLElement) => void): void
 
 /** Another device has changed records. What is selected here stays selected. */
 async function followSync(workshop: Workshop, showProfileAnew: () => void, keys: readonly string[]) {
-  if (keys.includes("x:profile")) showProfileAnew();
+  if (keys.includes(PROFILE)) showProfileAnew();
   const changes = changesOf(keys);
   // What cannot be read now is read when the stock is shown.
   if (changes.size) await workshop.refresh(changes).catch(() => {});

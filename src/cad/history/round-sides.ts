@@ -32,15 +32,15 @@ function roundSides(node: RecipeNode): string[][] {
         .filter((end) => node[end].shape === "circle")
         .map((end) => [`${end}.w`, `${end}.d`]);
     case "boolean":
-      return within("right", node.right);
+      return pathsUnder("right", node.right);
     case "transform":
-      return within("source", node.source);
+      return pathsUnder("source", node.source);
     default:
       return [];
   }
 }
 
-const within = (key: string, node: RecipeNode): string[][] =>
+const pathsUnder = (key: string, node: RecipeNode): string[][] =>
   roundSides(node).map((group) => group.map((path) => `${key}.${path}`));
 
 const ROUND_PRESETS: Readonly<Record<string, string[][]>> = {

@@ -9,9 +9,9 @@ interface WorkNote {
 
 /** `places` selects the dialogs and panels that the work concerns. */
 export function createWorkNote(places: string, stop: () => void): WorkNote {
-  const within = (part: string) => document.querySelectorAll<HTMLElement>(`:is(${places}) ${part}`);
-  const lines = within("[data-cad-status]");
-  const buttons = within("[data-cad-cancel]");
+  const inNotes = (part: string) => document.querySelectorAll<HTMLElement>(`:is(${places}) ${part}`);
+  const lines = inNotes("[data-cad-status]");
+  const buttons = inNotes("[data-cad-cancel]");
   for (const button of buttons) button.addEventListener("click", stop);
   return {
     say(text) {

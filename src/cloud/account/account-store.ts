@@ -1,7 +1,7 @@
 /** What this device remembers of its account. */
 import { Refusal, type RefusalReason } from "../../core/model/refusal.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
-import { readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { readFields, readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { normalizeKey } from "./account-key.ts";
 
 export const KEY_STORAGE = DEVICE_SETTINGS.syncKey;
@@ -78,13 +78,7 @@ export function syncState(): SyncState & { key: string } {
 }
 
 function storedState(): SyncState {
-  if (unwritten) return unwritten;
-  try {
-    const state: unknown = JSON.parse(readSetting(STATE_STORAGE) ?? "");
-    return typeof state === "object" && state !== null ? state : {};
-  } catch {
-    return {};
-  }
+  return unwritten ?? readFields(STATE_STORAGE);
 }
 
 export function changeState(change: SyncState): void {

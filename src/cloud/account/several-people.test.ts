@@ -1,5 +1,6 @@
 import { openDB } from "idb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { collectLocal } from "../../../tests/local-records.ts";
 import {
   startTrialCloud,
   type TrialCloud,
@@ -10,7 +11,7 @@ import {
 import { sampleBody } from "../../core/model/body-samples.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
-import { applyLocal, collectLocal } from "../../core/store/local-record-set.ts";
+import { applyLocal } from "../../core/store/local-record-set.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
 import { forgetAccount, readBase, writeBase } from "./account-store.ts";
 import { handOver } from "./device-owner.ts";

@@ -240,8 +240,8 @@ export const worldRecipe = (body: Body): RecipeNode => placedRecipe(body, localR
 /** A solid in the frame of a part, put where that part stands. */
 export function placedRecipe({ pos, rot }: Pick<Body, "pos" | "rot">, source: RecipeNode): RecipeNode {
   // A part may have been turned round and round; a recipe holds one turn at most.
-  const within = mapped(rot, (angle) => (Math.abs(angle) > 360 ? angle % 360 : angle));
-  return { kind: "transform", source, pos, rot: within };
+  const turns = mapped(rot, (angle) => (Math.abs(angle) > 360 ? angle % 360 : angle));
+  return { kind: "transform", source, pos, rot: turns };
 }
 
 /** Writing down a long recipe takes a while, and every redraw asks for its key. */

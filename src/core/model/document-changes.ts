@@ -18,11 +18,11 @@ export function changesOf(value: unknown, known: unknown): unknown {
       return place === undefined ? changesOf(entry, counterpart(entry, index, known)) : BigInt(place);
     });
   }
-  const members = known as Readonly<Record<string, unknown>>;
+  const counterparts = known as Readonly<Record<string, unknown>>;
   return Object.fromEntries(
     Object.entries(value).map(([key, member]) => [
       key,
-      changesOf(member, Object.hasOwn(members, key) ? members[key] : undefined),
+      changesOf(member, Object.hasOwn(counterparts, key) ? counterparts[key] : undefined),
     ]),
   );
 }
@@ -36,11 +36,11 @@ export function withChanges(changes: unknown, known: unknown): unknown {
       typeof entry === "bigint" ? list[Number(entry)] : withChanges(entry, counterpart(entry, index, list)),
     );
   }
-  const members = (known ?? {}) as Readonly<Record<string, unknown>>;
+  const counterparts = (known ?? {}) as Readonly<Record<string, unknown>>;
   return Object.fromEntries(
     Object.entries(changes).map(([key, member]) => [
       key,
-      withChanges(member, Object.hasOwn(members, key) ? members[key] : undefined),
+      withChanges(member, Object.hasOwn(counterparts, key) ? counterparts[key] : undefined),
     ]),
   );
 }

@@ -24,7 +24,7 @@ export const partOf = (hundredths: number, part: number, whole: number): number 
   whole > 0 ? wholeCents((hundredths * part) / whole) : 0;
 
 /** Roughly. What people have typed is never converted. */
-export const CROWNS_PER_EURO = 25;
+const CROWNS_PER_EURO = 25;
 
 /** What something usually costs, which the app knows in crowns, in whole units of the currency in use. */
 export const usualCost = (crowns: number, code: Currency): number =>

@@ -18,26 +18,26 @@ export function validDocument(document: unknown): document is ProjectDocument {
 }
 
 export function validPhoto(draft: unknown): draft is PhotoDraft | null | undefined {
-  if (isNothing(draft)) return true;
+  if (isMissing(draft)) return true;
   return (
     isRecord(draft) &&
     isOneOf(draft.intent, ["copy", "mate", "holder"]) &&
     isText(draft.notes, 2000) &&
     isVector([draft.width, draft.depth, draft.height], 3, 0, 1000) &&
     isWithin(draft.clearance, 0, 5) &&
-    (isNothing(draft.image) || draft.image === "" || isPhoto(draft.image)) &&
-    (isNothing(draft.region) || draft.region === "" || isRegion(draft.region)) &&
-    (isNothing(draft.outline) || isListOf(draft.outline, 64, isPhotoPoint)) &&
+    (isMissing(draft.image) || draft.image === "" || isPhoto(draft.image)) &&
+    (isMissing(draft.region) || draft.region === "" || isRegion(draft.region)) &&
+    (isMissing(draft.outline) || isListOf(draft.outline, 64, isPhotoPoint)) &&
     isAbsentOr(draft.shape, (shape) => isOneOf(shape, ["rectangle", "rounded", "circle", "custom"])) &&
     isAbsentOr(draft.holes, (holes) => isListOf(holes, 12, isHole)) &&
     [draft.wall, draft.floor].every((thickness) => isAbsentOr(thickness, (value) => isWithin(value, 0, 20))) &&
     isAbsentOr(draft.step, (step) => isWholeWithin(step, 1, 4)) &&
-    (isNothing(draft.calibration) || isCalibration(draft.calibration)) &&
-    (isNothing(draft.generatedBodyId) || isText(draft.generatedBodyId, 100))
+    (isMissing(draft.calibration) || isCalibration(draft.calibration)) &&
+    (isMissing(draft.generatedBodyId) || isText(draft.generatedBodyId, 100))
   );
 }
 
-function isNothing(value: unknown): value is null | undefined {
+function isMissing(value: unknown): value is null | undefined {
   return value === null || value === undefined;
 }
 
@@ -76,7 +76,7 @@ function isCalibration(calibration: unknown): boolean {
 }
 
 export function validUnderlay(underlay: unknown): underlay is Underlay | null | undefined {
-  if (isNothing(underlay)) return true;
+  if (isMissing(underlay)) return true;
   return (
     isRecord(underlay) &&
     isPhoto(underlay.image) &&

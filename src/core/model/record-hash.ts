@@ -14,9 +14,9 @@ const known = new WeakMap<object, string>();
 export function stableJson(value: unknown): string {
   if (typeof value !== "object" || value === null) return JSON.stringify(value) ?? "null";
   if (Array.isArray(value)) return `[${value.map(stableJson).join(",")}]`;
-  const members = Object.entries(value).filter(([, member]) => member !== undefined);
-  members.sort(([a], [b]) => (a < b ? -1 : 1));
-  return `{${members.map(([name, member]) => `${JSON.stringify(name)}:${stableJson(member)}`).join(",")}}`;
+  const written = Object.entries(value).filter(([, member]) => member !== undefined);
+  written.sort(([a], [b]) => (a < b ? -1 : 1));
+  return `{${written.map(([name, member]) => `${JSON.stringify(name)}:${stableJson(member)}`).join(",")}}`;
 }
 
 /** cyrb53: 53 bits that notice a change; no protection against somebody who wants a collision. */

@@ -1,6 +1,6 @@
 /**
  * Whether two plain values have the same JSON text, found without writing it: a project may hold megabytes of triangles.
- * As in JSON text the order of members counts, and members without a value don't exist.
+ * As in JSON text the order of writtenMembers counts, and writtenMembers without a value don't exist.
  */
 export function sameDocument(one: unknown, other: unknown): boolean {
   const a = written(one);
@@ -15,8 +15,8 @@ export function sameDocument(one: unknown, other: unknown): boolean {
       a.every((entry, index) => sameDocument(entry, b[index]))
     );
   }
-  const first = members(a);
-  const second = members(b);
+  const first = writtenMembers(a);
+  const second = writtenMembers(b);
   return (
     first.length === second.length &&
     first.every(([key, value], index) => key === second[index]?.[0] && sameDocument(value, second[index]?.[1]))
@@ -50,7 +50,7 @@ function listWithKnownParts(list: readonly unknown[], known: readonly unknown[])
   return isKnown ? known : entries;
 }
 
-const members = (value: object) => Object.entries(value).filter(([, member]) => member !== undefined);
+const writtenMembers = (value: object) => Object.entries(value).filter(([, member]) => member !== undefined);
 
 /** JSON knows neither `undefined` in a list nor numbers that aren't finite. */
 const written = (value: unknown) =>

@@ -1,7 +1,7 @@
 /** What a spool's record says about the stock. */
 
 import { percentOf } from "./money.ts";
-import { rounded } from "./numbers.ts";
+import { clamped, rounded } from "./numbers.ts";
 import { noted } from "./use-log.ts";
 import { finishLabels, qualityLabels } from "./workshop-labels.ts";
 import type {
@@ -25,8 +25,6 @@ export interface StockLimits {
 /** At or below this share a spool counts as running out. */
 export const LOW_PCT = 20;
 
-const clamped = (value: number, max: number) => Math.min(Math.max(value || 0, 0), max);
-
 /** Whole spools of a line. Old records don't count them. */
 export function spoolQty({ qty, left }: Pick<SpoolRecord, "qty" | "left">): number {
   return Number.isFinite(qty) ? Math.max(0, Math.round(qty as number)) : Number(left > 0);
@@ -34,7 +32,7 @@ export function spoolQty({ qty, left }: Pick<SpoolRecord, "qty" | "left">): numb
 
 /** Whole per cent left on the open spool. */
 export const spoolPct = ({ net, left }: Pick<SpoolRecord, "net" | "left">): number =>
-  net > 0 ? Math.round(clamped((left / net) * 100, 100)) : 0;
+  net > 0 ? Math.round(clamped((left / net) * 100 || 0, 0, 100)) : 0;
 
 export const knownQuality = (value: unknown): SpoolQuality =>
   Object.hasOwn(qualityLabels, String(value)) ? (value as SpoolQuality) : "good";
@@ -51,7 +49,7 @@ export function stockLevel(pieces: number, limits: StockLimits): StockLevel {
 }
 
 /** Grams on a spool of which this share is left. */
-export const gramsOf = (net: number, pct: number): number => rounded((net * clamped(pct, 100)) / 100, 2);
+export const gramsOf = (net: number, pct: number): number => rounded((net * clamped(pct || 0, 0, 100)) / 100, 2);
 
 /**
  * One spool more or less on the shelf. The first one that comes is opened; the last one takes its rest along. An empty one is

@@ -1,5 +1,5 @@
 import { type ActivePrinter, hasRoundBed, UNKNOWN_BED, USUAL_PRINTER } from "../model/bed-fit.ts";
-import { readSetting, removeSetting, writeSetting } from "./key-value.ts";
+import { readStored, removeSetting, writeSetting } from "./key-value.ts";
 
 export const ACTIVE_PRINTER_KEY = "trelmo-active-printer";
 
@@ -28,11 +28,7 @@ export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly 
 }
 
 export function loadActivePrinter(): ActivePrinter | undefined {
-  try {
-    const printer = JSON.parse(readSetting(ACTIVE_PRINTER_KEY) ?? "null") as ActivePrinter | null;
-    const isKnown = printer?.name && [printer.bedX, printer.bedY, printer.bedZ].every((size) => Number(size) > 0);
-    return isKnown ? printer : undefined;
-  } catch {
-    return undefined;
-  }
+  const printer = readStored(ACTIVE_PRINTER_KEY) as ActivePrinter | undefined;
+  const isKnown = printer?.name && [printer.bedX, printer.bedY, printer.bedZ].every((size) => Number(size) > 0);
+  return isKnown ? printer : undefined;
 }

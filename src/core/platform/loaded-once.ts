@@ -18,7 +18,7 @@ export function loadedOnce<Part>(
 ): () => Promise<Part> {
   let loading: Promise<Part> | undefined;
   return () => {
-    loading ??= within(limit, load()).catch(async (cause) => {
+    loading ??= inTime(limit, load()).catch(async (cause) => {
       loading = undefined;
       throw new Refusal(await whyNotLoaded(failure), { cause, reason: "not-loaded" });
     });
@@ -47,7 +47,7 @@ async function isOutdated(): Promise<boolean> {
   }
 }
 
-async function within<Answer>(limit: number, answer: Promise<Answer>): Promise<Answer> {
+async function inTime<Answer>(limit: number, answer: Promise<Answer>): Promise<Answer> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error(`Nothing came within ${limit} ms.`)), limit);

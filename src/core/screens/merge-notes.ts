@@ -2,6 +2,7 @@
  * What a person should know once the work of several devices or windows has met: of which entries only one could stay. The
  * notes stay on the screen, and over a restart, until somebody has read them.
  */
+import { EXTRAS, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
 import "./merge-notes.css";
 import { isRecord } from "../model/checks.ts";
 import type { RecordKey } from "../model/shared-records.ts";
@@ -75,9 +76,9 @@ const PLACES: Readonly<Record<string, readonly [screen: string, tab?: string]>> 
   "s:quotes": ["stock", "quotes"],
   "s:prints": ["stock", "quotes"],
   "s:printers": ["settings", "printers"],
-  "x:profile": ["settings", "printers"],
-  "x:quoteDesign": ["settings", "quotes"],
-  "x:extras": ["stock", "spools"],
+  [PROFILE]: ["settings", "printers"],
+  [QUOTE_DESIGN]: ["settings", "quotes"],
+  [EXTRAS]: ["stock", "spools"],
 };
 
 function leadTo(session: Session, key: RecordKey): (() => unknown) | undefined {

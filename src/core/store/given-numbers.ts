@@ -1,7 +1,7 @@
 /** The numbers of documents that the account's devices have given out. One that was given out once is taken for ever. */
 import { type DocumentCounters, highestNumbers, soundCounters } from "../model/document-number.ts";
 import { allPapers, latestPapers, type Papers, soundPapers } from "../model/papers.ts";
-import { readSetting, writeSetting } from "../platform/key-value.ts";
+import { readStored, writeSetting } from "../platform/key-value.ts";
 import { DOCUMENT_NUMBERS_ENTRY, PAPERS_ENTRY } from "./shared-settings.ts";
 
 export interface GivenNumbers {
@@ -11,8 +11,8 @@ export interface GivenNumbers {
 }
 
 export const givenNumbers = (): GivenNumbers => ({
-  counters: soundCounters(parsed(DOCUMENT_NUMBERS_ENTRY)),
-  papers: soundPapers(parsed(PAPERS_ENTRY)),
+  counters: soundCounters(readStored(DOCUMENT_NUMBERS_ENTRY)),
+  papers: soundPapers(readStored(PAPERS_ENTRY)),
 });
 
 /** The counters never go back. False when the device refuses to keep the numbers. */
@@ -27,12 +27,4 @@ export function keepNumbers({ counters, papers }: GivenNumbers): boolean {
 /** Numbers from a backup: what was given out since stays so, too. */
 export function addNumbers({ counters, papers }: GivenNumbers): boolean {
   return keepNumbers({ counters, papers: allPapers(givenNumbers().papers, papers) });
-}
-
-function parsed(entry: string): unknown {
-  try {
-    return JSON.parse(readSetting(entry) ?? "{}");
-  } catch {
-    return {};
-  }
 }

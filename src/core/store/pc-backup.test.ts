@@ -1,7 +1,8 @@
 import "fake-indexeddb/auto";
 import { afterEach, expect, test, vi } from "vitest";
+import { collectLocal } from "../../../tests/local-records.ts";
 import { fullBackup } from "./full-backup-file.ts";
-import { applyLocal, collectLocal } from "./local-record-set.ts";
+import { applyLocal } from "./local-record-set.ts";
 import { createPcBackup } from "./pc-backup.ts";
 
 afterEach(() => {

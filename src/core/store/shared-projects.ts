@@ -38,12 +38,6 @@ export function portable(record: Partial<StoredProject | LibraryItem> | undefine
   return shared;
 }
 
-export const readProjects = () =>
-  withDatabase(openProjectsDb(), async (db) => {
-    const records = await findIn(db, await allKeys(db));
-    return records.filter(([, record]) => record !== undefined);
-  });
-
 export const findProjects = (keys: readonly RecordKey[]) => withDatabase(openProjectsDb(), (db) => findIn(db, keys));
 
 async function allKeys(db: ProjectsDb): Promise<RecordKey[]> {

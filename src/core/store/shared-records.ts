@@ -11,14 +11,10 @@ import {
 } from "../model/shared-records.ts";
 import { withDatabase } from "./local-db.ts";
 import { madeAt, openProjectsDb } from "./projects-db.ts";
-import { findProjects, readProjectStamps, readProjects, writeProjects } from "./shared-projects.ts";
+import { findProjects, readProjectStamps, writeProjects } from "./shared-projects.ts";
 import { SHARED_SETTINGS } from "./shared-settings.ts";
 import { findStock, readStock, writeStock } from "./shared-stock.ts";
 import { STOCK_STORES, type StockStore } from "./workshop-db.ts";
-
-/** Everything at once, which may be more than a phone can hold. */
-export const readRecords = async (): Promise<Map<RecordKey, unknown>> =>
-  new Map([...(await readProjects()), ...(await readStock((row): unknown => row))]);
 
 export const readStamps = async (): Promise<Map<RecordKey, RecordStamp>> =>
   new Map([...(await readProjectStamps()), ...(await readStock(stampOf))]);

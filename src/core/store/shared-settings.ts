@@ -1,25 +1,24 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
 
-import { isRecord } from "../model/checks.ts";
 import { PAPERS } from "../model/papers.ts";
 import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, joinByKind, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
-import { readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { readFields, readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { copySettings } from "./settings-copy.ts";
 
 /** The entry with the workshop's card. */
 export const PROFILE_ENTRY = "trelmo-print-profile";
 /** The entry with the look of quotes and documents. */
-export const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
+const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
 /** The highest numbers of documents that the account's devices have given out. */
 export const DOCUMENT_NUMBERS_ENTRY = "trelmo-document-numbers";
 
 /** Which documents have them. */
 export const PAPERS_ENTRY = "trelmo-papers";
 
-export const EXTRAS_ENTRY = "trelmo-extras";
-export const CUSTOMERS_ENTRY = "trelmo-customers";
+const EXTRAS_ENTRY = "trelmo-extras";
+const CUSTOMERS_ENTRY = "trelmo-customers";
 
 /** The drafts of documents, which stay on their device. */
 export const STUDIO_ENTRY = "trelmo-quote-studio-v1";
@@ -60,14 +59,7 @@ export type SettingTimes = Readonly<Record<RecordKey, number>>;
 
 const TIMES_ENTRY = "trelmo-setting-times";
 
-export function readSettingTimes(): SettingTimes {
-  try {
-    const times: unknown = JSON.parse(readSetting(TIMES_ENTRY) ?? "{}");
-    return isRecord(times) ? (times as SettingTimes) : {};
-  } catch {
-    return {};
-  }
-}
+export const readSettingTimes = () => readFields(TIMES_ENTRY) as SettingTimes;
 
 /** To be called once a setting was written. */
 export function settingWritten(key: RecordKey, time: number): void {

@@ -3,7 +3,7 @@ import { openDB } from "idb";
 import { afterEach, expect, test, vi } from "vitest";
 import { Refusal } from "../model/refusal.ts";
 import type { NewRecord, PrinterRecord, SpoolRecord } from "../model/workshop-records.ts";
-import { changeStore, changeStores, loadAll } from "./workshop-changes.ts";
+import { changeStores, loadAll } from "./workshop-changes.ts";
 import { openStock } from "./workshop-db.ts";
 
 const PLA: NewRecord<SpoolRecord> = { label: "PLA", material: "PLA", net: 1000, left: 1000, priceCents: 0 };
@@ -14,18 +14,18 @@ vi.stubGlobal("window", { dispatchEvent: announced });
 
 afterEach(async () => {
   const db = await openStock();
-  await changeStore(db, "spools", (spools) => spools.clear());
+  await changeStores(db, ["spools"], ({ spools }) => spools.clear());
   db.close();
   announced.mockClear();
 });
 
 test("records get increasing ids and the time of their change, in one announced transaction", async () => {
   const db = await openStock();
-  const ids = await changeStore(db, "spools", (spools) => Promise.all([1, 2, 3].map(() => spools.add(PLA))));
+  const ids = await changeStores(db, ["spools"], ({ spools }) => Promise.all([1, 2, 3].map(() => spools.add(PLA))));
   expect(ids).toEqual([...new Set(ids)].sort((a, b) => a - b));
   expect(announced).toHaveBeenCalledTimes(1);
 
-  await changeStore(db, "spools", (spools) => spools.put({ ...PLA, id: 0, _mod: 1 }));
+  await changeStores(db, ["spools"], ({ spools }) => spools.put({ ...PLA, id: 0, _mod: 1 }));
   const stored = await loadAll(db, "spools");
   expect(stored.map(({ id }) => id)).toEqual([0, ...ids]);
   expect(stored[0]?._mod).toBeGreaterThan(1);
@@ -40,9 +40,11 @@ test("a change that is refused halfway leaves every store as it was", async () =
   });
   await expect(refused).rejects.toThrow("Cívka už není ve skladu.");
 
-  const [id = 0] = await changeStore(db, "spools", (spools) => Promise.all([spools.add(PLA)]));
+  const [id = 0] = await changeStores(db, ["spools"], ({ spools }) => Promise.all([spools.add(PLA)]));
   announced.mockClear();
-  const twice = changeStore(db, "spools", (spools) => Promise.all([spools.add(PLA), spools.add({ ...PLA, id })]));
+  const twice = changeStores(db, ["spools"], ({ spools }) =>
+    Promise.all([spools.add(PLA), spools.add({ ...PLA, id })]),
+  );
   await expect(twice).rejects.toThrow("Změnu ve skladu se nepodařilo uložit. Zkontroluj volné místo v zařízení.");
   expect(await loadAll(db, "spools")).toHaveLength(1);
   expect(announced).not.toHaveBeenCalled();
@@ -56,7 +58,7 @@ test("on a full disk the stock isn't written: a browser may answer a small write
   const put = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
     throw new DOMException("Full", "QuotaExceededError");
   });
-  await expect(changeStore(db, "spools", (spools) => spools.add(PLA))).rejects.toThrow("Zkontroluj volné místo");
+  await expect(changeStores(db, ["spools"], ({ spools }) => spools.add(PLA))).rejects.toThrow("Zkontroluj volné místo");
   put.mockRestore();
   now.mockRestore();
   expect(await loadAll(db, "spools")).toEqual([]);

@@ -21,18 +21,6 @@ export interface StoreView<Name extends StockStore> {
   getAll(): Promise<WorkshopRecords[Name][]>;
 }
 
-/**
- * Changes one store in one transaction and returns what `change` returns, once that is written. `change` may read a record
- * and put a changed copy, but must wait for nothing else. When it throws, nothing is written.
- */
-export function changeStore<Name extends StockStore, Result>(
-  db: WorkshopDb,
-  name: Name,
-  change: (store: StoreView<Name>) => Promise<Result>,
-): Promise<Result> {
-  return changeStores(db, [name], (stores) => change(stores[name]));
-}
-
 /** Is told of every record that is written or deleted; without an id of a whole store. */
 type OnWritten = (name: StockStore, id?: number) => void;
 
@@ -48,7 +36,10 @@ async function refuseWithoutRoom(): Promise<void> {
   }
 }
 
-/** The same for several stores, which change together or not at all. */
+/**
+ * Changes stores together or not at all, and returns what `change` returns, once that is written. `change` may read a record and
+ * put a changed copy, but must wait for nothing else. When it throws, nothing is written.
+ */
 export async function changeStores<Name extends StockStore, Result>(
   db: WorkshopDb,
   names: readonly Name[],

@@ -13,15 +13,15 @@ type ModelParams = Omit<QrModelRequest, "matrix" | "captionBitmap"> & {
 
 /** Values out of range are moved into it, so that a model can be shown while somebody types. */
 export function read3dParams(values: StudioValues, style: QrStyle): ModelParams {
-  const within = (name: string, min: number, max: number, usual: number) =>
+  const size = (name: string, min: number, max: number, usual: number) =>
     Math.min(max, Math.max(min, Number(values[name]) || usual));
   const hole = values.holeStyle;
   return {
     style,
-    width: within("width", 25, 220, 60),
-    relief: within("relief", 0.2, 10, 1),
-    cornerRadius: within("cornerRadius", 1, 18, 5),
-    angle: within("angle", 55, 82, 70),
+    width: size("width", 25, 220, 60),
+    relief: size("relief", 0.2, 10, 1),
+    cornerRadius: size("cornerRadius", 1, 18, 5),
+    angle: size("angle", 55, 82, 70),
     baseT: 2.6,
     showFrame: Boolean(values.showFrame),
     holeStyle: style === "tag" && (hole === "top" || hole === "corners") ? hole : "none",

@@ -97,7 +97,7 @@ function ownLines(points: Float32Array, color: string, opacity: number): LineSeg
 }
 
 /** The colour of what is selected, or white where that would hardly be seen. */
-export function markOn(color: string): string {
+function markOn(color: string): string {
   const [own, mark] = [new Color(color), new Color(SELECTED)].map((each) =>
     each.getRGB({ r: 0, g: 0, b: 0 }, SRGBColorSpace),
   );

@@ -25,7 +25,7 @@ export function readOutline(fileName: string, text: string): SketchOutline {
 }
 
 /** How far the points of a line lie at most from the straight ways between those that were kept of it. */
-export function farthestFrom(kept: readonly Vec2[], points: readonly Vec2[]): number {
+function farthestFrom(kept: readonly Vec2[], points: readonly Vec2[]): number {
   let [next, farthest] = [1, 0];
   for (const point of points) {
     const [from, to] = [kept[next - 1]!, kept[next] ?? kept[0]!];

@@ -71,7 +71,7 @@ async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?:
 }
 
 /** `mend` gives what puts a part on the bed. */
-export function airRows(
+function airRows(
   found: readonly BadStart[],
   parts: readonly Pick<PrintedPart, "id" | "name">[],
   mend: (part: number) => (() => void) | undefined,

@@ -1,6 +1,8 @@
 /** What a slice is made with: the person's choices within their limits, and what follows from them. */
+
 import { type ActivePrinter, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { type PrintableMaterial, printableMaterial } from "../../core/model/materials.ts";
+import { clamped } from "../../core/model/numbers.ts";
 import type { SliceOptions } from "../printing-interface.ts";
 
 /** Width of every line, in mm. */
@@ -24,14 +26,14 @@ export interface SliceSettings {
 }
 
 export function sliceSettings(options: SliceOptions): SliceSettings {
-  const speed = within(20, 600, options.speed || 120);
+  const speed = clamped(options.speed || 120, 20, 600);
   const infill = Number(options.infillPct ?? Number.NaN);
   return {
     material: printableMaterial(options.material),
-    layerHeight: within(0.08, 0.4, options.layerHeight || 0.2),
-    walls: within(1, 6, Math.round(options.walls || 2)),
-    infillPct: within(0, 100, Number.isNaN(infill) ? 15 : infill),
-    accel: within(300, 50_000, options.accel || (speed < 200 ? 3000 : 10_000)),
+    layerHeight: clamped(options.layerHeight || 0.2, 0.08, 0.4),
+    walls: clamped(Math.round(options.walls || 2), 1, 6),
+    infillPct: clamped(Number.isNaN(infill) ? 15 : infill, 0, 100),
+    accel: clamped(options.accel || (speed < 200 ? 3000 : 10_000), 300, 50_000),
     speeds: {
       print: speed,
       outerWall: 0.6 * speed,
@@ -54,5 +56,3 @@ export function sliceSettings(options: SliceOptions): SliceSettings {
 export const onPrinter = ({ name, bedX, bedY, accel, timeFactor, isDelta }: ActivePrinter): SliceOptions => {
   return { printerName: name, bedX, bedZ: bedY, accel, timeFactor, isDelta };
 };
-
-const within = (least: number, most: number, value: number): number => Math.min(most, Math.max(least, value));

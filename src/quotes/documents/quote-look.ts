@@ -1,4 +1,5 @@
 /** The look that is in force: the one place where it is kept, changed and asked for. */
+import { QUOTE_DESIGN } from "../../core/model/record-joins.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { cleanQuoteDesign, loadQuoteDesign, type QuoteDesign, saveQuoteDesign } from "./quote-design.ts";
 
@@ -14,7 +15,7 @@ export function createQuoteLook() {
   }
 
   on("trelmo-sync-applied", ({ keys }) => {
-    if (keys.includes("x:quoteDesign")) replace(loadQuoteDesign());
+    if (keys.includes(QUOTE_DESIGN)) replace(loadQuoteDesign());
   });
   on("trelmo-workshop-restored", () => replace(loadQuoteDesign()));
 

@@ -8,7 +8,14 @@ import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import { extraCuts, filamentCuts, finishedOrder, loggedPrint, type OrderEnd, withoutExtras } from "./finished-order.ts";
+import {
+  extraCuts,
+  filamentCuts,
+  finishedOrder,
+  type OrderEnd,
+  printOfOrder,
+  withoutExtras,
+} from "./finished-order.ts";
 
 /** Returns the function that asks about one order. */
 export function setupFinishDialog({
@@ -33,7 +40,7 @@ export function setupFinishDialog({
     byId("finish-title").textContent = `✓ Hotovo: ${quote.job?.job || "zakázka"}`;
     fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
     isMeasured = false;
-    const logged = loggedPrint(quote, workshop.prints);
+    const logged = printOfOrder(quote, workshop.prints);
     log.checked = !logged;
     deduct.checked = filament.length > 0 && !logged?.isDeducted;
     byId("finish-logged").hidden = !logged;

@@ -51,7 +51,7 @@ export function filamentCuts(quote: QuoteRecord, spools: readonly SpoolRecord[])
 }
 
 /** A successful print of the order that somebody has logged by hand. */
-export const loggedPrint = (quote: QuoteRecord, prints: readonly PrintLogRecord[]): PrintLogRecord | undefined =>
+export const printOfOrder = (quote: QuoteRecord, prints: readonly PrintLogRecord[]): PrintLogRecord | undefined =>
   prints.find(({ quoteId, status }) => quoteId === quote.id && status === "ok");
 
 /** The bought pieces that the order has used, as far as somebody counts them. */

@@ -6,7 +6,7 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import { buildSpdPaymentString } from "../../core/model/payment-string.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import { makeQrSvg } from "../documents/pages/payment-qr.ts";
-import { within } from "../pricing.ts";
+import { numberWithin } from "../pricing.ts";
 import type { Drafts } from "./drafts.ts";
 import { renumbered } from "./pages/default-documents.ts";
 import {
@@ -23,9 +23,9 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** Fields that are no plain texts. */
 const READERS: Readonly<Record<string, (typed: string) => number>> = {
-  discountPct: (typed) => within(typed, 0, 100),
-  depositPct: (typed) => within(Number(typed) || 50, 1, 100),
-  paidDeposit: (typed) => within(typed),
+  discountPct: (typed) => numberWithin(typed, 0, 100),
+  depositPct: (typed) => numberWithin(Number(typed) || 50, 1, 100),
+  paidDeposit: (typed) => numberWithin(typed),
 };
 
 /** What the sums and the payment code say besides the lines. */

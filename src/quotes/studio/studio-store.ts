@@ -6,7 +6,7 @@
 import { isRecord } from "../../core/model/checks.ts";
 import { highestNumbers, soundCounters } from "../../core/model/document-number.ts";
 import { allPapers, soundPapers } from "../../core/model/papers.ts";
-import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { readStored, writeSetting } from "../../core/platform/key-value.ts";
 import { timeLimit, unlessAborted } from "../../core/platform/waiting.ts";
 import { addNumbers, type GivenNumbers, givenNumbers, keepNumbers } from "../../core/store/given-numbers.ts";
 import { STUDIO_ENTRY } from "../../core/store/shared-settings.ts";
@@ -40,13 +40,7 @@ export function loadStudioStore(): StudioStore {
   };
 }
 
-const storedStudio = (): StudioStore => {
-  try {
-    return soundStore(JSON.parse(readSetting(STUDIO_ENTRY) ?? "null"));
-  } catch {
-    return EMPTY;
-  }
-};
+const storedStudio = (): StudioStore => soundStore(readStored(STUDIO_ENTRY));
 
 const soundStore = (stored: unknown): StudioStore => (isRecord(stored) ? { ...EMPTY, ...stored } : EMPTY);
 

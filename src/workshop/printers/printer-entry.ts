@@ -1,5 +1,7 @@
 /** What the form for a printer says, as a record, and the catalogue's entries as they fill that form. */
+
 import { hasRoundBed, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { clamped } from "../../core/model/numbers.ts";
 import { matchesQuery } from "../../core/model/text-search.ts";
 import type { NewRecord, PrinterRecord } from "../../core/model/workshop-records.ts";
 import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
@@ -17,8 +19,6 @@ export const NEW_PRINTER: PrinterEntry = {
   note: "",
 };
 
-const within = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);
-
 /** Empty fields are 0 here and get the usual values. */
 export const enteredPrinter = (entry: PrinterEntry): PrinterEntry => ({
   ...entry,
@@ -26,8 +26,8 @@ export const enteredPrinter = (entry: PrinterEntry): PrinterEntry => ({
   bedY: entry.bedY || NEW_PRINTER.bedY,
   bedZ: entry.bedZ || NEW_PRINTER.bedZ,
   nozzle: entry.nozzle || NEW_PRINTER.nozzle,
-  speed: within(entry.speed || NEW_PRINTER.speed, 20, 600),
-  timeFactor: within(entry.timeFactor || NEW_PRINTER.timeFactor, 0.3, 3),
+  speed: clamped(entry.speed || NEW_PRINTER.speed, 20, 600),
+  timeFactor: clamped(entry.timeFactor || NEW_PRINTER.timeFactor, 0.3, 3),
   accel: Math.max(0, Math.round(entry.accel)),
   serviceIntervalHours: Math.max(10, entry.serviceIntervalHours || NEW_PRINTER.serviceIntervalHours),
 });

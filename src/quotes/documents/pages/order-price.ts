@@ -55,7 +55,7 @@ function priceLines(quote: PricedQuote, net: number): PriceLine[] {
  * So many pieces at the price of one. Where that is no whole hundredth, one line stands for all of them, or rounded prices
  * would miss the total; `pieces` is then what its name has to say.
  */
-export function pricedPieces(cents: number, qty: number): Omit<PriceLine, "name"> & { readonly pieces: string } {
+function pricedPieces(cents: number, qty: number): Omit<PriceLine, "name"> & { readonly pieces: string } {
   const one = partOf(cents, 1, qty);
   return one * qty === cents
     ? { qty, unit: "ks", cents: one, pieces: "" }

@@ -1,7 +1,7 @@
 /** What a document comes to, in hundredths. Every amount is rounded as it stands on the paper, so that the lines there add up. */
 import { type Currency, cents, percentOf } from "../../../core/model/money.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
-import { within } from "../../pricing.ts";
+import { numberWithin } from "../../pricing.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
 
 export type StudioTotals = ReturnType<typeof computeDocTotals>;
@@ -10,14 +10,15 @@ export type StudioTotals = ReturnType<typeof computeDocTotals>;
 export function computeDocTotals(document: StudioDocument) {
   const { templateId, isPaid } = document;
   const subtotal = (document.items ?? []).reduce((total, item) => total + lineTotal(item), 0);
-  const discountPct = within(document.discountPct, 0, 100);
+  const discountPct = numberWithin(document.discountPct, 0, 100);
   const discountAmt = percentOf(subtotal, discountPct);
   const afterDiscount = subtotal - discountAmt;
   const { vat: vatAmt, vatRate } = taxOf(document, afterDiscount);
   const grandTotal = afterDiscount + vatAmt;
-  const depositPct = within(Number(document.depositPct) || 50, 1, 100);
+  const depositPct = numberWithin(Number(document.depositPct) || 50, 1, 100);
   // What gives money back takes nothing off.
-  const paidAmt = templateId === "invoice" && !isPaid && grandTotal >= 0 ? cents(within(document.paidDeposit)) : 0;
+  const paidAmt =
+    templateId === "invoice" && !isPaid && grandTotal >= 0 ? cents(numberWithin(document.paidDeposit)) : 0;
   return {
     subtotal,
     discountPct,
@@ -40,12 +41,12 @@ export const isCovered = ({ paidAmt, depositAmt }: StudioTotals): boolean => pai
 /** The tax that is inside a price agreed before may be a hundredth off the one that is added to the net price. */
 function taxOf({ agreedTax, vatRate }: StudioDocument, net: number) {
   if (agreedTax?.net === net && agreedTax.vatRate === vatRate) return agreedTax;
-  const rate = within(vatRate, 0, 50);
+  const rate = numberWithin(vatRate, 0, 50);
   return { vat: percentOf(net, rate), vatRate: rate };
 }
 
 /** What is no number counts as nothing. */
-export const numberIn = (value: unknown): number => within(value, -Number.MAX_VALUE, Number.MAX_VALUE);
+export const numberIn = (value: unknown): number => numberWithin(value, -Number.MAX_VALUE, Number.MAX_VALUE);
 
 /** A price below zero takes something off. There is no zero below zero on a paper. */
 export const lineTotal = ({ qty, unitPrice }: StudioItem): number => cents(numberIn(qty) * numberIn(unitPrice)) || 0;

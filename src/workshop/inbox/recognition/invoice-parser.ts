@@ -53,9 +53,6 @@ export interface Invoice {
   readonly returned: readonly string[];
 }
 
-export const parseInvoiceText = (text: string, currency?: Currency): readonly InvoiceItem[] =>
-  readInvoice(text, currency).items;
-
 /** Prices are given in the workshop's currency. */
 export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
   const lines = linesOf(text);

@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
 import { classifyIncomingText } from "./incoming-text.ts";
-import { parseInvoiceText, readInvoice } from "./invoice-parser.ts";
+import { readInvoice } from "./invoice-parser.ts";
 import { parsePrintSummaryText } from "./print-summary.ts";
 import { parseSpoolLabelText } from "./spool-label.ts";
 
+const itemsIn = (text: string, currency?: "CZK" | "EUR") => readInvoice(text, currency).items;
+
 /** What an invoice sells, as one line for each spool: "2 × PETG · Černá · Prusament, 1000 g, 699 Kč". */
 const sold = (...lines: string[]) =>
-  parseInvoiceText(lines.join("\n")).map(({ qty, label, net, price }) => `${qty} × ${label}, ${net} g, ${price} Kč`);
+  itemsIn(lines.join("\n")).map(({ qty, label, net, price }) => `${qty} × ${label}, ${net} g, ${price} Kč`);
 
 test("an invoice with columns, taxes, discounts and other goods gives the spools as they were paid", () => {
   const items = sold(
@@ -84,7 +86,7 @@ test("what was paid is stored: with the tax of an invoice without it, in the wor
     "1 × PLA · Fiberlogy, 1000 g, 423.5 Kč",
   ]);
   expect(sold(rows[0]!, "Celkem k úhradě 824,80 Kč")).toEqual(["2 × PETG · Prusament, 1000 g, 412.4 Kč"]);
-  expect(parseInvoiceText("eSUN PLA+ 19,90 €", "EUR")).toMatchObject([{ price: 19.9 }]);
+  expect(itemsIn("eSUN PLA+ 19,90 €", "EUR")).toMatchObject([{ price: 19.9 }]);
 });
 
 /** As shops write them: what each sells follows from its own arithmetic. */
@@ -316,7 +318,7 @@ test.each([
   ["a colour is no metres", "PLA 1 kg 7 ks 444 3 108,00 Kč měděná", ["7 × PLA · Měděná, 1000 g, 444 Kč"]],
 ])("an invoice is read where %s", (_, text, items) => {
   expect(sold(text)).toEqual(items);
-  expect(parseInvoiceText(text).filter(({ isDoubtful }) => isDoubtful)).toEqual([]);
+  expect(itemsIn(text).filter(({ isDoubtful }) => isDoubtful)).toEqual([]);
 });
 
 test.each([
@@ -404,7 +406,7 @@ test.each([
   "PETG 1 kg, vacuum bag, náhradní náplň",
 ])("a spool, whatever else its name says: %s", (name) => {
   const text = `Storno objednávky je možné do 24 h.\n${name} 499 Kč\nDoprava 99 Kč\nCelkem 598 Kč`;
-  expect(parseInvoiceText(text)).toMatchObject([{ qty: 1, price: 499 }]);
+  expect(itemsIn(text)).toMatchObject([{ qty: 1, price: 499 }]);
 });
 
 test("rows that don't come to the total say so, and goods that nobody knows are named", () => {
@@ -427,7 +429,7 @@ test.each([
   ["before a rate of exchange", "Měna dokladu: EUR, kurz 24,350 Kč", "18,90", "37,80"],
   ["with a rate of exchange and the tax in crowns", "Měna: EUR", "18,90", "37,80\nKurz 24,35 Kč\nDPH 159,74 Kč"],
 ])("euros are no crowns where the invoice names them %s", (_, heading, price, sum) => {
-  const [row] = parseInvoiceText(`Rechnung 10455\n${heading}\nSUNLU PLA 1 kg Schwarz 2 Stück ${price} ${sum}`);
+  const [row] = itemsIn(`Rechnung 10455\n${heading}\nSUNLU PLA 1 kg Schwarz 2 Stück ${price} ${sum}`);
   expect(row).toMatchObject({ qty: 2, price: 472.5 });
   expect(row?.isDoubtful).toBeUndefined();
 });
@@ -443,17 +445,17 @@ test("an invoice without a currency is read in the one that filament is paid in,
 test("the number of an invoice is no total", () => {
   const text = "Rechnung 67183\nJAYO PLA Set 5 × 1 kg · 79,95 €\nVersand 4,90 €";
   expect(readInvoice(text).difference).toBeUndefined();
-  expect(parseInvoiceText(text)).toMatchObject([{ qty: 5, price: 399.75 }]);
+  expect(itemsIn(text)).toMatchObject([{ qty: 5, price: 399.75 }]);
 });
 
 test("amounts in a currency that the app doesn't know are marked", () => {
   const order = "Prusament PLA 1 kg 2 £24.99 £49.98\nTotal £49.98";
-  expect(parseInvoiceText(order)).toMatchObject([{ isDoubtful: true }]);
-  expect(parseInvoiceText(`${order}\nCharged 1 450,00 Kč`)).toMatchObject([{ isDoubtful: true }]);
+  expect(itemsIn(order)).toMatchObject([{ isDoubtful: true }]);
+  expect(itemsIn(`${order}\nCharged 1 450,00 Kč`)).toMatchObject([{ isDoubtful: true }]);
 });
 
 test("a row whose amounts don't fit together, or lie on other lines, is marked", () => {
-  const isDoubtful = (...lines: string[]) => parseInvoiceText(lines.join("\n"))[0]?.isDoubtful ?? false;
+  const isDoubtful = (...lines: string[]) => itemsIn(lines.join("\n"))[0]?.isDoubtful ?? false;
   expect(isDoubtful("Prusament PETG 2 ks 536,36 149,00 1 200,00")).toBe(true);
   expect(isDoubtful("Prusament PETG 2 ks")).toBe(true);
   expect(isDoubtful("Prusament PETG 2 ks 536,36 21 % 1 298,00 Kč")).toBe(false);
@@ -468,7 +470,7 @@ test("a row whose amounts don't fit together, or lie on other lines, is marked",
 });
 
 test("surface and colour are told apart", () => {
-  expect(parseInvoiceText("PLA Metallic Blue\nPolyTerra PLA červená\nPLA 449 Kč")).toMatchObject([
+  expect(itemsIn("PLA Metallic Blue\nPolyTerra PLA červená\nPLA 449 Kč")).toMatchObject([
     { color: "Modrá", finish: "silk", hex: "#3b82f6", printTemp: "195–220 °C" },
     { color: "Červená", finish: "mat", brand: "Polymaker" },
     { color: "", finish: "lesk", hex: "#2dd4bf" },
@@ -516,9 +518,7 @@ test.each([
 
 test("a spool without a price costs what is usual in the workshop's currency", () => {
   expect(parseSpoolLabelText("Prusament 1 kg", "EUR")?.price).toBe(19.96);
-  expect(parseInvoiceText("Prusament PETG 1 kg\nPrusament PLA 1 kg", "EUR").map(({ price }) => price)).toEqual([
-    19.96, 19.96,
-  ]);
+  expect(itemsIn("Prusament PETG 1 kg\nPrusament PLA 1 kg", "EUR").map(({ price }) => price)).toEqual([19.96, 19.96]);
 });
 
 test.each([
