@@ -90,7 +90,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     for (const field of offset) field.value = "0";
     byId("cad-feature-title").textContent = `Skica na ploše ${face.index + 1}`;
     panel.showError("");
-    box.dataset.about = `${host.current()?.id} ${face.index}`;
+    box.dataset.about = `${host.current()?.id} ${face.index} ${kind}`;
     box.showModal();
     update();
     // Typing writes over the sample.

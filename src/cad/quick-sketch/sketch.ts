@@ -267,7 +267,6 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     moves.drop();
     press = undefined;
   };
-  button("sketch-close").onclick = () => box.close();
   new ResizeObserver(() => box.open && draw()).observe(canvas);
   define("sketch", { run: () => open() });
   define("hole", { run: () => open(current()) });

@@ -155,7 +155,9 @@ export function madeField<Made>(formId: string, name: string, show: (made: Made)
   byId(formId).append(field);
   let noted = "";
   field.addEventListener("input", () => {
-    if (field.value !== noted) show(JSON.parse(field.value));
+    if (field.value === noted) return;
+    noted = field.value;
+    show(JSON.parse(noted));
   });
   /** It begins like this. */
   function begin(made: Made) {

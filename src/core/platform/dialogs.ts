@@ -94,11 +94,13 @@ function ask(question: Question) {
 
 /** What a dialog returns that was closed in the middle of the work. One that has done its work returns nothing, and "Zrušit" says so. */
 export const LEFT = "left";
+/** What it returns when a person was through with it without having sent it. */
+export const PUT_ASIDE = "aside";
 
 /** Every button with `data-close-dialog` closes the dialog that it names, also in dialogs that are made later. */
 export function followCloseButtons(): void {
   document.addEventListener("click", ({ target }) => {
     const closing = target instanceof Element && target.closest<HTMLButtonElement>("[data-close-dialog]");
-    if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || LEFT);
+    if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || PUT_ASIDE);
   });
 }

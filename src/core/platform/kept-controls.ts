@@ -37,8 +37,9 @@ export function controlsIn(root: HTMLElement): Map<string, HTMLElement> {
 
 /** The control that somebody has changed at this place of the page. */
 export function controlAt(target: EventTarget | null): HTMLElement | undefined {
-  if (!(target instanceof HTMLElement)) return undefined;
-  if (target.matches(FIELDS)) return target;
+  // Many buttons show a drawing, which is an element of its own kind.
+  if (!(target instanceof Element)) return undefined;
+  if (target instanceof HTMLElement && target.matches(FIELDS)) return target;
   const choice = target.closest<HTMLElement>(CHOICES);
   return (choice && rowOf(choice)) ?? undefined;
 }
@@ -53,9 +54,9 @@ export function entryIn(control: HTMLElement): string {
 export const valuesIn = (root: HTMLElement): Map<string, string> =>
   new Map([...controlsIn(root)].map(([key, control]) => [key, entryIn(control)]));
 
-/** Changes it as a person does: whatever listens to the control hears of it. Returns false when that stood there already. */
-export function enter(control: HTMLElement, value: string): boolean {
-  if (entryIn(control) === value) return false;
+/** Changes it as a person does: whatever listens to the control hears of it. */
+export function enter(control: HTMLElement, value: string): void {
+  if (entryIn(control) === value) return;
   // What is entered must be seen.
   const fold = control.closest("details");
   if (fold) fold.open = true;
@@ -71,7 +72,6 @@ export function enter(control: HTMLElement, value: string): boolean {
     const choices = [...control.querySelectorAll<HTMLButtonElement>(CHOICES)];
     choices.find((choice) => choice.value === value)?.click();
   }
-  return true;
 }
 
 const WORDS = ["text", "email", "tel", "url"];
@@ -80,8 +80,8 @@ const LONG_TEXT = 20;
 
 /** A single number is entered again sooner than it is looked for. */
 export const A_MOMENT = 1;
-/** A long text, or two short entries. */
-export const MUCH_WORK = 2;
+/** A long text, two names or three numbers. */
+export const MUCH_WORK = 3;
 
 /** How much work is in it; a tick or a colour is nothing. */
 export function workIn(control: HTMLElement): number {

@@ -128,3 +128,46 @@ test("a dialog that begins as it was used last comes back as it was left, with b
   await open();
   for (const [i, width] of widths.entries()) await expect(width).toHaveValue(["70", "25"][i]!);
 });
+
+test("whoever is through with a dialog begins anew, and what came back is given up in one press", async ({ page }) => {
+  await makeProject(page, "Držák");
+  await add(page);
+  const wizard = page.locator("#quote-wizard");
+  const open = () => page.locator("#header-quote").click();
+  const [name, phone] = [wizard.getByLabel("Zákazník"), wizard.getByLabel("Telefon")];
+  const item = wizard.getByLabel("Název položky");
+  await open();
+  await name.fill("Jana Malá");
+  await phone.fill("777 123 456");
+  await wizard.getByRole("button", { name: "＋ Přidat položku" }).click();
+  await item.fill("Magnet");
+  await wizard.getByText("Zavřít", { exact: true }).click();
+
+  await open();
+  await wizard.getByRole("button", { name: "Vrátit" }).click();
+  await expect(phone).toHaveValue("777 123 456");
+  await expect(item).toHaveValue("Magnet");
+  await page.keyboard.press("Escape");
+
+  await open();
+  await expect(name).toHaveValue("Jana Malá");
+  await name.fill("Petr Velký");
+  await wizard.getByRole("button", { name: "Začít znovu" }).click();
+  await expect(phone).toHaveValue("");
+  await expect(item).toHaveCount(0);
+  await expect(name, "typed since").toHaveValue("Petr Velký");
+});
+
+test("a choice counts also when its picture was pressed, and goes back with the rest", async ({ page }) => {
+  await goTo(page, "designer");
+  const box = page.locator("#box-template");
+  const lid = (name: string) => box.getByRole("button", { name, exact: true });
+  const open = () => page.locator("#box-open").click();
+  await open();
+  for (const size of ["width", "depth"]) await box.locator(`[name=${size}]`).fill("77");
+  await lid("S pantem").locator("svg").click();
+  await page.keyboard.press("Escape");
+  await open();
+  await box.getByRole("button", { name: "Začít znovu" }).click();
+  await expect(lid("Nasazovací")).toHaveAttribute("aria-pressed", "true");
+});

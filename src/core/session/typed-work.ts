@@ -2,7 +2,8 @@
  * What somebody types into a dialog, or into a form on a screen, is theirs until it is sent or given up: it stands there
  * again when the same is opened the next time, whether one press of Escape was too many or the page was lost.
  */
-import { LEFT } from "../platform/dialogs.ts";
+import { LEFT, PUT_ASIDE } from "../platform/dialogs.ts";
+import { make } from "../platform/elements.ts";
 import {
   A_MOMENT,
   controlAt,
@@ -27,65 +28,127 @@ interface Entry {
 /** In the order in which they were made, as one may depend on another. */
 type Entries = ReadonlyMap<string, Entry>;
 
+interface Left {
+  readonly typed: Entries;
+  /** It comes back by itself until then; later it is on offer. */
+  readonly until: number;
+}
+
 interface Sheet {
   readonly piece: Piece;
-  readonly bench: Workbench<Entries>;
+  readonly bench: Workbench<Left>;
   before: ReadonlyMap<string, string>;
   readonly entries: Map<string, Entry>;
   /** Somebody has pressed a button since they typed: a dialog that closes then has done its work. */
   isSent: boolean;
+  /** More was typed than what came back. */
+  hasNews: boolean;
+  isPutAside: boolean;
+  /** What lies there from last time, as long as nobody has taken it up. */
+  offered?: Left | undefined;
+  /** Tells of it. */
+  line?: HTMLElement;
 }
+
+/** Whoever comes back after lunch goes on; on another day they begin something else more often than not. */
+const BACK_WITHIN_MS = 12 * 3_600_000;
 
 const FORMS = "[data-screen] form[id]:not(dialog form)";
 
 /** Dialogs that are open, and forms that were looked at. Both name the record that they are about in `data-about`. */
 const sheets = new Map<HTMLElement, Sheet>();
-const benches = new Map<HTMLElement, Workbench<Entries>>();
+const benches = new Map<HTMLElement, Workbench<Left>>();
 
 const workOf = (entries: Entries): number => [...entries.values()].reduce((sum, { work }) => sum + work, 0);
 
 const isMuch = (entries: Entries): boolean => workOf(entries) >= MUCH_WORK;
 
-function benchOf(root: HTMLElement): Workbench<Entries> {
-  const asItIs = (entries: Entries) => entries;
-  const bench = benches.get(root) ?? createWorkbench({ pack: asItIs, unpack: asItIs, isMuch });
+function benchOf(root: HTMLElement): Workbench<Left> {
+  const asItIs = (left: Left) => left;
+  const bench =
+    benches.get(root) ?? createWorkbench({ pack: asItIs, unpack: asItIs, isMuch: ({ typed }) => isMuch(typed) });
   benches.set(root, bench);
   return bench;
 }
 
-/** What a person has entered and nobody has changed since, if it took more than a moment. */
-function entered(root: HTMLElement, { entries }: Sheet): Entries | undefined {
+/** What a person has entered and nobody has changed since. */
+function entered(root: HTMLElement, { entries }: Sheet): Entries {
   const values = valuesIn(root);
-  const standing = new Map(
-    [...entries].filter(([key, { from, value }]) => value !== from && values.get(key) === value),
-  );
-  return workOf(standing) > A_MOMENT ? standing : undefined;
+  return new Map([...entries].filter(([key, { from, value }]) => value !== from && values.get(key) === value));
+}
+
+/** What is kept of it, if it took more than a moment. */
+function leftIn(root: HTMLElement, sheet: Sheet): Left | undefined {
+  const typed = entered(root, sheet);
+  if (workOf(typed) <= A_MOMENT) return sheet.offered;
+  return { typed, until: sheet.isPutAside ? 0 : Date.now() + BACK_WITHIN_MS };
 }
 
 function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
   const { entries, bench, piece } = sheet;
-  if (!entries.size) bench.begin(piece, () => entered(root, sheet));
+  if (!entries.size) bench.begin(piece, () => leftIn(root, sheet));
   entries.delete(key);
   entries.set(key, entry);
   sheet.isSent = false;
   bench.changed();
 }
 
-function giveBack(root: HTMLElement, sheet: Sheet, left: Entries) {
+function giveBack(root: HTMLElement, sheet: Sheet, { typed }: Left) {
   // Of what is only being made nothing can have changed meanwhile: such a dialog begins as it was used last.
   const isNew = root instanceof HTMLDialogElement && !root.dataset.about;
-  let isNews = false;
-  for (const [key, entry] of left) {
+  sheet.before = valuesIn(root);
+  for (const [key, entry] of typed) {
     const control = controlsIn(root).get(key);
     if (!control || sheet.entries.has(key)) continue;
     const before = sheet.before.get(key) ?? null;
     // Some dialogs still show what was typed.
-    if (isNew || [null, entry.from, entry.value].includes(before)) {
-      if (enter(control, entry.value)) isNews = true;
-      record(root, sheet, key, entry);
+    const from = before === entry.value ? entry.from : before;
+    if (isNew || from === null || from === entry.from) {
+      enter(control, entry.value);
+      record(root, sheet, key, { ...entry, from });
     } else if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [outdatedNote(root, control, entry)]);
   }
-  if (isNews) toast("Rozdělané úpravy z minula jsou zpátky.");
+}
+
+/** All is as it began, but for what was typed since. */
+function giveUp(root: HTMLElement, sheet: Sheet, { typed }: Left) {
+  const entries = new Map(sheet.entries);
+  // What was chosen first may have changed the rest.
+  for (const key of new Set([...typed.keys(), ...sheet.before.keys()])) {
+    const entry = entries.get(key);
+    if (entry && entry.value !== typed.get(key)?.value) continue;
+    const control = controlsIn(root).get(key);
+    const from = entry ? entry.from : sheet.before.get(key);
+    if (control && typeof from === "string") enter(control, from);
+    sheet.entries.delete(key);
+  }
+}
+
+/** One press gives up what has come back, or brings what is on offer. */
+function tellOf(root: HTMLElement, sheet: Sheet, left: Left, isBack: boolean) {
+  const text = make("span");
+  const swap = make("button");
+  function show() {
+    text.textContent = isBack ? "Rozdělané úpravy z minula jsou zpátky." : "Z minula tu zůstaly rozdělané úpravy.";
+    swap.textContent = isBack ? "Začít znovu" : "Vrátit";
+  }
+  swap.onclick = () => {
+    sheet.offered = undefined;
+    (isBack ? giveUp : giveBack)(root, sheet, left);
+    isBack = !isBack;
+    show();
+  };
+  show();
+  sheet.line = make("p", "left-work");
+  sheet.line.append(text, swap);
+  const head = root instanceof HTMLDialogElement && root.querySelector(".dialog-head, h2");
+  if (head) head.after(sheet.line);
+  else root.prepend(sheet.line);
+}
+
+function putAway(root: HTMLElement) {
+  sheets.get(root)?.line?.remove();
+  sheets.delete(root);
 }
 
 /** The record has been changed elsewhere since, and that stands. */
@@ -101,13 +164,13 @@ function outdatedNote(root: HTMLElement, control: HTMLElement, { value }: Entry)
 /** Whether something stands there that took somebody more than a moment: it is not to be written over without a question. */
 export function isTypedInto(root: HTMLElement): boolean {
   const sheet = sheets.get(root);
-  return isMuch((sheet && entered(root, sheet)) ?? new Map());
+  return sheet !== undefined && isMuch(entered(root, sheet));
 }
 
 /** To be called when the form has done its work without being sent. */
 export function typingIsDone(root: HTMLElement): void {
   const sheet = sheets.get(root);
-  sheets.delete(root);
+  putAway(root);
   if (sheet?.entries.size) sheet.bench.end(undefined, sheet.piece);
 }
 
@@ -120,12 +183,14 @@ export function followTyping(projectId: () => string | undefined): void {
     if (known) return known;
     const id = `${root.id} ${root.dataset.about ?? ""}`;
     const project = (root instanceof HTMLDialogElement && projectId()) || "workshop";
-    const sheet = {
+    const sheet: Sheet = {
       piece: { project, id, shape: "" },
       bench: benchOf(root),
       before: valuesIn(root),
       entries: new Map(),
       isSent: false,
+      hasNews: false,
+      isPutAside: false,
     };
     sheets.set(root, sheet);
     return sheet;
@@ -134,7 +199,13 @@ export function followTyping(projectId: () => string | undefined): void {
   async function open(root: HTMLElement) {
     const sheet = sheetOf(root);
     const left = await sheet.bench.take(sheet.piece);
-    if (left && sheets.get(root) === sheet) giveBack(root, sheet, left);
+    if (!left?.typed || sheets.get(root) !== sheet) return;
+    const isBack = left.until > Date.now();
+    if (!isBack && !isMuch(left.typed)) return;
+    if (isBack) giveBack(root, sheet, left);
+    else sheet.offered = left;
+    sheet.hasNews = false;
+    if (!isBack || sheet.entries.size) tellOf(root, sheet, left, isBack);
   }
 
   function opened(box: HTMLDialogElement) {
@@ -147,14 +218,15 @@ export function followTyping(projectId: () => string | undefined): void {
     const sheet = sheets.get(box);
     const isEscaped = escaping?.target === box && !escaping.defaultPrevented;
     if (!sheet) return;
-    if (!isEscaped && sheet.isSent && box.returnValue !== LEFT) {
+    sheet.isPutAside = !isEscaped && box.returnValue === PUT_ASIDE;
+    if (!isEscaped && sheet.isSent && !sheet.isPutAside && box.returnValue !== LEFT) {
       typingIsDone(box);
       return;
     }
-    const left = entered(box, sheet);
+    const isNews = sheet.hasNews && isMuch(entered(box, sheet));
     sheet.bench.leave();
-    sheets.delete(box);
-    if (left && (isEscaped || isMuch(left))) toast("Rozdělané úpravy najdeš při dalším otevření.");
+    putAway(box);
+    if (isNews) toast("Rozdělané úpravy najdeš při dalším otevření.");
   }
 
   function noteEntry({ target, type }: Event) {
@@ -168,6 +240,7 @@ export function followTyping(projectId: () => string | undefined): void {
     if (key === undefined) return;
     const from = sheet.entries.get(key)?.from ?? sheet.before.get(key) ?? null;
     record(root, sheet, key, { from, value: entryIn(control), work: workIn(control) });
+    sheet.hasNews = true;
   }
 
   function noteSending({ target }: Event) {
@@ -194,7 +267,7 @@ export function followTyping(projectId: () => string | undefined): void {
       } else if (target instanceof HTMLElement && target.matches(FORMS) && target.dataset.about !== oldValue) {
         // It shows another record from here on.
         sheets.get(target)?.bench.leave();
-        sheets.delete(target);
+        putAway(target);
         void open(target);
       }
     }
