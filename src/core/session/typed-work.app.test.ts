@@ -136,17 +136,21 @@ test("whoever is through with a dialog begins anew, and what came back is given 
   const open = () => page.locator("#header-quote").click();
   const [name, phone] = [wizard.getByLabel("Zákazník"), wizard.getByLabel("Telefon")];
   const item = wizard.getByLabel("Název položky");
+  const share = wizard.getByLabel("Podíl filamentu v %");
   await open();
   await name.fill("Jana Malá");
   await phone.fill("777 123 456");
   await wizard.getByRole("button", { name: "＋ Přidat položku" }).click();
   await item.fill("Magnet");
+  await wizard.getByRole("button", { name: "＋ další filament" }).click();
+  await share.fill("20");
   await wizard.getByText("Zavřít", { exact: true }).click();
 
   await open();
   await wizard.getByRole("button", { name: "Vrátit" }).click();
   await expect(phone).toHaveValue("777 123 456");
   await expect(item).toHaveValue("Magnet");
+  await expect(share).toHaveValue("20");
   await page.keyboard.press("Escape");
 
   await open();
@@ -154,7 +158,7 @@ test("whoever is through with a dialog begins anew, and what came back is given 
   await name.fill("Petr Velký");
   await wizard.getByRole("button", { name: "Začít znovu" }).click();
   await expect(phone).toHaveValue("");
-  await expect(item).toHaveCount(0);
+  for (const row of [item, share]) await expect(row).toHaveCount(0);
   await expect(name, "typed since").toHaveValue("Petr Velký");
 });
 

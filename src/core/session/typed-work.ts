@@ -1,6 +1,7 @@
 /**
- * What somebody types into a dialog, or into a form on a screen, is theirs until it is sent or given up: it stands there
- * again when the same is opened the next time, whether one press of Escape was too many or the page was lost.
+ * What somebody types into a dialog, or into a form on a screen, is theirs until it is sent or given up. It stands there
+ * again when the same is opened soon, whether one press of Escape was too many or the page was lost. Whoever closes the
+ * dialog themselves, or comes back on another day, begins anew, and finds it one press away.
  */
 import { LEFT, PUT_ASIDE } from "../platform/dialogs.ts";
 import { make } from "../platform/elements.ts";
@@ -38,11 +39,14 @@ interface Sheet {
   readonly piece: Piece;
   readonly bench: Workbench<Left>;
   before: ReadonlyMap<string, string>;
+  /** What stood there once the work of last time was back. */
+  back: ReadonlyMap<string, string>;
   readonly entries: Map<string, Entry>;
   /** Somebody has pressed a button since they typed: a dialog that closes then has done its work. */
   isSent: boolean;
   /** More was typed than what came back. */
   hasNews: boolean;
+  /** Its dialog was closed by hand, without having been sent. */
   isPutAside: boolean;
   /** What lies there from last time, as long as nobody has taken it up. */
   offered?: Left | undefined;
@@ -65,8 +69,9 @@ const isMuch = (entries: Entries): boolean => workOf(entries) >= MUCH_WORK;
 
 function benchOf(root: HTMLElement): Workbench<Left> {
   const asItIs = (left: Left) => left;
-  const bench =
-    benches.get(root) ?? createWorkbench({ pack: asItIs, unpack: asItIs, isMuch: ({ typed }) => isMuch(typed) });
+  // Nobody is asked for the sake of what is only on offer.
+  const isAskedAbout = ({ typed, until }: Left) => until > Date.now() && isMuch(typed);
+  const bench = benches.get(root) ?? createWorkbench({ pack: asItIs, unpack: asItIs, isMuch: isAskedAbout });
   benches.set(root, bench);
   return bench;
 }
@@ -101,26 +106,26 @@ function giveBack(root: HTMLElement, sheet: Sheet, { typed }: Left) {
     const control = controlsIn(root).get(key);
     if (!control || sheet.entries.has(key)) continue;
     const before = sheet.before.get(key) ?? null;
-    // Some dialogs still show what was typed.
     const from = before === entry.value ? entry.from : before;
     if (isNew || from === null || from === entry.from) {
       enter(control, entry.value);
       record(root, sheet, key, { ...entry, from });
     } else if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [outdatedNote(root, control, entry)]);
   }
+  sheet.back = valuesIn(root);
 }
 
-/** All is as it began, but for what was typed since. */
-function giveUp(root: HTMLElement, sheet: Sheet, { typed }: Left) {
-  const entries = new Map(sheet.entries);
-  // What was chosen first may have changed the rest.
-  for (const key of new Set([...typed.keys(), ...sheet.before.keys()])) {
-    const entry = entries.get(key);
-    if (entry && entry.value !== typed.get(key)?.value) continue;
+/** All is as it began, but for what has changed since. */
+function giveUp(root: HTMLElement, { before, back, entries }: Sheet, { typed }: Left) {
+  const values = valuesIn(root);
+  const origins = new Map([...before, ...[...entries].map(([key, { from }]) => [key, from] as const)]);
+  // What came back may have changed the rest, which therefore comes after it.
+  for (const key of new Set([...typed.keys(), ...before.keys()])) {
+    if (values.get(key) !== back.get(key)) continue;
     const control = controlsIn(root).get(key);
-    const from = entry ? entry.from : sheet.before.get(key);
-    if (control && typeof from === "string") enter(control, from);
-    sheet.entries.delete(key);
+    const origin = origins.get(key);
+    if (control && typeof origin === "string") enter(control, origin);
+    entries.delete(key);
   }
 }
 
@@ -141,7 +146,7 @@ function tellOf(root: HTMLElement, sheet: Sheet, left: Left, isBack: boolean) {
   show();
   sheet.line = make("p", "left-work");
   sheet.line.append(text, swap);
-  const head = root instanceof HTMLDialogElement && root.querySelector(".dialog-head, h2");
+  const head = root.querySelector("dialog h2")?.closest("dialog > :not(form), dialog > form > *");
   if (head) head.after(sheet.line);
   else root.prepend(sheet.line);
 }
@@ -187,6 +192,7 @@ export function followTyping(projectId: () => string | undefined): void {
       piece: { project, id, shape: "" },
       bench: benchOf(root),
       before: valuesIn(root),
+      back: new Map(),
       entries: new Map(),
       isSent: false,
       hasNews: false,
@@ -200,7 +206,9 @@ export function followTyping(projectId: () => string | undefined): void {
     const sheet = sheetOf(root);
     const left = await sheet.bench.take(sheet.piece);
     if (!left?.typed || sheets.get(root) !== sheet) return;
-    const isBack = left.until > Date.now();
+    // Some dialogs still show what was typed.
+    const isThere = [...left.typed].every(([key, { value }]) => sheet.before.get(key) === value);
+    const isBack = isThere || left.until > Date.now();
     if (!isBack && !isMuch(left.typed)) return;
     if (isBack) giveBack(root, sheet, left);
     else sheet.offered = left;

@@ -4,7 +4,9 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
 import type { Bodies } from "../../core/model/types.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
+import { madeField } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
+import { enter } from "../../core/platform/kept-controls.ts";
 import type { FullEditor } from "../../editor/editor-interface.ts";
 import type { EstimateInWorker, ProfileForPrinter, SlicedPrint } from "../../printing/printing-interface.ts";
 import { chosenMaterial, genericChoice, type MaterialChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
@@ -35,14 +37,21 @@ export function createModelSource(host: ModelSourceHost) {
   let rows: readonly PartRow[] = [];
   let running = new AbortController();
 
+  const extra = () => parts.map((part) => part.extra);
+  const filaments = madeField<ReturnType<typeof extra>>("quote-wizard-form", "filaments", (made) => {
+    for (const [i, part] of parts.entries()) part.extra = made[i] ?? [];
+    showParts();
+  });
+
   const materialOf = (choice: MaterialChoice) => chosenMaterial(choice, materials().spools);
 
-  /** Another spool of the same material prints just the same. */
   function choose(part: ChosenPart, choice: MaterialChoice) {
     const isSame = materialOf(part.choice) === materialOf(choice);
     part.choice = choice;
-    if (!isSame) figures.forget(part.id);
-    return !isSame;
+    // Another spool of the same material prints just the same.
+    if (isSame) return;
+    figures.forget(part.id);
+    start();
   }
 
   function showParts() {
@@ -54,10 +63,8 @@ export function createModelSource(host: ModelSourceHost) {
           const known = figures.known().get(part.id);
           return known && { ...known, hours: known.hours * (printer().timeFactor || 1) };
         },
-        chosen(choice) {
-          if (choose(part, choice)) start();
-        },
-        changed,
+        chosen: (choice) => choose(part, choice),
+        changed: () => filaments.change(extra()),
       }),
     );
     byId("wizard-parts").replaceChildren(...rows.map(({ element }) => element));
@@ -110,9 +117,9 @@ export function createModelSource(host: ModelSourceHost) {
   same.onclick = () => {
     const [first] = parts;
     if (!first) return;
-    for (const part of parts) choose(part, first.choice);
-    showParts();
-    start();
+    for (const select of document.querySelectorAll<HTMLElement>("#wizard-parts [name^=material]")) {
+      enter(select, first.choice);
+    }
   };
 
   return {
@@ -129,6 +136,7 @@ export function createModelSource(host: ModelSourceHost) {
         sliced,
       );
       if (sliced) settings.show(sliced);
+      filaments.begin(extra());
       showParts();
     },
     start,

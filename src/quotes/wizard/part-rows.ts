@@ -13,7 +13,7 @@ interface PartRowHost {
   estimate(): PartEstimate | undefined;
   /** The part itself is to be printed from something else. */
   chosen(choice: MaterialChoice): void;
-  /** Something else has changed that makes another price. */
+  /** Its further filaments are others now. */
   changed(): void;
 }
 
@@ -79,6 +79,7 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowH
     share.addEventListener("input", () => {
       filament.share = Math.min(Math.max(share.valueAsNumber || 1, 1), 99);
       showEstimate();
+      changed();
     });
     const remove = make("button", "icon quiet", "✕");
     remove.title = "Odebrat filament";
@@ -89,6 +90,7 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowH
     };
     const picker = materialSelect(materials, filament.choice, (choice) => {
       filament.choice = choice;
+      changed();
     });
     row.append(picker, share, remove);
     return row;
