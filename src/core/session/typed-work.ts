@@ -231,7 +231,8 @@ export function followTyping(projectId: () => string | undefined): void {
       typingIsDone(box);
       return;
     }
-    const isNews = sheet.hasNews && isMuch(entered(box, sheet));
+    // A room that leads on to something else speaks of that.
+    const isNews = sheet.hasNews && box.returnValue !== LEFT && isMuch(entered(box, sheet));
     sheet.bench.leave();
     putAway(box);
     if (isNews) toast("Rozdělané úpravy najdeš při dalším otevření.");
