@@ -38,9 +38,12 @@ export const USUAL_PRINTER: ActivePrinter = {
 /** Each side of the bed of a printer whose record, from another device or an old backup, has no sizes. */
 export const UNKNOWN_BED = 256;
 
-/** Before the printer's form asked for it, only the catalogue's note told; a round bed is as deep as wide. */
-export const hasRoundBed = ({ isDelta, note, bedX, bedY }: Partial<ActivePrinter> & { readonly note?: string }) =>
-  isDelta ?? (bedX === bedY && /\bdelta\b/i.test(note ?? ""));
+/**
+ * Before the printer's form asked for it, a word in its name or note told, and whoever has a delta prints by that. A round bed is
+ * as deep as wide.
+ */
+export const hasRoundBed = ({ isDelta, name, note, bedX, bedY }: Partial<ActivePrinter> & { readonly note?: string }) =>
+  isDelta ?? (bedX === bedY && /\bdelta\b/i.test(`${name} ${note}`));
 
 interface BedFitResult {
   /** True also when no printer is known. */

@@ -27,7 +27,8 @@ test.each([
   ["a catalogue printer with another name", { name: "Alfa", isDelta: true }, true],
   ["a printer that somebody calls Delta", { name: "Delta", note: "vedle delta tiskárny", isDelta: false }, false],
   ["an old record of the catalogue", { name: "Alfa", note: "Rychlá Delta (Ø 300 mm)" }, true],
-  ["an old record with a mere name", { name: "Delta", note: "u okna" }, false],
+  ["an old record that says so by its name", { name: "Moje delta", note: "u okna" }, true],
+  ["an old record with a name that its bed belies", { name: "Delta", bedY: 200 }, false],
 ])("whether the bed of %s is round", (_, printer, isRound) => {
   saveActivePrinter({ bedX: 300, bedY: 300, bedZ: 400, ...printer });
   expect(Boolean(loadActivePrinter()?.isDelta)).toBe(isRound);
