@@ -71,13 +71,15 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   /** What has come is taken off once, but an invoice may also stand for the one before it. */
   function takenQuestion(): PaperQuestion | undefined {
     const of = invoicedOrder();
-    const before = of && takenBefore(of, drafts.document.docNumber);
+    const before = of && takenBefore(of, drafts.document.docNumber, givenNumbers().papers);
     if (!before || computeDocTotals(drafts.document).paidAmt <= 0) return undefined;
-    const text = `Zálohu už odečetl doklad ${before.number}. Odečíst ji i na tomhle?`;
+    const text = before.taken
+      ? `Zálohu už odečetl doklad ${before.number}. Odečíst ji i na tomhle?`
+      : `Zálohu možná odečetl už doklad ${before.number}, podívej se na něj. Odečíst ji i na tomhle?`;
     return {
       text,
       async ask() {
-        const answer = await trelmoChoose("Záloha už je odečtená", text, "Neodečítat", "Odečíst");
+        const answer = await trelmoChoose("Odečíst zálohu znovu?", text, "Neodečítat", "Odečíst");
         if (answer === "Neodečítat") drafts.edit({ paidDeposit: 0 });
         return answer && ANSWERED;
       },
@@ -90,9 +92,11 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     noteTypedDeposit() {
       const of = invoicedOrder();
       const { docNumber, paidDeposit = 0 } = drafts.document;
-      const { number = docNumber } = (of && lastDeposit(of, givenNumbers().papers)) ?? {};
+      const { papers } = givenNumbers();
+      const { number = docNumber } = (of && lastDeposit(of, papers)) ?? {};
       // What another invoice has taken off has come, whatever is taken off here.
-      if (of && !takenBefore(of, docNumber)) void sayPaid(workshop, of.id, { number, paid: cents(paidDeposit) });
+      if (of && !takenBefore(of, docNumber, papers))
+        void sayPaid(workshop, of.id, { number, paid: cents(paidDeposit) });
     },
     /** To be asked before the document leaves the house. */
     questions() {

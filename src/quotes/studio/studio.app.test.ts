@@ -162,7 +162,7 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   // One question follows the other, whichever way it was answered.
   await invoice();
   await page.locator("#studio-print").click();
-  await expect(page.locator("#confirm-title")).toHaveText("Záloha už je odečtená");
+  await expect(page.locator("#confirm-title")).toHaveText("Odečíst zálohu znovu?");
   await page.getByRole("button", { name: "Odečíst", exact: true }).click();
   await expect(page.locator("#confirm-description")).toHaveText(/uvádí cenu 9,00\sKč, tenhle 9,98\sKč/);
 });

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { lastDeposit, openDeposits, withPaidDeposit } from "../../../core/model/orders.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, quotesToPick, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
+import { documentFromQuote, quotesToPick, takenBefore, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
 import { asksForPayment, type TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
@@ -162,6 +162,15 @@ test("money that is given back takes no deposit off, and is no price of its orde
   const credit = { ...invoice, items: [{ name: "Sleva", qty: 1, unit: "ks", unitPrice: -50 }], vatRate: 0 };
   expect(computeDocTotals(credit)).toMatchObject({ depositAmt: -5000, paidAmt: 0 });
   expect(withDocument(order, credit).lastPaper).toBeUndefined();
+});
+
+test("an invoice of an older version may have taken the deposit off, unless it was only looked at", () => {
+  const documents = [{ number: "ZF-2026-001", deposit: 100 }, { number: "NA-2026-001" }, { number: "FA-2026-001" }];
+  const paper = { number: "FA-2026-001", at: "2026-12-24" };
+  const issued = { to: "Anna", on: "24. 12. 2026", said: "" };
+  expect(takenBefore({ documents }, "FA-2026-002", { a: { ...paper, issued } })?.number).toBe("FA-2026-001");
+  expect(takenBefore({ documents }, "FA-2026-001", { a: { ...paper, issued } })).toBeUndefined();
+  expect(takenBefore({ documents }, "FA-2026-002", { a: paper })).toBeUndefined();
 });
 
 test("a paid order is not asked for again, and a quote keeps its currency", () => {

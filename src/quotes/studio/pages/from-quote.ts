@@ -9,9 +9,11 @@ import {
   piecesOf,
   withLastPaper,
 } from "../../../core/model/orders.ts";
+import { mayBeIssued, type Papers } from "../../../core/model/papers.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { boughtPieces, materialOf, orderPrice } from "../../documents/pages/order-price.ts";
+import { templateOf } from "../templates.ts";
 import { symbolOf, withPayment, withTaxTitle } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
 import { computeDocTotals, isCovered, lineTotal } from "./totals.ts";
@@ -158,9 +160,18 @@ function madeOf(
   return { number, deposit: depositAmt, ...(hasCome && { paid: known.paid }) };
 }
 
-/** The other invoice that has taken the order's deposit off already, unless this one has done so, too. */
-export function takenBefore({ documents = [] }: QuoteRecord, number: string): OrderDocument | undefined {
-  const taking = documents.filter(({ taken }) => taken);
+/**
+ * The other invoice that has taken the order's deposit off already, unless this one has done so, too. Invoices of earlier versions
+ * don't say whether they have.
+ */
+export function takenBefore(
+  { documents = [] }: Pick<QuoteRecord, "documents">,
+  number: string,
+  papers: Papers,
+): OrderDocument | undefined {
+  const mayHaveTaken = (each: OrderDocument) =>
+    each.number.startsWith(`${templateOf("invoice").numberPrefix}-`) && mayBeIssued(papers, each.number);
+  const taking = documents.filter((each) => each.taken ?? mayHaveTaken(each));
   return taking.some((each) => each.number === number) ? undefined : taking[0];
 }
 
