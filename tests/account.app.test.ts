@@ -241,7 +241,7 @@ const everything = (page: Page): Promise<string> =>
     const fields = [...document.querySelectorAll<HTMLInputElement>("input, textarea")].map(({ value }) => value);
     const found: unknown[] = [document.body.innerHTML, fields, { ...localStorage }, { ...sessionStorage }];
     for (const { name = "" } of await indexedDB.databases()) {
-      if (name === "zelvorn-set-aside") continue;
+      if (/^zelvorn-(put|set)-aside$/.test(name)) continue;
       const db = await done(indexedDB.open(name));
       for (const store of db.objectStoreNames)
         found.push(await done(db.transaction(store).objectStore(store).getAll()));

@@ -22,7 +22,7 @@ test.each<[string, Owner, Owner, boolean]>([
 async function stored(): Promise<string[]> {
   const found = Array.from({ length: localStorage.length }, (_, place) => String(localStorage.key(place)));
   for (const { name = "" } of await indexedDB.databases()) {
-    if (name === "zelvorn-set-aside") continue;
+    if (/^zelvorn-(put|set)-aside$/.test(name)) continue;
     const db = await openDB(name);
     for (const store of db.objectStoreNames)
       for (const key of await db.getAllKeys(store)) found.push(`${name}/${store}/${key}`);
@@ -31,7 +31,7 @@ async function stored(): Promise<string[]> {
   return found.sort();
 }
 
-test("what an earlier version of the app has put aside comes back, too", () =>
+test("what an earlier version of the app has put aside comes back, too, and that version can still be used", () =>
   trialDevice().on(async () => {
     const spool = { id: 42, label: "Černá", _mod: 5 };
     const aside = await openDB("zelvorn-set-aside", 1, { upgrade: (db) => void db.createObjectStore("rows") });
@@ -43,6 +43,10 @@ test("what an earlier version of the app has put aside comes back, too", () =>
     await takeBack("anna");
     expect(await collectLocal()).toEqual({ "s:spools:42": spool, "x:profile": { shopName: "U Anny" } });
     expect(await stored()).toContain("nubrix/settings/versions,a");
+    await setAside("anna");
+    const again = await openDB("zelvorn-set-aside", 1);
+    expect(await again.count("rows")).toBe(0);
+    again.close();
   }));
 
 test("whatever one person has on the device makes way for another one, and comes back whole", () =>

@@ -39,7 +39,7 @@ async function everything(): Promise<string> {
     localStorage.getItem(String(localStorage.key(place))),
   );
   for (const { name = "" } of await indexedDB.databases()) {
-    if (name === "zelvorn-set-aside") continue;
+    if (/^zelvorn-(put|set)-aside$/.test(name)) continue;
     const db = await openDB(name);
     for (const store of db.objectStoreNames) found.push(...(await db.getAll(store)));
     db.close();

@@ -29,6 +29,7 @@ const DEVICE_ROWS: readonly (readonly string[])[] = [
   ["trelmo-secrets", "keys"],
   // Solids are found only by whoever has their recipe.
   ["zelvorn-solids"],
+  ["zelvorn-put-aside"],
   ["zelvorn-set-aside"],
 ];
 

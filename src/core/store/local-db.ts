@@ -10,10 +10,13 @@ interface Opening<Schema extends DBSchema> {
   failed?: string;
 }
 
-/** The connection makes way by itself when a newer version of the app wants to change the database. */
+/**
+ * The connection makes way by itself when a newer version of the app wants to change the database. Without a `version` it is
+ * opened as it is.
+ */
 export function openLocalDb<Schema extends DBSchema>(
   name: string,
-  version: number,
+  version: number | undefined,
   { upgrade, blocked, failed }: Opening<Schema>,
 ): Promise<IDBPDatabase<Schema>> {
   return new Promise((resolve, reject) => {

@@ -20,12 +20,15 @@ interface AsideSchema extends DBSchema {
 }
 type AsideDb = IDBPDatabase<AsideSchema>;
 
-const openAside = () =>
-  // An earlier version of the app, maybe still open in another window, would take half of this for all.
-  openLocalDb<AsideSchema>("zelvorn-set-aside", 2, {
+const openRows = (name: string, version?: number) =>
+  openLocalDb<AsideSchema>(name, version, {
     upgrade: (db) => db.objectStoreNames.contains("rows") || db.createObjectStore("rows"),
     blocked: "Zavři ostatní okna Zelvornu.",
   });
+const openAside = () => openRows("zelvorn-put-aside", 1);
+
+/** Earlier versions of the app, to which somebody may go back, would take half of what lies in the other one for all. */
+const openEarlier = () => openRows("zelvorn-set-aside");
 
 const SETTING = "setting";
 
@@ -107,11 +110,13 @@ async function accountRows(db: IDBPDatabase, name: string, stays: RecordKey | un
 }
 
 /** Brings back what was put away for this owner. */
-export const takeBack = (owner: string): Promise<void> =>
-  withDatabase(openAside(), async (aside) => {
-    await copyBack(aside, owner);
-    await aside.delete("rows", rangeUnder(owner));
-  });
+export async function takeBack(owner: string): Promise<void> {
+  for (const open of [openAside, openEarlier])
+    await withDatabase(open(), async (aside) => {
+      await copyBack(aside, owner);
+      await aside.delete("rows", rangeUnder(owner));
+    });
+}
 
 /** Copies what was put away for this owner to where there is nothing yet: all of it, or what belongs to shared records. */
 export const bringAlong = (owner: string, isWhole: boolean): Promise<void> =>
