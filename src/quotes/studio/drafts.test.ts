@@ -74,6 +74,9 @@ test("what somebody has written is known as long as nobody has got it, in every 
   expect(other.handwritten("invoice")).toMatchObject({ customerName: "Anna" });
   one.issue();
   expect(other.handwritten("invoice")).toBeUndefined();
+  // As earlier versions store what is typed.
+  one.edit({ customerName: "Emil" });
+  expect(other.handwritten("invoice")).toMatchObject({ customerName: "Emil" });
   one.write({ note: "Díky!" });
   other.fill("invoice", quote);
   expect([one, other].map((drafts) => drafts.isReplaced())).toEqual([true, false]);

@@ -5,8 +5,8 @@ import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
-import { documentFromQuote, forNextJob, withJob, withOrder } from "./pages/from-quote.ts";
-import { isHandwritten, type StudioDocument, type Supplier, type TemplateId } from "./pages/studio-document.ts";
+import { documentFromQuote, forNextJob, isHandwritten, withJob, withOrder } from "./pages/from-quote.ts";
+import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
 

@@ -92,6 +92,13 @@ export function isNextJob(document: StudioDocument): boolean {
   return last.isIssued ? signs.some(Boolean) : signs.every(Boolean);
 }
 
+/**
+ * Whether something would be lost with it that stands nowhere else. Older versions don't note that somebody has typed, but the next
+ * job shows.
+ */
+export const isHandwritten = (document: StudioDocument): boolean =>
+  isNextJob(document) || (document.isHandwritten ?? !document.madeFor?.isIssued);
+
 type Job = Pick<StudioDocument, "customerName" | "items">;
 
 const isForOther = ({ customerName }: Job, last: Job): boolean =>

@@ -32,10 +32,6 @@ export interface Supplier {
   readonly iban: string;
 }
 
-/** Whether something would be lost with it that stands nowhere else. */
-export const isHandwritten = ({ isHandwritten, madeFor }: StudioDocument): boolean =>
-  isHandwritten ?? !madeFor?.isIssued;
-
 /** Tells for whom a document is, and what for. */
 type JobField = "customerName" | "customerAddress" | "customerContact" | "subject" | "items" | "paidDeposit";
 
