@@ -36,6 +36,15 @@ test.each<[string, Case]>([
     },
   ],
   [
+    "the print that both have logged when they finished the same order",
+    {
+      key: "s:prints:1",
+      later: { id: 1, createdAt: at(3), job: "Držák", pct: 5, hours: 2, status: "ok", quoteId: 1, _mod: 9 },
+      earlier: { id: 1, createdAt: at(2), job: "Držák", pct: 5, hours: 2, status: "ok", quoteId: 1, _mod: 5 },
+      joined: { createdAt: at(3), hours: 2 },
+    },
+  ],
+  [
     "the same order finished on both is taken off once, and more than the open spool holds comes from the next one",
     {
       key: "s:spools:7",

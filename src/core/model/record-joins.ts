@@ -127,7 +127,8 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
   printers: members({ _mod: newest, wearPerHour: price, lastServiceAt: chosenAt("lastServiceAt") }, [
     ["lastServiceAt", "lastServiceHours"],
   ]),
-  prints: members({ _mod: newest }),
+  // Two devices that finish the same order log one print, a moment apart.
+  prints: members({ _mod: newest, createdAt: newest }),
   quotes: members(
     {
       _mod: newest,
