@@ -1,9 +1,14 @@
 /** What carries an underside: another body on which it lies, or into which it reaches. */
 import Flatbush from "flatbush";
+import { AXES } from "../model/axes.ts";
 import { rangeOf } from "./surface.ts";
+
+type Range = readonly [least: number, most: number];
 
 /** A part seen from above, by what stands on it: others, or bodies of its own. */
 export interface Ground {
+  /** How far it goes along each axis. */
+  readonly extent: readonly [Range, Range, Range];
   /** Whether its material lies around this point, or right below it. Y is up. */
   carries(x: number, y: number, z: number): boolean;
 }
@@ -29,11 +34,11 @@ export function groundOf(corners: ArrayLike<number>): Ground {
     return made;
   }
 
-  const [lowX, highX] = rangeOf(corners, 0);
-  const [lowY, highY] = rangeOf(corners, 1);
-  const [lowZ, highZ] = rangeOf(corners, 2);
+  const extent = [rangeOf(corners, 0), rangeOf(corners, 1), rangeOf(corners, 2)] as const;
+  const [[lowX, highX], [lowY, highY], [lowZ, highZ]] = extent;
 
   return {
+    extent,
     carries(x, y, z) {
       if (x < lowX || x > highX || z < lowZ || z > highZ || y < lowY || y > highY + ON_PART) return false;
       found ??= tree();
@@ -48,6 +53,15 @@ export function groundOf(corners: ArrayLike<number>): Ground {
     },
   };
 }
+
+/** Those on which something of this part may lie, itself among them. Whatever happens to the others leaves it as it is. */
+export const groundsUnder = ({ extent }: Ground, grounds: readonly Ground[]): Ground[] =>
+  grounds.filter((ground) =>
+    AXES.every((axis) => {
+      const [[low, high], [least, most]] = [extent[axis], ground.extent[axis]];
+      return low <= most + ON_PART && least <= high;
+    }),
+  );
 
 /** Where the upright line through a point meets a triangle, and whether that faces up (1) or down (-1) there. */
 function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {

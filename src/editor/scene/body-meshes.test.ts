@@ -92,3 +92,13 @@ test("the overhang view judges by the lowest point, however the parts are turned
   show(box("a"), box("b", { pos: [2, 15, 0] }));
   expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0, needsSupports: false });
 });
+
+test("the overhang view looks again only at parts that a moved one may carry", () => {
+  const { meshes, show, change } = createSampleScene({ overhang: true });
+  show(box("moved"), box("far away", { pos: [50, 5, 0] }), box("above", { pos: [0, 15, 0] }));
+  const painted = () => ["far away", "above"].map((id) => meshes.of(id)?.geometry);
+  const [far, above] = painted();
+  change("moved", { pos: [8, 5, 0] });
+  expect(painted()[0]).toBe(far);
+  expect(painted()[1]).not.toBe(above);
+});

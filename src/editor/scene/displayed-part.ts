@@ -1,6 +1,6 @@
 import { type BufferGeometry, type Material, MathUtils, Mesh, type Object3D } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
-import { type Ground, groundOf } from "../../core/geometry/ground.ts";
+import { type Ground, groundOf, groundsUnder } from "../../core/geometry/ground.ts";
 import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geometry/print-analysis.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
@@ -146,10 +146,12 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       const { id, color, material, reference = false } = body;
       const look = { id, color, material, reference, painted, pending };
       const wireframe = view.shading === "wire";
+      const itself = floor === undefined ? undefined : ground();
+      const under = itself ? groundsUnder(itself, grounds) : [];
       const analysis =
-        floor !== undefined && isAnalysed()
-          ? analyses([...placement(), floor, ...grounds], () =>
-              buildPrintAnalysisGeometry(surface, own.matrixWorld, floor, grounds),
+        floor !== undefined && itself
+          ? analyses([...placement(), floor, ...under], () =>
+              buildPrintAnalysisGeometry(surface, own.matrixWorld, floor, under),
             )
           : undefined;
       const coloring =
@@ -158,7 +160,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
           : undefined;
       own.geometry = analysis?.geometry ?? coloring ?? surface;
       own.material = analysis ? materials.analysed(wireframe) : materials.material(view, look);
-      if (!analysis) analyses.release();
+      if (!analysis) for (const cell of [analyses, ownGround]) cell.release();
       if (!coloring) paintings.release();
       own.castShadow = !pending && !wireframe && view.shadows;
       own.receiveShadow = true;

@@ -1,5 +1,5 @@
 import { type Box3, type Camera, Vector3 } from "three";
-import { carriedShare, groundOf } from "../../core/geometry/ground.ts";
+import { carriedShare, groundOf, groundsUnder } from "../../core/geometry/ground.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
@@ -103,7 +103,8 @@ function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
   for (const corners of surfaces) for (let i = 1; i < corners.length; i += 3) bed = Math.min(bed, corners[i]!);
   let total = 0;
   let over = 0;
-  for (const c of surfaces) {
+  for (const [part, c] of surfaces.entries()) {
+    const under = groundsUnder(grounds[part]!, grounds);
     for (let i = 0; i < c.length; i += 9) {
       const [ax, ay, az] = [c[i + 3]! - c[i]!, c[i + 4]! - c[i + 1]!, c[i + 5]! - c[i + 2]!];
       const [bx, by, bz] = [c[i + 6]! - c[i]!, c[i + 7]! - c[i + 1]!, c[i + 8]! - c[i + 2]!];
@@ -113,7 +114,7 @@ function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
       total += length / 2;
       // A face that only touches the bed with a corner hangs all the same.
       const highest = Math.max(c[i + 1]!, c[i + 4]!, c[i + 7]!);
-      if (y / length < OVERHANGING && highest > bed + ON_BED) over += (length / 2) * (1 - carriedShare(c, i, grounds));
+      if (y / length < OVERHANGING && highest > bed + ON_BED) over += (length / 2) * (1 - carriedShare(c, i, under));
     }
   }
   return { total, over, ratio: total && over / total };
