@@ -81,7 +81,7 @@ function joinOne(key: RecordKey, meeting: Meeting, isMineLater: boolean, currenc
   const { value, disputes } = joinByKind(key, { common, ...sides }, { prices, keepsAll: isGuess });
   if (!isGuess) return { value, found: disputes };
   // What gives way to the server by a guess may be newer: it fills what is empty now, and is named otherwise.
-  const filled = joinByKind(key, { common: undefined, later: value, earlier: mine });
+  const filled = joinByKind(key, { common: undefined, later: value, earlier: mine }, { prices: prices && "later" });
   const known = new Set(disputes.map(({ path }) => path.join()));
   return {
     value: filled.value,

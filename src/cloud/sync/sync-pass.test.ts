@@ -240,6 +240,21 @@ test("renamed on one device and modelled on the other: both stand, and once dele
   for (const device of [phone, pc]) expect(await device.on(collectLocal)).toEqual({});
 });
 
+test("whatever backup the server has, the workshop's rates are in the currency that stands on its card", async () => {
+  const card = (device: TrialDevice, value: object) => device.on(() => applyLocal([{ key: "x:profile", value }]));
+  await card(phone, { currency: "CZK", kwh: 6 });
+  await phone.sync();
+  const restore = await backUp(cloud.database, await phone.on(async () => authToken(getSyncKey())));
+  await card(phone, { currency: "EUR", kwh: 0.25 });
+  for (const device of [phone, pc]) await device.sync();
+  await restore();
+  await card(phone, { currency: "CZK", kwh: 7 });
+  for (const device of [phone, pc, phone]) await device.sync();
+  for (const device of [phone, pc]) {
+    expect(await device.on(collectLocal)).toEqual({ "x:profile": { currency: "CZK", kwh: 7 } });
+  }
+});
+
 test("orders finished on two devices take their filament off the stock once, stay finished and paid, and free no number", async () => {
   const order = (id: number, changed: object) => ({ key: `s:quotes:${id}`, value: { id, _mod: 1, ...changed } });
   const spool = (_mod: number, left: number, ...orders: number[]): SpoolRecord => {

@@ -168,6 +168,17 @@ test.each<[string, Case]>([
     },
   ],
   [
+    "euros are chosen on one device, on the other tried and left again: the rates are in the currency that stands",
+    {
+      key: "x:profile",
+      common: card,
+      later: { ...card, firstCurrency: "CZK", labor: 350 },
+      earlier: { ...euros, labor: 12 },
+      joined: { currency: "EUR", labor: 12 },
+      named: ["currency labor", "both currency"],
+    },
+  ],
+  [
     "two rates in the same currency",
     {
       key: "x:profile",
@@ -250,4 +261,6 @@ test("a spool that was priced in crowns has no price in a workshop that reckons 
   expect(disputes).toEqual([{ why: "currency", path: ["priceCents"], stands: undefined, lost: 49_900 }]);
   const edited = { common: spool, later: { ...spool, priceCents: 45_000, note: "nová" }, earlier: spool };
   expect(joinByKind("s:spools:7", edited, { prices }).value).toMatchObject({ priceCents: 0, note: "nová" });
+  const printed = { common: undefined, later: undefined, earlier: { ...spool, uses: [use(3, 100)] } };
+  expect(joinByKind("s:spools:7", printed, { prices: "later" }).value).toMatchObject({ uses: [{ by: 3 }] });
 });

@@ -10,8 +10,10 @@ import { withoutPieces, withUse } from "./stock-rules.ts";
 import {
   amount,
   chosenAt,
+  currency,
   type Dispute,
   entries,
+  isSame,
   type Join,
   type Joining,
   large,
@@ -112,7 +114,8 @@ const counted =
     return join(known, joining);
   };
 
-const uses: Join = ({ later }) => later;
+/** Both sides have the same ones now, unless only one has the item, or one has taken them back. */
+const uses: Join = ({ common, later, earlier }) => (isSame(later, common) ? earlier : later);
 
 const EXTRA = counted(
   (item: ExtraItem, { by, at, count }: ExtraUse) => withoutPieces(item, by, at, count),
@@ -148,10 +151,12 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
 };
 
 const PRICES = ["kwh", "labor", "laborHour", "shipping", "minPrice", "genericPrices"];
-const CARD = members(Object.fromEntries(PRICES.map((name) => [name, price])), [["currency", "firstCurrency"]]);
+const CARD = members({ ...Object.fromEntries(PRICES.map((name) => [name, price])), currency }, [
+  ["currency", "firstCurrency"],
+]);
 
 const SETTINGS: Readonly<Record<RecordKey, Join>> = {
-  [PROFILE]: (sides, joining) => CARD(sides, { ...joining, prices: standingPrices(sides) }),
+  [PROFILE]: (sides, joining) => CARD(sides, { ...joining, prices: joining.prices ?? standingPrices(sides) }),
   [EXTRAS]: entries(named("id"), EXTRA),
   [CUSTOMERS]: entries(named("name")),
   [DOCUMENT_NUMBERS]: ({ later, earlier }) => highestNumbers(soundCounters(later), soundCounters(earlier)),

@@ -203,6 +203,15 @@ export const price: Join = (sides, joining) => {
   return stands ?? (typeof lost === "number" ? 0 : undefined);
 };
 
+/** The currency itself comes from the same side as the prices. */
+export const currency: Join = (sides, joining) => {
+  if (!joining.prices) return single(sides, joining);
+  const { common, later, earlier } = sides;
+  const [stands, lost] = joining.prices === "later" ? [later, earlier] : [earlier, later];
+  if (lost !== undefined && !isSame(lost, common)) joining.dispute({ why: "both", path: [], stands, lost });
+  return stands;
+};
+
 /** Of two times, or of two records `at` a time, the newer one. Nothing is lost with the other. */
 export const newest: Join = ({ later, earlier }) => {
   const [one, other] = [later, earlier].map((side) => timeOf(isRecord(side) ? side.at : side));
