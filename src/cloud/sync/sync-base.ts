@@ -5,6 +5,7 @@ import { withDatabase } from "../../core/store/local-db.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
 import { upkeep } from "../../core/store/upkeep.ts";
 import type { RecordDispute } from "./both-sides.ts";
+import type { Fetched } from "./server-records.ts";
 
 export interface SyncBase {
   readonly rev: number;
@@ -87,6 +88,8 @@ interface NextBase {
   readonly base: string | null;
   /** What the person has yet to be told of the merge that led here. */
   readonly untold: readonly RecordDispute[];
+  /** The server's settings that the page has yet to store. Prices in the rows may be in a currency that is among them. */
+  readonly settings?: Fetched | undefined;
 }
 
 const NEXT_BASE = "nextSyncBase";

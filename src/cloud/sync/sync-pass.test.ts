@@ -255,6 +255,28 @@ test("whatever backup the server has, the workshop's rates are in the currency t
   }
 });
 
+test("a page closed before it has stored the workshop's new currency does so later, although the server has lost it by then", async () => {
+  const card = (currency: string) => ({ key: "x:profile", value: { currency } });
+  const spool = { id: 7, label: "Černá", priceCents: 2000, _mod: 5 };
+  await phone.on(() => applyLocal([card("CZK")]));
+  for (const device of [phone, pc]) await device.sync();
+  const restore = await backUp(cloud.database, await phone.on(async () => authToken(getSyncKey())));
+  await phone.on(() => applyLocal([card("EUR"), { key: "s:spools:7", value: spool }]));
+  await phone.sync();
+  const closing = new AbortController();
+  const closed = pc.sync({}, { signal: closing.signal, afterMerge: () => closing.abort() });
+  await expect(closed).rejects.toThrow("aborted");
+  await restore();
+  // Priced while the page still reckons in crowns.
+  await pc.on(() => applyLocal([{ key: "s:spools:8", value: { ...spool, id: 8, priceCents: 49_900 } }]));
+  await pc.sync();
+  expect(await pc.on(collectLocal)).toMatchObject({
+    "x:profile": { currency: "EUR" },
+    "s:spools:7": { priceCents: 2000 },
+    "s:spools:8": { priceCents: 0 },
+  });
+});
+
 test("orders finished on two devices take their filament off the stock once, stay finished and paid, and free no number", async () => {
   const order = (id: number, changed: object) => ({ key: `s:quotes:${id}`, value: { id, _mod: 1, ...changed } });
   const spool = (_mod: number, left: number, ...orders: number[]): SpoolRecord => {

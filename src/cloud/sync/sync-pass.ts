@@ -10,7 +10,8 @@
  *
  * The base says by hashes what both sides had in common last. The page stores it at the same moment as the settings; since no
  * browser can write the rows at that moment too, the worker stores a next base with them, which counts until the page has
- * stored its own (`sync-base.ts`). Common records are what stands behind the hashes: a join needs them (`common-records.ts`).
+ * stored its own (`sync-base.ts`). If the page is closed before, the next pass first merges the settings that it had yet to
+ * store. Common records are what stands behind the hashes: a join needs them (`common-records.ts`).
  *
  * All of this lies as it is while its person is logged out, put aside if somebody else comes (`set-aside.ts`), and goes on
  * from there when they are back.
@@ -81,7 +82,6 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
       continue;
     }
     const isRemembered = writeBase(merged.base);
-    if (isBack) changeState({ isBack: !isRemembered });
     for (const { key } of merged.joined) joined.add(key);
     if (merged.joined.length || merged.disputes.length) hooks.tellMerge?.(merged);
     await show();
@@ -98,7 +98,7 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     } while (pushed.more);
     const { accepted, rev, sent } = pushed;
     if (!accepted) continue;
-    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, rev });
+    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, isBack: undefined, rev });
     return { changed: written.length, pushed: sent > 0, sent, rev, joined: joined.size };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");

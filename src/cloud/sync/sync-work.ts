@@ -63,7 +63,7 @@ export interface Merged {
 }
 
 export interface Pushed {
-  /** False when another device wrote in between: the pass begins again from the new base. */
+  /** False when another device wrote in between, or the server has yet to be asked: the pass begins again from the new base. */
   accepted: boolean;
   /** Whether there is another batch to send. */
   more: boolean;
@@ -91,6 +91,8 @@ interface Seen {
   readonly local: Stamps;
   readonly settings: Records;
   readonly remote: Fetched;
+  /** Whether that is what a pass had received whose page was closed. The server is asked once it is stored. */
+  readonly isLate: boolean;
   /** What a pass has found that was closed before it could say so. */
   readonly untold: readonly RecordDispute[];
 }
@@ -100,6 +102,7 @@ interface Pushing {
   readonly material: KeyMaterial;
   readonly pack: () => Promise<Batch | undefined>;
   batch: Batch | undefined;
+  readonly isLate: boolean;
   /** The server's settings, which are in common once the page has stored them and goes on. */
   readonly settled: Records;
   base: SyncBase;
@@ -125,13 +128,16 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       }
       const kept = await currentBase(device.base);
       let base = parsedBase(kept.base, await readMadeAt());
-      let remote = await fetchChanges(material, base, local.keys()).catch((error: unknown) => {
-        const isNewAccount = device.isBack && error instanceof Refusal && error.reason === "unknown-account";
-        if (!isNewAccount) throw error;
-        // Nothing is in common with an empty server. By the old base all that is missing there would read as deleted.
-        base = emptyBase(base.madeAt);
-        return fetchChanges(material, base, local.keys());
-      });
+      // The base of another database knows nothing of them.
+      const late = kept.settings?.rev === base.newest ? kept.settings : undefined;
+      let remote = await (late ??
+        fetchChanges(material, base, local.keys()).catch((error: unknown) => {
+          const isNewAccount = device.isBack && error instanceof Refusal && error.reason === "unknown-account";
+          if (!isNewAccount) throw error;
+          // Nothing is in common with an empty server. By the old base all that is missing there would read as deleted.
+          base = emptyBase(base.madeAt);
+          return fetchChanges(material, base, local.keys());
+        }));
       if (!remote) {
         remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys()));
         base = await restoredBase(base, remote.changes);
@@ -141,11 +147,12 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       // Hashed now, so that the merge takes a moment: it must not fall behind what the page says is being edited.
       for (const record of remote.changes.values()) hashRecord(record);
       await noteMissing(base, local, settings);
-      seen = { device, material, base, local, settings, remote, untold: kept.untold as RecordDispute[] };
+      const isLate = late !== undefined;
+      seen = { device, material, base, local, settings, remote, isLate, untold: kept.untold as RecordDispute[] };
     },
 
     async merge(protectedKeys) {
-      const { device, material, base, local, settings, remote, untold } = given(seen);
+      const { device, material, base, local, settings, remote, isLate, untold } = given(seen);
       const compared = compare(local, remote.changes, base.hashes, new Set(protectedKeys));
       const joint = await joinChanged(compared, given(seen));
       const isAsItIs = (key: RecordKey) => !joint.keys.has(key);
@@ -165,19 +172,29 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       const disputes = joint.disputes.filter(({ key }) => !left.has(key));
       const next = caughtUp(base, remote, new Set([...left, ...forPage.map(({ key }) => key)]));
       const nextUntold = [...untold, ...disputes.filter(({ key }) => !isForPage(key))];
-      if (written.length || nextUntold.length) {
-        await keepNextBase(device.base, { base: baseText(next), untold: nextUntold });
-      }
       const common = [...remote.changes].filter(([key]) => !left.has(key));
+      const settled = new Map(common.filter(([key]) => isForPage(key)));
+      if (written.length || nextUntold.length) {
+        const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
+        await keepNextBase(device.base, { base: baseText(next), untold: nextUntold, settings: unsettled });
+      }
       await keepCommon(new Map(common.filter(([key]) => !isForPage(key))));
 
       const merged = new Map(local);
       for (const { key, value, time } of take) merged.set(key, { ...stampOf(value), ...(time && { time }) });
       const known = new Map([...settings, ...take.map(({ key, value }) => [key, value] as const)]);
       const pack = packer(material, recordsToSend(send, merged, known), batchBytes);
-      const batch = edited.length ? undefined : await pack();
-      const settled = new Map(common.filter(([key]) => isForPage(key)));
-      pushing = { material, pack, batch, settled, base: caughtUp(base, remote, left), rev: remote.rev, sent: 0 };
+      const batch = edited.length || isLate ? undefined : await pack();
+      pushing = {
+        material,
+        pack,
+        batch,
+        isLate,
+        settled,
+        base: caughtUp(base, remote, left),
+        rev: remote.rev,
+        sent: 0,
+      };
       seen = undefined;
       return {
         written,
@@ -208,7 +225,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
         state.batch = await pack();
       }
       const { base, rev, sent } = state;
-      return { accepted: true, more: state.batch !== undefined, base: baseText(base, state.batch), rev, sent };
+      return { accepted: !state.isLate, more: state.batch !== undefined, base: baseText(base, state.batch), rev, sent };
     },
   };
 }
