@@ -2,7 +2,7 @@
 import "./designers.css";
 import type { CreateCadClient } from "../cad/cad-interface.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
-import { LEFT } from "../core/platform/dialogs.ts";
+import { TO_BE_CONTINUED } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, select, showFields } from "../core/platform/elements.ts";
 import type { FileWriters } from "../exchange/exchange-interface.ts";
 import { setupBoxDesign } from "./box-design.ts";
@@ -180,7 +180,7 @@ export function setupConfigurator(host: ConfiguratorHost): void {
   button("design-quote").onclick = () => {
     if (!prepared) return;
     const { name, grams } = prepared;
-    configurator.close(LEFT);
+    configurator.close(TO_BE_CONTINUED);
     onQuote?.({ job: name, grams });
   };
 

@@ -92,15 +92,18 @@ function ask(question: Question) {
   if (!box.open) box.showModal();
 }
 
-/** What a dialog returns that was closed in the middle of the work. One that has done its work returns nothing, and "Zrušit" says so. */
-export const LEFT = "left";
+/**
+ * What a dialog returns whose work goes on later, as its room leads on to something else first. One that has done its work
+ * returns nothing, and "Zrušit" says so.
+ */
+export const TO_BE_CONTINUED = "continued";
 /** What it returns when a person was through with it without having sent it. */
-export const PUT_ASIDE = "aside";
+export const DISMISSED = "dismissed";
 
 /** Every button with `data-close-dialog` closes the dialog that it names, also in dialogs that are made later. */
 export function followCloseButtons(): void {
   document.addEventListener("click", ({ target }) => {
     const closing = target instanceof Element && target.closest<HTMLButtonElement>("[data-close-dialog]");
-    if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || PUT_ASIDE);
+    if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || DISMISSED);
   });
 }

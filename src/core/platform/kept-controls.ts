@@ -44,7 +44,7 @@ export function controlAt(target: EventTarget | null): HTMLElement | undefined {
   return (choice && rowOf(choice)) ?? undefined;
 }
 
-export function entryIn(control: HTMLElement): string {
+export function valueIn(control: HTMLElement): string {
   if (isTickBox(control)) return String(control.checked);
   if (control.matches(FIELDS)) return (control as Field).value;
   const choices = [...control.querySelectorAll<HTMLButtonElement>(CHOICES)];
@@ -52,11 +52,11 @@ export function entryIn(control: HTMLElement): string {
 }
 
 export const valuesIn = (root: HTMLElement): Map<string, string> =>
-  new Map([...controlsIn(root)].map(([key, control]) => [key, entryIn(control)]));
+  new Map([...controlsIn(root)].map(([key, control]) => [key, valueIn(control)]));
 
 /** Changes it as a person does: whatever listens to the control hears of it. */
 export function enter(control: HTMLElement, value: string): void {
-  if (entryIn(control) === value) return;
+  if (valueIn(control) === value) return;
   // What is entered must be seen.
   const fold = control.closest("details");
   if (fold) fold.open = true;

@@ -6,7 +6,7 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
-import { LEFT } from "../../core/platform/dialogs.ts";
+import { TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make, onPress, select, showFields } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
 import { saveCustomer } from "../../core/store/customers.ts";
@@ -74,7 +74,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   const genericPrices = () => genericPricesIn(workshop.currencyCode, workshop.profile.genericPrices);
 
   function addSpool() {
-    box.close(LEFT);
+    box.close(TO_BE_CONTINUED);
     stock.openAddSpool();
     toast("Po přidání cívky otevři Cenovou nabídku znovu – cívka bude v seznamu.");
   }
