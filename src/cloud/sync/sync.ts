@@ -45,16 +45,35 @@ const SAVING_MS = 3_000;
 
 export type Sync = ReturnType<typeof setupSync>;
 
-const LEFT = "Odhlášeno. Data v tomto zařízení zůstala.";
-const LEFT_UNSENT =
+const LOGGED_OUT = "Odhlášeno. Data v tomto zařízení zůstala.";
+const LOGGED_OUT_UNSENT =
   "Odhlášeno. Data v tomto zařízení zůstala. Poslední změny možná ještě nejsou na ostatních zařízeních: odešlou se, až se tu znovu přihlásíš.";
 
 export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   const { syncNow, meet, endPass, schedule } = schedulePasses(hooks, { logInAgain, openAccount });
   /** The account whose records this page shows. */
-  let page = lastOwner()?.account;
+  let shown = lastOwner()?.account;
   /** Whether they have logged out since. */
-  let isLeft = false;
+  let isLoggedOut = false;
+
+  /** `textOf` says what the person reads in the end, who may have got a new account. */
+  async function loginAccount(
+    name: string,
+    password: string,
+    textOf: (isFresh: boolean) => string,
+    options: LoginOptions = {},
+  ) {
+    const user = name.trim();
+    const { key, fresh } = await loginKey(user, password, options);
+    await link(key, user, textOf(fresh), fresh);
+  }
+
+  /** Links with a key from another device or from paper. */
+  async function loginWithKey(typed: string, text = "", user = ""): Promise<void> {
+    const key = normalizeKey(typed);
+    if (!key) throw new Refusal("Neplatné údaje účtu.");
+    await link(key, user.trim(), text);
+  }
 
   /** `text` is what the person reads once everything is there. */
   const link = (key: string, user: string, text: string, isFresh = false): Promise<void> =>
@@ -66,14 +85,14 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
 
   async function linkAlone(key: string, user: string, text: string, isFresh: boolean): Promise<void> {
     endPass();
-    const isFirst = page === undefined && lastOwner() === undefined;
+    const isFirst = shown === undefined && lastOwner() === undefined;
     if (!isFirst && !(await canLoadAnew())) throw new Refusal(OFFLINE);
     // It still holds what belongs to the person before, or somebody has just logged in in another window.
-    if (isLeft || getSyncKey()) return loadAnew();
+    if (isLoggedOut || getSyncKey()) return loadAnew();
     const disputes = await handOver(key, user, hooks.untouched);
     const words = { toast: text, login: { isFresh, notes: notesAbout(disputes) } };
     if (isFirst) {
-      page = lastOwner()?.account;
+      shown = lastOwner()?.account;
       void tellHosts();
       raise("zelvorn:account", { linked: true });
       return welcome(words);
@@ -103,7 +122,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   async function logOut(signal: AbortSignal): Promise<void> {
     const isSent = (await allWindowsSaved(SAVING_MS)) && (await meet());
     signal.throwIfAborted();
-    await leave({ status: isSent ? LEFT : LEFT_UNSENT });
+    await leave({ status: isSent ? LOGGED_OUT : LOGGED_OUT_UNSENT });
   }
 
   /** The account goes, the data on the device stay. */
@@ -118,30 +137,11 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
 
   /** For as long as the page can't be loaded anew. */
   function showLogin(status = "") {
-    isLeft = true;
+    isLoggedOut = true;
     for (const box of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) box.close();
     showAccount(status);
     showLoginNotice(status);
     raise("zelvorn:account", { linked: false });
-  }
-
-  /** `textOf` says what the person reads in the end, who may have got a new account. */
-  async function loginAccount(
-    name: string,
-    password: string,
-    textOf: (isFresh: boolean) => string,
-    options: LoginOptions = {},
-  ) {
-    const user = name.trim();
-    const { key, fresh } = await loginKey(user, password, options);
-    await link(key, user, textOf(fresh), fresh);
-  }
-
-  /** Links with a key from another device or from paper. */
-  async function loginWithKey(typed: string, text = "", user = ""): Promise<void> {
-    const key = normalizeKey(typed);
-    if (!key) throw new Refusal("Neplatné údaje účtu.");
-    await link(key, user.trim(), text);
   }
 
   const sync = {
@@ -157,17 +157,16 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     leave,
   };
   setupAccountPanel(sync);
+  const isMine = () => getSyncKey() !== "" && lastOwner()?.account === shown;
   // All windows have one account. A page that comes back out of the browser's memory hasn't heard of another one.
   window.addEventListener("storage", ({ key }) => void (key === KEY_STORAGE && follow()));
   window.addEventListener("pageshow", ({ persisted }) => void (persisted && !isMine() && follow()));
-
-  const isMine = () => getSyncKey() !== "" && lastOwner()?.account === page;
 
   /** Somebody has logged in or out in another window. */
   async function follow(): Promise<void> {
     endPass();
     // What is open here belongs to somebody who is gone by now.
-    if (lastOwner()?.account !== page) return loadAnew(showLogin);
+    if (lastOwner()?.account !== shown) return loadAnew(showLogin);
     await keepUnfinished();
     const isStored = Promise.resolve(hooks.beforeSync?.()).then(
       () => true,
@@ -190,10 +189,10 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     setTimeout(() => void syncNow(), AFTER_START_MS);
   }
   // Logged in with an earlier version of the app.
-  if (getSyncKey() && !page) {
+  if (getSyncKey() && !shown) {
     void ownerOf(getSyncKey(), syncUser()).then((owner) => {
       rememberOwner(owner);
-      page = owner.account;
+      shown = owner.account;
     });
   }
   void tellHosts();

@@ -20,8 +20,8 @@ export type Writing = IDBPTransaction<ProjectsSchema, typeof BOTH, "readwrite">;
 export type Reading = Writing | IDBPTransaction<ProjectsSchema, typeof BOTH, "readonly">;
 export const BOTH = ["projects", "settings"] as const;
 
-/** All keys of `settings` that begin with these parts: a list sorts after every text. */
-export const rangeUnder = (...parts: readonly string[]): IDBKeyRange => IDBKeyRange.bound(parts, [...parts, []]);
+/** All keys that begin with these parts: a list sorts after everything else. */
+export const rangeUnder = (...parts: readonly IDBValidKey[]): IDBKeyRange => IDBKeyRange.bound(parts, [...parts, []]);
 
 /** Where the parts library keeps the item with this id in `settings`. */
 export const libraryKey = (id: string): string[] => ["library", id];

@@ -8,7 +8,7 @@ import type { RecordKey } from "../model/shared-records.ts";
 import { DEVICE_SETTINGS, isOfDevice } from "../platform/kept-by-device.ts";
 import { readSetting, removeSetting, settingNames, writeSetting } from "../platform/key-value.ts";
 import { ON_DISK, openLocalDb, withDatabase } from "./local-db.ts";
-import { openProjectsDb } from "./projects-db.ts";
+import { openProjectsDb, rangeUnder } from "./projects-db.ts";
 import { portable } from "./shared-projects.ts";
 import { SHARED_SETTINGS, settingRecords } from "./shared-settings.ts";
 import { findRoom } from "./upkeep.ts";
@@ -19,6 +19,10 @@ interface AsideSchema extends DBSchema {
   rows: { key: IDBValidKey[]; value: unknown };
 }
 type AsideDb = IDBPDatabase<AsideSchema>;
+
+/** A row where people have it, and its place once it is put away. */
+type Row = readonly [store: string, key: IDBValidKey];
+type Place = [owner: string, database: IDBValidKey, ...Row];
 
 const openRows = (name: string, version?: number) =>
   openLocalDb<AsideSchema>(name, version, {
@@ -34,9 +38,6 @@ const SETTING = "setting";
 
 /** Earlier versions wrote these numbers in the place of the databases' names. */
 const EARLIER_NAMES = ["nubrix", "trelmo-filament"];
-
-/** All keys that begin with these parts: a list sorts after everything else. */
-const rangeUnder = (...parts: readonly IDBValidKey[]) => IDBKeyRange.bound(parts, [...parts, []]);
 
 const DEVICE_NAMES: ReadonlySet<string> = new Set(Object.values(DEVICE_SETTINGS));
 const accountSettings = () => settingNames().filter((name) => !DEVICE_NAMES.has(name));
@@ -101,8 +102,6 @@ export async function setAside(owner: string, stays?: RecordKey): Promise<void> 
   for (const name of settings) removeSetting(name);
 }
 
-type Row = readonly [store: string, key: IDBValidKey];
-
 async function accountRows(db: IDBPDatabase, name: string, stays: RecordKey | undefined): Promise<Row[]> {
   const rows: Row[] = [];
   for (const store of db.objectStoreNames) for (const key of await db.getAllKeys(store)) rows.push([store, key]);
@@ -142,7 +141,7 @@ async function copyBack(
     throw new Refusal("Prohlížeč nemá místo na tvoje nastavení. Uvolni ho v úložišti.");
   }
   await inDatabases(async (db, name) => {
-    for (const some of portions(await namesIn(aside, owner, name))) {
+    for (const some of portions(await placesOf(aside, owner, name))) {
       const values = await Promise.all(some.map((place) => aside.get("rows", place)));
       const tx = db.transaction([...db.objectStoreNames], "readwrite", ON_DISK);
       for (const [at, [, , store, key]] of some.entries()) {
@@ -175,9 +174,7 @@ export const findAside = (owner: string, isWanted: (key: RecordKey) => boolean):
 const settingOf = (entry: string): RecordKey | undefined =>
   [...SHARED_SETTINGS].find(([, name]) => name === entry)?.[0];
 
-type Place = [owner: string, database: IDBValidKey, store: string, key: IDBValidKey];
-
-async function namesIn(aside: AsideDb, owner: string, database: string): Promise<Place[]> {
+async function placesOf(aside: AsideDb, owner: string, database: string): Promise<Place[]> {
   const names = [database, EARLIER_NAMES.indexOf(database)];
   const places = await Promise.all(names.map((name) => aside.getAllKeys("rows", rangeUnder(owner, name))));
   return places.flat() as Place[];
