@@ -162,14 +162,21 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
       draw();
       toast(done);
     } catch (error) {
-      const advice = (reason: string) =>
-        `Nejde přepočítat: ${reason.replace(/\.$/, "")}. Pozdější krok (třeba zaoblení hran) se na změněný tvar možná nedá použít – zkus ho smazat.`;
-      toast(failureText(error, advice));
+      const refused = error instanceof Refusal ? error.step : undefined;
+      toast(failureText(error, (reason) => refusedText(reason.replace(/\.$/, ""), refused, entry.index + 1)));
     }
     container.inert = false;
   }
 
   return { render };
+}
+
+/** What can be done about a step that can't be made: it may be the changed one itself, or one that builds on it. */
+function refusedText(reason: string, refused: number | undefined, changed: number): string {
+  if (refused === undefined) return `Nejde přepočítat: ${reason}.`;
+  return refused === changed
+    ? `Nejde přepočítat: ${reason}. Zkus v tomto kroku jinou hodnotu.`
+    : `Nejde přepočítat: ${reason}. Uprav nejdřív krok ${refused}, nebo ho smaž.`;
 }
 
 /** The recipe with the typed numbers; refuses what is no number or out of range. */

@@ -127,7 +127,7 @@ function namingStep<Result>(scope: KernelScope, step: number, work: () => Result
   } catch (thrown) {
     if (thrown instanceof WebAssembly.RuntimeError) throw thrown;
     const { message, reason } = kernelRefusal(readable(scope.oc, thrown));
-    throw new Refusal(`krok ${step + 1}: ${message}`, { reason });
+    throw new Refusal(`krok ${step + 1}: ${message}`, { reason, step: step + 1 });
   }
 }
 

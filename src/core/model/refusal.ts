@@ -12,15 +12,19 @@ export type RefusalReason =
 
 export interface RefusalOptions extends ErrorOptions {
   readonly reason?: RefusalReason | undefined;
+  /** The number of the step of a part that stands in the way. */
+  readonly step?: number | undefined;
 }
 
 export class Refusal extends Error {
   override readonly name = "Refusal";
   readonly reason: RefusalReason | undefined;
+  readonly step: number | undefined;
 
-  constructor(message: string, { reason, ...options }: RefusalOptions = {}) {
+  constructor(message: string, { reason, step, ...options }: RefusalOptions = {}) {
     super(message, options);
     this.reason = reason;
+    this.step = step;
   }
 }
 
@@ -40,12 +44,13 @@ export interface SentError {
   readonly message: string;
   readonly isRefusal: boolean;
   readonly reason?: RefusalReason | undefined;
+  readonly step?: number | undefined;
 }
 
 export const sentError = (error: unknown): SentError =>
   error instanceof Refusal
-    ? { message: error.message, isRefusal: true, reason: error.reason }
+    ? { message: error.message, isRefusal: true, reason: error.reason, step: error.step }
     : { message: String(error), isRefusal: false };
 
-export const receivedError = ({ message, isRefusal, reason }: SentError): Error =>
-  isRefusal ? new Refusal(message, { reason }) : new Error(message);
+export const receivedError = ({ message, isRefusal, reason, step }: SentError): Error =>
+  isRefusal ? new Refusal(message, { reason, step }) : new Error(message);
