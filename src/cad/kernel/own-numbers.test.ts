@@ -346,6 +346,97 @@ function windowInWall(roll: Dice, x: number): Thing {
   };
 }
 
+/** A block that stands on the bed beside the plate and touches it, and a hole from side to side through both. */
+function besidePlate(roll: Dice, side: 1 | -1): Thing {
+  const [higher, wider, longer] = [signed(roll, 1), half(roll, 0.5, 6), signed(roll, 4)];
+  // What is lower than the other holds the hole.
+  const isLow = roll(2) === 0;
+  const high = isLow ? half(roll, 8.5, 9) : half(roll, 50, 56);
+  const sizes = { wide: half(roll, 8, 20), high, long: half(roll, 16, 30), z: half(roll, -2, 2) };
+  const [z, over] = [half(roll, -3, 3), half(roll, 1, 3)];
+  return {
+    sizes,
+    draw: ({ width, height }, { wide, high, long, z: middle }) => [
+      {
+        mode: "add",
+        tool: box(wide!, high!, long!),
+        at: [(side * (width + wide!)) / 2, (high! - height) / 2, middle!],
+      },
+      {
+        mode: "cut",
+        tool: rod(3, width + wide! + 2 * over),
+        at: [(side * wide!) / 2, isLow ? 2.5 - height / 2 : 1, z],
+        rot: [0, 0, 90],
+      },
+    ],
+    edits: [
+      {
+        name: "block beside the plate higher",
+        step: 0,
+        typed: { [LENGTH]: higher },
+        next: (now) => ({ ...now, high: now.high! + higher }),
+      },
+      {
+        name: "block beside the plate wider",
+        step: 0,
+        typed: { "right.source.size.0": wider },
+        next: (now) => ({ ...now, wide: now.wide! + wider }),
+      },
+      {
+        name: "block beside the plate longer",
+        step: 0,
+        typed: { "right.source.size.2": longer },
+        next: (now) => ({ ...now, long: now.long! + longer }),
+      },
+      {
+        name: "block beside the plate higher and wider",
+        step: 0,
+        typed: { [LENGTH]: higher, "right.source.size.0": wider },
+        next: (now) => ({ ...now, high: now.high! + higher, wide: now.wide! + wider }),
+      },
+    ],
+  };
+}
+
+/** An end of the plate that slants down, and a hole drilled into the slope from above. */
+function inSlope(roll: Dice, side: 1 | -1): Thing {
+  const [by, wider] = [signed(roll, 1.5), half(roll, 0.5, 2)];
+  const isThrough = roll(3) === 0;
+  const sizes = { bore: half(roll, 2, 3), deep: half(roll, 9, 10), z: half(roll, -8, 8), x: half(roll, 5, 6) };
+  const slant = pick(roll, [15, 25]);
+  const turn = (slant * Math.PI) / 180;
+  return {
+    sizes,
+    draw: ({ width, height }, { bore, deep, z, x }) => {
+      const [top, bottom] = [height / 2 + 1, isThrough ? -height / 2 - 1 : height / 2 - deep!];
+      const edge = width / 2 - 12;
+      return [
+        {
+          mode: "cut",
+          tool: box(60, 20, 80),
+          at: [side * (edge + 10 * Math.sin(turn)), height / 2 + 10 * Math.cos(turn), 0],
+          rot: [0, 0, -side * slant],
+        },
+        { mode: "cut", tool: rod(bore!, top - bottom), at: [side * (width / 2 - x!), (top + bottom) / 2, z!] },
+      ];
+    },
+    edits: [
+      {
+        name: "hole in a slope deeper",
+        step: 1,
+        typed: { [LENGTH]: isThrough ? Math.abs(by) : by },
+        next: (now) => ({ ...now, deep: now.deep! + by }),
+      },
+      {
+        name: "hole in a slope wider",
+        step: 1,
+        typed: across(wider),
+        next: (now) => ({ ...now, bore: now.bore! + wider }),
+      },
+    ],
+  };
+}
+
 /** Draws step by step; what the tools stand on is moved to the origin after each, as the app does. */
 function drawn(oc: Kernel, { width, height, depth, wall }: Plate, tools: readonly Drawn[]): CadResult {
   const options = { normalizeResult: true };
@@ -381,15 +472,19 @@ interface Change {
   readonly bound: readonly string[];
 }
 
-function rolledChange(roll: Dice) {
-  const wall = pick(roll, [0, 0, 2, 3]);
+function rolledChange(seed: number) {
+  const roll = dice(seed);
+  const isBesides = seed % 5 === 4;
+  const wall = isBesides ? 0 : pick(roll, [0, 0, 2, 3]);
   const plate = { width: half(roll, 100, 120), height: half(roll, 12, 24), depth: half(roll, 34, 50), wall };
   const inner = wall ? [onFloor, windowInWall] : [blindHole, throughHole, post, drawnWithHole, postWithHole];
   const outer = wall ? [] : [rail, sideHole];
-  const things = [
-    ...[-22, 0, 22].filter(() => roll(3) > 0).map((x) => pick(roll, inner)(roll, x)),
-    ...([1, -1] as const).filter(() => outer.length && roll(2) > 0).map((side) => pick(roll, outer)(roll, side)),
-  ];
+  const things = isBesides
+    ? [pick(roll, [besidePlate, besidePlate, inSlope])(roll, pick(roll, [1, -1]))]
+    : [
+        ...[-22, 0, 22].filter(() => roll(3) > 0).map((x) => pick(roll, inner)(roll, x)),
+        ...([1, -1] as const).filter(() => outer.length && roll(2) > 0).map((side) => pick(roll, outer)(roll, side)),
+      ];
   if (!things.length) things.push(pick(roll, inner)(roll, 0));
   const counts = things.map((thing) => thing.draw(plate, thing.sizes).length);
   const firstOf = (index: number) => (wall ? 2 : 1) + counts.slice(0, index).reduce((sum, count) => sum + count, 0);
@@ -403,6 +498,23 @@ function rolledChange(roll: Dice) {
     typed: new Map([[step, edit.typed]]),
     bound: [],
   };
+  if (isBesides && roll(3) === 0) {
+    const [size, path] = pick(roll, [
+      ["width", "size.0"],
+      ["height", "size.1"],
+      ["depth", "size.2"],
+    ] as const);
+    const by = half(roll, 1, 6);
+    const larger = { ...plate, [size]: plate[size] + by };
+    const change: Change = {
+      name: `${size} of the plate`,
+      plate: larger,
+      things: things.map(({ sizes }) => sizes),
+      typed: new Map([[0, { [path]: by }]]),
+      bound: [],
+    };
+    return { plate, things, change };
+  }
   // A third of the changes come of a parameter that the plate uses, too.
   if (roll(3) > 0) return { plate, things, change: own };
   const by = Object.values(edit.typed)[0]!;
@@ -472,7 +584,7 @@ const wanted = (part: CadResult | Refusal) =>
 test.for(Array.from({ length: Number(CHANGES) }, (_, index) => Number(FIRST_CHANGE) + index))(
   "own numbers of a step are changed as if it had been drawn so: change %i",
   async (seed, { skip }) => {
-    const { plate, things, change } = rolledChange(dice(seed));
+    const { plate, things, change } = rolledChange(seed);
     const oc = await kernel(seed);
     const part = (on: Plate, sizes: readonly (Sizes | undefined)[]) =>
       sizes.every((each) => each !== undefined)

@@ -41,7 +41,7 @@ export interface Surroundings {
   readonly crossings: readonly Crossing[];
   readonly grounds: readonly Ground[];
   /** The lower side of what was added, where it stands level with what it touches. */
-  readonly foot: ToolSide | undefined;
+  readonly foot: Pick<Crossing, "axis" | "air" | "by"> | undefined;
 }
 
 interface Spans {
@@ -61,12 +61,11 @@ export type Hidden = "stays" | "follows" | "ends soon";
 /** The least that an end out of sight reaches beyond its face. */
 const BEYOND = 0.25;
 
-/** Whether a tool lies within the outline of a flat face. */
-export const holds = ({ was }: Ground, tool: Extent): boolean =>
-  AXES.every((axis) => {
-    const isFlat = was.max[axis] - was.min[axis] < NEAR;
-    return isFlat || (was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR);
-  });
+/** Whether a tool lies within the outline of a flat face that it goes through along a direction. */
+export const holds = ({ was }: Ground, tool: Extent, through: Axis): boolean =>
+  AXES.every(
+    (axis) => axis === through || (was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR),
+  );
 
 /** Whether a tool still comes out of a face that it went through. */
 export const isReached = ({ axis, at, by, air }: Crossing, tool: Extent): boolean =>
@@ -106,7 +105,7 @@ function growingAlong(place: Surroundings, axis: Axis): readonly (1 | -1)[] {
     const ends = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
     return ([-1, 1] as const).filter((_, index) => ends[index]!.isSeen);
   }
-  if (place.foot && axisOf(place.foot) === axis) return [place.foot.startsWith("-") ? 1 : -1];
+  if (place.foot?.axis === axis) return [place.foot.air > 0 ? -1 : 1];
   const held = holder(place, axis);
   return !held || held.isLowLevel === held.isHighLevel ? [-1, 1] : [held.isLowLevel ? 1 : -1];
 }
@@ -155,11 +154,15 @@ export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide 
 
 /**
  * Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, from end to end where it
- * is level with both, else as far as that was put elsewhere, and no farther than it must.
+ * is level with both, else as far as that was put elsewhere, and no farther than it must. What is higher than its part, and
+ * so held by nothing, stays on the bed with it.
  */
 function alongGround(place: Surroundings & Spans, axis: Axis): Ends {
   const held = holder(place, axis);
-  if (!held) return [0, 0];
+  if (!held) {
+    const by = place.foot?.axis === axis ? place.foot.by : 0;
+    return [by, by];
+  }
   const { was, is, went } = held.ground;
   const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
   if (place.spans.includes(axis)) return [low, high];

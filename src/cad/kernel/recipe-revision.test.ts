@@ -113,6 +113,26 @@ test("a hole keeps its depth or goes through, whatever becomes of its part", () 
   expect(changed(boss, 0, { "size.1": 60 })).toMatchObject({ size: [40, expect.closeTo(67), 40] });
 });
 
+test("a slanted bore keeps its opening and a groove on its corner its middle when their sizes are typed", () => {
+  const along = Math.PI / 3;
+  const slanted = (length: number) => {
+    const inwards = 4 - length / 2;
+    const at: Vec3 = [-Math.sin(along) * inwards, 10 + Math.cos(along) * inwards, 0];
+    return made(box(60, 20, 40), without(rod(3, length), at, [0, 0, 60]));
+  };
+  expect(measured(changed(slanted(16), 1, { "right.source.size.1": 20 }))).toEqual(shapeOf(slanted(20)));
+  const groove = (wide: number) => made(box(60, 20, 40), without(box(wide, wide, 50), [5, 10, 0], [0, 0, 45]));
+  const wider = { "right.source.size.0": 10, "right.source.size.1": 10 };
+  expect(measured(changed(groove(8), 1, wider))).toEqual(shapeOf(groove(10)));
+});
+
+test("a bore moves away from the hole that came out in it, though that one is bound to its place", () => {
+  const part = made(box(60, 20, 40), without(rod(6, 22), [0, 0, 0]), without(rod(3, 30), [16, 0, 0], [0, 0, 90]));
+  const bound = ["2|right.pos.0", "2|right.source.size.1"];
+  const holes = Math.PI * (9 * 20 + 2.25 * 29);
+  expect(changed(part, 1, { "right.pos.0": -8 }, bound).volume).toBeCloseTo(48_000 - holes, 6);
+});
+
 test("a hole that was typed so deep that it goes through is as deep again as is typed then", () => {
   const typed = (part: CadResult, length: number) => changed(part, 1, { "right.source.size.1": length });
   const blind = (depth: number) => made(box(40, 40, 40), drill([5, 20.01 - depth / 2, 0], depth));
@@ -135,7 +155,9 @@ test("a hole stays where another version of the app has put it, whatever that re
 
 test("the step that stands in the way of a change is named, a new one that fails is not", () => {
   vi.spyOn(console, "warn").mockReturnValue();
-  expect(() => changed(finished, 0, { "size.2": 8 })).toThrow(/^krok 2: CAD jádro operaci odmítlo/);
+  expect(() => changed(finished, 0, { "size.2": 8 })).toThrow(
+    expect.objectContaining({ message: expect.stringMatching(/^krok 2: CAD jádro operaci odmítlo/), step: 2 }),
+  );
   const { root } = finished;
   const beside = cut(root, placed(rod(4, 4), [100, 0, 0]));
   expect(() => analyzeRecipe(oc, beside, { revises: { before: root } })).toThrow(/^Odečítané těleso nezasahuje/);

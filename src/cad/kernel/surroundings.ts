@@ -1,12 +1,12 @@
 /** What a tool meets on its part: the faces that it goes through, how far those have moved there, and what it lies in. */
 import { add, dot, subtract, turned } from "../../core/geometry/vectors.ts";
 import { AXES, type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
-import type { ToolSide, Vec2, Vec3 } from "../../core/model/types.ts";
+import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import { isNear } from "../recipe-frames.ts";
 import type { FaceNames, Opened, Place } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
 import { gapTo, metOnWay } from "./measures.ts";
-import { type Crossing, type Extent, type Ground, holds, NEAR, type Surroundings, sideOf } from "./placement-rule.ts";
+import { type Crossing, type Extent, type Ground, holds, NEAR, type Surroundings } from "./placement-rule.ts";
 import { extentOf, type Frame, isCut, outOf, type ToolPlace, type ToolStep, within } from "./step-tool.ts";
 import { type Beneath, heirs } from "./succession.ts";
 import { compound, faceMiddle, faceNormal, surfaceType } from "./topology.ts";
@@ -86,7 +86,9 @@ export function surroundings(
   { gates, earlier, isHole }: Around,
 ): Surroundings {
   const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
-  const isLoose = ({ opened, ground }: Gate) => isHole(opened.name) && !holds(ground, tool.reach);
+  const isLoose = ({ opened, ground, crossings }: Gate) =>
+    isHole(opened.name) &&
+    !(surfaceType(scope, opened.face) === "PLANE" && holds(ground, tool.reach, crossings[0]!.axis));
   const onGate = ({ opened, ground }: Gate): Ground => {
     const went = earlier.behind(opened.name)?.went;
     return { ...ground, went: went && within(tool.frame, went) };
@@ -110,12 +112,12 @@ export function surroundings(
   };
 }
 
-function footOf({ frame, reach }: ToolPlace, grounds: readonly Ground[]): ToolSide | undefined {
+function footOf({ frame, reach }: ToolPlace, grounds: readonly Ground[]): Surroundings["foot"] {
   const axis = AXES.find((each) => Math.abs(frame[each][1]) > 0.999);
   if (axis === undefined) return undefined;
   const [end, air] = frame[axis][1] > 0 ? (["min", -1] as const) : (["max", 1] as const);
-  const isLevel = grounds.some(({ was }) => Math.abs(was[end][axis] - reach[end][axis]) < NEAR);
-  return isLevel ? sideOf({ axis, air }) : undefined;
+  const level = grounds.find(({ was }) => Math.abs(was[end][axis] - reach[end][axis]) < NEAR);
+  return level && { axis, air, by: level.is[end][axis] - level.was[end][axis] };
 }
 
 const isDrawnOn = (scope: KernelScope, step: ToolStep, { face, at }: Opened): boolean =>
@@ -139,8 +141,11 @@ export function gatesOf(
   return opened.flatMap((face) => {
     const [were, are] = heirs(before.find((place) => place.face === face.face)!, before, now, beneath);
     if (!are.length) return [];
-    const ground = { was: extent(were), is: extent(are) };
     const isFlat = surfaceType(scope, face.face) === "PLANE";
+    // A wall across a floor parts it in two; what stands on either stands on the whole of it.
+    const whole = (pieces: readonly Place[], places: readonly Place[]) =>
+      isFlat ? places.filter(({ name }) => name === pieces[0]!.name) : pieces;
+    const ground = { was: extent(whole(were, before)), is: extent(whole(are, now)) };
     const crossings = (isFlat ? flatCrossing : curvedCrossings)(scope, { face, are, ground }, tool);
     return { opened: face, ground, crossings };
   });
