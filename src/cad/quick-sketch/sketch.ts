@@ -258,7 +258,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     // The browser itself does nothing while the button is disabled, and the person would not learn why.
     if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
-    void submit();
+    form.requestSubmit();
   };
   box.oncancel = (event) => {
     if (drilling) event.preventDefault();

@@ -157,10 +157,10 @@ function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
   bench.changed();
 }
 
-/** What is kept of it, if it took more than a moment. */
+/** What is kept of it, if it took more than a moment; in the place of what is on offer, if it is as much. */
 function keptOf(root: HTMLElement, sheet: Sheet): Kept | undefined {
   const typed = entered(root, sheet);
-  if (workOf(typed) <= A_MOMENT) return sheet.offered;
+  if (sheet.offered ? !isMuch(typed) : workOf(typed) <= A_MOMENT) return sheet.offered;
   const isDismissed = root instanceof HTMLDialogElement && root.returnValue === DISMISSED;
   return { typed, until: isDismissed ? 0 : Date.now() + BACK_WITHIN_MS };
 }
