@@ -111,13 +111,14 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   }
 
   const money = (hundredths: number) => currency(hundredths, currencyCode());
+  const moneySign = () => (currencyCode() === "EUR" ? "€" : "Kč");
 
   function showItem(row: HTMLElement, item: StudioItem) {
     for (const field of row.querySelectorAll<Field>("[data-item]")) {
       const value = item[field.dataset.item as keyof StudioItem];
       fill(field, field.dataset.item === "unit" ? value || "ks" : value);
       if (field.dataset.item === "qty") field.placeholder = item.unit || "ks";
-      if (field.dataset.item === "unitPrice") field.placeholder = currencyCode();
+      if (field.dataset.item === "unitPrice") field.placeholder = moneySign();
     }
     const total = row.querySelector("output");
     if (total) total.textContent = money(lineTotal(item));
@@ -140,7 +141,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
       byId(id).hidden = id !== final && id !== "sheet-grand";
       byId(id).classList.toggle("final", id === final);
     }
-    sheet.querySelector("[data-field=paidDeposit]")?.setAttribute("placeholder", currencyCode());
+    sheet.querySelector("[data-field=paidDeposit]")?.setAttribute("placeholder", moneySign());
     byId("sheet-paid").hidden = templateId !== "invoice" || Boolean(isPaid);
     // Whoever only looks has no use for a field without an amount.
     byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);
