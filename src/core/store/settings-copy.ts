@@ -19,7 +19,7 @@ const changes = () => Number(readSetting(CHANGES_ENTRY));
 
 let copying: Promise<void> | undefined;
 
-/** To be called after these entries were written; what is changed in one go is copied in one. */
+/** To be called with all shared entries once any of them was written; what is changed in one go is copied in one. */
 export function copySettings(entries: readonly string[]): Promise<void> {
   writeSetting(CHANGES_ENTRY, String(changes() + 1));
   copying ??= Promise.resolve().then(async () => {
