@@ -6,16 +6,6 @@ export type TranslationDictionary = Readonly<Record<string, string>>;
 /** Returns undefined for a text without a translation. */
 export type Lookup = (text: string, inWiki: boolean) => string | undefined;
 
-/** Texts with numbers that are built in many places. `{#}` stands for digits. */
-const NUMBER_PATTERNS: TranslationDictionary = {
-  "Odhad: {} při vrstvě {} a {} výplně.": "Estimate: {} at {} layer and {} infill.",
-  "Převisy: {} povrchu visí ve vzduchu – zapni ve sliceru podpěry, nebo díl otoč.":
-    "Overhangs: {} of the surface hangs in the air – turn on supports in the slicer or rotate the part.",
-  "Malé převisy ({} povrchu) – obvykle bez podpěr.":
-    "Small overhangs ({} of the surface) – usually no supports needed.",
-  "{#} těles · {} trojúhelníků": "{#} bodies · {} triangles",
-};
-
 /** The wiki puts these before a text of its own. */
 const WIKI_PREFIXES = ["💡 Tip: ", "→ "];
 
@@ -23,8 +13,7 @@ export function createLookup(general: TranslationDictionary, wiki: TranslationDi
   // Maps, because the texts come from the page: a project may be called "constructor".
   const generalEntries = new Map(Object.entries(general));
   const wikiEntries = new Map(Object.entries(wiki));
-  const numbers = Object.entries(NUMBER_PATTERNS).map(pattern);
-  const templates = [...generalEntries]
+  const patterns = [...generalEntries]
     .filter(([czech]) => /\{t?\}/.test(czech))
     .map(pattern)
     .sort((a, b) => b.literal.length - a.literal.length);
@@ -41,11 +30,11 @@ export function createLookup(general: TranslationDictionary, wiki: TranslationDi
   function find(text: string, inWiki: boolean): Translation | undefined {
     const whole = entry(text, inWiki) || (inWiki && prefixed(text));
     if (whole) return { english: whole, known: lettersOf(text) };
-    return fromPatterns(text, inWiki, numbers) ?? fromPatterns(text, inWiki, templates);
+    return fromPatterns(text, inWiki);
   }
 
   /** Several may fit, since a value can be anything: the one that leaves the fewest letters in Czech is right. */
-  function fromPatterns(text: string, inWiki: boolean, patterns: readonly Pattern[]): Translation | undefined {
+  function fromPatterns(text: string, inWiki: boolean): Translation | undefined {
     let best: Translation | undefined;
     for (const pattern of patterns) {
       if (!text.startsWith(pattern.start) || !text.endsWith(pattern.end)) continue;
@@ -58,7 +47,7 @@ export function createLookup(general: TranslationDictionary, wiki: TranslationDi
 
   function filledIn({ english, literal }: Pattern, values: string[], inWiki: boolean): Translation {
     let known = lettersOf(literal);
-    const text = english.replace(/\{[t#]?\}/g, (place) => {
+    const text = english.replace(/\{t?\}/g, (place) => {
       const value = values.shift() ?? "";
       const part = place === "{t}" ? findSentence(value.trim(), inWiki) : undefined;
       known += part?.known ?? 0;
@@ -96,10 +85,10 @@ interface Pattern {
   literal: string;
 }
 
-const VALUES = { "{}": "(.+)", "{t}": "(.*)", "{#}": "(\\d+)" };
+const VALUES = { "{}": "(.+)", "{t}": "(.*)" };
 
 function pattern([czech, english]: [string, string]): Pattern {
-  const pieces = czech.split(/(\{[t#]?\})/);
+  const pieces = czech.split(/(\{t?\})/);
   const source = pieces.map((piece) =>
     Object.hasOwn(VALUES, piece) ? VALUES[piece as keyof typeof VALUES] : piece.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"),
   );
