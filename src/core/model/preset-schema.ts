@@ -10,6 +10,10 @@ interface PresetShape {
   readonly size: Vec3;
 }
 
+/**
+ * A new flat shape needs its outline in `OUTLINES`; any other is built in `geometry/preset-geometry.ts` for the screen, in
+ * `cad/kernel/recipe-build.ts` as an exact solid and, for previews of configurators, in `cad/mesh-csg.ts`.
+ */
 export const PRESETS: readonly PresetShape[] = [
   { id: "heart", name: "Srdce", icon: "♡", size: [40, 8, 40] },
   { id: "star", name: "Hvězda", icon: "☆", size: [40, 8, 40] },
@@ -144,16 +148,27 @@ const HEART: readonly ProfileCommand[] = [
   ["C", 0.5, 0.1, 0.15, 0.3, 0, 0.5],
 ];
 
+const OUTLINES = new Map<string, (params: PresetParams) => readonly ProfileCommand[]>([
+  ["heart", () => HEART],
+  ["star", ({ points, inner }) => outlineAround(2 * (points || 5), inner || 0.45)],
+  ["polygon", ({ sides }) => outlineAround(sides || 6)],
+]);
+
 /**
  * The outline of a flat shape; its coordinates run along the part's X and Z, each from exactly −0.5 to 0.5, so that a
  * part is as wide and as deep as its size says even where the regular shape isn't.
  */
 export function profileCommands(id: string, params: PresetParams = {}): readonly ProfileCommand[] {
-  if (id === "heart") return HEART;
-  const count = id === "star" ? 2 * (params.points || 5) : params.sides || 6;
+  const outline = OUTLINES.get(id);
+  if (!outline) throw new Refusal(`NO_OUTLINE:${id}`);
+  return outline(params);
+}
+
+/** So many corners in a circle, every other one at this share of its radius. */
+function outlineAround(count: number, inner = 1): readonly ProfileCommand[] {
   const corners = Array.from({ length: count }, (_, index) => {
     const angle = (index / count - 0.25) * 2 * Math.PI;
-    const radius = id === "star" && index % 2 ? params.inner || 0.45 : 1;
+    const radius = index % 2 ? inner : 1;
     return { x: Math.cos(angle) * radius, y: Math.sin(angle) * radius };
   });
   const xs = fitted(corners.map(({ x }) => x));

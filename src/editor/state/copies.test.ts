@@ -8,7 +8,7 @@ import { add, dot, turned } from "../../core/geometry/vectors.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import { decodePositions, encodePositions } from "../../core/model/mesh-data.ts";
 import { valid } from "../../core/model/model.ts";
-import { presetDefaults } from "../../core/model/preset-schema.ts";
+import { PRESETS, presetDefaults } from "../../core/model/preset-schema.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored } from "./copies.ts";
 import { withEnvelopeBox, withPreset } from "./new-bodies.ts";
@@ -58,7 +58,7 @@ const preset = (shape: string, params = {}): Partial<Body> => ({
   preset: { shape, params: { ...presetDefaults(shape), ...params } },
 });
 test.each<[string, Partial<Body>]>([
-  ["wedge", preset("wedge")],
+  ...PRESETS.map(({ id }): [string, Partial<Body>] => [id, preset(id)]),
   ["row of twisted wedges", { ...preset("wedge"), mods: { twist: 60, array: { count: 2, dx: 50, dz: 30 } } }],
   ["bent blade", preset("blade", { bend: 0.8 })],
   ["bent spike", preset("spike", { bend: 0.8 })],
