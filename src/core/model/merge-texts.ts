@@ -5,7 +5,17 @@
 import { isRecord } from "./checks.ts";
 import { type Currency, cents, currency as money } from "./money.ts";
 import { czechNumber } from "./numbers.ts";
-import { CUSTOMERS, EXTRAS, type NamedRecord, QUOTE_DESIGN } from "./record-joins.ts";
+import {
+  type Bookkeeping,
+  CUSTOMERS,
+  EXTRAS,
+  isList,
+  kindOf,
+  type NamedRecord,
+  PROFILE,
+  QUOTE_DESIGN,
+  type RecordKind,
+} from "./record-joins.ts";
 import type { RecordKey } from "./shared-records.ts";
 import type { Dispute } from "./three-way-join.ts";
 import {
@@ -17,28 +27,31 @@ import {
   statusLabels,
 } from "./workshop-labels.ts";
 
+const RECORDS: Readonly<Record<Exclude<RecordKind, Bookkeeping>, (title: string) => string>> = {
+  p: (title) => `Projekt „${title}“`,
+  l: (title) => `Díl v knihovně „${title}“`,
+  "s:spools": (title) => `Cívka „${title}“`,
+  "s:printers": (title) => `Tiskárna „${title}“`,
+  "s:prints": (title) => `Zapsaný tisk „${title}“`,
+  "s:quotes": (title) => `Nabídka „${title}“`,
+  [EXTRAS]: (title) => (title ? `Další materiál „${title}“` : "Další materiál"),
+  [CUSTOMERS]: (title) => (title ? `Zákazník „${title}“` : "Zákazníci"),
+  [QUOTE_DESIGN]: () => "Vzhled nabídek",
+  [PROFILE]: () => "Karta dílny",
+};
+
 /** A record with what people call it. */
-export function recordText({ key, title }: Pick<NamedRecord, "key" | "title">): string {
-  if (key.startsWith("p:")) return `Projekt „${title}“`;
-  if (key.startsWith("l:")) return `Díl v knihovně „${title}“`;
-  if (key.startsWith("s:spools:")) return `Cívka „${title}“`;
-  if (key.startsWith("s:printers:")) return `Tiskárna „${title}“`;
-  if (key.startsWith("s:prints:")) return `Zapsaný tisk „${title}“`;
-  if (key.startsWith("s:quotes:")) return `Nabídka „${title}“`;
-  if (key === EXTRAS) return title ? `Další materiál „${title}“` : "Další materiál";
-  if (key === CUSTOMERS) return title ? `Zákazník „${title}“` : "Zákazníci";
-  return key === QUOTE_DESIGN ? "Vzhled nabídek" : "Karta dílny";
-}
+export const recordText = ({ key, title }: Pick<NamedRecord, "key" | "title">): string =>
+  RECORDS[kindOf(key) as keyof typeof RECORDS](title);
 
 /** What a person has to know of a record in which edits have met. */
 export const notesOf = (named: NamedRecord, disputes: readonly Dispute[]): { key: RecordKey; text: string }[] =>
   disputes.map((dispute) => ({ key: named.key, text: disputeText(named, dispute) }));
 
 function disputeText({ key, title, currency }: NamedRecord, { why, path, stands, lost }: Dispute): string {
-  const isList = key === EXTRAS || key === CUSTOMERS;
   const isModel = path[0] === "document";
   const [list = "", entry = ""] = isModel ? path.slice(1) : path;
-  const record = isList ? recordText({ key, title: list }) : partText(recordText({ key, title }), list, entry);
+  const record = isList(key) ? recordText({ key, title: list }) : partText(recordText({ key, title }), list, entry);
   if (why === "deleted") return `${record}: na jednom místě smazáno, na druhém upraveno. Zůstává.`;
   if (why === "outdated") {
     return `${record}: díl je spočítaný s jinými parametry, než které teď platí. Otevři Parametry a dej Uložit a přepočítat.`;

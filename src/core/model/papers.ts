@@ -3,10 +3,9 @@
  * have got the same one, on two devices or in two windows.
  */
 import { isRecord } from "./checks.ts";
-import type { RecordKey } from "./shared-records.ts";
 
 /** The record with all of them. */
-export const PAPERS: RecordKey = "x:papers";
+export const PAPERS = "x:papers";
 
 export interface Paper {
   readonly number: string;

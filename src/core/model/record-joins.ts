@@ -35,6 +35,15 @@ export const DOCUMENT_NUMBERS = "x:documentNumbers";
 export const EXTRAS = "x:extras";
 export const CUSTOMERS = "x:customers";
 
+/** The settings that travel with the account. The compiler names what a new one needs, but for its place in the workshop's backup. */
+export type SettingKey =
+  typeof PROFILE | typeof QUOTE_DESIGN | typeof DOCUMENT_NUMBERS | typeof PAPERS | typeof EXTRAS | typeof CUSTOMERS;
+
+/** Projects, the parts library, the workshop's rows by their store, and each setting. */
+export type RecordKind = "p" | "l" | `s:${keyof WorkshopRecords}` | SettingKey;
+
+export const kindOf = (key: RecordKey): RecordKind => /^(?:[pl]|\w+:\w+)/.exec(key)?.[0] as RecordKind;
+
 export interface JoinedRecord {
   readonly value: unknown;
   readonly disputes: readonly Dispute[];
@@ -51,7 +60,8 @@ export function joinByKind(
 }
 
 /** What the app notes for itself: nobody has written it, or would miss it. */
-export const isBookkeeping = (key: RecordKey): boolean => key === DOCUMENT_NUMBERS || key === PAPERS;
+export type Bookkeeping = typeof DOCUMENT_NUMBERS | typeof PAPERS;
+export const isBookkeeping = (key: RecordKey): key is Bookkeeping => key === DOCUMENT_NUMBERS || key === PAPERS;
 
 /** Whether a record of this kind has prices in the workshop's currency; orders have a currency of their own. */
 export const isPriced = (key: RecordKey): boolean =>
@@ -63,7 +73,7 @@ export const currencyOn = (profile: unknown): Currency =>
 
 function joinOf(key: RecordKey): Join {
   const [kind = "", name = ""] = key.split(":");
-  if (kind === "x") return SETTINGS[key] ?? members();
+  if (kind === "x") return SETTINGS[key as SettingKey];
   if (kind !== "s") return MODEL;
   const join = ROWS[name as keyof WorkshopRecords] ?? members();
   const sound = (row: unknown) => storableRow(name as keyof WorkshopRecords, row);
@@ -155,10 +165,15 @@ const CARD = members({ ...Object.fromEntries(PRICES.map((name) => [name, price])
   ["currency", "firstCurrency"],
 ]);
 
-const SETTINGS: Readonly<Record<RecordKey, Join>> = {
+const LISTS = { [EXTRAS]: entries(named("id"), EXTRA), [CUSTOMERS]: entries(named("name")) };
+
+/** Whether a setting is a list of entries and no record. */
+export const isList = (key: RecordKey): boolean => Object.hasOwn(LISTS, key);
+
+const SETTINGS: Readonly<Record<SettingKey, Join>> = {
+  ...LISTS,
   [PROFILE]: (sides, joining) => CARD(sides, { ...joining, prices: joining.prices ?? standingPrices(sides) }),
-  [EXTRAS]: entries(named("id"), EXTRA),
-  [CUSTOMERS]: entries(named("name")),
+  [QUOTE_DESIGN]: members(),
   [DOCUMENT_NUMBERS]: ({ later, earlier }) => highestNumbers(soundCounters(later), soundCounters(earlier)),
   [PAPERS]: ({ common, later, earlier }) =>
     latestPapers(allPapers(soundPapers(later), soundPapers(earlier), soundPapers(common))),

@@ -7,7 +7,10 @@ type Kind = "text" | "number" | "flag" | Shape | readonly [Shape];
 interface Shape {
   readonly [field: string]: Kind;
 }
-/** Fields that a record knows but no shape names go through unseen, so the compiler watches that none is forgotten. */
+/**
+ * Fields that a record knows but no shape names go through unseen, so the compiler watches that none is forgotten. What people
+ * enter also has its name in `merge-texts.ts`.
+ */
 type ShapeOf<Record extends StockRecord> = { readonly [Field in keyof Omit<Record, keyof StockRecord>]-?: Kind };
 
 const QUOTE_SPOOL: Shape = {

@@ -2,7 +2,7 @@
  * What a person should know once the work of several devices or windows has met: of which entries only one could stay. The
  * notes stay on the screen, and over a restart, until somebody has read them.
  */
-import { EXTRAS, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
+import { EXTRAS, kindOf, PROFILE, QUOTE_DESIGN, type RecordKind } from "../model/record-joins.ts";
 import "./merge-notes.css";
 import { isRecord } from "../model/checks.ts";
 import type { RecordKey } from "../model/shared-records.ts";
@@ -71,7 +71,8 @@ function row(session: Session, { text, key }: MergeNote): HTMLElement {
 }
 
 /** Where a person sees a record of this kind; there is no such place for a single customer. */
-const PLACES: Readonly<Record<string, readonly [screen: string, tab?: string]>> = {
+const PLACES: Partial<Record<RecordKind, readonly [screen: string, tab?: string]>> = {
+  l: ["library"],
   "s:spools": ["stock", "spools"],
   "s:quotes": ["stock", "quotes"],
   "s:prints": ["stock", "quotes"],
@@ -82,9 +83,8 @@ const PLACES: Readonly<Record<string, readonly [screen: string, tab?: string]>> 
 };
 
 function leadTo(session: Session, key: RecordKey): (() => unknown) | undefined {
-  const [kind, name = ""] = key.split(":");
-  if (kind === "p") return () => session.run(() => session.openProject(name));
-  const place = kind === "l" ? (["library"] as const) : PLACES[`${kind}:${name}`];
+  if (key.startsWith("p:")) return () => session.run(() => session.openProject(key.slice(2)));
+  const place = PLACES[kindOf(key)];
   return place && (() => openSection(session, ...place));
 }
 

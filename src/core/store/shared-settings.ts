@@ -1,7 +1,15 @@
 /** The few settings that travel with the account. They lie in the page's key-value store, which a worker cannot read. */
 
 import { PAPERS } from "../model/papers.ts";
-import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, joinByKind, PROFILE, QUOTE_DESIGN } from "../model/record-joins.ts";
+import {
+  CUSTOMERS,
+  DOCUMENT_NUMBERS,
+  EXTRAS,
+  joinByKind,
+  PROFILE,
+  QUOTE_DESIGN,
+  type SettingKey,
+} from "../model/record-joins.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { RecordChange, RecordKey } from "../model/shared-records.ts";
 import { readFields, readSetting, removeSetting, writeSetting } from "../platform/key-value.ts";
@@ -9,29 +17,25 @@ import { copySettings } from "./settings-copy.ts";
 
 /** The entry with the workshop's card. */
 export const PROFILE_ENTRY = "trelmo-print-profile";
-/** The entry with the look of quotes and documents. */
-const QUOTE_DESIGN_ENTRY = "trelmo-quote-design";
 /** The highest numbers of documents that the account's devices have given out. */
 export const DOCUMENT_NUMBERS_ENTRY = "trelmo-document-numbers";
-
 /** Which documents have them. */
 export const PAPERS_ENTRY = "trelmo-papers";
-
-const EXTRAS_ENTRY = "trelmo-extras";
-const CUSTOMERS_ENTRY = "trelmo-customers";
 
 /** The drafts of documents, which stay on their device. */
 export const STUDIO_ENTRY = "trelmo-quote-studio-v1";
 
 /** Record key → entry of the key-value store. */
-export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map([
-  [PROFILE, PROFILE_ENTRY],
-  [QUOTE_DESIGN, QUOTE_DESIGN_ENTRY],
-  [DOCUMENT_NUMBERS, DOCUMENT_NUMBERS_ENTRY],
-  [PAPERS, PAPERS_ENTRY],
-  [EXTRAS, EXTRAS_ENTRY],
-  [CUSTOMERS, CUSTOMERS_ENTRY],
-]);
+export const SHARED_SETTINGS: ReadonlyMap<RecordKey, string> = new Map(
+  Object.entries({
+    [PROFILE]: PROFILE_ENTRY,
+    [QUOTE_DESIGN]: "trelmo-quote-design",
+    [DOCUMENT_NUMBERS]: DOCUMENT_NUMBERS_ENTRY,
+    [PAPERS]: PAPERS_ENTRY,
+    [EXTRAS]: "trelmo-extras",
+    [CUSTOMERS]: "trelmo-customers",
+  } satisfies Record<SettingKey, string>),
+);
 
 /** The entries as stored, by record key; null for a missing one. */
 export type SettingTexts = ReadonlyMap<RecordKey, string | null>;

@@ -10,8 +10,10 @@ const project = { id: "a", name: "Box", parentId: null, createdAt: time, updated
 test("a workshop comes back from its backup as it was", () => {
   const lists = { spools: [spool], printers: [], quotes: [], prints: [] };
   const settings = { ...lists, profile: { shopName: "Dílna" }, quoteDesign: { accent: "#123456" } };
-  const customers = [{ name: "Jana Malá", email: "", phone: "777 123 456", address: "", ico: "" }];
-  const extras = [{ id: "m", name: "Magnet", priceCents: 350, stock: 4, uses: [{ by: 7, at: time, count: 2 }] }];
+  const customers = [{ name: "Jana Malá", email: "", phone: "777 123 456", address: "", ico: "", later: "kept" }];
+  const extras = [
+    { id: "m", name: "Magnet", priceCents: 350, stock: 4, uses: [{ by: 7, at: time, count: 2 }], later: "kept" },
+  ];
   const numbers = { counters: { "FA-2026": 7 }, papers: { a: { number: "FA-2026-007", at: time } } };
   for (const backup of [settings, { ...settings, customers, extras, numbers }]) {
     expect(readWorkshopBackup(JSON.parse(backupText(backup)))).toEqual(backup);

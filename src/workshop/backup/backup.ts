@@ -70,13 +70,8 @@ export function setupWorkshopBackup(workshop: Workshop, renderExtrasStock: () =>
 
   /** All stores change together: half a backup would be worse than none. */
   const replaceRecords = (backup: WorkshopBackup) =>
-    workshop.change(STOCK_STORES, ({ spools, printers, quotes, prints }) =>
-      Promise.all([
-        refill(spools, backup.spools),
-        refill(printers, backup.printers),
-        refill(quotes, backup.quotes),
-        refill(prints, backup.prints),
-      ]),
+    workshop.change(STOCK_STORES, (stores) =>
+      Promise.all(STOCK_STORES.map((name) => refill<StockStore>(stores[name], backup[name]))),
     );
 
   return (file, restored) => ask({ ...readWorkshopBackup(file), quoteDesign: undefined }, restored);

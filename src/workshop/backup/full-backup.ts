@@ -2,7 +2,7 @@
 import { type Fields, isRecord, isText } from "../../core/model/checks.ts";
 import { cloneDocument } from "../../core/model/clone-document.ts";
 import { validDocument } from "../../core/model/project-document.ts";
-import { CUSTOMERS, EXTRAS } from "../../core/model/record-joins.ts";
+import { isList } from "../../core/model/record-joins.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 
@@ -28,15 +28,12 @@ export function checkedBackup(backup: Fields): CheckedBackup {
   return { records, damaged: known.length - records.length };
 }
 
-/** The settings that are lists. */
-const LISTS: ReadonlySet<string> = new Set([EXTRAS, CUSTOMERS]);
-
 /** Returns what may be stored of a record with this id, or undefined. */
 type Check = (value: unknown, id: string) => unknown;
 
 function checkOf(key: string): Check | undefined {
   const [kind, name] = key.split(":");
-  if (kind === "x") return (value) => ((LISTS.has(key) ? Array.isArray(value) : isRecord(value)) ? value : undefined);
+  if (kind === "x") return (value) => ((isList(key) ? Array.isArray(value) : isRecord(value)) ? value : undefined);
   if (kind === "p") return (value, id) => (hasId(value, id) && isProject(value) ? value : undefined);
   if (kind === "l") return (value, id) => (hasId(value, id) && isLibraryItem(value) ? value : undefined);
   const store = STOCK_STORES.find((each) => kind === "s" && each === name);

@@ -27,10 +27,7 @@ export interface WorkshopBackup extends Lists {
 }
 
 export function backupText(backup: WorkshopBackup): string {
-  const { profile, quoteDesign, spools, printers, quotes, prints, customers, extras, numbers } = backup;
-  const exportedAt = new Date().toISOString();
-  const records = { spools, printers, quotes, prints, customers, extras, numbers };
-  return JSON.stringify({ format: FORMAT, version: 1, exportedAt, profile, quoteDesign, ...records }, null, 2);
+  return JSON.stringify({ format: FORMAT, version: 1, exportedAt: new Date().toISOString(), ...backup }, null, 2);
 }
 
 export const isWorkshopBackup = (file: unknown): file is Fields =>
@@ -60,7 +57,8 @@ export function readWorkshopBackup(file: unknown): WorkshopBackup {
 const named = (list: unknown): Fields[] | undefined =>
   Array.isArray(list) ? list.filter((entry) => isRecord(entry) && textOf(entry.name)) : undefined;
 
-const customer = ({ name, email, phone, address, ico }: Fields): SavedCustomer => ({
+const customer = ({ name, email, phone, address, ico, ...later }: Fields): SavedCustomer => ({
+  ...later,
   name: textOf(name),
   email: textOf(email),
   phone: textOf(phone),
@@ -69,7 +67,8 @@ const customer = ({ name, email, phone, address, ico }: Fields): SavedCustomer =
 });
 
 /** Quotes find an item by its id, and by its uses other devices know what is taken off the stock already. */
-const extraItem = ({ id, name, priceCents, stock, uses }: Fields): ExtraItem => ({
+const extraItem = ({ id, name, priceCents, stock, uses, ...later }: Fields): ExtraItem => ({
+  ...later,
   id: textOf(id) || crypto.randomUUID(),
   name: textOf(name),
   priceCents: countOf(priceCents) ?? 0,
