@@ -6,12 +6,13 @@ import { rounded } from "../core/model/numbers.ts";
 import type { Vec3 } from "../core/model/types.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
 import { type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
-import { electricalDesigns } from "./electrical-designs.ts";
+import { DESIGNS } from "./designs.ts";
 import { householdDesigns } from "./household-designs.ts";
 import { planterDesign } from "./planter-design.ts";
 import { block, cylinder, placed } from "./recipe-nodes.ts";
 import { shipDesign } from "./ship-design.ts";
 import { sizeSet } from "./size-set.ts";
+import { threadDesign } from "./thread-design.ts";
 
 const kernel = await loadKernel();
 
@@ -85,10 +86,11 @@ const BOXES = (["snap", "slide", "latch", "hinge"] as const).map((lidType) => ({
   name: `box with lid ${lidType}`,
   parts: () => boxRecipes({ ...BOX, lidType, dividers: 2 }),
 }));
-const TEMPLATES = Object.values({ ...householdDesigns, ...electricalDesigns, planterDesign }).map((template) => ({
-  name: template.name,
-  parts: () => built(template, {}),
-}));
+/** A thread is a mesh of its own, and has its own tests. */
+const TEMPLATES = Object.values(DESIGNS)
+  .flatMap((designs) => Object.values(designs))
+  .filter((template) => template !== threadDesign)
+  .map((template) => ({ name: template.name, parts: () => built(template, {}) }));
 
 test.each([...BOXES, ...TEMPLATES])("$name is printed without supports", ({ parts }) => {
   expect(parts().map(({ name, root }) => [name, startsInAir(root)])).toEqual(parts().map(({ name }) => [name, []]));

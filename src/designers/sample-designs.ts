@@ -11,7 +11,7 @@ import { planterDesign } from "./planter-design.ts";
 import type { SampleId } from "./samples.ts";
 import { threadDesign } from "./thread-design.ts";
 
-const DESIGNS: Readonly<Record<SampleId, DesignTemplate>> = {
+const SAMPLES: Readonly<Record<SampleId, DesignTemplate>> = {
   hook: householdDesigns.hook,
   clip: householdDesigns.clip,
   thread: threadDesign,
@@ -19,7 +19,7 @@ const DESIGNS: Readonly<Record<SampleId, DesignTemplate>> = {
 };
 
 export async function sampleBodies(id: SampleId, client: CadClient, signal: AbortSignal): Promise<Bodies> {
-  const design = DESIGNS[id];
+  const design = SAMPLES[id];
   const bodies: Body[] = [];
   for (const part of design.build(initialValues(design))) {
     bodies.push(await unlessAborted(exactBody(client, part), signal));
