@@ -2,13 +2,13 @@ import { Vector3 } from "three";
 import { bench, describe } from "vitest";
 import { displayed, sphere } from "../src/core/geometry/mesh-samples.ts";
 import { createSculptBrushState } from "../src/core/geometry/sculpt-brush-state.ts";
-import { applyGrabBrush, applySculptBrush } from "../src/core/geometry/sculpt-brushes.ts";
+import { applyGrabBrush, applySculptBrush, BRUSHES, type SurfaceBrush } from "../src/core/geometry/sculpt-brushes.ts";
 import { createSculptGeometry } from "../src/core/geometry/sculpt-geometry.ts";
 
 const source = displayed(sphere(200, 151, 50));
 
 describe.each(["none", "r8"] as const)("one dab on 60,000 triangles, symmetry %s", (symmetry) => {
-  for (const kind of ["raise", "lower", "smooth", "flatten", "crease", "inflate", "grab"] as const) {
+  for (const kind of [...(Object.keys(BRUSHES) as SurfaceBrush[]), "grab" as const]) {
     const geometry = createSculptGeometry(source, [1, 1, 1]);
     const state = createSculptBrushState(geometry);
     const options = { radius: 14, strength: 0.45, symmetry };

@@ -4,6 +4,7 @@
  * Every refusal is an error whose message the tool shows.
  */
 import type { BufferGeometry } from "three";
+import type { SurfaceBrush } from "../core/geometry/sculpt-brushes.ts";
 import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies, Body, CadResult, FlatProfile, RecipeNode, Vec3 } from "../core/model/types.ts";
 
@@ -163,8 +164,7 @@ export interface SurfaceSource {
   readonly scale: Vec3;
 }
 
-export type SculptTool =
-  "raise" | "lower" | "smooth" | "grab" | "flatten" | "crease" | "inflate" | "trim" | "view" | "settings" | "starter";
+export type SculptTool = SurfaceBrush | "grab" | "trim" | "view" | "settings" | "starter";
 
 /** What a new body starts from: all that `sculptMeshBody` reads. */
 type SculptBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot"> & Partial<Body>;

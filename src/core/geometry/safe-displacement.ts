@@ -13,7 +13,7 @@ const LEAST_FACING = 0.15;
 /** A triangle has torn when its area is more than this many times the one that it began with. */
 const MOST_GROWTH = 6;
 
-interface DisplacementOptions {
+export interface DisplacementOptions {
   /** How often the moved vertices are evened out afterwards, and how far each time. */
   readonly relaxPasses?: number;
   readonly relaxFactor?: number;

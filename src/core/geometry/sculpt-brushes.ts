@@ -1,10 +1,11 @@
 import { type BufferGeometry, Vector3, type Vector3Like } from "three";
-import { applySafeDisplacement, blendWithNeighbours } from "./safe-displacement.ts";
+import type { Preferences } from "../model/preferences.ts";
+import { applySafeDisplacement, blendWithNeighbours, type DisplacementOptions } from "./safe-displacement.ts";
 import type { SculptBrushState } from "./sculpt-brush-state.ts";
 import { type SculptArrays, sculptArrays } from "./sculpt-geometry.ts";
 
 export type SurfaceBrush = "raise" | "lower" | "smooth" | "flatten" | "crease" | "inflate";
-export type SculptSymmetry = "none" | "x" | "y" | "z" | "r4" | "r6" | "r8";
+export type SculptSymmetry = Preferences["sculptSymmetry"];
 
 export interface GrabOptions {
   /** In millimetres. */
@@ -49,6 +50,9 @@ interface Brush {
   /** How deep one dab goes at full strength, as a part of the radius. Brushes that only level things have none. */
   readonly depth?: number;
   readonly pressesIn?: true;
+  /** Sides that look away from the stroke come along, too. */
+  readonly goesRound?: true;
+  readonly settling?: DisplacementOptions;
   readonly pull: (vertex: Vertex, dab: Dab, weight: number, options: BrushOptions) => void;
 }
 
@@ -56,11 +60,13 @@ const push: Brush["pull"] = ({ move }, { direction, step }, weight) => {
   move.addScaledVector(direction, weight * step);
 };
 
-const BRUSHES: Record<SurfaceBrush, Brush> = {
+/** A new one also needs its buttons: in `sculpt.html` and, for the shelf, in `quick-tools.html`. */
+export const BRUSHES: Record<SurfaceBrush, Brush> = {
   raise: { depth: 0.06, pull: push },
-  lower: { depth: 0.07, pressesIn: true, pull: push },
+  lower: { depth: 0.07, pressesIn: true, settling: { uniformBackoff: true }, pull: push },
   inflate: {
     depth: 0.05,
+    goesRound: true,
     pull({ move, normal }, { step }, weight) {
       move.addScaledVector(normal, weight * step);
     },
@@ -68,6 +74,7 @@ const BRUSHES: Record<SurfaceBrush, Brush> = {
   crease: {
     depth: 0.05,
     pressesIn: true,
+    settling: { relaxPasses: 1, relaxFactor: 0.12 },
     pull(vertex, dab, weight, options) {
       const pinch = Math.min(0.08, 0.08 * options.strength) * weight;
       vertex.move.addScaledVector(dab.center, pinch).addScaledVector(vertex.point, -pinch);
@@ -107,7 +114,7 @@ export function applySculptBrush(
   const arrays = sculptArrays(geometry);
   const pull: Pull<Dab> = (vertex, dab, near) => {
     const facing = Math.max(0, vertex.normal.dot(dab.direction));
-    const weight = near * (kind === "inflate" ? 0.25 + 0.75 * facing : facing * facing);
+    const weight = near * (brush.goesRound ? 0.25 + 0.75 * facing : facing * facing);
     if (weight < LEAST_WEIGHT) return 0;
     brush.pull(vertex, dab, weight, options);
     return weight;
@@ -115,11 +122,7 @@ export function applySculptBrush(
   const longest = LONGEST_MOVE * radius;
   const affected = planMoves(arrays, state, dabs, pull, { radius, longest, least: kind === "smooth" ? 0 : LEAST_MOVE });
   if (kind === "smooth") planSmoothing(arrays, state, affected, strength);
-  return applySafeDisplacement(geometry, state, affected, {
-    relaxPasses: kind === "crease" ? 1 : 0,
-    relaxFactor: 0.12,
-    uniformBackoff: kind === "lower",
-  });
+  return applySafeDisplacement(geometry, state, affected, brush.settling);
 }
 
 /** Pulls the surface around a point along with the pointer. Tells whether anything moved. */

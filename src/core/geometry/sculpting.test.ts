@@ -4,7 +4,7 @@ import type { Vec3 } from "../model/types.ts";
 import { isClosed, PolyMesh, volume } from "./mesh-ops.ts";
 import { box, dice, displayed, pick, sphere } from "./mesh-samples.ts";
 import { createSculptBrushState } from "./sculpt-brush-state.ts";
-import { applyGrabBrush, applySculptBrush, type SculptSymmetry, type SurfaceBrush } from "./sculpt-brushes.ts";
+import { applyGrabBrush, applySculptBrush, BRUSHES, type SculptSymmetry, type SurfaceBrush } from "./sculpt-brushes.ts";
 import {
   createSculptGeometry,
   refreshSculptGeometry,
@@ -14,7 +14,7 @@ import {
 import { trimmedGeometry } from "./trim.ts";
 import { turned } from "./vectors.ts";
 
-const KINDS: SurfaceBrush[] = ["raise", "lower", "smooth", "flatten", "crease", "inflate"];
+const KINDS = Object.keys(BRUSHES) as SurfaceBrush[];
 const UP = { x: 0, y: 1, z: 0 };
 
 function sculpture(mesh: PolyMesh) {
