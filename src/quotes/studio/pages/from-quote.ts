@@ -1,5 +1,5 @@
 /** The one place where an order becomes a document. */
-import { cents, percentOf, withoutTax } from "../../../core/model/money.ts";
+import { cents, partOf, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
 import {
   hoursText,
@@ -191,7 +191,7 @@ export function withTaxRate(written: StudioDocument, vatRate: number, ownRate = 
   const { discountPct, afterDiscount, grandTotal } = computeDocTotals(written);
   if (document.quoteId === undefined || !afterDiscount) return document;
   const net = withoutTax(grandTotal, vatRate);
-  const sum = Math.round(net / (1 - discountPct / 100));
+  const sum = partOf(net, 100, 100 - discountPct);
   // The discount is rounded, too.
   const exact = [sum, sum + 1, sum - 1].find((each) => each - percentOf(each, discountPct) === net);
   const items = linesFor(document.items, exact ?? sum);
@@ -205,7 +205,7 @@ function linesFor(items: readonly StudioItem[], sum: number): StudioItem[] {
   let given = 0;
   return items.map((item) => {
     reached += lineTotal(item);
-    const line = Math.round((sum * reached) / before) - given;
+    const line = partOf(sum, reached, before) - given;
     given += line;
     return lineTotal(item) ? { ...item, unitPrice: priceOfOne(item, line) } : item;
   });
