@@ -18,7 +18,10 @@ export type Place = "keys" | "rail" | "shelf" | "context" | "insert";
 
 interface CommandWords extends Partial<Record<Place, string>> {
   readonly label: string;
-  /** Its key as menus show it; where a person can choose keys, the one that it comes with. */
+  /**
+   * Its key as menus show it. It answers to the key once it stands in `shells/pc/key-bindings.ts`, where a person can choose
+   * another one, or among the fixed keys of `shells/editor-keys.ts`.
+   */
   readonly key?: string;
   /** On the quick-tool shelf. */
   readonly sign?: string;

@@ -103,7 +103,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
 const PAGE = `
   @page { size: A4 landscape; margin: 0 }
   body { margin: 0 }
-  svg { display: block; width: 297mm; height: 210mm }
+  svg { display: block }
 `;
 
 /** Opens the sheet in a window of its own and prints it there; false when the browser allows no such window. */

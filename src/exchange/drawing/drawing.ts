@@ -36,6 +36,7 @@ export interface DrawingLayout {
   readonly dims: { readonly w: number; readonly h: number; readonly d: number };
 }
 
+/** A4 across, in millimetres. Another sheet has another `@page` in the dialog, and another shape in its preview. */
 export const SHEET = { w: 297, h: 210 } as const;
 const CELL = { w: 120, h: 80 } as const;
 const LEFT = 14;
