@@ -1,7 +1,7 @@
 import { isOneOf, isRecord, isWithin } from "./checks.ts";
 
 /** What each preference may be. The first value is the default, which the settings form also reads for the kind of its field. */
-const CHOICES = {
+export const CHOICES = {
   unit: ["mm", "cm", "in"],
   precision: [1, 0, 2, 3],
   snap: [1, 0.1, 0.5, 5, 10],

@@ -1,6 +1,6 @@
 /**
  * Whether two plain values have the same JSON text, found without writing it: a project may hold megabytes of triangles.
- * As in JSON text the order of writtenMembers counts, and writtenMembers without a value don't exist.
+ * As in JSON text the order of members counts, and members without a value don't exist.
  */
 export function sameDocument(one: unknown, other: unknown): boolean {
   const a = written(one);
