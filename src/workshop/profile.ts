@@ -6,7 +6,10 @@ import { readFields, readSetting } from "../core/platform/key-value.ts";
 import { PROFILE_ENTRY, STUDIO_ENTRY } from "../core/store/shared-settings.ts";
 import { loadWorkshopSetting, saveWorkshopSetting } from "../core/store/workshop-settings.ts";
 
-/** Money is in whole units of the currency here. */
+/**
+ * Money is in whole units of the currency here. `PRICES` in `record-joins.ts` names all of it, or crowns would turn into as many
+ * euros where devices meet.
+ */
 export interface WorkshopProfile {
   readonly shopName: string;
   readonly contact: string;

@@ -9,7 +9,7 @@ interface Shape {
 }
 /**
  * Fields that a record knows but no shape names go through unseen, so the compiler watches that none is forgotten. What people
- * enter also has its name in `merge-texts.ts`.
+ * enter also has its name in `merge-texts.ts`, and money its rule in `record-joins.ts`.
  */
 type ShapeOf<Record extends StockRecord> = { readonly [Field in keyof Omit<Record, keyof StockRecord>]-?: Kind };
 
