@@ -1,5 +1,6 @@
 /** How the steps of a part's history are called, and which of their numbers a person may change. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { counted } from "../../core/model/phrases.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { LoftSection, PrimitiveType, RecipeNode } from "../../core/model/types.ts";
 import { sameMeasure } from "./round-sides.ts";
@@ -66,8 +67,7 @@ function toolName(node: RecipeNode): string {
 }
 
 function edgesOf({ radius, edges: { length } }: Node<"fillet" | "chamfer">): string {
-  const word = length === 1 ? "hrana" : length < 5 ? "hrany" : "hran";
-  return `${shownNumber(radius)} mm · ${length} ${word}`;
+  return `${shownNumber(radius)} mm · ${length} ${counted(length, "hrana", "hrany", "hran")}`;
 }
 
 function featureLabel(node: Node<"feature">): string {

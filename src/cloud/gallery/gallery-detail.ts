@@ -1,4 +1,5 @@
 /** One model of the gallery, and what can be done with it. */
+import { counted } from "../../core/model/phrases.ts";
 import { parseProject } from "../../core/model/project-document.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
@@ -100,10 +101,4 @@ export function createGalleryDetail(
   };
 }
 
-const PLURAL = new Intl.PluralRules("cs");
-
-function partCount(count: number): string {
-  const form = PLURAL.select(count);
-  if (form === "one") return `${count} díl`;
-  return form === "few" ? `${count} díly` : `${count} dílů`;
-}
+const partCount = (count: number): string => counted(count, `${count} díl`, `${count} díly`, `${count} dílů`);

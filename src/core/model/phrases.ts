@@ -18,8 +18,13 @@ export const joined = (...parts: readonly (string | undefined | false)[]): strin
 export const withPercent = (doing: string, percent: number | undefined): string =>
   percent === undefined ? doing : `${doing} ${percent} %`;
 
+/** The text for this count: Czech has a form for one, one for two to four, and one for every other number. */
+export const counted = (count: number, one: string, few: string, many: string): string =>
+  count === 1 ? one : count >= 2 && count <= 4 ? few : many;
+
+export const filamentCount = (count: number): string =>
+  counted(count, "1 filament", `${count} filamenty`, `${count} filamentů`);
+
 /** A project in a list to choose from. */
-export function projectText({ name, bodyCount }: { readonly name: string; readonly bodyCount: number }): string {
-  if (bodyCount === 1) return `${name} (${bodyCount} díl)`;
-  return bodyCount < 5 ? `${name} (${bodyCount} díly)` : `${name} (${bodyCount} dílů)`;
-}
+export const projectText = ({ name, bodyCount: n }: { readonly name: string; readonly bodyCount: number }): string =>
+  counted(n, `${name} (${n} díl)`, `${name} (${n} díly)`, `${name} (${n} dílů)`);

@@ -1,7 +1,7 @@
 /** Gets grams and hours from what a slicer has made. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
-import { joined } from "../../core/model/phrases.ts";
+import { filamentCount, joined } from "../../core/model/phrases.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
@@ -53,7 +53,7 @@ export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () =
       byId("wizard-status").textContent = time
         ? `Přesně podle sliceru: ${time} tisku. Oprava odhadu času se tu nepoužívá.`
         : "Soubor neobsahuje čas tisku – elektřina a opotřebení se nepočítají.";
-      const count = filaments.length === 1 ? "1 filament" : `${filaments.length} filamenty`;
+      const count = filamentCount(filaments.length);
       return time ? `Načteno ze sliceru: ${count}, ${time}.` : `Načteno ze sliceru: ${count}.`;
     },
     forget() {

@@ -1,3 +1,4 @@
+import { filamentCount } from "../../core/model/phrases.ts";
 import type { Workshop } from "../workshop.ts";
 import { deliveredSpool, type ReadSpool } from "./new-spool.ts";
 
@@ -9,10 +10,5 @@ export async function saveSpoolsBatch(workshop: Workshop, delivered: readonly Re
     return added;
   });
   workshop.select(ids.at(-1));
-  return filaments(delivered.length);
-}
-
-function filaments(count: number): string {
-  if (count === 1) return "1 filament";
-  return count >= 2 && count <= 4 ? `${count} filamenty` : `${count} filamentů`;
+  return filamentCount(delivered.length);
 }
