@@ -246,13 +246,7 @@ async function start() {
     trackEvent,
     meetDevices: async () => sync?.meet(),
   });
-  setupInbox({
-    session,
-    stock,
-    readSlicerFile,
-    priceOf,
-    applyLocal: async (records) => (await localRecords()).applyLocal(records),
-  });
+  setupInbox({ session, stock, readSlicerFile, priceOf });
   setupDesigners(session, {
     ...session,
     startMeshCsgWorker,
@@ -330,9 +324,6 @@ async function start() {
 /** Not every browser tells when it is idle. */
 const whenIdle = (act: () => void) =>
   "requestIdleCallback" in globalThis ? requestIdleCallback(act) : setTimeout(act, 1000);
-
-/** For backups only, so it is loaded with the first one. */
-const localRecords = loadedOnce(() => import("./core/store/local-record-set.ts"));
 
 function showFailure(error: unknown) {
   byId("app").hidden = true;

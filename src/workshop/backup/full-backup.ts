@@ -3,17 +3,12 @@ import { type Fields, isRecord, isText } from "../../core/model/checks.ts";
 import { cloneDocument } from "../../core/model/clone-document.ts";
 import { validDocument } from "../../core/model/project-document.ts";
 import { isList } from "../../core/model/record-joins.ts";
+import type { RecordChange } from "../../core/model/shared-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 
-export interface BackupRecord {
-  /** Its kind and id, such as "p:" and a project's id, or "s:spools:" and a row's. */
-  readonly key: string;
-  readonly value: unknown;
-}
-
 interface CheckedBackup {
-  readonly records: readonly BackupRecord[];
+  readonly records: readonly RecordChange[];
   /** How many are damaged. One of them would keep whole lists from being shown. */
   readonly damaged: number;
 }
@@ -21,7 +16,7 @@ interface CheckedBackup {
 /** Kinds that this version doesn't know come from a later one: they are left out, and not counted. */
 export function checkedBackup(backup: Fields): CheckedBackup {
   const known = Object.entries(backup).filter(([key]) => checkOf(key));
-  const records = known.flatMap(([key, value]): BackupRecord[] => {
+  const records = known.flatMap(([key, value]): RecordChange[] => {
     const storable = checkOf(key)?.(cloneDocument(value), key.slice(key.lastIndexOf(":") + 1));
     return storable === undefined ? [] : [{ key, value: storable }];
   });

@@ -2,6 +2,7 @@
 import { czechNumber } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
+import type { RecordChange } from "../../core/model/shared-records.ts";
 import { statusLabels } from "../../core/model/workshop-labels.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
@@ -9,8 +10,9 @@ import { raise } from "../../core/platform/page-events.ts";
 import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { Session } from "../../core/session/session.ts";
+import { applyLocal } from "../../core/store/local-record-set.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
-import { type BackupRecord, checkedBackup } from "../backup/full-backup.ts";
+import { checkedBackup } from "../backup/full-backup.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
 import type { PrintStock } from "../workshop-screen.ts";
 import type { Incoming } from "./incoming.ts";
@@ -24,8 +26,6 @@ export interface InboxHost {
   readonly readSlicerFile: ReadSlicerFile;
   /** Leads to the calculator with what a slicer says of a print. */
   priceOf(print: PrintSummary): Promise<void>;
-  /** Writes records as they stand in a backup. */
-  applyLocal(records: readonly BackupRecord[]): Promise<void>;
 }
 
 interface InboxResult {
@@ -42,7 +42,7 @@ interface Screen {
   done(): void;
 }
 
-export function createResults({ session, stock, priceOf, applyLocal }: InboxHost, { say, done }: Screen) {
+export function createResults({ session, stock, priceOf }: InboxHost, { say, done }: Screen) {
   const { workshop, setNotice, openLogDialog } = stock;
 
   function resultOf(incoming: Incoming): InboxResult {
@@ -92,7 +92,7 @@ export function createResults({ session, stock, priceOf, applyLocal }: InboxHost
     };
   }
 
-  async function restoreEverything(records: readonly BackupRecord[]) {
+  async function restoreEverything(records: readonly RecordChange[]) {
     const text = "Stejné záznamy se přepíšou verzí ze zálohy.";
     if (!(await trelmoAsk("Obnovit data ze zálohy?", text, "Obnovit"))) return;
     try {
