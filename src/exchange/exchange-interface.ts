@@ -2,6 +2,8 @@
 import type { Mesh } from "three";
 import type { Material } from "../core/model/types.ts";
 
+export type { SketchOutline } from "./outline/sketch-outline.ts";
+
 /** A coloured mesh for slicers. */
 export interface ColorMeshPart {
   readonly name: string;

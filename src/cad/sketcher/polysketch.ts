@@ -12,6 +12,7 @@ import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { createWorkbench, type InProject, type Piece } from "../../core/store/workbench.ts";
+import type { SketchOutline } from "../../exchange/exchange-interface.ts";
 import { failureText } from "../kernel-texts.ts";
 import { createShownKernel } from "../shown-kernel.ts";
 import { setupSideEditor } from "./side-editor.ts";
@@ -28,20 +29,7 @@ interface PolySketchHost extends InProject {
   /** Called when a part begins to be computed; the returned function puts it into the project that was open then, or refuses. */
   startInsert(): (parts: Bodies) => void;
   /** Reads the outline in a file; without it there is no import button. */
-  readOutline?: (fileName: string, text: string) => ImportedOutline;
-}
-
-interface ImportedOutline {
-  /** In millimetres, around the middle of the sketch. */
-  readonly points: readonly Vec2[];
-  /** Whether that is the size in the file. */
-  readonly mm: boolean;
-  /** Why the part may have another size: a clause for the person. */
-  readonly doubt?: string | undefined;
-  /** Whether the drawing shows nothing else, or only what the doubt names. */
-  readonly isAlone: boolean;
-  /** How far the outline in the file lies from these points (mm). */
-  readonly strayed: number;
+  readOutline?: (fileName: string, text: string) => SketchOutline;
 }
 
 interface PolySketchStart {
@@ -311,14 +299,14 @@ function openStatus({ points }: Sketch): string {
 const FINE = 0.15;
 
 /** Says also what the file holds and the sketch doesn't. */
-function loadedText(outline: ImportedOutline): string {
+function loadedText(outline: SketchOutline): string {
   let text = sizeText(outline);
   if (!outline.isAlone) text = `${text} Díry a jiné tvary v něm nejsou.`;
   if (outline.strayed > FINE) text = `${text} Detaily jsou zjednodušené až o ${oneDecimal(outline.strayed)} mm.`;
   return text;
 }
 
-function sizeText({ points: { length }, mm, doubt }: ImportedOutline): string {
+function sizeText({ points: { length }, mm, doubt }: SketchOutline): string {
   if (doubt && mm) return `Obrys načten (${length} bodů), ${doubt} – rozměry zkontroluj.`;
   if (doubt) return `Obrys načten a zmenšen na šířku 50 mm, ${doubt} – rozměry zkontroluj.`;
   return mm
