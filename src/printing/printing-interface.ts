@@ -1,5 +1,6 @@
 /** What other rooms may know of printing: types only. The composition root hands them the functions. */
 
+import type { ActivePrinter } from "../core/model/bed-fit.ts";
 import type { Bodies } from "../core/model/types.ts";
 import type { CheckRow } from "../core/platform/check-rows.ts";
 
@@ -111,23 +112,10 @@ export type EstimateInWorker = (
   signal?: AbortSignal,
 ) => Promise<EstimateResult>;
 
-export interface PrinterCatalogEntry {
+/** The usual wear of a printer is in crowns here. */
+export interface PrinterCatalogEntry extends Required<Omit<ActivePrinter, "timeFactor" | "accel">> {
   readonly brand: string;
   readonly model: string;
-  /** Brand and model. */
-  readonly name: string;
-  readonly watts: number;
-  /** Kč */
-  readonly wearPerHour: number;
-  /** Width, depth and height of what can be printed, in mm. */
-  readonly bedX: number;
-  readonly bedY: number;
-  readonly bedZ: number;
-  /** Typical, in mm/s. */
-  readonly speed: number;
-  readonly nozzle: number;
-  /** Its bed is round. */
-  readonly isDelta: boolean;
   readonly note: string;
 }
 

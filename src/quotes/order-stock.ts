@@ -1,6 +1,7 @@
 /** What an order takes from the stock, and what one real print tells of the printer. */
 import { rounded } from "../core/model/numbers.ts";
-import { type ExtraToPrice, numberWithin, type PartToPrice, type PricedSpool } from "./pricing.ts";
+import type { QuoteSpool } from "../core/model/workshop-records.ts";
+import { type ExtraToPrice, numberWithin, type PartToPrice } from "./pricing.ts";
 
 interface Shortage {
   readonly spoolId: number;
@@ -30,7 +31,7 @@ export const deductions = (parts: readonly SpoolUser[] = [], qty = 1): { spoolId
   [...gramsBySpool(parts)].map(([spoolId, { grams }]) => ({ spoolId, grams: rounded(grams * Math.max(1, qty), 1) }));
 
 function gramsBySpool(parts: readonly SpoolUser[]) {
-  const used = new Map<number, { spool: PricedSpool; grams: number }>();
+  const used = new Map<number, { spool: QuoteSpool; grams: number }>();
   for (const { spool, grams } of parts) {
     if (!spool || spool.id === null) continue;
     used.set(spool.id, { spool, grams: (used.get(spool.id)?.grams ?? 0) + numberWithin(grams) });

@@ -5,6 +5,7 @@
 
 import { PRINTABLE_MATERIALS, printableMaterial } from "../core/model/materials.ts";
 import { type Currency, cents, partOf, printPrice, usualCost, wholeCents } from "../core/model/money.ts";
+import type { QuoteSpool } from "../core/model/workshop-records.ts";
 
 export interface Rates {
   /** Of one kWh. */
@@ -31,18 +32,9 @@ export interface PartToPrice {
   /** Of one piece; the hours are as estimated, before the printer's time factor. */
   readonly grams: number;
   readonly hours: number;
-  readonly spool?: PricedSpool | null;
+  readonly spool?: QuoteSpool | null;
   /** Counts where there is no spool. */
   readonly material?: string;
-}
-
-export interface PricedSpool {
-  readonly id: number | null;
-  readonly label?: string;
-  /** Of a whole spool, and the grams on it. */
-  readonly priceCents?: number;
-  readonly net?: number;
-  readonly left?: number;
 }
 
 export interface ExtraToPrice {

@@ -1,25 +1,11 @@
 /** Does a model fit the printer? */
+import type { NewRecord, PrinterRecord } from "./workshop-records.ts";
 
-/** What every tool may know of the workshop's default printer. Lengths in mm. */
-export interface ActivePrinter {
-  readonly name: string;
-  /** Width and depth of the bed, and the build height. */
-  readonly bedX: number;
-  readonly bedY: number;
-  readonly bedZ: number;
-  /** Typical speed in mm/s. */
-  readonly speed: number;
-  /** Estimated times are multiplied by this. */
-  readonly timeFactor: number;
-  /** mm/s²; 0 means that it follows from the speed. */
-  readonly accel: number;
-  readonly watts: number;
-  /** Kč */
-  readonly wearPerHour: number;
-  readonly nozzle: number;
-  /** Its bed is round, with 0 in the middle; `bedX` and `bedY` are the diameter. */
-  readonly isDelta?: boolean;
-}
+/** What every tool may know of the workshop's default printer. */
+export type ActivePrinter = Omit<
+  NewRecord<PrinterRecord>,
+  "serviceIntervalHours" | "lastServiceHours" | "lastServiceAt" | "note" | "isDefault"
+>;
 
 /** For whoever has told of none. A printer's form starts with it, too. */
 export const USUAL_PRINTER: ActivePrinter = {

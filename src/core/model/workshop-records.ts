@@ -84,9 +84,12 @@ export interface PrinterRecord extends StockRecord {
   readonly bedY: number;
   readonly bedZ: number;
   readonly nozzle: number;
-  /** Its bed is round. Absent in records from before this was asked: `hasRoundBed` knows. */
+  /**
+   * Its bed is round, with 0 in the middle; `bedX` and `bedY` are the diameter. Absent in records from before this was asked:
+   * `hasRoundBed` knows.
+   */
   readonly isDelta?: boolean;
-  /** mm/s */
+  /** Typical, in mm/s. */
   readonly speed: number;
   /** Estimated times are multiplied by this. */
   readonly timeFactor: number;

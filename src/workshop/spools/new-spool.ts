@@ -6,7 +6,7 @@ import { cents } from "../../core/model/money.ts";
 import { gramsOf, knownFinish, knownQuality, type NewSpool, spoolLabel } from "../../core/model/stock-rules.ts";
 
 /** What the form for a new spool says. */
-interface SpoolEntry {
+export interface SpoolEntry {
   readonly label: string;
   readonly material: string;
   readonly brand: string;
@@ -15,11 +15,13 @@ interface SpoolEntry {
   readonly hex: string;
   readonly quality: string;
   readonly finish: string;
+  /** Grams on one spool. */
   readonly net: number;
+  /** Spools. */
   readonly qty: number;
   /** Share left on the open spool. */
   readonly pct: number;
-  /** In whole units of the currency. */
+  /** Of one spool, in whole units of the currency. */
   readonly price: number;
 }
 

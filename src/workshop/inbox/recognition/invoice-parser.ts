@@ -3,7 +3,7 @@ import { PLA } from "../../../core/model/materials.ts";
 import { type Currency, roundedAmount, usualCost } from "../../../core/model/money.ts";
 import { spoolLabel } from "../../../core/model/stock-rules.ts";
 import type { SpoolFinish } from "../../../core/model/workshop-records.ts";
-import { USUAL_PRICE } from "../../spools/new-spool.ts";
+import { type SpoolEntry, USUAL_PRICE } from "../../spools/new-spool.ts";
 import {
   detectBrand,
   detectColor,
@@ -23,20 +23,8 @@ import { soldRows } from "./sold-rows.ts";
 import { hasUsualPrice } from "./usual-price.ts";
 
 /** One kind of filament that was bought. */
-export interface InvoiceItem {
-  readonly label: string;
-  readonly material: string;
-  readonly brand: string;
-  readonly color: string;
-  readonly hex: string;
+export interface InvoiceItem extends Omit<SpoolEntry, "quality" | "pct"> {
   readonly finish: SpoolFinish;
-  /** Grams on one spool. */
-  readonly net: number;
-  /** Spools. */
-  readonly qty: number;
-  /** Of one spool, as it was paid. */
-  readonly price: number;
-  readonly printTemp: string;
   /** Nothing on the invoice confirms its pieces and its price. */
   readonly isDoubtful?: boolean;
 }
