@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { COMMANDS } from "../../core/platform/command-table.ts";
+import { FIXED, BINDINGS as OFFERED } from "./key-bindings.ts";
 import { bindingOf, comboOf, readKeyMap, withKey, writeKeyMap } from "./key-map.ts";
 
 const press = (code: string, key: string, held = "") => ({
@@ -27,6 +29,14 @@ test.each([
   ["the right Alt of many keyboards, which comes with Ctrl", press("AltRight", "AltGraph", "ca"), undefined],
 ])("a key press is written down: %s", (_, event, combo) => {
   expect(comboOf(event)).toBe(combo);
+});
+
+test("every key that a menu shows is answered, and none by two commands", () => {
+  const chosen = OFFERED.flatMap(({ key }) => key || []);
+  expect(chosen).toEqual([...new Set(chosen)]);
+  const fixed = FIXED.flatMap(([keys]) => keys.split(" / ").flatMap((key) => [key, `Num ${key}`]));
+  const shown = Object.entries(COMMANDS).filter(([, { key }]) => key && ![...chosen, ...fixed].includes(key));
+  expect(shown.map(([name]) => name)).toEqual([]);
 });
 
 const BINDINGS = [
