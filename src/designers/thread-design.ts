@@ -2,7 +2,7 @@
  * A metric bolt and its nut with a true thread. Unlike the other templates they are meshes, built ring by ring: solid
  * operations on a helix would take minutes.
  */
-import { sculptMeshBody } from "../core/geometry/mesh-body.ts";
+import { meshBody } from "../core/geometry/mesh-body.ts";
 import { MAX_MESH_TRIANGLES } from "../core/model/limits.ts";
 import { czechNumber } from "../core/model/numbers.ts";
 import { Refusal } from "../core/model/refusal.ts";
@@ -128,7 +128,7 @@ function threadedBody({ nut, diameter, pitch, length, gap }: Thread): Body {
   if (surface.index.length / 3 > MAX_MESH_TRIANGLES) {
     throw new Refusal("Zkrať šroub, aby měl méně než 200 000 trojúhelníků.");
   }
-  const { sculpted, ...body } = sculptMeshBody(surface, {
+  const body = meshBody(surface, {
     id: crypto.randomUUID(),
     name: nut ? `Matice M${diameter}` : `Šroub M${diameter}`,
     color: nut ? "#94a9b1" : "#bd9f73",

@@ -19,7 +19,7 @@ const [LEAST_SIZE, MOST_SIZE] = [0.001, 1000];
  * Turns edited triangles back into a part, which stands exactly where they stood in the frame of `base`. Vertices that no
  * triangle uses don't count: editing leaves some behind, and with them the part would not fill its own box.
  */
-export function sculptMeshBody({ position, index }: IndexedTriangles, base: MeshBodyBase): MeshBody {
+export function meshBody({ position, index }: IndexedTriangles, base: MeshBodyBase, sculpted = false): MeshBody {
   const { min, max } = boxOfTriangles(position, index);
   const size = subtract(max, min);
   if (!size.every((extent) => extent >= LEAST_SIZE && extent <= MOST_SIZE)) {
@@ -39,13 +39,17 @@ export function sculptMeshBody({ position, index }: IndexedTriangles, base: Mesh
     rot: [...base.rot],
     size,
     pos: add(base.pos, turned(center, base.rot)),
-    sculpted: true,
+    ...(sculpted && { sculpted }),
     ...(base.reference !== undefined && { reference: base.reference }),
     ...(base.material && { material: { ...base.material } }),
     ...(base.mirrorX && { mirrorX: true }),
     mesh: { encoding: "float32-le", triangles: index.length / 3, positions: encodePositions(positions) },
   };
 }
+
+/** The same, shown with soft edges all over. */
+export const sculptMeshBody = (triangles: IndexedTriangles, base: MeshBodyBase): MeshBody =>
+  meshBody(triangles, base, true);
 
 function boxOfTriangles(position: ArrayLike<number>, index: ArrayLike<number>): { min: Vec3; max: Vec3 } {
   const min: [number, number, number] = [Infinity, Infinity, Infinity];

@@ -1,4 +1,4 @@
-import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
+import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { needsExactSolid } from "../../core/model/exact-surface.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
@@ -89,6 +89,5 @@ function displayedMesh(ctx: EditorContext, body: Body): Body {
   if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
   const position = cornersOf(mesh.userData.surface, mesh.scale.toArray());
   const index = Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
-  const { sculpted, ...flat } = sculptMeshBody({ position, index }, body);
-  return { ...flat, smooth: true };
+  return { ...meshBody({ position, index }, body), smooth: true };
 }

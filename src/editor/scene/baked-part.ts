@@ -1,6 +1,6 @@
 import type { BufferGeometry } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
-import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
+import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -14,7 +14,7 @@ export function bakedPart(body: Body): Body {
   const position = cornersOf(geometry(body), body.size);
   if (position.length / 9 > MAX_MESH_TRIANGLES) throw new Refusal(TOO_LARGE);
   const index = Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
-  const { sculpted, ...baked } = sculptMeshBody({ position, index }, body);
+  const baked = meshBody({ position, index }, body);
   return body.smooth ? { ...baked, smooth: true } : baked;
 }
 

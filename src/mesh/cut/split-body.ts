@@ -1,6 +1,6 @@
 /** Cutting a solid into two printable parts, with pins that join them again. */
 import type { Manifold, ManifoldToplevel, Mat4 } from "manifold-3d";
-import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
+import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidOfCopies, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { add, cross, scaled, unit } from "../../core/geometry/vectors.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
@@ -77,10 +77,8 @@ function halfPart(
   return layFlat ? { ...part, pos: [part.pos[0], part.size[1] / 2, part.pos[2]] } : part;
 }
 
-function newPart(solid: Manifold, base: PlaneCutRequest["base"]): MeshBody {
-  const { sculpted, ...part } = sculptMeshBody(trianglesOf(solid), { ...base, rot: [0, 0, 0] });
-  return part;
-}
+const newPart = (solid: Manifold, base: PlaneCutRequest["base"]): MeshBody =>
+  meshBody(trianglesOf(solid), { ...base, rot: [0, 0, 0] });
 
 /** Drills the holes across the cut, and makes the pins for them. */
 function withPins(

@@ -1,5 +1,5 @@
 /** One opening of the mesh editor: the mesh, its view, and the way from a change to what is shown. */
-import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
+import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { isClosed, triangulate } from "../../core/geometry/mesh-ops.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
@@ -120,8 +120,7 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
   function result(): Body {
     const { indices: index } = triangulate(edited.mesh);
     if (!index.length) throw new Refusal("Síť je prázdná.");
-    // Without the mark of a sculpture the part keeps its edges.
-    const { sculpted, ...body } = sculptMeshBody({ position: edited.mesh.verts.flat(), index }, part.body);
+    const body = meshBody({ position: edited.mesh.verts.flat(), index }, part.body);
     return smooth.checked ? { ...body, smooth: true } : body;
   }
 

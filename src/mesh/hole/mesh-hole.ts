@@ -1,6 +1,6 @@
 /** Drilling a round hole into a part as it is shown. */
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
-import { sculptMeshBody } from "../../core/geometry/mesh-body.ts";
+import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidOfCopies, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -40,8 +40,7 @@ export function cutMeshHole(lib: ManifoldToplevel, { part, hole }: MeshHoleReque
     if (drilled.numTri() > MAX_MESH_TRIANGLES) {
       throw new Refusal("Výsledek překračuje limit 200 000 trojúhelníků na díl.");
     }
-    const { sculpted, ...next } = sculptMeshBody(trianglesOf(drilled), body);
-    return body.type === "mesh" && body.sculpted ? { ...next, sculpted: true } : next;
+    return meshBody(trianglesOf(drilled), body, body.type === "mesh" && body.sculpted);
   });
 }
 
