@@ -3,7 +3,10 @@ import type { WorkshopRecords } from "../model/workshop-records.ts";
 import { openLocalDb } from "./local-db.ts";
 import { renewMadeAt } from "./projects-db.ts";
 
-/** A new one needs the next version of the database below, or devices that have it already never get the store. */
+/**
+ * A new one needs the next version of the database below, or devices that have it already never get the store. Earlier versions
+ * of the app can't open it any more then.
+ */
 export const STOCK_STORES = ["spools", "quotes", "prints", "printers"] as const;
 export type StockStore = (typeof STOCK_STORES)[number];
 
