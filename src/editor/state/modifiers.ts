@@ -1,18 +1,13 @@
 /** What bends, repeats or tints a part without touching its own shape. Whatever is off leaves the record. */
+import { hasLiveMods } from "../../core/model/mods-schema.ts";
 import type { ArrayModifier, Body, LiveMods, Material } from "../../core/model/types.ts";
 import { changed } from "./body-edits.ts";
 
 /** The part with some of its live modifiers changed. */
 export function withMods(body: Body, patch: LiveMods): Body {
-  const { twist, bend, noise, subdiv, array } = { ...body.mods, ...patch };
-  const mods: LiveMods = {
-    ...(twist && { twist }),
-    ...(bend && { bend }),
-    ...(noise && { noise }),
-    ...(subdiv && { subdiv }),
-    ...(array && array.count > 1 && { array }),
-  };
-  return changed(body, { mods: Object.keys(mods).length ? mods : undefined });
+  const all = Object.entries({ ...body.mods, ...patch });
+  const mods: LiveMods = Object.fromEntries(all.filter((each) => hasLiveMods(Object.fromEntries([each]))));
+  return changed(body, { mods: hasLiveMods(mods) ? mods : undefined });
 }
 
 /** A row as it was typed. Copies that would all stand in one place stand side by side. */
