@@ -7,8 +7,6 @@ import { vertexNormals } from "./normals.ts";
 import { MAX_SCULPT_TRIANGLES, SCULPT_CELL } from "./sculpt-limits.ts";
 import { cornersOf } from "./three-surface.ts";
 
-export { MAX_SCULPT_TRIANGLES } from "./sculpt-limits.ts";
-
 /** A coarser surface is split until a brush has something to shape. */
 const TARGET_TRIANGLES = 4200;
 

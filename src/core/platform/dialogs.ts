@@ -2,8 +2,6 @@
 import { button, byId, dialog } from "./elements.ts";
 import { run } from "./work-queue.ts";
 
-export { toast } from "./toast.ts";
-
 interface Question {
   title: string;
   text: string;

@@ -2,7 +2,7 @@
 import "../workbench.css";
 import "./sculpt.css";
 import type { SculptSymmetry } from "../../core/geometry/sculpt-brushes.ts";
-import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-geometry.ts";
+import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-limits.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
