@@ -1,5 +1,6 @@
 /** Files dropped anywhere on the window go, by their kind, to the tool that reads them. */
 import { byId } from "./elements.ts";
+import { MODEL_FILE } from "./files.ts";
 import { raise } from "./page-events.ts";
 
 declare module "./page-events.ts" {
@@ -29,7 +30,7 @@ interface FileDropHost {
 const isOutline = ({ name }: File) => /\.(svg|dxf)$/i.test(name);
 const isImage = ({ name, type }: File) =>
   type.startsWith("image/") || /\.(png|jpe?g|webp|gif|bmp|avif|hei[cf])$/i.test(name);
-const isModel = ({ name, type }: File) => /\.(stl|step|stp)$/i.test(name) || type === "model/stl";
+const isModel = ({ name, type }: File) => MODEL_FILE.test(name) || type === "model/stl";
 const isBackup = ({ name, type }: File) => /\.json$/i.test(name) || type === "application/json";
 
 export function setupFileDrop({ toast, isLoggedIn, isEditing, isSorting }: FileDropHost): void {

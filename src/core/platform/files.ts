@@ -4,6 +4,9 @@ import { Refusal } from "../model/refusal.ts";
 import { sendNatively } from "./native-files.ts";
 import { nativeHost } from "./native-host.ts";
 
+/** The models that the import dialog reads, by their names; the `accept` of file fields says so, too. */
+export const MODEL_FILE = /\.(stl|step|stp)$/i;
+
 export type FileContent = string | Uint8Array<ArrayBuffer> | Blob;
 
 /** Where the Android app serves its own files. Only there does it take files from the page. */

@@ -8,6 +8,7 @@ import type { Bodies, Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { fileChoice } from "../../core/platform/controls.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
+import { MODEL_FILE } from "../../core/platform/files.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { ImportedModel, ModelFormat } from "./model-format.ts";
@@ -157,7 +158,7 @@ function showForm(format: ModelFormat, { name }: File, destinations: HTMLOptionE
   byId("stl-form", HTMLFormElement).reset();
   byId("stl-title").textContent = format.title;
   byId("step-quality-wrap").hidden = !format.hasQuality;
-  input("stl-name").value = name.replace(/\.(stl|step|stp)$/i, "").slice(0, 100) || format.unnamed;
+  input("stl-name").value = name.replace(MODEL_FILE, "").slice(0, 100) || format.unnamed;
   select("stl-destination").replaceChildren(...destinations);
 }
 

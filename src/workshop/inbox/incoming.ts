@@ -2,7 +2,7 @@
 import { type Fields, isRecord } from "../../core/model/checks.ts";
 import { parseProject } from "../../core/model/project-document.ts";
 import type { ProjectDocument } from "../../core/model/types.ts";
-import { readProjectFile } from "../../core/platform/files.ts";
+import { MODEL_FILE, readProjectFile } from "../../core/platform/files.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { isWorkshopBackup } from "../backup/workshop-backup.ts";
 import type { OnProgress } from "./reading/document-text.ts";
@@ -28,7 +28,7 @@ export async function knownByName(
   onProgress: OnProgress,
 ): Promise<Incoming | undefined> {
   const { name } = file;
-  if (/\.(stl|step|stp)$/i.test(name)) return { mode: "stl", file };
+  if (MODEL_FILE.test(name)) return { mode: "stl", file };
   if (/\.json$/i.test(name)) return backupIn(file);
   if (GCODE_FILE.test(name))
     return { mode: "gcode", fileName: name, print: await extractPrintLogFile(file, readSlicerFile, onProgress) };
