@@ -3,9 +3,10 @@
  * Grams and hours stay unrounded until the end.
  */
 
+import type { ActivePrinter } from "../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS, printableMaterial } from "../core/model/materials.ts";
 import { type Currency, cents, partOf, printPrice, usualCost, wholeCents } from "../core/model/money.ts";
-import type { QuoteSpool } from "../core/model/workshop-records.ts";
+import type { QuoteExtra, QuoteSpool } from "../core/model/workshop-records.ts";
 
 export interface Rates {
   /** Of one kWh. */
@@ -37,25 +38,13 @@ export interface PartToPrice {
   readonly material?: string;
 }
 
-export interface ExtraToPrice {
-  readonly name: string;
-  readonly priceCents: number;
-  /** How many go into one product. */
-  readonly perPiece?: number;
-  readonly stockId?: string | null;
-}
-
-interface PricedPrinter {
-  readonly watts?: number;
-  readonly wearPerHour?: number;
-  readonly timeFactor?: number;
-}
+export type ExtraToPrice = Pick<QuoteExtra, "name" | "priceCents"> & Partial<QuoteExtra>;
 
 interface JobToPrice<Part extends PartToPrice> {
   readonly parts?: readonly Part[];
   readonly extras?: readonly ExtraToPrice[];
   readonly qty?: number;
-  readonly printer?: PricedPrinter | undefined;
+  readonly printer?: Partial<Pick<ActivePrinter, "watts" | "wearPerHour" | "timeFactor">> | undefined;
   readonly rates?: Partial<Rates> & { readonly genericPrices?: GenericPrices };
 }
 

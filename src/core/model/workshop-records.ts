@@ -211,6 +211,7 @@ interface QuotePart {
 export interface QuoteExtra {
   readonly name: string;
   readonly priceCents: number;
+  /** How many go into one product. */
   readonly perPiece: number;
   readonly stockId: string | null;
 }
