@@ -2,6 +2,8 @@
 import { button, byId, dialog } from "./elements.ts";
 import { run } from "./work-queue.ts";
 
+export { toast } from "./toast.ts";
+
 interface Question {
   title: string;
   text: string;
