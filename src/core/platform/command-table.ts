@@ -1,7 +1,7 @@
 /**
  * Everything that the app offers in more than one place, by name: what it is called, its sign, its key, and what it needs.
  * Buttons (`data-command`), menus, keys, the tool rail and the quick-tool shelf hold the name alone; the room that does the
- * work says how with `define`.
+ * work says how with `define`. Without that no menu shows it.
  */
 
 /**
