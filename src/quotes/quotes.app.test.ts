@@ -146,7 +146,7 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await expect(invoice).toBeInViewport();
   await expect(invoice.getByPlaceholder("Číslo dokladu")).toHaveValue(/^FA-\d{4}-001$/);
   await expect(invoice.getByPlaceholder("Jméno nebo firma")).toHaveValue("Jana Malá");
-  await expect(invoice.locator("#sheet-grand")).toContainText("47,25 Kč");
+  await expect(invoice.locator("#sheet-closing")).toContainText("47,25 Kč");
 });
 
 async function actualHours(): Promise<unknown[]> {

@@ -33,6 +33,13 @@ export function lastDeposit({ status, documents = [] }: Deposits, papers: Papers
   return { number, deposit, before: paidDeposit({ documents: documents.slice(0, place) }), paid };
 }
 
+/** Whether somebody has said that the money came which this request asks for. */
+export function hasCome({ documents = [] }: Deposits, number: string): boolean {
+  const place = documents.findIndex((each) => each.number === number);
+  const { paid = 0 } = documents[place] ?? {};
+  return paid > paidDeposit({ documents: documents.slice(0, place) });
+}
+
 /** The requests for which nobody has said yet whether the money came. */
 export function openDeposits({ status, documents = [] }: Deposits, papers: Papers) {
   if (status === "paid") return [];

@@ -73,9 +73,10 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     const of = invoicedOrder();
     const before = of && takenBefore(of, drafts.document.docNumber, givenNumbers().papers);
     if (!before || computeDocTotals(drafts.document).paidAmt <= 0) return undefined;
+    const number = before.number || "bez čísla";
     const text = before.taken
-      ? `Zálohu už odečetl doklad ${before.number}. Odečíst ji i na tomhle?`
-      : `Zálohu možná odečetl už doklad ${before.number}, podívej se na něj. Odečíst ji i na tomhle?`;
+      ? `Zálohu už odečetl doklad ${number}. Odečíst ji i na tomhle?`
+      : `Zálohu možná odečetl už doklad ${number}, podívej se na něj. Odečíst ji i na tomhle?`;
     return {
       text,
       async ask() {

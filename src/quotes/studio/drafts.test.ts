@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { createDrafts, type DraftSources } from "./drafts.ts";
-import { asksForPayment, type StudioDocument } from "./pages/studio-document.ts";
+import { asksForPayment } from "./pages/balance.ts";
+import type { StudioDocument } from "./pages/studio-document.ts";
 
 const KEY = "trelmo-quote-studio-v1";
 const quote: QuoteRecord = {

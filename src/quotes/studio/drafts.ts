@@ -4,6 +4,7 @@ import { type DocumentCounters, nextDocNumber, withNumber } from "../../core/mod
 import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import { withTrueSentences } from "./pages/balance.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
 import { documentFromQuote, forNextJob, isHandwritten, withJob, withOrder } from "./pages/from-quote.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
@@ -120,7 +121,7 @@ export function createDrafts(sources: () => DraftSources) {
   return {
     /** What is being written on. */
     get document() {
-      return active;
+      return withTrueSentences(active);
     },
     edit(changed: Partial<StudioDocument>) {
       changeStudioStore((store) => {

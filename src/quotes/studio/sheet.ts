@@ -8,16 +8,16 @@ import { button, byId, make } from "../../core/platform/elements.ts";
 import { makeQrSvg } from "../documents/pages/payment-qr.ts";
 import { numberWithin } from "../pricing.ts";
 import type { Drafts } from "./drafts.ts";
+import { asksForPayment, closingSum } from "./pages/balance.ts";
 import { renumbered } from "./pages/default-documents.ts";
 import {
   ADDED_ITEM,
-  asksForPayment,
   type ChecklistLine,
   NEW_ITEM,
   type StudioDocument,
   type StudioItem,
 } from "./pages/studio-document.ts";
-import { computeDocTotals, isCovered, lineTotal, paymentOf } from "./pages/totals.ts";
+import { computeDocTotals, lineTotal, paymentOf } from "./pages/totals.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -68,7 +68,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   function typedInto(field: Field): Partial<StudioDocument> {
     const { items, checklist } = drafts.document;
     const { field: name, item, check } = field.dataset;
-    if (name === "docNumber") return renumbered(drafts.document, field.value);
+    if (name === "docNumber") return renumbered(drafts.document, field.value.trim());
     if (name) return { [name]: READERS[name]?.(field.value) ?? field.value };
     const row = rowOf(field);
     if (item) {
@@ -134,21 +134,21 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     }
     byId("sheet-vat").hidden = !totals.vatRate;
     byId("sheet-vat-label").textContent = `DPH (${czechNumber(totals.vatRate)} %)`;
-    const { templateId, isPaid } = document;
+    const { templateId, isPaid, orderDeposit } = document;
     const isDeposit = templateId === "deposit";
-    const final = isDeposit ? "sheet-deposit" : totals.paidAmt > 0 ? "sheet-rest" : "sheet-grand";
-    for (const id of ["sheet-grand", "sheet-deposit", "sheet-rest"]) {
-      byId(id).hidden = id !== final && id !== "sheet-grand";
-      byId(id).classList.toggle("final", id === final);
-    }
-    sheet.querySelector("[data-field=paidDeposit]")?.setAttribute("placeholder", moneySign());
-    byId("sheet-paid").hidden = templateId !== "invoice" || Boolean(isPaid);
+    byId("sheet-price").hidden = !isDeposit && !totals.paidAmt;
+    byId("sheet-paid").hidden = Boolean(isPaid) || !(templateId === "invoice" || totals.paidAmt || orderDeposit);
     // Whoever only looks has no use for a field without an amount.
     byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);
-    const total = isPaid ? "Celkem uhrazeno" : "Celkem k úhradě";
-    byId("sheet-grand-label").textContent = final === "sheet-grand" ? total : "Celková cena zakázky";
+    sheet.querySelector("[data-field=paidDeposit]")?.setAttribute("placeholder", moneySign());
+    byId("sheet-deposit").hidden = !isDeposit;
+    const [caption, sum] = byId("sheet-closing").children as unknown as [HTMLElement, HTMLElement];
+    byId("sheet-closing").hidden = isDeposit;
+    const closing = closingSum(document, totals);
+    caption.textContent = closing.caption;
+    sum.textContent = money(closing.amount);
 
-    const hasQr = asksForPayment(document) && !isCovered(totals) && totals.depositAmt >= 0;
+    const hasQr = asksForPayment(document);
     byId("sheet-payment").hidden = !hasQr;
     const toPay = `Částka: ${money(totals.depositAmt)}`;
     byId("sheet-to-pay").textContent = document.vs ? `${toPay} · VS: ${document.vs}` : toPay;

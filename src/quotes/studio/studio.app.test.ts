@@ -17,7 +17,7 @@ test("an invoice is written on its paper, and printed as it stands there", async
   await page.keyboard.type("12");
   await page.getByLabel("Sazba DPH").selectOption("DPH 21 %");
   // 88 000 and 21 % of it.
-  await expect(sheet.locator("#sheet-grand")).toContainText("106 480,00 Kč");
+  await expect(sheet.locator("#sheet-closing")).toContainText("106 480,00 Kč");
   await sheet.getByLabel("IBAN pro QR Platbu").fill("CZ65 0800 0000 1920 0014 5399");
   await expect(sheet.getByRole("img", { name: "QR Platba" })).toBeVisible();
   await page.getByRole("button", { name: "+ Přidat položku" }).click();
@@ -118,7 +118,7 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await expect(field("vs")).toHaveValue(/002$/);
   await page.getByLabel("Sazba DPH").selectOption("DPH 21 %");
   // 20 g of a spool that costs 499 Kč.
-  await expect(page.locator("#sheet-grand")).toContainText("9,98 Kč");
+  await expect(page.locator("#sheet-closing")).toContainText("9,98 Kč");
 
   await page.getByRole("button", { name: "Zálohová výzva" }).click();
   await orders.selectOption("Víko (Bedřich)");
@@ -132,7 +132,7 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   };
   // Nobody has got the request yet.
   await invoice();
-  await expect(page.locator("#sheet-grand")).toHaveText(/Celkem k úhradě\s*9,98/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem k úhradě\s*9,98/);
   await page.getByRole("button", { name: "Zálohová výzva" }).click();
   const opening = page.waitForEvent("popup");
   await page.locator("#studio-print").click();
@@ -141,18 +141,18 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await invoice();
   await expect(page.locator("#confirm-title")).toHaveText(/Přišla záloha 2,50\sKč\?/);
   await page.getByRole("button", { name: "Přišla", exact: true }).click();
-  await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*7,48/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*7,48/);
   // On a phone it lies far below the templates.
   await expect(sheet).toBeInViewport();
 
   await page.locator("#studio-deposit-change").click();
-  await expect(page.locator("#sheet-grand")).toHaveText(/Celkem k úhradě\s*9,98/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem k úhradě\s*9,98/);
   await page.locator("#studio-frame").press("Enter");
   await sheet.getByLabel("Cena / j.").fill("9");
   const sums = /\(ZF-\d{4}-00\d\) uvádí cenu 9,98\sKč, tenhle 9,00\sKč/;
   await expect(page.locator("#studio-sum")).toHaveText(sums);
   await page.locator("#studio-deposit-change").click();
-  await expect(page.locator("#sheet-rest")).toHaveText(/Zbývá uhradit\s*6,50/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*6,50/);
   await page.locator("#studio-print").click();
   await expect(page.locator("#confirm-description")).toHaveText(sums);
   const printing = page.waitForEvent("popup");

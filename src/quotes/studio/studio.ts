@@ -19,10 +19,11 @@ import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
 import { createDocumentQuestions } from "./document-questions.ts";
 import { createDrafts } from "./drafts.ts";
+import { asksForPayment, mayAsk } from "./pages/balance.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
 import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
 import { learnedCard, patternOf } from "./pages/pattern.ts";
-import { asksForPayment, type TemplateId } from "./pages/studio-document.ts";
+import type { TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 import { setupPreview } from "./preview.ts";
 import { setupSheet } from "./sheet.ts";
@@ -84,7 +85,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     // A paper without prices asks for those of a quote, so that nobody prints an invoice over nothing.
     quotes.classList.toggle("wanted", document.showPrices && computeDocTotals(document).grandTotal === 0);
     vat.hidden = !document.showPrices;
-    button("studio-qr").hidden = !document.showPrices || Boolean(document.isPaid);
+    button("studio-qr").hidden = !document.showPrices || !mayAsk(document);
 
     byId("studio-hint").textContent = isPreview
       ? "📄 Celý list A4 v náhledu — klepni na dokument pro přepsání údajů."

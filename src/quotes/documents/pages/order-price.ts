@@ -35,6 +35,10 @@ export function orderPrice(quote: PricedQuote, vatRate = 0): OrderPrice {
   return { lines: priceLines(quote, net), net, vat: total - net, vatRate: rate, total };
 }
 
+/** What is left once the customer has paid something. An amount that goes back has words instead of a sign. */
+export const restOf = (rest: number): { caption: string; amount: number } =>
+  rest < 0 ? { caption: "Přeplatek", amount: -rest } : { caption: "Zbývá uhradit", amount: rest };
+
 /** One line for the whole print, and one for the shipping. */
 function priceLines(quote: PricedQuote, net: number): PriceLine[] {
   const { parts = [], extras = [], spool, job, cost } = quote;

@@ -82,6 +82,9 @@ test("a quote says until when it holds, and carries a code to pay with when ther
     page({ showQrPayment: true, iban }, { status: "done", documents: [{ ...request, paid }] });
   expect(left({})).toMatch(/Částka: 122,74/);
   expect(left({ paid: 2274 })).toMatch(/Zbývá uhradit.*Částka: 100,00/s);
+  const overpaid = left({ paid: 15_000 });
+  expect(overpaid).toMatch(/Přeplatek<.*27,26/);
+  expect(overpaid).not.toContain("QR Platba");
   // What was promised in the quote itself counts more than the usual time.
   expect(page({ validDays: 7 }, { validDays: 30 })).toContain("Platnost do: 31. 3. 2026");
 });

@@ -6,7 +6,7 @@ import { paidDeposit, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
-import { orderPrice } from "./order-price.ts";
+import { orderPrice, restOf } from "./order-price.ts";
 import { contactLine, letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "./paper.ts";
 import { paymentQr } from "./payment-qr.ts";
 
@@ -120,7 +120,8 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
     .map(([name, value]) => `<tr><td>${escapeXml(name)}</td><td class="money">${value}</td></tr>`);
   const deposit = paidDeposit(quote);
   const sums = [["Celkem za zakázku", money(total)]];
-  if (deposit) sums.push(["Uhrazená záloha", `−${money(deposit)}`], ["Zbývá uhradit", money(total - deposit)]);
+  const { caption, amount } = restOf(total - deposit);
+  if (deposit) sums.push(["Uhrazená záloha", `−${money(deposit)}`], [caption, money(amount)]);
   const foot = sums.map(([name, value]) => `<tr><td>${name}</td><td class="money">${value}</td></tr>`);
   return `<table><tbody>${lines.join("")}</tbody><tfoot>${foot.join("")}</tfoot></table>`;
 }

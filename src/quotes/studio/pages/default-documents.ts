@@ -4,6 +4,7 @@ import { type DocumentCounters, nextDocNumber } from "../../../core/model/docume
 import { czechDate } from "../../../core/model/phrases.ts";
 import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
+import { DEPOSIT_INTRO, INVOICE_INTRO, INVOICE_NOTE, invoiceTitle } from "./balance.ts";
 import { type ChecklistLine, NEW_ITEM, type StudioDocument, type TemplateId } from "./studio-document.ts";
 
 export interface DocumentSources {
@@ -30,12 +31,6 @@ type Template = Partial<StudioDocument> & {
 
 const DAY_MS = 86_400_000;
 
-const ASKING = "Prosíme o úhradu převodem na uvedený účet pod variabilním symbolem. Děkujeme za vaši zakázku!";
-const PAID = "Faktura je už uhrazena, prosíme neplaťte. Děkujeme za vaši zakázku!";
-
-/** What an invoice is called, by whether the workshop pays tax. */
-const invoiceTitle = (paysVat: boolean): string => (paysVat ? "Faktura — daňový doklad" : "Faktura");
-
 const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>> = {
   quote: ({ validDays }) => ({
     docTitle: "Cenová nabídka 3D tisku",
@@ -61,8 +56,8 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
     dueIn: 14,
     showQr: true,
     subject: "Vyúčtování zakázky 3D tisku",
-    intro: "Fakturujeme Vám za zhotovení a dodání následujících položek:",
-    note: ASKING,
+    intro: INVOICE_INTRO.due,
+    note: INVOICE_NOTE.due,
   }),
   deposit: () => ({
     docTitle: "Zálohová výzva k platbě",
@@ -71,7 +66,7 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
     dueIn: 7,
     showQr: true,
     subject: "Záloha na zakázkovou výrobu 3D tisku",
-    intro: "Po připsání zálohy zahájíme okamžitě tisk vaší zakázky. Doplatek uhradíte při předání hotových dílů.",
+    intro: DEPOSIT_INTRO.due,
     note: "Zálohová výzva není daňovým dokladem. Po dokončení zakázky vystavíme konečné vyúčtování.",
   }),
   handover: () => ({
@@ -161,25 +156,6 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     ...own,
     note: footer || own.note || "",
   };
-}
-
-/**
- * The document once its order is paid, or no longer is. What somebody wrote about the payment stays. A deposit may have left
- * nothing to ask for before that.
- */
-export function withPayment<Document extends StudioDocument>(
-  document: Document,
-  isPaid: boolean,
-  isSettled = isPaid,
-): Document {
-  const [before, after] = isSettled ? [ASKING, PAID] : [PAID, ASKING];
-  return { ...document, isPaid, note: document.note === before ? after : document.note };
-}
-
-/** The document under the title that its tax asks for. What somebody has called it stays. */
-export function withTaxTitle<Document extends StudioDocument>(document: Document, paysVat: boolean): Document {
-  const isInvoice = document.docTitle === invoiceTitle(!paysVat);
-  return isInvoice ? { ...document, docTitle: invoiceTitle(paysVat) } : document;
 }
 
 /** What changes with a typed number: a payment is paired by it, unless somebody has written another symbol. */

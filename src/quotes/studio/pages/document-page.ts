@@ -1,12 +1,13 @@
 /** A studio document as a page for the customer, to be printed or sent. */
 import { escapeXml } from "../../../core/model/escape-xml.ts";
-import { type Currency, currency } from "../../../core/model/money.ts";
+import { type Currency, currency, percentOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { contactLine, letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "../../documents/pages/paper.ts";
 import { paymentQr } from "../../documents/pages/payment-qr.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
+import { asksForPayment, closingSum } from "./balance.ts";
 import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
-import { asksForPayment, type StudioDocument } from "./studio-document.ts";
+import type { StudioDocument } from "./studio-document.ts";
 import { computeDocTotals, lineTotal, numberIn, paymentOf, type StudioTotals } from "./totals.ts";
 
 interface DocumentPageOptions {
@@ -110,21 +111,20 @@ function payment(document: StudioDocument, currencyCode: Currency, toPay: string
   return paymentBlock(paymentQr(payment), ...lines);
 }
 
-function totalsBox({ templateId, isPaid }: StudioDocument, totals: StudioTotals, money: Money): string {
-  const { discountPct, discountAmt, vatRate, grandTotal, depositPct, paidAmt, depositAmt } = totals;
-  const isDeposit = templateId === "deposit";
-  const isPart = isDeposit || paidAmt > 0;
+function totalsBox(document: StudioDocument, totals: StudioTotals, money: Money): string {
+  const { discountPct, discountAmt, vatRate, depositPct, paidAmt, depositAmt } = totals;
+  const isDeposit = document.templateId === "deposit";
   const share = (percent: number) => `(${czechNumber(percent, DECIMALS)}\u00a0%)`;
+  const { caption, amount } = closingSum(document, totals);
+  const isShare = isDeposit && depositAmt === percentOf(totals.grandTotal, depositPct);
   const lines: [caption: string, value: string, isShown: boolean][] = [
     ["Mezisoučet", money(totals.subtotal), discountAmt > 0 || vatRate > 0 || isDeposit],
     [`Sleva ${share(discountPct)}`, `−${money(discountAmt)}`, discountAmt > 0],
     ["Základ daně", money(totals.afterDiscount), vatRate > 0],
     [`DPH ${share(vatRate)}`, money(totals.vatAmt), vatRate > 0],
-    ["Celková cena zakázky", money(grandTotal), isPart],
-    [`${isPaid ? "Záloha" : "Záloha k úhradě"} ${share(depositPct)}`, money(depositAmt), isDeposit],
+    ["Celková cena zakázky", money(totals.grandTotal), isDeposit || paidAmt > 0],
     ["Uhrazená záloha", `−${money(paidAmt)}`, paidAmt > 0],
-    ["Zbývá uhradit", money(depositAmt), paidAmt > 0],
-    [isPaid ? "Celkem uhrazeno" : "Celkem k úhradě", money(grandTotal), !isPart],
+    [isShare ? `${caption} ${share(depositPct)}` : caption, money(amount), true],
   ];
   const shown = lines
     .filter(([, , isShown]) => isShown)

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import { lastDeposit, openDeposits, withPaidDeposit } from "../../../core/model/orders.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, quotesToPick, takenBefore, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
-import { asksForPayment, type TemplateId } from "./studio-document.ts";
+import type { TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
 /** As the wizard saves it: 1000 Kč for the prints, 150 Kč for the shipping, and the tax. */
@@ -134,6 +135,11 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   const second = withDocument(said, { ...request, docNumber: "ZF-2026-002", depositPct: 10 });
   expect([toPay(second)[0], lastDeposit(second, {})]).toMatchObject([83_490, { before: 55_660, deposit: 13_915 }]);
   expect(toPay(withDocument(said, { ...request, depositPct: 50 }))[0]).toBe(83_490);
+  const bothCame = withPaidDeposit(second, 69_573, "ZF-2026-002");
+  expect(toPay(withDocument(bothCame, { ...request, depositPct: 50 }))[0]).toBe(69_577);
+  // A request is paid as soon as its own deposit has come.
+  const requests = [request, { ...request, docNumber: "ZF-2026-002" }];
+  expect(requests.map((each) => asksForPayment(withOrder(each, second)))).toEqual([false, true]);
   const refused = withPaidDeposit(asked, 0, number);
   expect(lastDeposit(withDocument(refused, request), {})).toMatchObject({ deposit: 55_660, paid: undefined });
 
@@ -143,9 +149,7 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   expect(open).toEqual([2, 0, 1]);
 
   const whole = withPaidDeposit(asked, 139_150, number);
-  const settled = withOrder(invoice, whole);
-  expect([toPay(whole)[0], settled.note]).toEqual([0, expect.stringContaining("je už uhrazena")]);
-  expect(withOrder({ ...settled, paidDeposit: 0 }, whole).note).toBe(invoice.note);
+  expect(toPay(whole)).toEqual([0, false]);
 });
 
 test("a deposit request that an older version noted when somebody looked at it was never sent", () => {
@@ -171,6 +175,13 @@ test("an invoice of an older version may have taken the deposit off, unless it w
   expect(takenBefore({ documents }, "FA-2026-002", { a: { ...paper, issued } })?.number).toBe("FA-2026-001");
   expect(takenBefore({ documents }, "FA-2026-001", { a: { ...paper, issued } })).toBeUndefined();
   expect(takenBefore({ documents }, "FA-2026-002", { a: paper })).toBeUndefined();
+  // Somebody may have typed a number of another kind.
+  const typed = [...documents.slice(0, 2), { number: "2026/15" }];
+  expect(takenBefore({ documents: typed }, "FA-2026-002", {})?.number).toBe("2026/15");
+  const protocol = documentFromQuote(buildDefaultDoc("handover"), quote, "2026/16");
+  expect(takenBefore(withDocument({ ...quote, documents: [] }, protocol), "FA-2026-002", {})).toBeUndefined();
+  // Two papers without a number aren't one.
+  expect(takenBefore({ documents: [{ number: "", taken: 100 }] }, "", {})?.taken).toBe(100);
 });
 
 test("a paid order is not asked for again, and a quote keeps its currency", () => {

@@ -2,6 +2,7 @@
 import { cents, partOf, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
 import {
+  hasCome,
   hoursText,
   newestFirst,
   type PaperSum,
@@ -13,10 +14,11 @@ import { mayBeIssued, type Papers } from "../../../core/model/papers.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { boughtPieces, materialOf, orderPrice } from "../../documents/pages/order-price.ts";
-import { templateOf } from "../templates.ts";
-import { symbolOf, withPayment, withTaxTitle } from "./default-documents.ts";
+import { DOC_TEMPLATES } from "../templates.ts";
+import { withTaxTitle } from "./balance.ts";
+import { symbolOf } from "./default-documents.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
-import { computeDocTotals, isCovered, lineTotal } from "./totals.ts";
+import { computeDocTotals, lineTotal } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
 
@@ -69,8 +71,8 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   const { paidDeposit: typed = 0, orderDeposit: before = 0 } = document;
   const orderDeposit = paidDeposit(order);
   const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
-  const isPaid = order.status === "paid";
-  return { ...withPayment(known, isPaid, isPaid || isCovered(computeDocTotals({ ...known, isPaid }))), orderDeposit };
+  const isPaid = order.status === "paid" || (document.templateId === "deposit" && hasCome(order, document.docNumber));
+  return { ...known, isPaid, orderDeposit };
 }
 
 export function withJob(document: StudioDocument, isIssued: boolean): StudioDocument {
@@ -122,7 +124,8 @@ export function forNextJob(document: StudioDocument, fresh: StudioDocument): Stu
     isGone && document[name] === last[name] ? fresh[name] : document[name];
   const isTyped = paidDeposit !== last.paidDeposit && cents(paidDeposit) !== orderDeposit;
   return {
-    ...withPayment(document, false),
+    ...document,
+    isPaid: false,
     customerAddress: text("customerAddress", isOther),
     customerContact: text("customerContact", isOther),
     subject: text("subject", !hasLineOf(document, last)),
@@ -146,30 +149,30 @@ export function withDocument(order: QuoteRecord, document: StudioDocument, now =
   const { documents = [] } = order;
   const sum = sumOn(document);
   const told = sum ? withLastPaper(order, sum, now) : order;
-  const known = documents.find((each) => each.number === number);
-  const others = documents.filter((each) => each !== known);
-  const made = madeOf(document, known, others);
-  const isKnown = known && known.deposit === made.deposit && known.paid === made.paid && known.taken === made.taken;
-  return isKnown ? told : { ...told, documents: [...others, made] };
+  const place = documents.findIndex((each) => each.number === number);
+  const known = documents[place];
+  const made = madeOf(document, order, known);
+  if (known && known.deposit === made.deposit && known.paid === made.paid && known.taken === made.taken) return told;
+  // What has come by then counts with what was said since.
+  const isKept = made.paid !== undefined;
+  return {
+    ...told,
+    documents: isKept ? documents.with(place, made) : [...documents.toSpliced(place, known ? 1 : 0), made],
+  };
 }
 
-function madeOf(
-  document: StudioDocument,
-  known: OrderDocument | undefined,
-  others: readonly OrderDocument[],
-): OrderDocument {
+function madeOf(document: StudioDocument, order: QuoteRecord, known: OrderDocument | undefined): OrderDocument {
   const { docNumber: number, templateId } = document;
   const { depositAmt, paidAmt } = computeDocTotals(document);
-  if (templateId === "invoice") return { ...known, number, taken: paidAmt };
-  if (templateId !== "deposit") return { ...known, number };
+  if (templateId !== "deposit") return { ...known, number, taken: templateId === "invoice" ? paidAmt : 0 };
   // Whoever sends a request for a deposit that hasn't come waits for it anew.
-  const hasCome = known?.paid !== undefined && known.paid !== paidDeposit({ documents: others });
-  return { number, deposit: depositAmt, ...(hasCome && { paid: known.paid }) };
+  return { ...(known && hasCome(order, number) && known), number, deposit: depositAmt };
 }
 
 /**
- * The other invoice that has taken the order's deposit off already, unless this one has done so, too. Invoices of earlier versions
- * don't say whether they have.
+ * The other invoice that has taken the order's deposit off already, unless this one has done so, too: a number makes two papers
+ * one, and one without a number is only itself. Papers of earlier versions don't say what they have taken; whatever isn't in the
+ * series of another template may have been an invoice.
  */
 export function takenBefore(
   { documents = [] }: Pick<QuoteRecord, "documents">,
@@ -177,10 +180,13 @@ export function takenBefore(
   papers: Papers,
 ): OrderDocument | undefined {
   const mayHaveTaken = (each: OrderDocument) =>
-    each.number.startsWith(`${templateOf("invoice").numberPrefix}-`) && mayBeIssued(papers, each.number);
+    each.deposit === undefined && isInvoiceNumber(each.number) && mayBeIssued(papers, each.number);
   const taking = documents.filter((each) => each.taken ?? mayHaveTaken(each));
-  return taking.some((each) => each.number === number) ? undefined : taking[0];
+  return number && taking.some((each) => each.number === number) ? undefined : taking[0];
 }
+
+const isInvoiceNumber = (number: string): boolean =>
+  !DOC_TEMPLATES.some(({ id, numberPrefix }) => id !== "invoice" && number.startsWith(`${numberPrefix}-`));
 
 /**
  * The document with another rate of tax. What was agreed for an order is what the customer pays: only the tax inside it is

@@ -1,7 +1,8 @@
 /** A document as the pattern of later ones. */
 import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
-import { buildDefaultDoc, type DocumentSources, withPayment } from "./default-documents.ts";
+import { isOwnSentence } from "./balance.ts";
+import { buildDefaultDoc, type DocumentSources } from "./default-documents.ts";
 import type { StudioDocument } from "./studio-document.ts";
 
 /**
@@ -9,9 +10,10 @@ import type { StudioDocument } from "./studio-document.ts";
  * the other documents should take over.
  */
 export function patternOf(document: StudioDocument, design: QuoteDesign, sources: DocumentSources = {}): QuoteDesign {
-  const { templateId, showPrices, iban, showQr, note } = withPayment(document, false);
+  const { templateId, showPrices, iban, showQr, note } = document;
   const usual = buildDefaultDoc(templateId, { ...sources, design });
-  const hasNote = templateId !== "jobsheet" && note && ![usual, buildDefaultDoc(templateId)].some(isNote(note));
+  const isUsual = isOwnSentence(note) || [usual, buildDefaultDoc(templateId)].some(isNote(note));
+  const hasNote = templateId !== "jobsheet" && note && !isUsual;
   return {
     ...design,
     iban: (showPrices && iban) || design.iban,

@@ -57,7 +57,7 @@ export interface StudioDocument extends Supplier {
   readonly vatRate: number;
   readonly discountPct: number;
   readonly depositPct: number;
-  /** What an invoice no longer asks for, in whole units of the currency; drafts of older versions lack it. */
+  /** What is no longer asked for, in whole units of the currency; drafts of older versions lack it. */
   readonly paidDeposit?: number;
   /** Without prices the document is a list of what is made or handed over. */
   readonly showPrices: boolean;
@@ -75,7 +75,7 @@ export interface StudioDocument extends Supplier {
   readonly note: string;
   /** The quote from which the document was filled. */
   readonly quoteId?: number | undefined;
-  /** Nobody is asked again for what a quote knows as paid. */
+  /** Nobody is asked again for what its order knows as paid; a request for a deposit is paid as soon as that one has come. */
   readonly isPaid?: boolean;
   /** What the quote said last of a paid deposit, in hundredths. Somebody may have typed another one. */
   readonly orderDeposit?: number;
@@ -84,8 +84,6 @@ export interface StudioDocument extends Supplier {
   /** The tax inside an agreed price, in hundredths. It holds as long as the document comes to this net price and rate. */
   readonly agreedTax?: AgreedTax | undefined;
 }
-
-export const asksForPayment = ({ showQr, isPaid }: StudioDocument): boolean => showQr && !isPaid;
 
 export const NEW_ITEM: StudioItem = { name: "", qty: 1, unit: "ks", unitPrice: 0 };
 /** What a person adds says so until it is written over. */

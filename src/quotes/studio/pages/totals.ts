@@ -17,8 +17,9 @@ export function computeDocTotals(document: StudioDocument) {
   const grandTotal = afterDiscount + vatAmt;
   const depositPct = numberWithin(Number(document.depositPct) || 50, 1, 100);
   // What gives money back takes nothing off.
-  const paidAmt =
-    templateId === "invoice" && !isPaid && grandTotal >= 0 ? cents(numberWithin(document.paidDeposit)) : 0;
+  const paidAmt = isPaid || grandTotal < 0 ? 0 : cents(numberWithin(document.paidDeposit));
+  const rest = grandTotal - paidAmt;
+  const deposit = percentOf(grandTotal, depositPct);
   return {
     subtotal,
     discountPct,
@@ -30,13 +31,10 @@ export function computeDocTotals(document: StudioDocument) {
     depositPct,
     /** What was paid in advance. */
     paidAmt,
-    /** What is to be paid now: a deposit request asks for a part, and an invoice for the rest. */
-    depositAmt: templateId === "deposit" ? percentOf(grandTotal, depositPct) : grandTotal - paidAmt,
+    /** What is to be paid now: a deposit request asks for a part, as long as so much is left, and any other paper for the rest. */
+    depositAmt: templateId === "deposit" ? Math.min(deposit, Math.max(0, rest)) : rest,
   };
 }
-
-/** The deposit has paid for everything. */
-export const isCovered = ({ paidAmt, depositAmt }: StudioTotals): boolean => paidAmt > 0 && depositAmt <= 0;
 
 /** The tax that is inside a price agreed before may be a hundredth off the one that is added to the net price. */
 function taxOf({ agreedTax, vatRate }: StudioDocument, net: number) {
