@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { sampleBody } from "./body-samples.ts";
 import { CAD_ENGINE } from "./cad-schema.ts";
@@ -82,4 +83,40 @@ test.each<[string, string, object, object, object, string[]]>([
   const { value, disputes } = joinByKind(key, { common, later, earlier });
   const notes = notesOf(namedRecord(key, value, CARD), disputes);
   expect(notes.map(({ text }) => text.replaceAll("\u00a0", " "))).toEqual(texts);
+});
+
+/** The forms in which people write what their devices share, and what a control is called in the record. */
+const FORMS: Readonly<Record<string, string>> = {
+  "profile-form": "x:profile",
+  "quote-design-form": "x:quoteDesign",
+  "wizard-rates": "x:profile",
+  "printer-form": "s:printers:1",
+  "add-spool-form": "s:spools:1",
+  "spool-detail-form": "s:spools:1",
+  "log-form": "s:prints:1",
+};
+const MEMBERS: Readonly<Record<string, string>> = { price: "priceCents", spool: "spoolId", printer: "printerId" };
+
+test("a field is called as one of its forms calls it", () => {
+  const files = readdirSync("src", { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".html"));
+  const pages = files.map((file) => readFileSync(`src/${file}`, "utf8"));
+  const labels = new Map<string, string>();
+  for (const [form, key] of Object.entries(FORMS)) {
+    const [, markup = ""] = pages.map((page) => page.split(`id="${form}"`)).find(({ length }) => length > 1) ?? [];
+    const [fields = ""] = markup.split(/<\/form>|<\/details>/);
+    // Two sides can't both turn a tick round and disagree.
+    const found = [...fields.matchAll(/<label class="field[^>]*>\s*([^<]+?)\s*<\w+\s[^>]*?name="(\w+)"/g)];
+    expect(found.length, form).toBeGreaterThan(5);
+    for (const [, label = "", name = ""] of found) {
+      const field = `${key} ${MEMBERS[name] ?? name}`;
+      labels.set(field, `${labels.get(field) ?? ""} ${label.toLowerCase()}`);
+    }
+  }
+  for (const [field, label] of labels) {
+    const [key = "", name = ""] = field.split(" ");
+    const [note] = notesOf({ key, title: "", currency: "CZK" }, [{ why: "both", path: [name] }]);
+    const [, called = ""] = /, ([^,]+): změna na dvou místech/.exec(note?.text ?? "") ?? [];
+    expect(label, field).toContain(called.toLowerCase());
+    expect(called, field).not.toBe("");
+  }
 });

@@ -57,7 +57,7 @@ function disputeText({ key, title, currency }: NamedRecord, { why, path, stands,
     return `${record}: díl je spočítaný s jinými parametry, než které teď platí. Otevři Parametry a dej Uložit a přepočítat.`;
   }
 
-  const [name, read] = FIELDS.get(path.at(-1) ?? "") ?? FIELDS.get(list) ?? ["údaj"];
+  const [name, read] = fieldAt(path);
   const [standing, other] = [stands, lost].map((value) => read?.(value, why === "currency" ? undefined : currency));
   if (why === "sum") {
     return `${record}, ${name}: změna na dvou místech, sečteno ${standing}. Zkontroluj, jestli to sedí.`;
@@ -105,9 +105,18 @@ const label =
 const total: Read = (order, code) =>
   isRecord(order) && isRecord(order.cost) ? hundredths(order.cost.total, code) : "";
 
+const fieldAt = (path: readonly string[]): readonly [name: string, read?: Read] =>
+  FIELDS.get(path.slice(-2).join(".")) ?? FIELDS.get(path.at(-1) ?? "") ?? FIELDS.get(path[0] ?? "") ?? ["údaj"];
+
+/** A spool or a printer stands together with its name. */
+const nameIn =
+  (field: string): Read =>
+  (value) =>
+    isRecord(value) ? text(value[field]) : "";
+
 /**
- * By the names that they have in the records. What isn't here is an entry without a name or a value: ids, moments and pictures
- * would tell nobody anything.
+ * By the names that they have in the records, called as the forms call them. What isn't here comes from a later version, or can't
+ * be changed on two sides.
  */
 const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Map(
   Object.entries({
@@ -115,12 +124,11 @@ const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Ma
     name: ["název", text],
     job: ["název", text],
     shopName: ["název", text],
+    "customer.name": ["zákazník", text],
     note: ["poznámka", text],
-    footerNote: ["poznámka", text],
     text: ["poznámka", text],
     color: ["barva", text],
-    hex: ["barva", text],
-    accent: ["barva", text],
+    hex: ["barva kolečka", text],
     value: ["hodnota", count],
 
     material: ["materiál", text],
@@ -128,15 +136,15 @@ const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Ma
     quality: ["kvalita", label(qualityLabels)],
     finish: ["povrch", label(finishLabels)],
     printTemp: ["teplota", text],
-    qty: ["počet cívek", count],
-    net: ["gramů na plné cívce", count],
-    left: ["gramů na cívce", count],
-    stock: ["kusů skladem", count],
+    qty: ["počet kusů", count],
+    net: ["hmotnost cívky", count],
+    left: ["zbývá na otevřené cívce", count],
+    stock: ["ks skladem", count],
     priceCents: ["cena", hundredths],
     nozzle: ["tryska", count],
     bed: ["podložka", count],
     flow: ["průtok", count],
-    pa: ["PA / K-factor", count],
+    pa: ["PA / K-faktor", count],
     retract: ["retrakce", count],
 
     watts: ["příkon", count],
@@ -144,24 +152,27 @@ const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Ma
     bedX: ["podložka X", count],
     bedY: ["hloubka Y", count],
     bedZ: ["výška Z", count],
-    speed: ["rychlost", count],
+    speed: ["rychlost tisku", count],
     accel: ["zrychlení", count],
     timeFactor: ["oprava odhadu času", count],
     serviceIntervalHours: ["údržba", count],
 
-    status: ["stav", label(statusLabels)],
-    reason: ["důvod", label(Object.fromEntries(reasonLabels))],
+    status: ["výsledek tisku", label(statusLabels)],
+    reason: ["příčina selhání", label(Object.fromEntries(reasonLabels))],
     grams: ["spotřeba", count],
     pct: ["spotřeba", count],
-    hours: ["doba tisku", count],
-    actualHours: ["doba tisku", count],
+    hours: ["čas tisku", count],
+    spoolId: ["cívka", nameIn("spoolLabel")],
+    printerId: ["tiskárna", nameIn("printerName")],
+    quoteId: ["zakázka"],
 
     statusAt: ["stav", label(quoteStatusLabels)],
     cost: ["cena", total],
     deposit: ["záloha", hundredths],
     paid: ["uhrazená záloha", hundredths],
     taken: ["odečtená záloha", hundredths],
-    validDays: ["platnost nabídky", count],
+    actualHours: ["skutečný čas tisku", count],
+    projectId: ["přiřazený 3D projekt"],
 
     email: ["e-mail", text],
     phone: ["telefon", text],
@@ -170,23 +181,28 @@ const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Ma
     ico: ["IČO", text],
     shopId: ["IČO", text],
     contact: ["kontakt", text],
-    iban: ["účet", text],
     logo: ["logo"],
 
     currency: ["měna"],
     kwh: ["elektřina", rate],
     labor: ["práce", rate],
-    laborHour: ["hodina práce", rate],
+    laborHour: ["obsluha", rate],
     shipping: ["doprava", rate],
     minPrice: ["nejnižší cena", rate],
     genericPrices: ["cena", rate],
     markup: ["přirážka", count],
     discount: ["sleva", count],
     vatRate: ["DPH", count],
-    emptyQty: ["hranice zásob", count],
-    minQty: ["hranice zásob", count],
-    template: ["vzhled"],
-    zipFolder: ["složka", text],
-    zipThankYou: ["poděkování", text],
+    emptyQty: ["bliká červeně do", count],
+    minQty: ["minimum", count],
+
+    template: ["šablona nabídky"],
+    accent: ["barva akcentu", text],
+    logoAlign: ["zarovnání loga"],
+    iban: ["účet", text],
+    validDays: ["platnost nabídky", count],
+    footerNote: ["patička nabídky", text],
+    zipFolder: ["název složky", text],
+    zipThankYou: ["děkovný vzkaz", text],
   } satisfies Record<string, readonly [string, Read?]>),
 );

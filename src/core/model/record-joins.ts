@@ -141,7 +141,10 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
     ["lastServiceAt", "lastServiceHours"],
   ]),
   // Two devices that finish the same order log one print, a moment apart.
-  prints: members({ _mod: newest, createdAt: newest }),
+  prints: members({ _mod: newest, createdAt: newest }, [
+    ["spoolId", "spoolLabel"],
+    ["printerId", "printerName"],
+  ]),
   quotes: members(
     {
       _mod: newest,
