@@ -171,6 +171,7 @@ const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Ma
     deposit: ["záloha", hundredths],
     paid: ["uhrazená záloha", hundredths],
     taken: ["odečtená záloha", hundredths],
+    credit: ["dobropis", hundredths],
     actualHours: ["skutečný čas tisku", count],
     projectId: ["přiřazený 3D projekt"],
 

@@ -20,6 +20,10 @@ export function paidDeposit({ status, documents = [] }: Deposits): number {
   return status === "paid" ? 0 : (documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0);
 }
 
+/** What credit notes have given back, in hundredths. */
+export const creditOf = ({ documents = [] }: Deposits): number =>
+  documents.reduce((sum, { credit = 0 }) => sum + credit, 0);
+
 /**
  * The deposit that was asked for last: what had come before it, and in all since then. Without the latter nobody has said
  * anything yet.

@@ -225,6 +225,8 @@ export interface OrderDocument {
   readonly paid?: number;
   /** What an invoice has taken off. */
   readonly taken?: number;
+  /** What a credit note has given back. */
+  readonly credit?: number;
 }
 
 export interface QuoteRecord extends StockRecord {

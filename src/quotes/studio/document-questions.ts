@@ -17,7 +17,7 @@ import {
   sumQuestion,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { isNextJob, sumOn, takenBefore } from "./pages/from-quote.ts";
+import { sumOn, takenBefore } from "./pages/from-quote.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 
@@ -30,9 +30,7 @@ interface Desk {
 }
 
 export function createDocumentQuestions({ workshop, drafts, currencyCode, renumber }: Desk) {
-  /** The order that the document belongs to, unless somebody has written the next job over it. */
-  const order = (): QuoteRecord | undefined =>
-    isNextJob(drafts.document) ? undefined : workshop.quotes.find(({ id }) => id === drafts.document.quoteId);
+  const order = (): QuoteRecord | undefined => workshop.quotes.find(({ id }) => id === drafts.orderId);
 
   const invoicedOrder = () => (drafts.document.templateId === "invoice" ? order() : undefined);
 

@@ -6,7 +6,8 @@ import { hashRecord } from "../../core/model/record-hash.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { withTrueSentences } from "./pages/balance.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
-import { documentFromQuote, forNextJob, isHandwritten, withJob, withOrder } from "./pages/from-quote.ts";
+import { documentFromQuote, withOrder } from "./pages/from-quote.ts";
+import { forNextJob, isHandwritten, isNextJob, withJob } from "./pages/next-job.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -121,7 +122,11 @@ export function createDrafts(sources: () => DraftSources) {
   return {
     /** What is being written on. */
     get document() {
-      return withTrueSentences(active);
+      return withTrueSentences({ ...active, isPaid: active.isPaid === true && !isNextJob(active) });
+    },
+    /** The order that it belongs to, unless somebody has written the next job over it. */
+    get orderId() {
+      return isNextJob(active) ? undefined : active.quoteId;
     },
     edit(changed: Partial<StudioDocument>) {
       changeStudioStore((store) => {

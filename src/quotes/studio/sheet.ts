@@ -8,7 +8,7 @@ import { button, byId, make } from "../../core/platform/elements.ts";
 import { makeQrSvg } from "../documents/pages/payment-qr.ts";
 import { numberWithin } from "../pricing.ts";
 import type { Drafts } from "./drafts.ts";
-import { asksForPayment, closingSum } from "./pages/balance.ts";
+import { asksForPayment, closingSum, wholeCaption } from "./pages/balance.ts";
 import { renumbered } from "./pages/default-documents.ts";
 import {
   ADDED_ITEM,
@@ -137,6 +137,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     const { templateId, isPaid, orderDeposit } = document;
     const isDeposit = templateId === "deposit";
     byId("sheet-price").hidden = !isDeposit && !totals.paidAmt;
+    (byId("sheet-price").firstElementChild as HTMLElement).textContent = wholeCaption(document);
     byId("sheet-paid").hidden = Boolean(isPaid) || !(templateId === "invoice" || totals.paidAmt || orderDeposit);
     // Whoever only looks has no use for a field without an amount.
     byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);

@@ -85,6 +85,13 @@ test("a quote says until when it holds, and carries a code to pay with when ther
   const overpaid = left({ paid: 15_000 });
   expect(overpaid).toMatch(/Přeplatek<.*27,26/);
   expect(overpaid).not.toContain("QR Platba");
+  const credited = [
+    { ...request, paid: 2274 },
+    { number: "FA-2026-002", credit: 5000 },
+  ];
+  const card = page({ showQrPayment: true, iban }, { status: "done", documents: credited });
+  expect(card).toMatch(/Uhrazená záloha<.*22,74.*Dobropis<.*50,00/);
+  expect(card).not.toMatch(/QR Platba|Zbývá uhradit/);
   // What was promised in the quote itself counts more than the usual time.
   expect(page({ validDays: 7 }, { validDays: 30 })).toContain("Platnost do: 31. 3. 2026");
 });

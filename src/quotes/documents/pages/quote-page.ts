@@ -2,7 +2,7 @@
 import { escapeXml } from "../../../core/model/escape-xml.ts";
 import { currency, partOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { paidDeposit, piecesOf } from "../../../core/model/orders.ts";
+import { creditOf, paidDeposit, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
@@ -21,7 +21,8 @@ const DAY_MS = 86_400_000;
 export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOptions): string {
   const { design, handover } = options;
   const { job, meta = {}, status } = quote;
-  const toPay = orderPrice(quote).total - paidDeposit(quote);
+  // What is due after a credit note stands on the invoices: another one may have taken the place of the first.
+  const toPay = creditOf(quote) ? 0 : orderPrice(quote).total - paidDeposit(quote);
   const heading = handover ? "Karta dokončené zakázky 3D tisku" : "Cenová nabídka 3D tisku";
   const money = (hundredths = 0) => escapeXml(currency(hundredths, quote.currency));
   const content = [
@@ -120,8 +121,11 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
     .map(([name, value]) => `<tr><td>${escapeXml(name)}</td><td class="money">${value}</td></tr>`);
   const deposit = paidDeposit(quote);
   const sums = [["Celkem za zakázku", money(total)]];
-  const { caption, amount } = restOf(total - deposit);
-  if (deposit) sums.push(["Uhrazená záloha", `−${money(deposit)}`], [caption, money(amount)]);
+  const credit = creditOf(quote);
+  const rest = restOf(total - deposit);
+  if (deposit) sums.push(["Uhrazená záloha", `−${money(deposit)}`]);
+  if (credit) sums.push(["Dobropis", `−${money(credit)}`]);
+  else if (deposit) sums.push([rest.caption, money(rest.amount)]);
   const foot = sums.map(([name, value]) => `<tr><td>${name}</td><td class="money">${value}</td></tr>`);
   return `<table><tbody>${lines.join("")}</tbody><tfoot>${foot.join("")}</tfoot></table>`;
 }

@@ -37,6 +37,10 @@ export const mayAsk = (document: StudioDocument): boolean =>
 
 export const asksForPayment = (document: StudioDocument): boolean => document.showQr && mayAsk(document);
 
+/** What the closing sum is a part of: an invoice may be one of several for its order. */
+export const wholeCaption = ({ templateId }: StudioDocument): string =>
+  templateId === "deposit" ? "Celková cena zakázky" : "Celkem";
+
 /** The last line of the sums. An amount that goes back to the customer has words instead of a sign. */
 export function closingSum(document: StudioDocument, totals: StudioTotals): { caption: string; amount: number } {
   const { paidAmt, depositAmt: amount } = totals;

@@ -5,7 +5,7 @@ import { czechNumber } from "../../../core/model/numbers.ts";
 import { contactLine, letterhead, logoPicture, noteBox, paperPage, paymentBlock } from "../../documents/pages/paper.ts";
 import { paymentQr } from "../../documents/pages/payment-qr.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
-import { asksForPayment, closingSum } from "./balance.ts";
+import { asksForPayment, closingSum, wholeCaption } from "./balance.ts";
 import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
 import type { StudioDocument } from "./studio-document.ts";
 import { computeDocTotals, lineTotal, numberIn, paymentOf, type StudioTotals } from "./totals.ts";
@@ -122,7 +122,7 @@ function totalsBox(document: StudioDocument, totals: StudioTotals, money: Money)
     [`Sleva ${share(discountPct)}`, `−${money(discountAmt)}`, discountAmt > 0],
     ["Základ daně", money(totals.afterDiscount), vatRate > 0],
     [`DPH ${share(vatRate)}`, money(totals.vatAmt), vatRate > 0],
-    ["Celková cena zakázky", money(totals.grandTotal), isDeposit || paidAmt > 0],
+    [wholeCaption(document), money(totals.grandTotal), isDeposit || paidAmt > 0],
     ["Uhrazená záloha", `−${money(paidAmt)}`, paidAmt > 0],
     [isShare ? `${caption} ${share(depositPct)}` : caption, money(amount), true],
   ];

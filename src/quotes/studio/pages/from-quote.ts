@@ -75,68 +75,6 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   return { ...known, isPaid, orderDeposit };
 }
 
-export function withJob(document: StudioDocument, isIssued: boolean): StudioDocument {
-  const { customerName, customerAddress, customerContact, subject, items, paidDeposit = 0 } = document;
-  return {
-    ...document,
-    madeFor: { customerName, customerAddress, customerContact, subject, items, paidDeposit, isIssued },
-  };
-}
-
-/**
- * Whether somebody has written another job over this one: for another customer, or with other lines. Before it has left the
- * house only both tell that, as a name and a text may just have been put right.
- */
-export function isNextJob(document: StudioDocument): boolean {
-  const { madeFor: last } = document;
-  if (!last) return false;
-  const signs = [isForOther(document, last), !hasLineOf(document, last)];
-  return last.isIssued ? signs.some(Boolean) : signs.every(Boolean);
-}
-
-/**
- * Whether something would be lost with it that stands nowhere else. Older versions don't note that somebody has typed, but the next
- * job shows.
- */
-export const isHandwritten = (document: StudioDocument): boolean =>
-  isNextJob(document) || (document.isHandwritten ?? !document.madeFor?.isIssued);
-
-type Job = Pick<StudioDocument, "customerName" | "items">;
-
-const isForOther = ({ customerName }: Job, last: Job): boolean =>
-  last.customerName !== "" && customerName !== last.customerName;
-
-/** The same sum is the same job in other words. */
-const hasLineOf = ({ items }: Job, last: Job): boolean =>
-  sumOf(items) === sumOf(last.items) || items.some(({ name }) => last.items.some((item) => item.name === name));
-
-const sumOf = (items: readonly StudioItem[]): number => items.reduce((total, item) => total + lineTotal(item), 0);
-
-/**
- * The document without what nobody has written over and is still the last job's; what was paid for that isn't paid for this.
- * Its prices were typed in the currency that stands on the paper.
- */
-export function forNextJob(document: StudioDocument, fresh: StudioDocument): StudioDocument {
-  const { madeFor: last, paidDeposit = 0, orderDeposit } = document;
-  if (!last || !isNextJob(document)) return document;
-  const isOther = isForOther(document, last);
-  const text = (name: "customerAddress" | "customerContact" | "subject", isGone: boolean) =>
-    isGone && document[name] === last[name] ? fresh[name] : document[name];
-  const isTyped = paidDeposit !== last.paidDeposit && cents(paidDeposit) !== orderDeposit;
-  return {
-    ...document,
-    isPaid: false,
-    customerAddress: text("customerAddress", isOther),
-    customerContact: text("customerContact", isOther),
-    subject: text("subject", !hasLineOf(document, last)),
-    paidDeposit: isTyped ? paidDeposit : 0,
-    orderDeposit: 0,
-    madeFor: undefined,
-    quoteId: undefined,
-    agreedTax: undefined,
-  };
-}
-
 /** What a document says that its order costs; nothing on those without prices, and on one that gives money back. */
 export function sumOn(document: StudioDocument): PaperSum | undefined {
   const { grandTotal: total } = computeDocTotals(document);
@@ -152,7 +90,7 @@ export function withDocument(order: QuoteRecord, document: StudioDocument, now =
   const place = documents.findIndex((each) => each.number === number);
   const known = documents[place];
   const made = madeOf(document, order, known);
-  if (known && known.deposit === made.deposit && known.paid === made.paid && known.taken === made.taken) return told;
+  if (known && FACTS.every((fact) => known[fact] === made[fact])) return told;
   // What has come by then counts with what was said since.
   const isKept = made.paid !== undefined;
   return {
@@ -161,10 +99,13 @@ export function withDocument(order: QuoteRecord, document: StudioDocument, now =
   };
 }
 
+const FACTS = ["deposit", "paid", "taken", "credit"] as const;
+
 function madeOf(document: StudioDocument, order: QuoteRecord, known: OrderDocument | undefined): OrderDocument {
   const { docNumber: number, templateId } = document;
-  const { depositAmt, paidAmt } = computeDocTotals(document);
-  if (templateId !== "deposit") return { ...known, number, taken: templateId === "invoice" ? paidAmt : 0 };
+  const { depositAmt, paidAmt, grandTotal } = computeDocTotals(document);
+  if (templateId === "invoice") return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal) };
+  if (templateId !== "deposit") return { ...known, number, taken: 0 };
   // Whoever sends a request for a deposit that hasn't come waits for it anew.
   return { ...(known && hasCome(order, number) && known), number, deposit: depositAmt };
 }
