@@ -17,7 +17,7 @@ import {
   sumQuestion,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { sumOn, takenBefore } from "./pages/from-quote.ts";
+import { leftToTake, sumOn, takenBefore } from "./pages/from-quote.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 
@@ -69,8 +69,11 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   /** What has come is taken off once, but an invoice may also stand for the one before it. */
   function takenQuestion(): PaperQuestion | undefined {
     const of = invoicedOrder();
-    const before = of && takenBefore(of, drafts.document.docNumber, givenNumbers().papers);
-    if (!before || computeDocTotals(drafts.document).paidAmt <= 0) return undefined;
+    const { docNumber } = drafts.document;
+    const before = of && takenBefore(of, docNumber, givenNumbers().papers);
+    // A later deposit may have come since.
+    const left = of && before?.taken ? leftToTake(of, docNumber) : 0;
+    if (!before || computeDocTotals(drafts.document).paidAmt <= left) return undefined;
     const number = before.number || "bez čísla";
     const text = before.taken
       ? `Zálohu už odečetl doklad ${number}. Odečíst ji i na tomhle?`
@@ -79,7 +82,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
       text,
       async ask() {
         const answer = await trelmoChoose("Odečíst zálohu znovu?", text, "Neodečítat", "Odečíst");
-        if (answer === "Neodečítat") drafts.edit({ paidDeposit: 0 });
+        if (answer === "Neodečítat") drafts.edit({ paidDeposit: left / 100 });
         return answer && ANSWERED;
       },
     };

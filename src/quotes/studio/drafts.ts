@@ -154,16 +154,21 @@ export function createDrafts(sources: () => DraftSources) {
       const kept = loadStudioStore().drafts[active.templateId];
       return isHandwritten(active) && (!kept || idOf(kept) !== idOf(active));
     },
-    /** The document leaves the house: its number is given out, whatever becomes of the draft. */
-    issue() {
+    /**
+     * The document leaves the house: its number is given out, whatever becomes of the draft. Returns it with what it told of the
+     * job before.
+     */
+    issue(): StudioDocument {
+      let issued = active;
       changeStudioStore((store) => {
         const own = withOwnNumber(store);
         // Under the number that it has left the house with it is a correction.
         const isIssued = store.papers[idOf(own)]?.issued;
-        const made = isIssued ? own : forNextJob(own, getFreshDoc(own.templateId));
-        active = { ...withJob(made, true), isHandwritten: false };
-        return keep(store, { issued: { to: made.customerName, on: made.issueDate, said: saidOn(active) } });
+        issued = isIssued ? own : forNextJob(own, getFreshDoc(own.templateId));
+        active = { ...withJob(issued, true), isHandwritten: false };
+        return keep(store, { issued: { to: issued.customerName, on: issued.issueDate, said: saidOn(active) } });
       });
+      return issued;
     },
     /** What has left the house under this document's number: another one, or this one before somebody wrote over it. */
     issuedBefore(): Paper | undefined {

@@ -11,6 +11,8 @@ import { holdsUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { openSection } from "../../core/screens/navigation.ts";
 import type { Session } from "../../core/session/session.ts";
+import { loadCustomers, saveCustomer } from "../../core/store/customers.ts";
+import { isNamed } from "../../core/store/named-list.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
 import { depositQuestion, settled } from "../documents/paper-questions.ts";
@@ -23,7 +25,7 @@ import { asksForPayment, mayAsk } from "./pages/balance.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
 import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
 import { learnedCard, patternOf } from "./pages/pattern.ts";
-import type { TemplateId } from "./pages/studio-document.ts";
+import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 import { setupPreview } from "./preview.ts";
 import { setupSheet } from "./sheet.ts";
@@ -167,9 +169,9 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
 
   /** The finished page with the name of its file. From now on its number is given out. */
   async function issuedPage() {
-    drafts.issue();
+    const issued = drafts.issue();
     raise("trelmo-local-change");
-    rememberDocument();
+    rememberDocument(issued);
     void meetDevices();
     show();
     const { document } = drafts;
@@ -200,12 +202,17 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     return true;
   }
 
-  /** The workshop's other devices learn from the quote that the number is taken, and its later papers what was asked for. */
-  function rememberDocument() {
-    const { document } = drafts;
-    const quote = workshop.quotes.find(({ id }) => id === document.quoteId);
-    if (!quote || withDocument(quote, document) === quote) return;
-    void run(() => workshop.update("quotes", quote.id, (stored) => withDocument(stored, document)));
+  /**
+   * The workshop's other devices learn from the quote that the number is taken, and its later papers what was asked for, and of
+   * whom. The next quote finds the customer so, too.
+   */
+  function rememberDocument(issued: StudioDocument) {
+    const quote = workshop.quotes.find(({ id }) => id === issued.quoteId);
+    const told = quote && withDocument(quote, issued);
+    if (!told || told === quote) return;
+    const { customer } = told;
+    if (customer && customer !== quote.customer && loadCustomers().some(isNamed(customer.name))) saveCustomer(customer);
+    void run(() => workshop.update("quotes", quote.id, (stored) => withDocument(stored, issued)));
   }
 
   async function print() {

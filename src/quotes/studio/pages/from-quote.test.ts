@@ -1,9 +1,18 @@
 import { expect, test } from "vitest";
 import { lastDeposit, openDeposits, withPaidDeposit } from "../../../core/model/orders.ts";
-import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, quotesToPick, takenBefore, withDocument, withOrder, withTaxRate } from "./from-quote.ts";
+import {
+  documentFromQuote,
+  leftToTake,
+  quotesToPick,
+  takenBefore,
+  withDocument,
+  withOrder,
+  withTaxRate,
+} from "./from-quote.ts";
+import { withJob } from "./next-job.ts";
 import type { TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
@@ -182,6 +191,29 @@ test("an invoice of an older version may have taken the deposit off, unless it w
   expect(takenBefore(withDocument({ ...quote, documents: [] }, protocol), "FA-2026-002", {})).toBeUndefined();
   // Two papers without a number aren't one.
   expect(takenBefore({ documents: [{ number: "", taken: 100 }] }, "", {})?.taken).toBe(100);
+});
+
+test("a second invoice takes off what has come since the first one", () => {
+  const first = { number: "FA-2026-001", taken: 100 };
+  const came = { number: "ZF-2026-001", deposit: 100, paid: 100 };
+  const later = { number: "ZF-2026-002", deposit: 50, paid: 150 };
+  const left = (...documents: OrderDocument[]) => leftToTake({ documents }, "FA-2026-002");
+  expect([left(came, first), left(came, first, later), left(came)]).toEqual([0, 50, 100]);
+});
+
+test("a customer who has moved stands on the order's next paper as on the last one", () => {
+  const written = withJob(documentFromQuote(buildDefaultDoc("invoice"), quote, "FA-2026-001"), false);
+  const moved = {
+    customerName: "Jana Malá s.r.o.",
+    customerAddress: "Nová 2, Praha · IČO: 12345678",
+    customerContact: "777 123 456",
+  };
+  const order = withDocument(quote, { ...written, ...moved });
+  const { name, address, ico, phone } = order.customer!;
+  expect([name, address, ico, phone]).toEqual(["Jana Malá s.r.o.", "Nová 2, Praha", "12345678", "777 123 456"]);
+  expect(documentFromQuote(buildDefaultDoc("handover"), order, "PP-2026-001")).toMatchObject(moved);
+  // An older paper that is printed once more says nothing new.
+  expect(withDocument(order, written).customer).toBe(order.customer);
 });
 
 test("a paid order is not asked for again, and a quote keeps its currency", () => {

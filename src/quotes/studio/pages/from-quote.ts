@@ -17,6 +17,7 @@ import { boughtPieces, materialOf, orderPrice } from "../../documents/pages/orde
 import { DOC_TEMPLATES } from "../templates.ts";
 import { withTaxTitle } from "./balance.ts";
 import { symbolOf } from "./default-documents.ts";
+import { customerOn, withCustomer } from "./paper-customer.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
 import { computeDocTotals, lineTotal } from "./totals.ts";
 
@@ -37,7 +38,7 @@ export const quotesToPick = (quotes: readonly QuoteRecord[]): { id: number; text
 
 /** A fresh document filled with everything that the quote knows. */
 export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, docNumber: string): StudioDocument {
-  const { id, currency, job, customer } = quote;
+  const { id, currency, job } = quote;
   const isJobSheet = fresh.templateId === "jobsheet";
   const subject = job?.job && (isJobSheet ? `Výroba: ${job.job}` : job.job);
   const { lines, net, vat, vatRate } = orderPrice(quote, fresh.vatRate);
@@ -47,9 +48,7 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
     currency,
     docNumber,
     vs: symbolOf(docNumber),
-    customerName: customer?.name || job?.client || "",
-    customerAddress: joined(customer?.address, customer?.ico && `IČO: ${customer.ico}`),
-    customerContact: joined(customer?.email, customer?.phone),
+    ...customerOn(quote),
     subject: subject || fresh.subject,
     items:
       isJobSheet || fresh.templateId === "handover"
@@ -82,7 +81,8 @@ export function sumOn(document: StudioDocument): PaperSum | undefined {
 }
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */
-export function withDocument(order: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
+export function withDocument(before: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
+  const order = withCustomer(before, document);
   const { docNumber: number } = document;
   const { documents = [] } = order;
   const sum = sumOn(document);
@@ -124,6 +124,12 @@ export function takenBefore(
     each.deposit === undefined && isInvoiceNumber(each.number) && mayBeIssued(papers, each.number);
   const taking = documents.filter((each) => each.taken ?? mayHaveTaken(each));
   return number && taking.some((each) => each.number === number) ? undefined : taking[0];
+}
+
+/** What has come for the order, in hundredths, without what its other invoices have taken off. */
+export function leftToTake({ documents = [] }: Pick<QuoteRecord, "documents">, number: string): number {
+  const others = documents.filter((each) => each.number !== number);
+  return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), paidDeposit({ documents }));
 }
 
 const isInvoiceNumber = (number: string): boolean =>
