@@ -37,11 +37,11 @@ export function lastDeposit({ status, documents = [] }: Deposits, papers: Papers
   return { number, deposit, before: paidDeposit({ documents: documents.slice(0, place) }), paid };
 }
 
-/** Whether somebody has said that the money came which this request asks for. */
-export function hasCome({ documents = [] }: Deposits, number: string): boolean {
+/** What somebody has said to have come for this request, in hundredths. */
+export function cameFor({ documents = [] }: Deposits, number: string): number {
   const place = documents.findIndex((each) => each.number === number);
   const { paid = 0 } = documents[place] ?? {};
-  return paid > paidDeposit({ documents: documents.slice(0, place) });
+  return Math.max(0, paid - paidDeposit({ documents: documents.slice(0, place) }));
 }
 
 /** The requests for which nobody has said yet whether the money came. */

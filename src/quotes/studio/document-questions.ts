@@ -121,7 +121,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
 function replaceQuestion(written: StudioDocument | undefined): PaperQuestion | undefined {
   if (!written) return undefined;
   const { docNumber, customerName, subject } = written;
-  const text = `${docNumber} („${customerName || subject}“) je rozepsaný a ještě nebyl vytištěný ani stažený.`;
+  const text = `Co je teď na dokladu ${docNumber} („${customerName || subject}“), ještě nebylo vytištěné ani stažené.`;
   const ask = async () => ((await trelmoAsk("Nahradit rozepsaný doklad?", text, "Nahradit")) ? ANSWERED : undefined);
   return { text, ask };
 }

@@ -149,6 +149,7 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   // A request is paid as soon as its own deposit has come.
   const requests = [request, { ...request, docNumber: "ZF-2026-002" }];
   expect(requests.map((each) => asksForPayment(withOrder(each, second)))).toEqual([false, true]);
+  expect(asksForPayment(withOrder(request, withPaidDeposit(asked, 100, number))), "a part of it").toBe(true);
   const refused = withPaidDeposit(asked, 0, number);
   expect(lastDeposit(withDocument(refused, request), {})).toMatchObject({ deposit: 55_660, paid: undefined });
 

@@ -2,7 +2,7 @@
 import { cents, partOf, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
 import {
-  hasCome,
+  cameFor,
   hoursText,
   newestFirst,
   type PaperSum,
@@ -70,8 +70,9 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   const { paidDeposit: typed = 0, orderDeposit: before = 0 } = document;
   const orderDeposit = paidDeposit(order);
   const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
-  const isPaid = order.status === "paid" || (document.templateId === "deposit" && hasCome(order, document.docNumber));
-  return { ...known, isPaid, orderDeposit };
+  const { deposit = 0 } = order.documents?.find(({ number }) => number === document.docNumber) ?? {};
+  const hasCome = deposit > 0 && cameFor(order, document.docNumber) >= deposit;
+  return { ...known, isPaid: order.status === "paid" || hasCome, orderDeposit };
 }
 
 /** What a document says that its order costs; nothing on those without prices, and on one that gives money back. */
@@ -107,7 +108,7 @@ function madeOf(document: StudioDocument, order: QuoteRecord, known: OrderDocume
   if (templateId === "invoice") return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal) };
   if (templateId !== "deposit") return { ...known, number, taken: 0 };
   // Whoever sends a request for a deposit that hasn't come waits for it anew.
-  return { ...(known && hasCome(order, number) && known), number, deposit: depositAmt };
+  return { ...(cameFor(order, number) > 0 && known), number, deposit: depositAmt };
 }
 
 /**
