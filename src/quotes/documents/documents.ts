@@ -5,7 +5,7 @@ import { download, filename } from "../../core/platform/files.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { type OrderCardHost, setupOrderCard } from "./order/order-card.ts";
 import { renderBrandedQuoteHtml } from "./pages/quote-page.ts";
-import { ownPaper, rememberPaper, settled, sumQuestion } from "./paper-questions.ts";
+import { orderQuestions, ownPaper, rememberPaper, settled } from "./paper-questions.ts";
 import { printQuotePdf, printWindow } from "./print-document.ts";
 import { setupQuoteDesignForm } from "./quote-design-form.ts";
 import { createQuoteLook, type QuoteLook } from "./quote-look.ts";
@@ -23,14 +23,14 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
     renderBrandedQuoteHtml(shownQuote(quote, workshop), { design });
   const pageName = ({ job }: QuoteToShow) => `Nabidka-${filename(job?.job ?? "")}`;
 
-  async function issue(quote: QuoteRecord, as: "print" | "download") {
-    const paper = ownPaper(quote);
+  async function issue(opened: QuoteRecord, as: "print" | "download") {
+    const order = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
     const printing = as === "print" ? printWindow() : undefined;
-    const questions = () => [sumQuestion(quote, paper, workshop.currencyOf(quote))];
-    if (!(await settled({ questions, printing }))) return;
+    if (!(await settled({ questions: () => orderQuestions(workshop, order()), printing }))) return;
+    const quote = order();
     if (printing) printing.print(page(quote), pageName(quote));
     else download(page(quote), `${pageName(quote)}.html`, "text/html");
-    await rememberPaper(workshop, quote, paper);
+    await rememberPaper(workshop, quote, ownPaper(quote));
   }
 
   setupQuoteDesignForm({

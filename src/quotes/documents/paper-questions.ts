@@ -116,6 +116,12 @@ export function otherSum({ lastPaper }: QuoteRecord, { number, total }: PaperSum
     : `Poslední vydaný doklad zakázky uvádí cenu ${before}, tenhle ${now}.`;
 }
 
+/** Before a page of the order itself leaves the house, which says what is left to pay. `order` is as it stands by now. */
+export const orderQuestions = (workshop: Workshop, order: QuoteRecord) => [
+  depositQuestion(workshop, order),
+  sumQuestion(order, ownPaper(order), workshop.currencyOf(order)),
+];
+
 /** A paper that shows the order as it was saved. */
 export const ownPaper = (order: Pick<QuoteRecord, "job" | "cost">): PaperSum => ({
   number: "",

@@ -18,7 +18,7 @@ import {
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
 import { leftToTake, sumOn, takenBefore } from "./pages/from-quote.ts";
-import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
+import { type StudioDocument, saysRest, type TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 
 interface Desk {
@@ -32,7 +32,7 @@ interface Desk {
 export function createDocumentQuestions({ workshop, drafts, currencyCode, renumber }: Desk) {
   const order = (): QuoteRecord | undefined => workshop.quotes.find(({ id }) => id === drafts.orderId);
 
-  const invoicedOrder = () => (drafts.document.templateId === "invoice" ? order() : undefined);
+  const billedOrder = () => (saysRest(drafts.document.templateId) ? order() : undefined);
 
   function showNotes() {
     const [issued, said, sum] = [drafts.issuedBefore(), deposit(), sumOn(drafts.document)];
@@ -44,7 +44,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   }
 
   const deposit = () => {
-    const of = invoicedOrder();
+    const of = billedOrder();
     return of && saidDeposit(workshop, of);
   };
 
@@ -68,8 +68,8 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
 
   /** What has come is taken off once, but an invoice may also stand for the one before it. */
   function takenQuestion(): PaperQuestion | undefined {
-    const of = invoicedOrder();
-    const { docNumber } = drafts.document;
+    const { docNumber, templateId } = drafts.document;
+    const of = templateId === "invoice" ? order() : undefined;
     const before = of && takenBefore(of, docNumber, givenNumbers().papers);
     // A later deposit may have come since.
     const left = of && before?.taken ? leftToTake(of, docNumber) : 0;
@@ -92,7 +92,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     showNotes,
     /** Somebody has typed on the invoice what was paid in advance: the order's other papers must ask for the same rest. */
     noteTypedDeposit() {
-      const of = invoicedOrder();
+      const of = billedOrder();
       const { docNumber, paidDeposit = 0 } = drafts.document;
       const { papers } = givenNumbers();
       const { number = docNumber } = (of && lastDeposit(of, papers)) ?? {};
@@ -102,10 +102,10 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     },
     /** To be asked before the document leaves the house. */
     questions() {
-      const [of, invoiced, sum] = [order(), invoicedOrder(), sumOn(drafts.document)];
+      const [of, billed, sum] = [order(), billedOrder(), sumOn(drafts.document)];
       return [
         numberQuestion(),
-        invoiced && depositQuestion(workshop, invoiced),
+        billed && depositQuestion(workshop, billed),
         takenQuestion(),
         of && sum && sumQuestion(of, sum, currencyCode()),
       ];

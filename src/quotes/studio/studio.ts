@@ -25,7 +25,7 @@ import { asksForPayment, mayAsk } from "./pages/balance.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
 import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
 import { learnedCard, patternOf } from "./pages/pattern.ts";
-import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
+import { type StudioDocument, saysRest, type TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 import { setupPreview } from "./preview.ts";
 import { setupSheet } from "./sheet.ts";
@@ -189,7 +189,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     const questions = () => [
       openPoints.leaving(),
       openPoints.replacing(templateId),
-      templateId === "invoice" ? depositQuestion(workshop, order()) : undefined,
+      saysRest(templateId) ? depositQuestion(workshop, order()) : undefined,
     ];
     if (!(await settled({ questions }))) return false;
     // The sheet leaves a field alone in which somebody is writing.

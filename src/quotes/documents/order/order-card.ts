@@ -14,7 +14,7 @@ import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
-import { depositQuestion, ownPaper, saidDeposit, settled, sumQuestion } from "../paper-questions.ts";
+import { orderQuestions, ownPaper, saidDeposit, settled } from "../paper-questions.ts";
 import { type PrintWindow, printWindow } from "../print-document.ts";
 import type { QuoteLook } from "../quote-look.ts";
 import { shownQuote } from "../shown-quote.ts";
@@ -173,10 +173,7 @@ export function setupOrderCard({
   async function mayHandOver(printing?: PrintWindow): Promise<boolean> {
     const opened = order;
     const current = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
-    const questions = () => [
-      depositQuestion(workshop, current()),
-      sumQuestion(current(), ownPaper(opened), workshop.currencyOf(opened)),
-    ];
+    const questions = () => orderQuestions(workshop, current());
     return settled({ questions, printing });
   }
 
