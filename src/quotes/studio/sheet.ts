@@ -17,7 +17,7 @@ import {
   type StudioDocument,
   type StudioItem,
 } from "./pages/studio-document.ts";
-import { computeDocTotals, lineTotal, paymentOf } from "./pages/totals.ts";
+import { computeDocTotals, lineTotal, paymentOf, takenOff } from "./pages/totals.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -130,7 +130,7 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     for (const place of sheet.querySelectorAll<HTMLElement>("[data-total]")) {
       const name = place.dataset.total as keyof typeof totals;
       const isTakenOff = name === "discountAmt" || name === "paidAmt";
-      place.textContent = isTakenOff && totals[name] > 0 ? `−${money(totals[name])}` : money(totals[name]);
+      place.textContent = isTakenOff ? takenOff(totals[name], money) : money(totals[name]);
     }
     byId("sheet-vat").hidden = !totals.vatRate;
     byId("sheet-vat-label").textContent = `DPH (${czechNumber(totals.vatRate)} %)`;

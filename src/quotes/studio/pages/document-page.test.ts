@@ -28,6 +28,12 @@ test("the totals say only what differs from the price to pay", () => {
     "DPH (21 %): 47,25 Kč",
     "Celkem k úhradě: 272,25 Kč",
   ]);
+  const returned = { items: [{ name: "Díl", qty: -1, unit: "ks", unitPrice: 100 }] };
+  expect(totals(page("invoice", { ...returned, discountPct: 10 }))).toEqual([
+    "Mezisoučet: -100,00 Kč",
+    "Sleva (10 %): 10,00 Kč",
+    "Celkem ve váš prospěch: 90,00 Kč",
+  ]);
   expect(totals(page("deposit"))).toEqual([
     "Mezisoučet: 250,00 Kč",
     "Celková cena zakázky: 250,00 Kč",

@@ -8,7 +8,7 @@ import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { asksForPayment, closingSum, wholeCaption } from "./balance.ts";
 import { PAGE_LOOKS, PAGE_STYLE } from "./document-page-style.ts";
 import type { StudioDocument } from "./studio-document.ts";
-import { computeDocTotals, lineTotal, numberIn, paymentOf, type StudioTotals } from "./totals.ts";
+import { computeDocTotals, lineTotal, numberIn, paymentOf, type StudioTotals, takenOff } from "./totals.ts";
 
 interface DocumentPageOptions {
   readonly design: QuoteDesign;
@@ -118,12 +118,12 @@ function totalsBox(document: StudioDocument, totals: StudioTotals, money: Money)
   const { caption, amount } = closingSum(document, totals);
   const isShare = isDeposit && depositAmt === percentOf(totals.grandTotal, depositPct);
   const lines: [caption: string, value: string, isShown: boolean][] = [
-    ["Mezisoučet", money(totals.subtotal), discountAmt > 0 || vatRate > 0 || isDeposit],
-    [`Sleva ${share(discountPct)}`, `−${money(discountAmt)}`, discountAmt > 0],
+    ["Mezisoučet", money(totals.subtotal), discountAmt !== 0 || vatRate > 0 || isDeposit],
+    [`Sleva ${share(discountPct)}`, takenOff(discountAmt, money), discountAmt !== 0],
     ["Základ daně", money(totals.afterDiscount), vatRate > 0],
     [`DPH ${share(vatRate)}`, money(totals.vatAmt), vatRate > 0],
     [wholeCaption(document), money(totals.grandTotal), isDeposit || paidAmt > 0],
-    ["Uhrazená záloha", `−${money(paidAmt)}`, paidAmt > 0],
+    ["Uhrazená záloha", takenOff(paidAmt, money), paidAmt > 0],
     [isShare ? `${caption} ${share(depositPct)}` : caption, money(amount), true],
   ];
   const shown = lines

@@ -36,6 +36,10 @@ export function computeDocTotals(document: StudioDocument) {
   };
 }
 
+/** An amount that a sum is lowered by. A discount on what is given back raises it again. */
+export const takenOff = (hundredths: number, money: (hundredths: number) => string): string =>
+  hundredths > 0 ? `−${money(hundredths)}` : money(Math.abs(hundredths));
+
 /** The tax that is inside a price agreed before may be a hundredth off the one that is added to the net price. */
 function taxOf({ agreedTax, vatRate }: StudioDocument, net: number) {
   if (agreedTax?.net === net && agreedTax.vatRate === vatRate) return agreedTax;
