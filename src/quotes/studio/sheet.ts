@@ -137,17 +137,17 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     const { templateId, isPaid, orderDeposit } = document;
     const isDeposit = templateId === "deposit";
     byId("sheet-price").hidden = !isDeposit && !totals.paidAmt;
-    (byId("sheet-price").firstElementChild as HTMLElement).textContent = wholeCaption(document);
-    byId("sheet-paid").hidden = Boolean(isPaid) || !(templateId === "invoice" || totals.paidAmt || orderDeposit);
+    byId("sheet-price-label").textContent = wholeCaption(document);
+    const takesOff = !isPaid && totals.grandTotal >= 0;
+    byId("sheet-paid").hidden = !takesOff || !(templateId === "invoice" || totals.paidAmt || orderDeposit);
     // Whoever only looks has no use for a field without an amount.
     byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);
     sheet.querySelector("[data-field=paidDeposit]")?.setAttribute("placeholder", moneySign());
     byId("sheet-deposit").hidden = !isDeposit;
-    const [caption, sum] = byId("sheet-closing").children as unknown as [HTMLElement, HTMLElement];
     byId("sheet-closing").hidden = isDeposit;
-    const closing = closingSum(document, totals);
-    caption.textContent = closing.caption;
-    sum.textContent = money(closing.amount);
+    const { caption, amount } = closingSum(document, totals);
+    byId("sheet-closing-label").textContent = caption;
+    byId("sheet-closing-sum").textContent = money(amount);
 
     const hasQr = asksForPayment(document);
     byId("sheet-payment").hidden = !hasQr;

@@ -46,7 +46,7 @@ export function closingSum(document: StudioDocument, totals: StudioTotals): { ca
   const { paidAmt, depositAmt: amount } = totals;
   const balance = balanceOf(document, totals);
   if (document.templateId === "deposit") return { caption: balance === "paid" ? "Záloha" : "Záloha k úhradě", amount };
-  if (balance === "credit") return { caption: "Celkem ve váš prospěch", amount: -amount };
+  if (balance === "credit") return { caption: "Ve váš prospěch", amount: -amount };
   if (paidAmt > 0) return restOf(amount);
   return { caption: balance === "paid" ? "Celkem uhrazeno" : "Celkem k úhradě", amount };
 }

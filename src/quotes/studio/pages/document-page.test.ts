@@ -32,7 +32,7 @@ test("the totals say only what differs from the price to pay", () => {
   expect(totals(page("invoice", { ...returned, discountPct: 10 }))).toEqual([
     "Mezisoučet: -100,00 Kč",
     "Sleva (10 %): 10,00 Kč",
-    "Celkem ve váš prospěch: 90,00 Kč",
+    "Ve váš prospěch: 90,00 Kč",
   ]);
   expect(totals(page("deposit"))).toEqual([
     "Mezisoučet: 250,00 Kč",
