@@ -213,6 +213,7 @@ test("a customer who has moved stands on the order's next paper as on the last o
   const { name, address, ico, phone } = order.customer!;
   expect([name, address, ico, phone]).toEqual(["Jana Malá s.r.o.", "Nová 2, Praha", "12345678", "777 123 456"]);
   expect(documentFromQuote(buildDefaultDoc("handover"), order, "PP-2026-001")).toMatchObject(moved);
+  expect(order.job.client, "on the order's own pages").toBe(name);
   // An older paper that is printed once more says nothing new.
   expect(withDocument(order, written).customer).toBe(order.customer);
 });

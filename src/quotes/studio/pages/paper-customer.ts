@@ -21,5 +21,5 @@ export function withCustomer(order: QuoteRecord, document: StudioDocument): Quot
   const contacts = customerContact.split(" · ");
   const email = contacts.find((each) => each.includes("@")) ?? "";
   const phone = joined(...contacts.filter((each) => each !== email));
-  return { ...order, customer: { name, address, ico, email, phone } };
+  return { ...order, job: { ...order.job, client: name }, customer: { name, address, ico, email, phone } };
 }
