@@ -1,12 +1,13 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
-import { type Currency, cents } from "../../core/model/money.ts";
-import { lastDeposit } from "../../core/model/orders.ts";
+import { type Currency, cents, currency } from "../../core/model/money.ts";
+import { lastDeposit, type PaperSum } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
+import { orderPrice } from "../documents/pages/order-price.ts";
 import {
   ANSWERED,
   depositQuestion,
@@ -18,6 +19,7 @@ import {
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
 import { leftToTake, sumOn, takenBefore } from "./pages/from-quote.ts";
+import { isNextJob } from "./pages/next-job.ts";
 import { type StudioDocument, saysRest, type TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 
@@ -30,9 +32,15 @@ interface Desk {
 }
 
 export function createDocumentQuestions({ workshop, drafts, currencyCode, renumber }: Desk) {
-  const order = (): QuoteRecord | undefined => workshop.quotes.find(({ id }) => id === drafts.orderId);
+  /** The order that the document belongs to, unless somebody has written the next job over it. */
+  const order = (): QuoteRecord | undefined =>
+    isNextJob(drafts.document) ? undefined : workshop.quotes.find(({ id }) => id === drafts.document.quoteId);
 
-  const billedOrder = () => (saysRest(drafts.document.templateId) ? order() : undefined);
+  /** The order whose rest stands on the document. */
+  function billedOrder(): QuoteRecord | undefined {
+    const { templateId, isExtra } = drafts.document;
+    return saysRest(templateId) && !isExtra ? order() : undefined;
+  }
 
   function showNotes() {
     const [issued, said, sum] = [drafts.issuedBefore(), deposit(), sumOn(drafts.document)];
@@ -69,7 +77,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   /** What has come is taken off once, but an invoice may also stand for the one before it. */
   function takenQuestion(): PaperQuestion | undefined {
     const { docNumber, templateId } = drafts.document;
-    const of = templateId === "invoice" ? order() : undefined;
+    const of = templateId === "invoice" ? billedOrder() : undefined;
     const before = of && takenBefore(of, docNumber, givenNumbers().papers);
     // A later deposit may have come since.
     const left = of && before?.taken ? leftToTake(of, docNumber) : 0;
@@ -83,6 +91,26 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
       async ask() {
         const answer = await trelmoChoose("Odečíst zálohu znovu?", text, "Neodečítat", "Odečíst");
         if (answer === "Neodečítat") drafts.edit({ paidDeposit: left / 100 });
+        return answer && ANSWERED;
+      },
+    };
+  }
+
+  /** What is invoiced besides what a paid order was to cost may be paid, too, or not. */
+  function extraQuestion(of: QuoteRecord, { number, total }: PaperSum): PaperQuestion | undefined {
+    const { templateId, isPaid } = drafts.document;
+    const price = orderPrice(of).total;
+    const isKnown =
+      [price, of.lastPaper?.total].includes(total) || of.documents?.some((each) => each.number === number);
+    if (templateId !== "invoice" || !isPaid || total === 0 || isKnown) return undefined;
+    const [paid, now] = [price, total].map((sum) => currency(sum, currencyCode()));
+    const text = `Zakázka za ${paid} je zaplacená, tenhle doklad uvádí ${now}.`;
+    return {
+      text,
+      async ask() {
+        const answer = await trelmoChoose("Je zaplacený i tenhle doklad?", text, "Zaplacený", "Nezaplacený");
+        const isExtra = answer === "Nezaplacený";
+        if (isExtra) drafts.edit({ isExtra, isPaid: false, paidDeposit: total > price ? price / 100 : 0 });
         return answer && ANSWERED;
       },
     };
@@ -107,7 +135,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
         numberQuestion(),
         billed && depositQuestion(workshop, billed),
         takenQuestion(),
-        of && sum && sumQuestion(of, sum, currencyCode()),
+        of && sum && (extraQuestion(of, sum) ?? sumQuestion(of, sum, currencyCode())),
       ];
     },
     /** Before another document takes the place of the template's last one. */

@@ -252,25 +252,6 @@ test("an order's invoice that becomes somebody else's before it was printed take
   expect(printed({ customerName: "Bedřich", items })).toMatchObject(next);
 });
 
-test("a paid order's invoice asks for what is written there instead of the order's lines", () => {
-  const drafts = open();
-  const items = (name: string, unitPrice: number) => ({ items: [{ name, qty: 1, unit: "ks", unitPrice }] });
-  const paid: QuoteRecord = { ...quote, status: "paid" };
-  sources = { quotes: [paid] };
-  const printed = (changed: Partial<StudioDocument>) => {
-    drafts.fill("invoice", paid);
-    drafts.edit(changed);
-    const shown = asksForPayment(drafts.document);
-    drafts.issue();
-    drafts.refresh();
-    expect(asksForPayment(drafts.document), "as it was shown").toBe(shown);
-    return [shown, drafts.document.quoteId];
-  };
-  expect(printed({ customerName: "Anna s.r.o." })).toEqual([false, 1]);
-  expect(printed(items("Doprava", 150))).toEqual([true, undefined]);
-  expect(printed(items("Sleva", -0.5))).toEqual([false, 1]);
-});
-
 test("an invoice asks for payment as long as its order isn't paid, also when it was written before", () => {
   const drafts = open();
   const said = (status: QuoteStatus) => {

@@ -7,7 +7,7 @@ import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { withTrueSentences } from "./pages/balance.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
 import { documentFromQuote, withOrder } from "./pages/from-quote.ts";
-import { forNextJob, isHandwritten, isNextJob, withJob } from "./pages/next-job.ts";
+import { forNextJob, isHandwritten, withJob } from "./pages/next-job.ts";
 import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
@@ -122,11 +122,7 @@ export function createDrafts(sources: () => DraftSources) {
   return {
     /** What is being written on. */
     get document() {
-      return withTrueSentences({ ...active, isPaid: active.isPaid === true && !isNextJob(active) });
-    },
-    /** The order that it belongs to, unless somebody has written the next job over it. */
-    get orderId() {
-      return isNextJob(active) ? undefined : active.quoteId;
+      return withTrueSentences(active);
     },
     edit(changed: Partial<StudioDocument>) {
       changeStudioStore((store) => {

@@ -165,4 +165,16 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await expect(page.locator("#confirm-title")).toHaveText("Odečíst zálohu znovu?");
   await page.getByRole("button", { name: "Odečíst", exact: true }).click();
   await expect(page.locator("#confirm-description")).toHaveText(/uvádí cenu 9,00\sKč, tenhle 9,98\sKč/);
+  await page.keyboard.press("Escape");
+
+  // What is invoiced besides a paid order isn't paid by that.
+  await page.locator("[data-nav=stock]").first().click();
+  await page.getByLabel("Stav nabídky Víko").last().selectOption("Zaplaceno");
+  await invoice();
+  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem uhrazeno\s*9,98/);
+  await sheet.getByLabel("Cena / j.").fill("12");
+  await page.locator("#studio-print").click();
+  const extra = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Nezaplacený" }).click();
+  await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−9,98\sKč\s*Zbývá uhradit\s*2,02/);
 });

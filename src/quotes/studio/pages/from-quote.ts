@@ -72,13 +72,16 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
   const { deposit = 0 } = order.documents?.find(({ number }) => number === document.docNumber) ?? {};
   const hasCome = deposit > 0 && cameFor(order, document.docNumber) >= deposit;
-  return { ...known, isPaid: order.status === "paid" || hasCome, orderDeposit };
+  return { ...known, isPaid: (order.status === "paid" && !document.isExtra) || hasCome, orderDeposit };
 }
 
-/** What a document says that its order costs; nothing on those without prices, and on one that gives money back. */
+/**
+ * What a document says that its order costs; nothing on those without prices, and on one that gives money back or is invoiced
+ * besides.
+ */
 export function sumOn(document: StudioDocument): PaperSum | undefined {
   const { grandTotal: total } = computeDocTotals(document);
-  return document.showPrices && total >= 0 ? { number: document.docNumber, total } : undefined;
+  return document.showPrices && total >= 0 && !document.isExtra ? { number: document.docNumber, total } : undefined;
 }
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */

@@ -13,13 +13,13 @@ export function withJob(document: StudioDocument, isIssued: boolean): StudioDocu
 
 /**
  * Whether somebody has written another job over this one: for another customer, or with other lines. Before it has left the
- * house only both tell that, as a name and a text may just have been put right; but a paid order has no other lines to come.
+ * house only both tell that, as a name and a text may just have been put right.
  */
 export function isNextJob(document: StudioDocument): boolean {
-  const { madeFor: last, isPaid } = document;
+  const { madeFor: last } = document;
   if (!last) return false;
-  const [isOther, isAnew] = [isForOther(document, last), !hasLineOf(document, last)];
-  return last.isIssued ? isOther || isAnew : isAnew && (isOther || isPaid === true);
+  const signs = [isForOther(document, last), !hasLineOf(document, last)];
+  return last.isIssued ? signs.some(Boolean) : signs.every(Boolean);
 }
 
 /**
