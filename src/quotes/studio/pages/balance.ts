@@ -12,6 +12,8 @@ export type Balance =
   | "by hand"
   /** The deposit is all that is left to pay. */
   | "in advance"
+  /** A deposit of an order that is printed already. */
+  | "meanwhile"
   | "free"
   | "paid"
   /** More has come than it costs. */
@@ -20,14 +22,17 @@ export type Balance =
   | "credit";
 
 export function balanceOf(document: StudioDocument, totals = computeDocTotals(document)): Balance {
-  const { templateId, isPaid, items, iban, vs } = document;
+  const { templateId, isPaid, isBegun, items, iban, vs } = document;
   const { grandTotal, paidAmt, depositAmt } = totals;
   if (grandTotal < 0) return "credit";
   if (depositAmt < 0) return "overpaid";
   if ((isPaid && grandTotal > 0) || (paidAmt > 0 && depositAmt === 0)) return "paid";
   // As long as nothing stands on it, its price is still to come.
   if (depositAmt === 0 && items.some(({ name }) => name)) return "free";
-  if (templateId === "deposit") return depositAmt > 0 && depositAmt === grandTotal - paidAmt ? "in advance" : "due";
+  if (templateId === "deposit") {
+    if (isBegun) return "meanwhile";
+    return depositAmt > 0 && depositAmt === grandTotal - paidAmt ? "in advance" : "due";
+  }
   return iban && vs ? "due" : "by hand";
 }
 
@@ -77,6 +82,7 @@ export const INVOICE_NOTE: Sentence = {
 export const DEPOSIT_INTRO: Sentence = {
   due: "Po připsání zálohy zahájíme okamžitě tisk vaší zakázky. Doplatek uhradíte při předání hotových dílů.",
   "in advance": "Po připsání platby zahájíme okamžitě tisk vaší zakázky.",
+  meanwhile: "Prosíme o úhradu této části ceny vaší zakázky.",
   free: "Zálohu neplatíte.",
   paid: "Záloha je už uhrazena, prosíme neplaťte.",
 };

@@ -72,7 +72,8 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
   const { deposit = 0 } = order.documents?.find(({ number }) => number === document.docNumber) ?? {};
   const hasCome = deposit > 0 && cameFor(order, document.docNumber) >= deposit;
-  return { ...known, isPaid: (order.status === "paid" && !document.isExtra) || hasCome, orderDeposit };
+  const isPaid = (order.status === "paid" && !document.isExtra) || hasCome;
+  return { ...known, isPaid, isBegun: ["printing", "done", "paid"].includes(order.status), orderDeposit };
 }
 
 /**

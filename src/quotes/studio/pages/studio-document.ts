@@ -77,6 +77,8 @@ export interface StudioDocument extends Supplier {
   readonly quoteId?: number | undefined;
   /** Nobody is asked again for what its order knows as paid; a request for a deposit is paid as soon as that one has come. */
   readonly isPaid?: boolean;
+  /** The order is being printed already. */
+  readonly isBegun?: boolean;
   /** Somebody has said that it isn't paid together with its order. */
   readonly isExtra?: boolean;
   /** What the quote said last of a paid deposit, in hundredths. Somebody may have typed another one. */
