@@ -12,12 +12,12 @@ import { faceBasis, unmoved } from "../recipe-frames.ts";
 import type { KeptSolids } from "./kept-solids.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
 import { boundsOf, isFilled, isSound, outlineMiddle, volumeOf } from "./measures.ts";
-import { edgeMeshOf, meshOf } from "./mesh-extract.ts";
 import { fused } from "./operations.ts";
 import { buildShape } from "./recipe-build.ts";
 import { mirrored } from "./recipe-mirror.ts";
 import { revised } from "./recipe-revision.ts";
 import { hashOf } from "./shape-map.ts";
+import { meshesOf } from "./shape-meshes.ts";
 import { moved } from "./solids.ts";
 import { edgeDescriptor, edgesOf, faceCentre, faceNormal, facesOf, solidsOf, surfaceType } from "./topology.ts";
 import { ORIGIN } from "./wires.ts";
@@ -36,9 +36,7 @@ export function analyzeRecipe(
     // Faces are told from one another by how they were made, so both sides of a change are followed from their base.
     if (!options.revises) kept?.lendTo(scope, root);
     const { shape, ...solid } = placedSolid(scope, root, options);
-    const drawn = { mesh: meshOf(scope, shape, DISPLAY), edgeMesh: edgeMeshOf(scope, shape, DISPLAY) };
-    // The triangles hang on the shape, whose faces outlive it in this build's heap.
-    oc.BRepTools.Clean(shape, true);
+    const drawn = meshesOf(scope, shape, DISPLAY);
     if (!isFilled(drawn.mesh, solid.volume)) throw new Refusal(UNSOUND);
     kept?.keep(scope, solid.root, shape);
     return { ...solid, ...drawn, faces: describedFaces(scope, shape), edges: describedEdges(scope, shape) };

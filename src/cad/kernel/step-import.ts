@@ -7,7 +7,8 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import type { StepImportOptions, StepImportResult, StepPart } from "../cad-interface.ts";
 import { type Kernel, type KernelScope, withKernel } from "./kernel.ts";
-import { type Fineness, meshOf } from "./mesh-extract.ts";
+import type { Fineness } from "./mesh-extract.ts";
+import { meshesOf } from "./shape-meshes.ts";
 import { compound, distinct, facesOf, solidsOf } from "./topology.ts";
 
 const MAX_PARTS = 32;
@@ -94,13 +95,13 @@ const HARDLY_LARGER = 1 + 1e-9;
  */
 function wholeMesh(scope: KernelScope, piece: TopoDS_Shape, fineness: Fineness) {
   const { oc, keep } = scope;
-  const mesh = meshOf(scope, piece, fineness);
+  const { mesh } = meshesOf(scope, piece, fineness);
   const faces = facesOf(scope, piece).length;
   if (mesh.faceGroups.length >= faces) return mesh;
   const larger = keep(new oc.gp_Trsf());
   larger.SetScale(keep(new oc.gp_Pnt(0, 0, 0)), HARDLY_LARGER);
   const copy = keep(keep(new oc.BRepBuilderAPI_Transform(piece, larger, true, false)).Shape());
-  const again = meshOf(scope, copy, fineness);
+  const { mesh: again } = meshesOf(scope, copy, fineness);
   return again.faceGroups.length > mesh.faceGroups.length ? again : mesh;
 }
 
