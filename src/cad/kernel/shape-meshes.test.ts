@@ -50,7 +50,9 @@ test("the triangles of a drilled part are closed, and every face has the area th
   };
   // A bore as thick as its plate slits it, and the slit ends within the face.
   const slit = cut(cut(box(60, 6, 40), rod(4, 8)), placed(rod(6, 60), [12, 0, -20], [90, 0, 0]));
-  for (const part of [slit, ...Array.from({ length: 6 }, () => drilled(random))]) {
+  // Here straight pieces as long as elsewhere would cross.
+  const thinWall = cut(rod(60, 5), placed(placed(rod(20, 9), [19.995, 0, 0]), [0, 0, 0], [0, 4.3, 0]));
+  for (const part of [slit, thinWall, ...Array.from({ length: 6 }, () => drilled(random))]) {
     withKernel(oc, (scope) => {
       const shape = buildShape(scope, part);
       const fineness = { tolerance: 0.025, angle: 0.3 };
