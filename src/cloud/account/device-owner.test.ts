@@ -63,7 +63,7 @@ test("whatever one person has on the device makes way for another one, and comes
     for (const name of Object.values(DEVICE_SETTINGS)) localStorage.setItem(name, "1");
     const ofDevice = ["nubrix/settings/madeAt", "trelmo-secrets/keys/device", ...Object.values(DEVICE_SETTINGS)].sort();
     await write(records);
-    await keepWork("comment", "a", "Novákovi dát slevu");
+    await keepWork(["comment", "a"], "Novákovi dát slevu");
     await writeSecret("printer-key", "tajný");
     // Of a version of the app that nobody has written yet.
     localStorage.setItem("trelmo-something-new", "Anna");
@@ -80,7 +80,10 @@ test("whatever one person has on the device makes way for another one, and comes
     await setAside("boris");
     await takeBack("anna");
     expect([await stored(), await collectLocal()]).toEqual(before);
-    expect([await keptWork("comment", "a"), await readSecret("printer-key")]).toEqual(["Novákovi dát slevu", "tajný"]);
+    expect([await keptWork(["comment", "a"]), await readSecret("printer-key")]).toEqual([
+      "Novákovi dát slevu",
+      "tajný",
+    ]);
     await setAside("boris");
     await takeBack("anna");
     expect(await stored()).toEqual(ofDevice);

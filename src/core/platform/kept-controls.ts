@@ -51,6 +51,17 @@ export function valueIn(control: HTMLElement): string {
   return choices.find(({ ariaPressed, ariaSelected }) => (ariaPressed ?? ariaSelected) === "true")?.value ?? "";
 }
 
+/** Whether its value says something to a person. */
+export const isReadable = (control: HTMLElement): boolean =>
+  control.matches("textarea, input:not([type=hidden], [type=checkbox], [type=color])");
+
+/** What people call it. */
+export function nameOf(control: HTMLElement): string | undefined {
+  const [label] = (control as Field).labels ?? [];
+  const texts = [...(label?.childNodes ?? [])].filter((node) => node !== control);
+  return texts.map(({ textContent }) => textContent?.trim()).find(Boolean) ?? control.ariaLabel ?? undefined;
+}
+
 export const valuesIn = (root: HTMLElement): Map<string, string> =>
   new Map([...controlsIn(root)].map(([key, control]) => [key, valueIn(control)]));
 

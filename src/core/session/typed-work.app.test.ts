@@ -1,3 +1,4 @@
+import type { Page } from "@playwright/test";
 import { add, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 
 test("what was typed into a dialog is there again after Escape and after the page was left, until it is sent", async ({
@@ -106,6 +107,47 @@ test("what was typed comes back for its own record alone", async ({ page }) => {
   await page.keyboard.press("Escape");
   await openLog(0);
   await expect(job).toHaveValue("Vázička");
+});
+
+test("what was typed into one record in two windows is saved, there again or named", async ({ page }) => {
+  page.on("dialog", (question) => question.accept());
+  const openStock = async (window: Page) => {
+    await goTo(window, "stock");
+    await window.getByRole("tab", { name: "Sklad" }).click();
+  };
+  const field = (window: Page, name: string) => window.locator(`#spool-detail-form [name=${name}]`);
+  const open = async (window: Page) => {
+    await window.getByRole("button", { name: "Detail", exact: true }).click();
+    await expect(field(window, "note")).toBeVisible();
+  };
+  const save = async (window: Page) => {
+    await window.getByRole("button", { name: "Uložit změny" }).click();
+    await expect(field(window, "note")).toBeHidden();
+  };
+  await openStock(page);
+  await page.locator("[data-add-spool]:visible").first().click();
+  await page.locator("#add-spool-form [name=label]").fill("Černá");
+  await page.locator("#add-spool-save").click();
+  const other = await page.context().newPage();
+  other.on("dialog", (question) => question.accept());
+  await other.goto("/");
+  await openStock(other);
+  await open(page);
+  await field(page, "note").fill("druhá police vlevo");
+  await field(page, "nozzle").fill("210");
+  await open(other);
+  await expect(field(other, "note"), "it is in hand elsewhere").toHaveValue("");
+  await field(other, "bed").fill("60");
+  await field(other, "nozzle").fill("215");
+  await save(other);
+
+  await page.reload();
+  await openStock(page);
+  await open(page);
+  await expect(field(page, "note")).toHaveValue("druhá police vlevo");
+  await expect(field(page, "bed")).toHaveValue("60");
+  await expect(field(page, "nozzle")).toHaveValue("215");
+  await expect(page.locator("#merge-notes-list")).toHaveText(/^Černá, Tryska \(°C\): .* rozepsané „210“\.$/);
 });
 
 test("a dialog that begins as it was used last comes back as it was left, with both of its groups", async ({

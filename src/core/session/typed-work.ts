@@ -12,7 +12,9 @@ import {
   controlAt,
   controlsIn,
   enter,
+  isReadable,
   MUCH_WORK,
+  nameOf,
   valueIn,
   valuesIn,
   workIn,
@@ -237,20 +239,21 @@ async function opened(root: HTMLElement) {
 function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void {
   // Of what is only being made nothing can have changed meanwhile: such a dialog begins as it was used last.
   const isNew = root instanceof HTMLDialogElement && !root.dataset.about;
-  const { entries } = sheet;
+  const { entries, bench, piece } = sheet;
   const before = valuesIn(root);
   sheet.before = before;
   sheet.offered = undefined;
   for (const [key, entry] of typed) {
     const control = controlsIn(root).get(key);
-    if (!control || entries.has(key)) continue;
+    if (!control) continue;
     const now = before.get(key) ?? null;
     const from = now === entry.value ? entry.from : now;
-    if (isNew || from === null || from === entry.from) {
+    if (!entries.has(key) && (isNew || from === null || from === entry.from)) {
       enter(control, entry.value);
       record(root, sheet, key, { ...entry, from });
-    } else if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [outdatedNote(root, control, entry)]);
+    } else if (now !== entry.value) raise("zelvorn:merge-notes", [givenUpNote(root, control, entry)]);
   }
+  if (!entries.size) bench.end(undefined, piece);
   const back = valuesIn(root);
   return () => {
     const values = valuesIn(root);
@@ -266,12 +269,12 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
   };
 }
 
-/** The record has been changed elsewhere since, and that stands. */
-function outdatedNote(root: HTMLElement, control: HTMLElement, { value }: Entry) {
-  const title = root.querySelector("h2")?.textContent?.trim() ?? "";
+/** Something else was entered there since, here or elsewhere, and that stands. */
+function givenUpNote(root: HTMLElement, control: HTMLElement, { value }: Entry) {
+  const names = [root.querySelector("h2")?.textContent?.trim(), nameOf(control)].filter(Boolean).join(", ");
   return {
-    text: control.matches("[type=hidden]")
-      ? `${title}: co tu bylo rozepsané, se mezitím změnilo jinde.`
-      : `${title}: mezitím se tu něco změnilo jinde. Rozepsané bylo „${value}“.`,
+    text: isReadable(control)
+      ? `${names}: platí, co je tam teď. Z minula bylo rozepsané „${value}“.`
+      : `${names}: platí, co je tam teď, a ne co bylo rozdělané z minula.`,
   };
 }

@@ -1,4 +1,6 @@
 /** Lets one window wait until the others have saved: whoever has unsaved edits holds a lock as long as they wait. */
+import { holdLock } from "../platform/held-lock.ts";
+
 const LOCK = "trelmo-unsaved";
 
 let release: (() => void) | undefined;
@@ -6,12 +8,7 @@ let release: (() => void) | undefined;
 export function noteUnsaved(isUnsaved: boolean): void {
   if (isUnsaved === (release !== undefined)) return;
   release?.();
-  release = undefined;
-  if (!isUnsaved) return;
-  const saved = new Promise<void>((resolve) => {
-    release = resolve;
-  });
-  void navigator.locks.request(LOCK, { mode: "shared" }, () => saved);
+  release = isUnsaved ? holdLock(LOCK) : undefined;
 }
 
 /** False when some window has edits after this time that it cannot save. */

@@ -21,7 +21,7 @@ test("the workshop's card is there after a page that was killed before the brows
   saveWorkshopSetting(PROFILE, { shopName: "Dílna" });
   const early = new Map(stored);
   saveWorkshopSetting(PROFILE, { shopName: "Dílna u lesa" });
-  await vi.waitFor(async () => expect(await keptWork("workshop", "settings")).toMatchObject({ changes: 2 }));
+  await vi.waitFor(async () => expect(await keptWork(["workshop", "settings"])).toMatchObject({ changes: 2 }));
 
   stored.clear();
   for (const entry of early) stored.set(...entry);

@@ -26,14 +26,14 @@ export function copySettings(entries: readonly string[]): Promise<void> {
     copying = undefined;
     const texts = new Map(entries.map((entry) => [entry, readSetting(entry)]));
     // Without room for it the settings are as safe as the browser keeps them.
-    await keepWork(...PLACE, { changes: changes(), texts } satisfies Copy).catch(() => {});
+    await keepWork(PLACE, { changes: changes(), texts } satisfies Copy).catch(() => {});
   });
   return copying;
 }
 
 /** Brings back what the last page had written and the key-value store has lost. */
 export async function recoverSettings(): Promise<void> {
-  const copy = await keptWork(...PLACE).catch(() => undefined);
+  const copy = await keptWork(PLACE).catch(() => undefined);
   if (!isCopy(copy) || copy.changes <= changes()) return;
   for (const [entry, text] of copy.texts) {
     if (text === null) removeSetting(entry);

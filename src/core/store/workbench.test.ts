@@ -1,8 +1,26 @@
 import "fake-indexeddb/auto";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { isUnfinished, keepUnfinished } from "../platform/unfinished.ts";
 import { createWorkbench } from "./workbench.ts";
 
+vi.mock("../platform/toast.ts", () => ({ toast: () => {} }));
+
+/** What all windows hold. A page that is lost lets go of it. */
+const held = new Set<string>();
+
+beforeEach(() => {
+  held.clear();
+  vi.stubGlobal("navigator", {
+    locks: {
+      async request(name: string, _options: unknown, act: () => Promise<void>) {
+        held.add(name);
+        await act();
+        held.delete(name);
+      },
+      query: async () => ({ held: [...held].map((name) => ({ name })) }),
+    },
+  });
+});
 afterEach(() => void vi.restoreAllMocks());
 
 const asItIs = { pack: (work: string) => work, unpack: (work: string) => work };
@@ -18,6 +36,8 @@ test("work is there for the next window as long as its part is the same, and gon
   here.changed();
   expect(isUnfinished()).toBe(true);
   await keepUnfinished();
+  expect(await there.take(cube), "it is in hand").toBeUndefined();
+  held.clear();
   expect(await there.take(cube)).toBe("a nose");
   expect(await there.take({ ...cube, shape: "60 × 40 × 40" })).toBeUndefined();
   expect(outdated, "nothing is kept back in silence").toHaveBeenCalledOnce();
@@ -53,4 +73,67 @@ test("what is left in one window stays for it, although another one has ended it
   await keepUnfinished();
   here.leave();
   expect(await here.take(cube)).toBe("a nose");
+});
+
+const wall = { ...cube, id: "wall" };
+
+/** A window in which words are written on the wall. */
+function wordsWindow(applied: string[]) {
+  const bench = createWorkbench({ pack: (words: string[]) => words, unpack: (words: string[]) => words });
+  let words: string[] | undefined;
+  return {
+    isOpen: () => words !== undefined,
+    async open() {
+      words = (await bench.take(wall)) ?? [];
+      bench.begin(wall, () => (words?.length ? words : undefined));
+      return words.length > 0;
+    },
+    write(word: string) {
+      words = [...(words ?? []), word];
+      bench.changed();
+    },
+    apply() {
+      applied.push(...(words ?? []));
+      bench.end();
+      words = undefined;
+    },
+    leave() {
+      bench.leave();
+      words = undefined;
+    },
+  };
+}
+
+test("whatever is written in several windows is applied or found again, and that once", async () => {
+  let seed = 1;
+  const oneOf = <Each>(list: readonly Each[]): Each => {
+    seed = (seed * 48271) % 2147483647;
+    return list[seed % list.length]!;
+  };
+  for (let walk = 0; walk < 10; walk++) {
+    const written: string[] = [];
+    const applied: string[] = [];
+    const open = () => [1, 2, 3].map(() => wordsWindow(applied));
+    let windows = open();
+    async function closeBrowser() {
+      await keepUnfinished();
+      held.clear();
+      windows = open();
+    }
+    for (let step = 0; step < 40; step++) {
+      const window = oneOf(windows);
+      const act = oneOf(["write", "write", "write", "apply", "leave", "leave", "close"] as const);
+      if (act === "close") await closeBrowser();
+      else if (!window.isOpen()) await window.open();
+      else if (act === "write") {
+        written.push(`${step}`);
+        window.write(`${step}`);
+      } else window[act]();
+      // Nobody gets from one window into the other before the work is stored.
+      await keepUnfinished();
+    }
+    await closeBrowser();
+    while (await windows[0]!.open()) windows[0]!.apply();
+    expect(applied.sort(), `walk ${walk}`).toEqual(written.sort());
+  }
 });

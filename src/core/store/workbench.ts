@@ -1,9 +1,12 @@
 /**
  * Work on a part that isn't applied yet. It is stored while it goes on, and lies there again when the same part is opened,
- * whatever has become of the page meanwhile.
+ * whatever has become of the page meanwhile. Every window has a place of its own for it: what one has in hand, no other one
+ * takes up, writes over or ends.
  */
+import { heldLocks, holdLock } from "../platform/held-lock.ts";
+import { toast } from "../platform/toast.ts";
 import { holdsUnfinished } from "../platform/unfinished.ts";
-import { expectWork, forgetWork, keepWork, keptWork } from "./unfinished-work.ts";
+import { allKeptWork, expectWork, forgetWork, keepWork, type Place } from "./unfinished-work.ts";
 
 /** What is worked on. */
 export interface Piece {
@@ -31,29 +34,50 @@ interface Packing<Work, Packed> {
 }
 
 interface Row<Packed> {
-  /** Tells whether another window has been at work since. */
-  readonly stamp: string;
+  /** When it was stored; earlier versions didn't say. */
+  readonly at?: number;
   readonly shape: string;
   readonly packed: Packed;
 }
 
-interface Begun<Work> extends Piece {
+interface Placed extends Piece {
+  readonly place: Place;
+}
+
+interface Begun<Work> extends Placed {
   /** Undefined as long as nothing is done. */
   read: () => Work | undefined;
-  /** That of its row, once it is stored. */
-  stamp: string | undefined;
+  isStored: boolean;
   hasNews: boolean;
 }
 
 /** Often enough for whoever loses the page, and no hand waits for it. */
 const STORE_AFTER_MS = 500;
 
+/** Whoever has the work in hand that lies there holds a lock of this name. */
+const lockOf = (place: Place): string => `trelmo-work ${place.join(" ")}`;
+
+const isSame = (a: Piece, b: Piece) => a.project === b.project && a.id === b.id;
+const isAt = ({ place }: Placed, other?: Placed) => lockOf(place) === (other && lockOf(other.place));
+
+/** What no window has in hand: this one's `own` first, then what was left last. */
+async function leftOn<Packed>({ project, id }: Piece, own?: Placed): Promise<(Placed & Row<Packed>)[]> {
+  const [works, held] = await Promise.all([allKeptWork(project, id), heldLocks()]);
+  const rows = works.map(({ place, work }) => ({ ...(work as Row<Packed>), project, id, place }));
+  const free = rows.filter((row) => isAt(row, own) || !held.has(lockOf(row.place)));
+  const turn = (row: Placed & Row<Packed>) => (isAt(row, own) ? Number.POSITIVE_INFINITY : (row.at ?? 0));
+  return free.toSorted((a, b) => turn(b) - turn(a));
+}
+
 export type Workbench<Work> = ReturnType<typeof createWorkbench<Work, unknown>>;
 
 export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => true, outdated }: Packing<Work, Packed>) {
   let inHand: Begun<Work> | undefined;
+  let letGo = () => {};
   /** With the one in hand: what was left last, with its way back, and what the store had no room for. */
   let begun: readonly Begun<Work>[] = [];
+  /** What lay there before, until the work that goes on from it is stored. */
+  let takenUp: readonly Placed[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let writing: Promise<unknown> = Promise.resolve();
 
@@ -67,15 +91,19 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
   }
 
   async function store(piece: Begun<Work>): Promise<void> {
-    const { project, id, shape, stamp } = piece;
+    const { place, shape, isStored } = piece;
     const work = piece.read();
     piece.hasNews = false;
-    if (work === undefined && !stamp) return;
-    const row: Row<Packed> | undefined = work && { stamp: crypto.randomUUID(), shape, packed: pack(work) };
-    piece.stamp = undefined;
-    const isStored = await write(() => (row ? keepWork(project, id, row) : forgetWork(project, id)));
-    if (isStored) piece.stamp = row?.stamp;
-    else piece.hasNews = true;
+    // Nothing new is no reason to give up what fits another shape.
+    const before = takenUp.filter((each) => isSame(each, piece) && (work !== undefined || each.shape === shape));
+    if (work === undefined && !isStored && !before.length) return;
+    const row: Row<Packed> | undefined = work && { at: Date.now(), shape, packed: pack(work) };
+    const others = before.map((each) => each.place);
+    piece.isStored = false;
+    if (await write(() => (row ? keepWork(place, row, ...others) : forgetWork(place, ...others)))) {
+      piece.isStored = row !== undefined;
+      takenUp = takenUp.filter((each) => !before.includes(each));
+    } else piece.hasNews = true;
   }
 
   async function keep(): Promise<void> {
@@ -94,35 +122,42 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
   holdsUnfinished({
     isUnfinished: () =>
       begun.some((piece) => {
-        const work = piece === inHand || !piece.stamp ? piece.read() : undefined;
+        const work = piece === inHand || !piece.isStored ? piece.read() : undefined;
         return work !== undefined && isMuch(work);
       }),
     keep,
   });
 
-  const isSame = (a: Piece, b: Piece) => a.project === b.project && a.id === b.id;
-  const before = (piece: Piece) => begun.find((each) => isSame(each, piece) && each.shape === piece.shape);
-
   return {
     /** What was left of the work on this piece: by this window or another, a moment ago or before the page was lost. */
     async take(piece: Piece): Promise<Work | undefined> {
-      const own = before(piece);
+      const own = begun.find((each) => each !== inHand && isSame(each, piece) && each.shape === piece.shape);
       const work = own?.read();
       // It may still be on its way into the store, or have found no room there.
-      if (work !== undefined && !own?.stamp) return work;
+      if (work !== undefined && !own?.isStored) return work;
       await writing;
-      const row = (await keptWork(piece.project, piece.id).catch(() => undefined)) as Row<Packed> | undefined;
+      const left = await leftOn<Packed>(piece, own).catch(() => []);
       void write(expectWork);
-      if (work !== undefined && own?.stamp === row?.stamp) return work;
-      if (row?.shape === piece.shape) return unpack(row.packed);
-      if (row) outdated?.();
-      return undefined;
+      const fitting = left.filter(({ shape }) => shape === piece.shape);
+      const next = fitting[0] ?? left[0];
+      if (!next) return undefined;
+      takenUp = [next];
+      if (next !== fitting[0]) {
+        outdated?.();
+        return undefined;
+      }
+      if (fitting.length > 1) toast("Rozdělané je tu i něco z jiného okna. Najdeš to, až tohle dokončíš.");
+      return work !== undefined && isAt(next, own) ? work : unpack(next.packed);
     },
 
     /** The piece is being worked on from here on; `read` gives the work as it is, and nothing as long as nothing is done. */
     begin(piece: Piece, read: () => Work | undefined): void {
-      inHand = { ...piece, read, stamp: before(piece)?.stamp, hasNews: false };
-      const unstored = begun.filter((each) => !each.stamp && !isSame(each, piece) && each.read() !== undefined);
+      const place: Place = [piece.project, piece.id, crypto.randomUUID()];
+      if (inHand && isSame(inHand, piece)) takenUp = [...takenUp, inHand];
+      letGo();
+      letGo = holdLock(lockOf(place));
+      inHand = { ...piece, place, read, isStored: false, hasNews: false };
+      const unstored = begun.filter((each) => !each.isStored && !isSame(each, piece) && each.read() !== undefined);
       begun = [...unstored, inHand];
       changed();
     },
@@ -135,10 +170,11 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       const work = inHand?.read();
       if (inHand) {
         inHand.read = () => work;
-        // Another window may have ended its own on the same piece, and taken this one's row along.
+        // How it was left may be part of it.
         inHand.hasNews = true;
       }
       inHand = undefined;
+      letGo();
       void keep();
       return work !== undefined;
     },
@@ -146,12 +182,16 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     /** The work was given up, or applied: then it stays until the project is `saved`. */
     end(saved?: Promise<unknown>, piece: Piece | undefined = inHand): void {
       if (!piece) return;
-      const { project, id } = piece;
-      begun = begun.filter((each) => !isSame(each, piece));
-      if (inHand && isSame(inHand, piece)) inHand = undefined;
+      const ended = [...begun, ...takenUp].filter((each) => isSame(each, piece));
+      begun = begun.filter((each) => !ended.includes(each));
+      takenUp = takenUp.filter((each) => !ended.includes(each));
+      if (inHand && isSame(inHand, piece)) {
+        inHand = undefined;
+        letGo();
+      }
       void write(async () => {
         await saved;
-        await forgetWork(project, id);
+        await forgetWork(...ended.map(({ place }) => place));
       });
     },
   };

@@ -74,7 +74,7 @@ export async function studioOnDisk(): Promise<void> {
 async function writeCopy(): Promise<void> {
   while (isBehind) {
     isBehind = false;
-    isCopied = await keepWork(...COPY, loadStudioStore()).then(
+    isCopied = await keepWork(COPY, loadStudioStore()).then(
       () => true,
       () => false,
     );
@@ -84,7 +84,7 @@ async function writeCopy(): Promise<void> {
 
 /** Brings back what the last page had written and the key-value store has lost. */
 export async function recoverStudio(): Promise<void> {
-  const copy = soundStore(await unlessAborted(keptWork(...COPY), timeLimit(PATIENCE_MS)).catch(() => undefined));
+  const copy = soundStore(await unlessAborted(keptWork(COPY), timeLimit(PATIENCE_MS)).catch(() => undefined));
   addNumbers({ counters: soundCounters(copy.counters), papers: soundPapers(copy.papers) });
   if (copy.changes > storedStudio().changes) keep({ ...copy, ...givenNumbers() });
 }
