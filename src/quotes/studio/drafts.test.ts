@@ -65,6 +65,17 @@ test("two windows keep each other's drafts and give out no number twice", () => 
   expect(other.document.note).toBe("Moje");
 });
 
+test("a document that is open in two windows keeps what is written in either", () => {
+  const [one, other] = [open(), open()];
+  for (const drafts of [one, other]) drafts.open("invoice");
+  one.write({ customerName: "Anna" });
+  other.refresh();
+  other.write({ note: "Díky!" });
+  one.write({ subject: "Držák" });
+  const written = { customerName: "Anna", note: "Díky!", subject: "Držák" };
+  expect([one.document, open().document]).toEqual([expect.objectContaining(written), expect.objectContaining(written)]);
+});
+
 test("what somebody has written is known as long as nobody has got it, in every window", () => {
   const [one, other] = [open(), open()];
   for (const drafts of [one, other]) drafts.open("invoice");

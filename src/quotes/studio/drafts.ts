@@ -87,9 +87,17 @@ export function createDrafts(sources: () => DraftSources) {
     return isTaken ? { ...active, ...nextNumber(active) } : active;
   }
 
-  /** What has happened elsewhere to the order and to the number of what is written here. */
+  /** What other windows have written on the same document is on it. */
+  function catchUp({ drafts }: StudioStore) {
+    const stored = drafts[active.templateId];
+    if (stored && idOf(stored) === idOf(active)) active = withOrderState({ ...active, ...stored });
+  }
+
+  /** What has happened elsewhere to the order, the texts and the number of what is written here. */
   function followOthers() {
-    const own = withOwnNumber(loadStudioStore());
+    const store = loadStudioStore();
+    catchUp(store);
+    const own = withOwnNumber(store);
     if (own.docNumber !== active.docNumber) {
       active = own;
       changeStudioStore(keep);
@@ -126,6 +134,7 @@ export function createDrafts(sources: () => DraftSources) {
     },
     edit(changed: Partial<StudioDocument>) {
       changeStudioStore((store) => {
+        catchUp(store);
         const before = withOwnNumber(store);
         const isTyped = changed.docNumber !== undefined && changed.docNumber !== before.docNumber;
         // What has left the house keeps its number: under another one it is another document.
@@ -157,6 +166,7 @@ export function createDrafts(sources: () => DraftSources) {
     issue(): StudioDocument {
       let issued = active;
       changeStudioStore((store) => {
+        catchUp(store);
         const own = withOwnNumber(store);
         // Under the number that it has left the house with it is a correction.
         const isIssued = store.papers[idOf(own)]?.issued;
@@ -178,6 +188,7 @@ export function createDrafts(sources: () => DraftSources) {
     /** Makes the next document of what is written here, with a number of its own. */
     renumber() {
       changeStudioStore((store) => {
+        catchUp(store);
         const { templateId, issueDate } = active;
         const { issued } = store.papers[idOf(active)] ?? {};
         const fresh = getFreshDoc(templateId);
@@ -198,10 +209,13 @@ export function createDrafts(sources: () => DraftSources) {
       changeStudioStore(() => ({ activeTemplate: templateId }));
       if (isWritten(loadStudioStore())) followOthers();
     },
-    /** Brings a document on which nobody has written up to date with the workshop's card and look, any other with its order. */
+    /**
+     * Brings a document on which nobody has written up to date with the workshop's card and look, any other with its order. One that
+     * was begun in another window takes the place of a proposal.
+     */
     refresh() {
       if (isWritten(loadStudioStore())) followOthers();
-      else active = getFreshDoc(active.templateId);
+      else active = getDoc(active.templateId);
     },
     /** Begins the document anew. The supplier and the numbers given out stay. */
     reset() {

@@ -162,9 +162,9 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   return show;
 }
 
-/** Where somebody is typing, the text stays as it was typed. */
+/** Where somebody is typing, and not in another window, the text stays as it was typed. */
 function fill(field: Field, value: unknown) {
-  if (field !== document.activeElement) field.value = String(value ?? "");
+  if (field !== document.activeElement || !document.hasFocus()) field.value = String(value ?? "");
 }
 
 /** Shows a payment as its code, and any other text as it is. The code is made anew only when it says something else. */

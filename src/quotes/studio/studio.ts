@@ -13,6 +13,7 @@ import { openSection } from "../../core/screens/navigation.ts";
 import type { Session } from "../../core/session/session.ts";
 import { loadCustomers, saveCustomer } from "../../core/store/customers.ts";
 import { isNamed } from "../../core/store/named-list.ts";
+import { STUDIO_ENTRY } from "../../core/store/shared-settings.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
 import { depositQuestion, settled } from "../documents/paper-questions.ts";
@@ -293,6 +294,11 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     show();
     const { docNumber } = drafts.document;
     if (docNumber !== before) say(`Číslo ${before} dostal doklad na jiném zařízení. Tenhle má teď ${docNumber}.`);
+  });
+  window.addEventListener("storage", ({ key }) => {
+    if (key !== STUDIO_ENTRY) return;
+    drafts.refresh();
+    show();
   });
   workshop.onRender(() => {
     drafts.refresh();
