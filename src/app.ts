@@ -43,6 +43,7 @@ import { setupFileDrop } from "./core/platform/file-drop.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
 import { keepStorage } from "./core/platform/keep-storage.ts";
 import { readSetting } from "./core/platform/key-value.ts";
+import { canEndQuietly } from "./core/platform/load-anew.ts";
 import { followNativeTransfers } from "./core/platform/native-files.ts";
 import { isPcCompanion } from "./core/platform/native-host.ts";
 import { setupNumberFields } from "./core/platform/number-field.ts";
@@ -106,6 +107,7 @@ import { setupInbox } from "./workshop/inbox/inbox.ts";
 import { DEFAULT_PROFILE } from "./workshop/profile.ts";
 import { setupStock } from "./workshop/stock.ts";
 
+canEndQuietly();
 followPcLayout();
 followCommandButtons();
 setupNumberFields();

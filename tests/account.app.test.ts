@@ -270,6 +270,8 @@ test("the next person on a device doesn't get the last person's data, which are 
   await expect(otherWindow.locator("#project-title")).toHaveText("Její krabička");
   await otherWindow.click("#header-quote");
   await otherWindow.locator("#quote-wizard").getByLabel("Zákazník").fill("Její zákazník");
+  // So much work is asked about when its page is left, but not on this way.
+  await otherWindow.locator("#quote-wizard").getByLabel("Telefon").fill("777 123 456");
   await pc.bringToFront();
   await pc.locator("#comments-open").dispatchEvent("click");
   await pc.click("#comment-add");

@@ -3,6 +3,14 @@ const PATIENCE_MS = 3_000;
 /** By these the rooms know that the page goes. */
 const ENDS = ["beforeunload", "visibilitychange", "pagehide"];
 
+let isQuiet = false;
+
+/** To be called before any room listens for the end of the page: a window calls its listeners in the order in which they came. */
+export function canEndQuietly(): void {
+  const hush = (event: Event) => isQuiet && event.stopImmediatePropagation();
+  for (const end of ENDS) window.addEventListener(end, hush, { capture: true });
+}
+
 /** Whether the page would come back. In a browser it needs the server; elsewhere its files lie on the device. */
 export const canLoadAnew = (): Promise<boolean> =>
   fetch(location.pathname, { cache: "no-store", signal: AbortSignal.timeout(PATIENCE_MS) }).then(
@@ -16,8 +24,7 @@ export const canLoadAnew = (): Promise<boolean> =>
  * more, as the device may belong to somebody else already. Unless that has failed.
  */
 export async function loadAnew(meanwhile: () => void = () => {}, isStored = true): Promise<never> {
-  const quiet = (event: Event) => event.stopImmediatePropagation();
-  if (isStored) for (const end of ENDS) window.addEventListener(end, quiet, { capture: true });
+  isQuiet ||= isStored;
   if (!(await canLoadAnew())) {
     meanwhile();
     do await new Promise((later) => setTimeout(later, PATIENCE_MS));
