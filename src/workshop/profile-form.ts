@@ -1,6 +1,6 @@
 import { recordForm } from "../core/platform/controls.ts";
 import { setNotice } from "./notices.ts";
-import { activeCurrency } from "./profile.ts";
+import { activeCurrency, type WorkshopProfile } from "./profile.ts";
 import type { Workshop } from "./workshop.ts";
 
 /** The card "Moje karta" in the settings. Returns what brings it up to date. */
@@ -16,9 +16,9 @@ export function setupProfileForm(workshop: Workshop): () => void {
     return { ...supplier, currency: activeCurrency(workshop.profile), note, ...rates, ...limits };
   }
 
-  function save() {
+  function save(before: Partial<WorkshopProfile>) {
     const emptyQty = Math.max(0, Math.round(number("emptyQty")));
-    const isKept = workshop.saveProfile({
+    const entered: Partial<WorkshopProfile> = {
       shopName: text("shopName"),
       contact: text("contact"),
       shopAddress: text("shopAddress"),
@@ -31,7 +31,8 @@ export function setupProfileForm(workshop: Workshop): () => void {
       emptyQty,
       minQty: Math.max(emptyQty, Math.round(number("minQty"))),
       note: text("note"),
-    });
+    };
+    const isKept = workshop.saveProfile(entered, before);
     const done = "✓ Moje karta a limity skladu uloženy.";
     setNotice(isKept ? done : "Zařízení odmítlo kartu uložit, platí jen do zavření aplikace.", "profile");
   }

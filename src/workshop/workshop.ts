@@ -133,9 +133,12 @@ export function createWorkshop() {
     get profile() {
       return profile;
     },
-    /** False when the device refuses to keep the profile; it is in force all the same. */
-    saveProfile(patch: Partial<WorkshopProfile>): boolean {
-      const isKept = saveProfileStorage(withPatch(profile, patch), profile);
+    /**
+     * False when the device refuses to keep the profile; it is in force all the same. `before` is what somebody has written over, as
+     * far as the profile says something else by now.
+     */
+    saveProfile(patch: Partial<WorkshopProfile>, before?: Partial<WorkshopProfile>): boolean {
+      const isKept = saveProfileStorage(withPatch(profile, patch), { ...profile, ...before });
       profile = loadProfile();
       isProfileOwn = true;
       render();

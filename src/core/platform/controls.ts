@@ -32,10 +32,15 @@ export function fieldsOf(id: string) {
     optional,
     isChecked: (name: string): boolean => (field(name) as HTMLInputElement).checked,
     fill,
-    /** The same, but what somebody has entered since the last filling stays: they haven't saved it yet. */
-    follow(values: Values) {
+    /**
+     * The same, but what somebody has entered since the last filling stays: they haven't saved it yet. Returns the values that
+     * are shown now.
+     */
+    follow(values: Values): Values {
       const isUntouched = ([name]: [string, unknown]) => stateOf(field(name)) === filled.get(name);
-      fill(Object.fromEntries(Object.entries(values).filter(isUntouched)));
+      const followed = Object.fromEntries(Object.entries(values).filter(isUntouched));
+      fill(followed);
+      return followed;
     },
     onChange(name: string, act: (value: string) => void, event: "change" | "input" = "change") {
       field(name).addEventListener(event, () => act(field(name).value));
@@ -59,17 +64,31 @@ export function fieldsOf(id: string) {
 
 /**
  * A form on a screen that shows a stored record. Its fields follow the record, whoever changes that; what somebody has
- * entered stays until it is saved. `save` returns false when it couldn't be.
+ * entered stays until it is saved. `save` returns false when it couldn't be; it learns over which values somebody has written
+ * that are no longer those of the record.
  */
-export function recordForm(id: string, record: () => Values, save: () => unknown) {
+export function recordForm<Shown extends Values>(
+  id: string,
+  record: () => Shown,
+  save: (before: Partial<Shown>) => unknown,
+) {
   const fields = fieldsOf(id);
-  const follow = () => fields.follow(record());
+  let shown: Values = {};
+  function fill() {
+    shown = record();
+    fields.fill(shown);
+  }
+  function follow() {
+    shown = { ...shown, ...fields.follow(record()) };
+  }
   fields.onSubmit(async () => {
     // The other fields must not bring back what the record has lost meanwhile, nor wipe what it has learned.
     follow();
-    if ((await save()) !== false) fields.fill(record());
+    const now: Values = record();
+    const before = Object.entries(shown).filter(([name, value]) => value !== now[name]);
+    if ((await save(Object.fromEntries(before) as Partial<Shown>)) !== false) fill();
   });
-  fields.fill(record());
+  fill();
   return { ...fields, follow };
 }
 

@@ -38,8 +38,8 @@ export function setupQuoteDesignForm({ stock, look, preview }: QuoteDesignFormHo
     return cleanQuoteDesign(Object.fromEntries(values));
   }
 
-  function save() {
-    const isKept = look.save(read());
+  function save(before: Partial<QuoteDesign>) {
+    const isKept = look.save(read(), before);
     const done = "✓ Vzhled cenové nabídky a ZIP balíčku uložen.";
     setNotice(isKept ? done : "Zařízení odmítlo vzhled uložit, platí jen do zavření aplikace.", "quotes");
   }

@@ -23,9 +23,12 @@ export function createQuoteLook() {
     get design() {
       return design;
     },
-    /** False when the device refuses to keep it; it is in force all the same. */
-    save(changed: QuoteDesign): boolean {
-      const isKept = saveQuoteDesign(cleanQuoteDesign(changed), design);
+    /**
+     * False when the device refuses to keep it; it is in force all the same. `before` is what somebody has written over, as far as
+     * the look is another by now.
+     */
+    save(changed: QuoteDesign, before?: Partial<QuoteDesign>): boolean {
+      const isKept = saveQuoteDesign(cleanQuoteDesign(changed), { ...design, ...before });
       replace(loadQuoteDesign());
       return isKept;
     },

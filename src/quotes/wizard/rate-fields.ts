@@ -12,6 +12,8 @@ const PAUSE_MS = 600;
 export function setupRateFields(workshop: Workshop, look: QuoteLook) {
   const fields = fieldsOf("quote-wizard-form");
   let pause = 0;
+  /** What the fields said when they were last filled or kept: another window may have changed the rates since. */
+  let known: Partial<Rates> = {};
 
   const usual = (): Rates => ({ ...DEFAULT_RATES, kwh: usualCost(DEFAULT_RATES.kwh, workshop.currencyCode) });
 
@@ -24,9 +26,13 @@ export function setupRateFields(workshop: Workshop, look: QuoteLook) {
   function keep() {
     clearTimeout(pause);
     const rates = read();
-    workshop.saveProfile(rates);
+    const changed: Partial<Rates> = Object.fromEntries(
+      RATES.filter((name) => rates[name] !== known[name]).map((name) => [name, rates[name]]),
+    );
+    known = rates;
+    if (Object.keys(changed).length) workshop.saveProfile(changed);
     // How long quotes hold is said in their look: every other paper goes by it.
-    if (rates.validDays !== look.design.validDays) look.save({ ...look.design, validDays: rates.validDays });
+    if (changed.validDays !== undefined) look.save({ ...look.design, validDays: changed.validDays });
   }
 
   byId("wizard-rates").addEventListener("input", () => {
@@ -41,6 +47,7 @@ export function setupRateFields(workshop: Workshop, look: QuoteLook) {
       const { profile } = workshop;
       const standing = { ...profile, validDays: look.design.validDays };
       fields.fill(Object.fromEntries(RATES.map((name) => [name, standing[name] ?? usual()[name]])));
+      known = read();
     },
   };
 }
