@@ -1,6 +1,6 @@
 /** Which tools stand on the quick-tool shelf: the person's own choice and order, kept on this device. */
 import type { CommandName } from "../core/platform/command-table.ts";
-import { readSetting, writeSetting } from "../core/platform/key-value.ts";
+import { onSettingElsewhere, readSetting, writeSetting } from "../core/platform/key-value.ts";
 
 /** The commands by their stored names, in the order in which those are offered that are not on the shelf yet. */
 export const QUICK_TOOLS: ReadonlyMap<string, CommandName> = new Map([
@@ -69,6 +69,10 @@ export function loadChoice(): ShelfChoice {
   storeChoice(choice);
   return choice;
 }
+
+/** `follow` gets what was chosen in another window. */
+export const followChoice = (follow: (choice: ShelfChoice) => void): void =>
+  onSettingElsewhere(STORED, () => follow(loadChoice()));
 
 /** Without a store the choice lasts as long as the page. */
 export function storeChoice({ pinned, favorites }: ShelfChoice): void {

@@ -8,7 +8,7 @@ import { isDefined, showButton } from "../core/platform/commands.ts";
 import { button, byId, make } from "../core/platform/elements.ts";
 import type { Editor } from "../editor/editor-interface.ts";
 import type { SculptTool } from "../editor/tools-interface.ts";
-import { loadChoice, MAXIMUM, QUICK_TOOLS, storeChoice } from "./quick-tools-choice.ts";
+import { followChoice, loadChoice, MAXIMUM, QUICK_TOOLS, storeChoice } from "./quick-tools-choice.ts";
 import { createShelfOptions } from "./quick-tools-options.ts";
 
 /** `all` and `edit` are the drawer: the pinned tools, and the choice of them. */
@@ -117,6 +117,10 @@ export function setupQuickTools(editor: Editor): void {
   }).observe(document.body, { attributeFilter: ["class"] });
 
   editor.follow(lock);
+  followChoice((chosen) => {
+    choice = chosen;
+    render();
+  });
   shelf.hidden = false;
   show("closed");
 }

@@ -7,6 +7,7 @@
  */
 
 import { Refusal } from "../../core/model/refusal.ts";
+import { onSettingElsewhere } from "../../core/platform/key-value.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -159,7 +160,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   setupAccountPanel(sync);
   const isMine = () => getSyncKey() !== "" && lastOwner()?.account === shown;
   // All windows have one account. A page that comes back out of the browser's memory hasn't heard of another one.
-  window.addEventListener("storage", ({ key }) => void (key === KEY_STORAGE && follow()));
+  onSettingElsewhere(KEY_STORAGE, () => void follow());
   window.addEventListener("pageshow", ({ persisted }) => void (persisted && !isMine() && follow()));
 
   /** Somebody has logged in or out in another window. */

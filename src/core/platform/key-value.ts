@@ -34,6 +34,11 @@ export function writeSetting(key: string, value: string): boolean {
   }
 }
 
+/** Calls `act` when another window has changed the setting: whoever holds a copy would otherwise write the old one back. */
+export function onSettingElsewhere(setting: string, act: () => void): void {
+  window.addEventListener("storage", ({ key }) => void (key === setting && act()));
+}
+
 /** Everything that is stored here. */
 export function settingNames(): string[] {
   try {

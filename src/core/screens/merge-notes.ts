@@ -7,7 +7,7 @@ import "./merge-notes.css";
 import { isRecord } from "../model/checks.ts";
 import type { RecordKey } from "../model/shared-records.ts";
 import { button, byId, make } from "../platform/elements.ts";
-import { readStored, removeSetting, writeSetting } from "../platform/key-value.ts";
+import { onSettingElsewhere, readStored, removeSetting, writeSetting } from "../platform/key-value.ts";
 import { on } from "../platform/page-events.ts";
 import type { Session } from "../session/session.ts";
 import { openSection } from "./navigation.ts";
@@ -50,8 +50,7 @@ export function setupMergeNotes(session: Session): void {
     show();
   };
   // What was read in one window need not be read in another.
-  window.addEventListener("storage", ({ key }) => {
-    if (key !== ENTRY) return;
+  onSettingElsewhere(ENTRY, () => {
     notes = storedNotes();
     show();
   });

@@ -5,6 +5,7 @@
  *    press of Escape was too many, or the page was lost.
  * 3. When the same is `opened` again soon, they stand there again. Whoever closed the dialog themselves, or comes back on
  *    another day, begins anew, and finds them one press away (`last-time.ts`).
+ * 4. A field that was changed elsewhere meanwhile stays so, and the entry that gives way to it is named (`givenUpNote`).
  */
 import { DISMISSED, TO_BE_CONTINUED } from "../platform/dialogs.ts";
 import {

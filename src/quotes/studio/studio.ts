@@ -5,6 +5,7 @@ import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
 import { button, byId, input, make, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
+import { onSettingElsewhere } from "../../core/platform/key-value.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { holdsUnfinished } from "../../core/platform/unfinished.ts";
@@ -295,8 +296,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     const { docNumber } = drafts.document;
     if (docNumber !== before) say(`Číslo ${before} dostal doklad na jiném zařízení. Tenhle má teď ${docNumber}.`);
   });
-  window.addEventListener("storage", ({ key }) => {
-    if (key !== STUDIO_ENTRY) return;
+  onSettingElsewhere(STUDIO_ENTRY, () => {
     drafts.refresh();
     show();
   });

@@ -1,6 +1,6 @@
 /** The keys that are in force on this device. */
 import { isDefined } from "../../core/platform/commands.ts";
-import { readSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { onSettingElsewhere, readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { BINDINGS, type CommandBinding } from "./key-bindings.ts";
 import { type KeyMap, readKeyMap, writeKeyMap } from "./key-map.ts";
 
@@ -15,7 +15,11 @@ export interface KeyChoice {
 }
 
 export function loadKeyChoice(): KeyChoice {
-  let map = readKeyMap(BINDINGS, readSetting(KEYS_STORAGE));
+  const stored = () => readKeyMap(BINDINGS, readSetting(KEYS_STORAGE));
+  let map = stored();
+  onSettingElsewhere(KEYS_STORAGE, () => {
+    map = stored();
+  });
   return {
     current: () => map,
     change(next) {
