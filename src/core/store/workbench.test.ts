@@ -120,8 +120,12 @@ test("whatever is written in several windows is applied or found again, and that
       held.clear();
       windows = open();
     }
+    let last = windows[0];
     for (let step = 0; step < 40; step++) {
       const window = oneOf(windows);
+      // Nobody gets from one window into another before the work is stored.
+      if (window !== last) await keepUnfinished();
+      last = window;
       const act = oneOf(["write", "write", "write", "apply", "leave", "leave", "close"] as const);
       if (act === "close") await closeBrowser();
       else if (!window.isOpen()) await window.open();
@@ -129,8 +133,6 @@ test("whatever is written in several windows is applied or found again, and that
         written.push(`${step}`);
         window.write(`${step}`);
       } else window[act]();
-      // Nobody gets from one window into the other before the work is stored.
-      await keepUnfinished();
     }
     await closeBrowser();
     while (await windows[0]!.open()) windows[0]!.apply();

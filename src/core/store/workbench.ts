@@ -134,7 +134,10 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       const own = begun.find((each) => each !== inHand && isSame(each, piece) && each.shape === piece.shape);
       const work = own?.read();
       // It may still be on its way into the store, or have found no room there.
-      if (work !== undefined && !own?.isStored) return work;
+      if (own && work !== undefined && !own.isStored) {
+        takenUp = [own];
+        return work;
+      }
       await writing;
       const left = await leftOn<Packed>(piece, own).catch(() => []);
       void write(expectWork);
