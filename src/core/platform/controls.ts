@@ -166,11 +166,11 @@ export function filePicker(buttonId: string, inputId: string, chosen: (file: Fil
 
 /**
  * What a person makes beside the fields of a form, such as a list of rows, as one more of its fields: so it is kept with the
- * others, and `show` brings it back.
+ * others, and `show` brings it back. Where a form has several, `label` tells them apart.
  */
-export function madeField<Made>(formId: string, name: string, show: (made: Made) => void) {
+export function madeField<Made>(formId: string, name: string, show: (made: Made) => void, label = "") {
   const field = make("input");
-  Object.assign(field, { type: "hidden", name });
+  Object.assign(field, { type: "hidden", name, ariaLabel: label });
   byId(formId).append(field);
   let noted = "";
   field.addEventListener("input", () => {

@@ -12,7 +12,7 @@ type Entry = { -readonly [Field in keyof QuoteExtra]: QuoteExtra[Field] };
 export function setupExtraRows() {
   const list = byId("wizard-extras");
   let entries: Entry[] = [];
-  const made = madeField<Entry[]>("quote-wizard-form", "extras", show);
+  const made = madeField("quote-wizard-form", "extras", show, "Další položky");
   const changed = () => made.change(entries);
 
   function show(next: Entry[]) {

@@ -38,10 +38,11 @@ export function createModelSource(host: ModelSourceHost) {
   let running = new AbortController();
 
   const extra = () => parts.map((part) => part.extra);
-  const filaments = madeField<ReturnType<typeof extra>>("quote-wizard-form", "filaments", (made) => {
+  function showExtra(made: ReturnType<typeof extra>) {
     for (const [i, part] of parts.entries()) part.extra = made[i] ?? [];
     showParts();
-  });
+  }
+  const filaments = madeField("quote-wizard-form", "filaments", showExtra, "Další filamenty");
 
   const materialOf = (choice: MaterialChoice) => chosenMaterial(choice, materials().spools);
 
