@@ -51,15 +51,18 @@ export function valueIn(control: HTMLElement): string {
   return choices.find(({ ariaPressed, ariaSelected }) => (ariaPressed ?? ariaSelected) === "true")?.value ?? "";
 }
 
-/** Whether its value says something to a person. */
-export const isReadable = (control: HTMLElement): boolean =>
-  control.matches("textarea, input:not([type=hidden], [type=checkbox], [type=color])");
-
 /** What people call it. */
-export function nameOf(control: HTMLElement): string | undefined {
+export function nameOf(control: HTMLElement): string {
   const [label] = (control as Field).labels ?? [];
   const texts = [...(label?.childNodes ?? [])].filter((node) => node !== control);
-  return texts.map(({ textContent }) => textContent?.trim()).find(Boolean) ?? control.ariaLabel ?? undefined;
+  return texts.map(({ textContent }) => textContent?.trim()).find(Boolean) ?? control.ariaLabel ?? "";
+}
+
+/** What a person reads where it has this value; nothing for a tick, a colour, or what was made beside the fields. */
+export function textOf(control: HTMLElement, value: string): string {
+  const choices = control.querySelectorAll<HTMLOptionElement | HTMLButtonElement>(`option, ${CHOICES}`);
+  if (choices.length) return [...choices].find((choice) => choice.value === value)?.textContent?.trim() ?? "";
+  return control.matches("textarea, input:not([type=hidden], [type=checkbox], [type=color])") ? value : "";
 }
 
 export const valuesIn = (root: HTMLElement): Map<string, string> =>

@@ -1,4 +1,4 @@
-/** The line in a dialog or a form that tells of unfinished work from last time. */
+/** The lines in a dialog or a form that tell of unfinished work from last time. */
 import { make } from "../platform/elements.ts";
 
 /**
@@ -22,9 +22,23 @@ export function tellOfLastTime(root: HTMLElement, bringBack: () => () => void, g
   };
   show();
   line.append(text, swap);
+  put(root, line);
+}
+
+/** Names the entries that didn't come back. */
+export function tellOfChanged(root: HTMLElement, entries: readonly string[]): void {
+  root.querySelector(".last-time.changed")?.remove();
+  if (!entries.length) return;
+  const text = `Z minula se nevrátilo, co se tu mezitím změnilo: ${entries.join(", ")}.`;
+  put(root, make("p", "last-time changed", text));
+}
+
+function put(root: HTMLElement, line: HTMLElement) {
   const head = root.querySelector("dialog h2")?.closest("dialog > :not(form), dialog > form > *");
   if (head) head.after(line);
   else root.prepend(line);
 }
 
-export const hideLastTime = (root: HTMLElement): void => root.querySelector(".last-time")?.remove();
+export function hideLastTime(root: HTMLElement): void {
+  for (const line of root.querySelectorAll(".last-time")) line.remove();
+}

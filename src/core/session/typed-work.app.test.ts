@@ -147,7 +147,7 @@ test("what was typed into one record in two windows is saved, there again or nam
   await expect(field(page, "note")).toHaveValue("druhá police vlevo");
   await expect(field(page, "bed")).toHaveValue("60");
   await expect(field(page, "nozzle")).toHaveValue("215");
-  await expect(page.locator("#merge-notes-list")).toHaveText(/^Černá, Tryska \(°C\): .* rozepsané „210“\.$/);
+  await expect(page.locator("#spool-detail-dialog")).toContainText("co se tu mezitím změnilo: Tryska (°C) „210“.");
 });
 
 test("a dialog that begins as it was used last comes back as it was left, with both of its groups", async ({

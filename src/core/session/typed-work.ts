@@ -5,7 +5,8 @@
  *    press of Escape was too many, or the page was lost.
  * 3. When the same is `opened` again soon, they stand there again. Whoever closed the dialog themselves, or comes back on
  *    another day, begins anew, and finds them one press away (`last-time.ts`).
- * 4. A field that was changed elsewhere meanwhile stays so, and the entry that gives way to it is named (`givenUpNote`).
+ * 4. A field that was changed elsewhere meanwhile stays so, and the entry that gives way to it is named: there, and when there is
+ *    much work in it, on the screen until somebody has read it.
  */
 import { DISMISSED, TO_BE_CONTINUED } from "../platform/dialogs.ts";
 import {
@@ -13,9 +14,9 @@ import {
   controlAt,
   controlsIn,
   enter,
-  isReadable,
   MUCH_WORK,
   nameOf,
+  textOf,
   valueIn,
   valuesIn,
   workIn,
@@ -23,7 +24,7 @@ import {
 import { raise } from "../platform/page-events.ts";
 import { toast } from "../platform/toast.ts";
 import { createWorkbench, type Piece, type Workbench } from "../store/workbench.ts";
-import { hideLastTime, tellOfLastTime } from "./last-time.ts";
+import { hideLastTime, tellOfChanged, tellOfLastTime } from "./last-time.ts";
 
 interface Entry {
   /** What stood there before. Where that is another value now, the entry doesn't fit; null for a control that came later. */
@@ -244,6 +245,7 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
   const before = valuesIn(root);
   sheet.before = before;
   sheet.offered = undefined;
+  const changed: string[] = [];
   for (const [key, entry] of typed) {
     const control = controlsIn(root).get(key);
     if (!control) continue;
@@ -252,9 +254,16 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
     if (!entries.has(key) && (isNew || from === null || from === entry.from)) {
       enter(control, entry.value);
       record(root, sheet, key, { ...entry, from });
-    } else if (now !== entry.value) raise("zelvorn:merge-notes", [givenUpNote(root, control, entry)]);
+    } else if (now !== entry.value) {
+      const name = nameOf(control);
+      const text = textOf(control, entry.value);
+      changed.push(text ? `${name} „${text}“` : name);
+      if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [givenUpNote(root, name, text)]);
+    }
   }
-  if (!entries.size) bench.end(undefined, piece);
+  tellOfChanged(root, changed);
+  // Nothing is left of it that could be named once more.
+  if (!entries.size && changed.length === typed.size) bench.end(undefined, piece);
   const back = valuesIn(root);
   return () => {
     const values = valuesIn(root);
@@ -270,12 +279,11 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
   };
 }
 
-/** Something else was entered there since, here or elsewhere, and that stands. */
-function givenUpNote(root: HTMLElement, control: HTMLElement, { value }: Entry) {
-  const names = [root.querySelector("h2")?.textContent?.trim(), nameOf(control)].filter(Boolean).join(", ");
+function givenUpNote(root: HTMLElement, name: string, text: string) {
+  const place = [root.querySelector("h2")?.textContent?.trim(), name].filter(Boolean).join(", ");
   return {
-    text: isReadable(control)
-      ? `${names}: platí, co je tam teď. Z minula bylo rozepsané „${value}“.`
-      : `${names}: platí, co je tam teď, a ne co bylo rozdělané z minula.`,
+    text: text
+      ? `${place}: platí, co je tam teď. Z minula bylo rozepsané „${text}“.`
+      : `${place}: platí, co je tam teď, a ne co bylo rozdělané z minula.`,
   };
 }
