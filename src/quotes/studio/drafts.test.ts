@@ -69,11 +69,14 @@ test("a document that is open in two windows keeps what is written in either", (
   const [one, other] = [open(), open()];
   for (const drafts of [one, other]) drafts.open("invoice");
   one.write({ customerName: "Anna" });
-  other.refresh();
+  other.follow();
   other.write({ note: "Díky!" });
   one.write({ subject: "Držák" });
   const written = { customerName: "Anna", note: "Díky!", subject: "Držák" };
   expect([one.document, open().document]).toEqual([expect.objectContaining(written), expect.objectContaining(written)]);
+  other.fill("invoice", quote);
+  one.follow();
+  expect(one.document.docNumber, "the next one").toBe(other.document.docNumber);
 });
 
 test("what somebody has written is known as long as nobody has got it, in every window", () => {

@@ -71,10 +71,8 @@ export function createDrafts(sources: () => DraftSources) {
   }
 
   /** Whether the document on the desk is more than a proposal. */
-  const isWritten = ({ drafts, papers }: StudioStore): boolean => {
-    const stored = drafts[active.templateId];
-    return Boolean(papers[idOf(active)] || (stored && idOf(stored) === idOf(active)));
-  };
+  const isWritten = ({ drafts, papers }: StudioStore): boolean =>
+    Boolean(papers[idOf(active)]) || isActive(drafts[active.templateId]);
 
   /**
    * The document under a number of its own. A new one takes its number when somebody writes on it; until it leaves the house
@@ -90,8 +88,10 @@ export function createDrafts(sources: () => DraftSources) {
   /** What other windows have written on the same document is on it. */
   function catchUp({ drafts }: StudioStore) {
     const stored = drafts[active.templateId];
-    if (stored && idOf(stored) === idOf(active)) active = withOrderState({ ...active, ...stored });
+    if (isActive(stored)) active = withOrderState({ ...active, ...stored });
   }
+
+  const isActive = (draft?: StudioDocument): boolean => draft !== undefined && idOf(draft) === idOf(active);
 
   /** What has happened elsewhere to the order, the texts and the number of what is written here. */
   function followOthers() {
@@ -156,8 +156,7 @@ export function createDrafts(sources: () => DraftSources) {
     },
     /** Whether another window has put its own document in the place of what is written here. */
     isReplaced(): boolean {
-      const kept = loadStudioStore().drafts[active.templateId];
-      return isHandwritten(active) && (!kept || idOf(kept) !== idOf(active));
+      return isHandwritten(active) && !isActive(loadStudioStore().drafts[active.templateId]);
     },
     /**
      * The document leaves the house: its number is given out, whatever becomes of the draft. Returns it with what it told of the
@@ -209,12 +208,14 @@ export function createDrafts(sources: () => DraftSources) {
       changeStudioStore(() => ({ activeTemplate: templateId }));
       if (isWritten(loadStudioStore())) followOthers();
     },
-    /**
-     * Brings a document on which nobody has written up to date with the workshop's card and look, any other with its order. One that
-     * was begun in another window takes the place of a proposal.
-     */
+    /** Brings a document on which nobody has written up to date with the workshop's card and look, any other with its order. */
     refresh() {
       if (isWritten(loadStudioStore())) followOthers();
+      else active = getFreshDoc(active.templateId);
+    },
+    /** Takes over what another window has written, or has begun in the place of this: the drawer has one of each template. */
+    follow() {
+      if (isActive(loadStudioStore().drafts[active.templateId])) followOthers();
       else active = getDoc(active.templateId);
     },
     /** Begins the document anew. The supplier and the numbers given out stay. */

@@ -162,11 +162,18 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     root.inert = true;
     await act().finally(() => {
       root.inert = false;
+      followWindows();
       const { activeElement: now, body } = document;
       // The question's own button has it until the next frame.
       const isFree = !now || now === body || !now.checkVisibility();
       if (isFree && pressed instanceof HTMLElement) pressed.focus();
     });
+  }
+
+  function followWindows() {
+    if (root.inert) return;
+    drafts.follow();
+    show();
   }
 
   /** The finished page with the name of its file. From now on its number is given out. */
@@ -296,10 +303,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     const { docNumber } = drafts.document;
     if (docNumber !== before) say(`Číslo ${before} dostal doklad na jiném zařízení. Tenhle má teď ${docNumber}.`);
   });
-  onSettingElsewhere(STUDIO_ENTRY, () => {
-    drafts.refresh();
-    show();
-  });
+  onSettingElsewhere(STUDIO_ENTRY, followWindows);
   workshop.onRender(() => {
     drafts.refresh();
     showQuotes();
