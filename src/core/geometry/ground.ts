@@ -7,10 +7,14 @@ type Range = readonly [least: number, most: number];
 
 /** A part seen from above, by what stands on it: others, or bodies of its own. */
 export interface Ground {
+  /** Nine numbers for each triangle, whose surface faces outwards. */
+  readonly corners: ArrayLike<number>;
   /** How far it goes along each axis. */
   readonly extent: readonly [Range, Range, Range];
   /** Whether its material lies around this point, or right below it. Y is up. */
   carries(x: number, y: number, z: number): boolean;
+  /** How much of its own triangle that begins at `i` it carries itself, or others do, from 0 to 1. */
+  carriedShare(i: number, others: readonly Ground[]): number;
 }
 
 /** In mm: what hangs so little above another part comes to lie on it. */
@@ -18,8 +22,8 @@ const ON_PART = 0.3;
 /** So far below an underside its own surface no longer counts. */
 const BELOW = 1e-3;
 
-/** `corners` holds nine numbers for each triangle, whose surface faces outwards. */
-export function groundOf(corners: ArrayLike<number>): Ground {
+/** `ownShares` notes how much of its triangles the part carries itself: that lasts for as long as it stays where it is. */
+export function groundOf(corners: ArrayLike<number>, ownShares = new Map<number, number>()): Ground {
   let found: Flatbush | undefined;
 
   /** Only made where something hangs above the part. */
@@ -37,7 +41,8 @@ export function groundOf(corners: ArrayLike<number>): Ground {
   const extent = [rangeOf(corners, 0), rangeOf(corners, 1), rangeOf(corners, 2)] as const;
   const [[lowX, highX], [lowY, highY], [lowZ, highZ]] = extent;
 
-  return {
+  const ground: Ground = {
+    corners,
     extent,
     carries(x, y, z) {
       if (x < lowX || x > highX || z < lowZ || z > highZ || y < lowY || y > highY + ON_PART) return false;
@@ -51,17 +56,25 @@ export function groundOf(corners: ArrayLike<number>): Ground {
       // Below a point within the material the next surface faces down.
       return facing < 0 || (facing > 0 && y - height <= ON_PART);
     },
+    carriedShare(i, others) {
+      if (carriedBy(others, corners, i)) return carriedBy([ground, ...others], corners, i);
+      const share = ownShares.get(i) ?? carriedBy([ground], corners, i);
+      ownShares.set(i, share);
+      return share;
+    },
   };
+  return ground;
 }
 
-/** Those on which something of this part may lie, itself among them. Whatever happens to the others leaves it as it is. */
-export const groundsUnder = ({ extent }: Ground, grounds: readonly Ground[]): Ground[] =>
-  grounds.filter((ground) =>
-    AXES.every((axis) => {
-      const [[low, high], [least, most]] = [extent[axis], ground.extent[axis]];
+/** The others on which something of this part may lie. Whatever happens to the rest leaves it as it is. */
+export const groundsUnder = (part: Ground, grounds: readonly Ground[]): Ground[] =>
+  grounds.filter((ground) => {
+    const isInReach = AXES.every((axis) => {
+      const [[low, high], [least, most]] = [part.extent[axis], ground.extent[axis]];
       return low <= most + ON_PART && least <= high;
-    }),
-  );
+    });
+    return isInReach && ground !== part;
+  });
 
 /** Where the upright line through a point meets a triangle, and whether that faces up (1) or down (-1) there. */
 function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
@@ -78,7 +91,7 @@ function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
 const [SPACING, MOST] = [1, 12];
 
 /** How much of the triangle that begins at `i` the grounds carry, from 0 to 1. */
-export function carriedShare(c: ArrayLike<number>, i: number, grounds: readonly Ground[]): number {
+function carriedBy(grounds: readonly Ground[], c: ArrayLike<number>, i: number): number {
   if (!grounds.length) return 0;
   const side = (from: number, to: number) =>
     Math.hypot(c[to]! - c[from]!, c[to + 1]! - c[from + 1]!, c[to + 2]! - c[from + 2]!);

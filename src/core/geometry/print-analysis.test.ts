@@ -1,9 +1,13 @@
-import { BoxGeometry, Matrix4 } from "three";
+import { BoxGeometry, BufferGeometry, Float32BufferAttribute, Matrix4 } from "three";
 import { expect, test } from "vitest";
-import { groundOf } from "./ground.ts";
+import { type Ground, groundOf } from "./ground.ts";
 import { buildPrintAnalysisGeometry } from "./print-analysis.ts";
 
 const lifted = (height: number) => new Matrix4().makeTranslation(0, height, 0);
+const cornersOf = (shape: BufferGeometry, world: Matrix4) =>
+  (shape.index ? shape.toNonIndexed() : shape.clone()).applyMatrix4(world).getAttribute("position").array;
+const paint = (shape: BufferGeometry, world: Matrix4, others: readonly Ground[] = []) =>
+  buildPrintAnalysisGeometry(shape, groundOf(cornersOf(shape, world))).paint(0, others);
 const tilted = (degrees: number) => lifted(50).multiply(new Matrix4().makeRotationZ((degrees / 180) * Math.PI));
 
 test.each([
@@ -12,22 +16,25 @@ test.each([
   ["shows a side 50° from the vertical", tilted(50), { critTris: 0, warnTris: 2 }],
   ["shows a side 60° from the vertical", tilted(60), { critTris: 2, warnTris: 0 }],
 ])("a cube that %s", (_, world, expected) => {
-  const { stats } = buildPrintAnalysisGeometry(new BoxGeometry(10, 10, 10), world);
-  expect(stats).toMatchObject({ totalTris: 12, ...expected });
+  expect(paint(new BoxGeometry(10, 10, 10), world)).toMatchObject({ totalTris: 12, ...expected });
 });
 
 test("a post on a plate doesn't hang, also where both came as one part", () => {
-  const plate = new BoxGeometry(40, 10, 40).toNonIndexed().translate(0, 5, 0).getAttribute("position").array;
+  const plate = cornersOf(new BoxGeometry(40, 10, 40), lifted(5));
   const post = new BoxGeometry(10, 10, 10);
-  const corners = [...plate, ...post.toNonIndexed().translate(0, 15, 0).getAttribute("position").array];
-  expect(buildPrintAnalysisGeometry(post, lifted(15), 0, [groundOf(corners)]).stats.critTris).toBe(0);
-  expect(buildPrintAnalysisGeometry(post, lifted(16), 0, [groundOf(plate)]).stats.critTris).toBe(2);
+  const both = new BufferGeometry().setAttribute(
+    "position",
+    new Float32BufferAttribute([...plate, ...cornersOf(post, lifted(15))], 3),
+  );
+  expect(paint(both, new Matrix4()).critTris).toBe(0);
+  expect(paint(post, lifted(15), [groundOf(plate)]).critTris).toBe(0);
+  expect(paint(post, lifted(16), [groundOf(plate)]).critTris).toBe(2);
 });
 
 test("a plate under 0.8 mm is thin and counts no overhangs", () => {
   const plate = (height: number) => {
     const world = lifted(3).multiply(new Matrix4().makeScale(10, height, 10));
-    return buildPrintAnalysisGeometry(new BoxGeometry(1, 1, 1), world).stats;
+    return paint(new BoxGeometry(1, 1, 1), world);
   };
   expect(plate(0.5)).toMatchObject({ isThinBody: true, critTris: 0, warnTris: 0 });
   expect(plate(0.8)).toMatchObject({ isThinBody: false, critTris: 2 });

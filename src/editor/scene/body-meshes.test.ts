@@ -1,4 +1,4 @@
-import type { Box3 } from "three";
+import type { Box3, BufferAttribute } from "three";
 import { expect, test } from "vitest";
 import { fromTriangles, volume } from "../../core/geometry/mesh-ops.ts";
 import type { Body, CadFace } from "../../core/model/types.ts";
@@ -96,9 +96,11 @@ test("the overhang view judges by the lowest point, however the parts are turned
 test("the overhang view looks again only at parts that a moved one may carry", () => {
   const { meshes, show, change } = createSampleScene({ overhang: true });
   show(box("moved"), box("far away", { pos: [50, 5, 0] }), box("above", { pos: [0, 15, 0] }));
-  const painted = () => ["far away", "above"].map((id) => meshes.of(id)?.geometry);
-  const [far, above] = painted();
+  const shown = () => ["far away", "above"].map((id) => meshes.of(id)!.geometry);
+  const paintings = () => shown().map((part) => (part.getAttribute("color") as BufferAttribute).version);
+  const before = shown();
+  const [far, above] = paintings();
   change("moved", { pos: [8, 5, 0] });
-  expect(painted()[0]).toBe(far);
-  expect(painted()[1]).not.toBe(above);
+  expect(paintings()).toEqual([far, above! + 1]);
+  expect(shown()).toEqual(before);
 });

@@ -54,11 +54,11 @@ export function createBodyMeshes(source: MeshSource): BodyMeshes {
 
   function dress(shown: readonly DisplayedPart[]): void {
     const view = source.view();
-    const heights = source.isOverhangView() ? shown.flatMap((part) => part.lowest() ?? []) : undefined;
-    const floor = heights && (heights.length ? Math.min(...heights) : 0);
-    const grounds = source.isOverhangView() ? shown.flatMap((part) => part.ground() ?? []) : [];
-    const analyses = shown.flatMap((part) => part.dress({ view, materials, floor, grounds }) ?? []);
-    overhangs = heights && summarise(analyses.map(({ stats }) => stats));
+    const isJudged = source.isOverhangView();
+    const grounds = isJudged ? shown.flatMap((part) => part.ground() ?? []) : [];
+    const floor = isJudged ? Math.min(...grounds.map(({ extent }) => extent[1][0])) : undefined;
+    const stats = shown.flatMap((part) => part.dress({ view, materials, floor, grounds }) ?? []);
+    overhangs = isJudged ? summarise(stats) : undefined;
     materials.sweep();
   }
 

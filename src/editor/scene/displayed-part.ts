@@ -1,7 +1,7 @@
 import { type BufferGeometry, type Material, MathUtils, Mesh, type Object3D } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { type Ground, groundOf, groundsUnder } from "../../core/geometry/ground.ts";
-import { buildPrintAnalysisGeometry, type PrintAnalysis } from "../../core/geometry/print-analysis.ts";
+import { buildPrintAnalysisGeometry, type PrintAnalysis, type PrintStats } from "../../core/geometry/print-analysis.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
 import { holesOf } from "../../core/model/through-holes.ts";
@@ -20,7 +20,6 @@ import {
 } from "./highlights.ts";
 import { kept } from "./kept.ts";
 import { makeMirroredGeometry } from "./mirrored-geometry.ts";
-import { lowestPoint } from "./overhang-view.ts";
 import { paintKeys } from "./paint-keys.ts";
 import type { PartMaterials } from "./part-materials.ts";
 import { worldCorners } from "./world-triangles.ts";
@@ -58,12 +57,10 @@ export type Selected = "primary" | "also" | undefined;
 export interface DisplayedPart {
   /** Takes over the record: builds the surface and puts it in its place. `solid` is the exact result, where it is known. */
   shape(body: Body, solid: CadResult | undefined): void;
-  /** The lowest point of a part that the overhang view judges. */
-  lowest(): number | undefined;
-  /** The same part, as it carries what stands on it. */
+  /** A part that the overhang view judges, as it carries what stands on it. */
   ground(): Ground | undefined;
   /** Colours, material and shadow; returns the figures of the overhang view. */
-  dress(view: PartView): PrintAnalysis | undefined;
+  dress(view: PartView): PrintStats | undefined;
   highlight(selected: Selected, edges: boolean, picked: Picked): void;
   /** The body's own mesh, then its twin. */
   meshes(): BodyMesh[];
@@ -97,7 +94,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   const faces = kept<FaceKeys>();
   const twinSurfaces = kept<BufferGeometry>(dispose);
   const analyses = kept<PrintAnalysis>(({ geometry }) => geometry.dispose());
-  const lowestPoints = kept<number>();
+  const paintedStats = kept<PrintStats>();
   const ownGround = kept<Ground>();
   const highlights = kept<void>();
   const own = new Mesh() as unknown as BodyMesh;
@@ -137,8 +134,6 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       place(twin, mirrored(body), !!result);
     },
 
-    lowest: () => (isAnalysed() ? lowestPoints(placement(), () => lowestPoint(surface, own.matrixWorld)) : undefined),
-
     ground,
 
     dress({ view, materials, floor, grounds }) {
@@ -147,20 +142,14 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       const look = { id, color, material, reference, painted, pending };
       const wireframe = view.shading === "wire";
       const itself = floor === undefined ? undefined : ground();
-      const under = itself ? groundsUnder(itself, grounds) : [];
-      const analysis =
-        floor !== undefined && itself
-          ? analyses([...placement(), floor, ...under], () =>
-              buildPrintAnalysisGeometry(surface, own.matrixWorld, floor, under),
-            )
-          : undefined;
+      const analysis = itself && analyses([itself], () => buildPrintAnalysisGeometry(surface, itself));
       const coloring =
         painted && !analysis
           ? paintings([surface, solid, body.faceColors, color], () => colorGeometry(surface, body, keys()))
           : undefined;
       own.geometry = analysis?.geometry ?? coloring ?? surface;
       own.material = analysis ? materials.analysed(wireframe) : materials.material(view, look);
-      if (!analysis) for (const cell of [analyses, ownGround]) cell.release();
+      if (!analysis) for (const cell of [analyses, paintedStats, ownGround]) cell.release();
       if (!coloring) paintings.release();
       own.castShadow = !pending && !wireframe && view.shadows;
       own.receiveShadow = true;
@@ -169,7 +158,9 @@ export function createDisplayedPart(first: Body): DisplayedPart {
         twin.castShadow = !wireframe && view.shadows;
         twin.receiveShadow = true;
       }
-      return analysis;
+      if (!analysis || floor === undefined) return undefined;
+      const under = groundsUnder(itself, grounds);
+      return paintedStats([analysis, floor, ...under], () => analysis.paint(floor, under));
     },
 
     highlight(selected, edges, picked) {

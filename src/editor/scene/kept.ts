@@ -2,7 +2,7 @@
  * A value that is made again only when one of its inputs is another one than last time. The previous value is released
  * after its successor is there.
  */
-type Kept<T> = (inputs: readonly unknown[], make: () => T) => T;
+export type Kept<T> = (inputs: readonly unknown[], make: () => T) => T;
 
 export function kept<T>(release: (value: T) => void = () => {}): Kept<T> & { release(): void } {
   let last: { inputs: readonly unknown[]; value: T } | undefined;

@@ -1,5 +1,6 @@
 import { type Box3, type Camera, Vector3 } from "three";
-import { carriedShare, groundOf, groundsUnder } from "../../core/geometry/ground.ts";
+import { type Ground, groundOf, groundsUnder } from "../../core/geometry/ground.ts";
+import { surfaceWithUndersides } from "../../core/geometry/undersides.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { valid } from "../../core/model/model.ts";
 import { rounded } from "../../core/model/numbers.ts";
@@ -9,6 +10,7 @@ import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
 import type { Size } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
+import { type Kept, kept } from "./kept.ts";
 import { hitsOf, rayThrough } from "./rays.ts";
 import { triangleCount, worldCorners } from "./world-triangles.ts";
 
@@ -96,25 +98,31 @@ function inspect(meshes: readonly BodyMesh[], { store, isBusy }: ReadingsSource)
 const anyOverlap = (boxes: readonly Box3[]) =>
   boxes.some((box, i) => boxes.slice(0, i).some((other) => overlap(box, other, MAX_OVERLAP)));
 
+/** What the parts carry of themselves takes longest to tell, and is asked for again whenever the print dialog looks. */
+const ownShares = new WeakMap<BodyMesh, Kept<Map<number, number>>>();
+
+function placedGround(mesh: BodyMesh): Ground {
+  const shares = ownShares.get(mesh) ?? kept();
+  ownShares.set(mesh, shares);
+  return groundOf(
+    worldCorners(mesh),
+    shares([mesh.geometry, ...mesh.matrixWorld.elements], () => new Map()),
+  );
+}
+
 function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
-  const surfaces = meshes.map(worldCorners);
-  const grounds = surfaces.map(groundOf);
-  let bed = Infinity;
-  for (const corners of surfaces) for (let i = 1; i < corners.length; i += 3) bed = Math.min(bed, corners[i]!);
+  const grounds = meshes.map(placedGround);
+  const bed = Math.min(...grounds.map(({ extent }) => extent[1][0]));
   let total = 0;
   let over = 0;
-  for (const [part, c] of surfaces.entries()) {
-    const under = groundsUnder(grounds[part]!, grounds);
-    for (let i = 0; i < c.length; i += 9) {
-      const [ax, ay, az] = [c[i + 3]! - c[i]!, c[i + 4]! - c[i + 1]!, c[i + 5]! - c[i + 2]!];
-      const [bx, by, bz] = [c[i + 6]! - c[i]!, c[i + 7]! - c[i + 1]!, c[i + 8]! - c[i + 2]!];
-      const [x, y, z] = [ay * bz - az * by, az * bx - ax * bz, ax * by - ay * bx];
-      const length = Math.sqrt(x * x + y * y + z * z);
-      if (!length) continue;
-      total += length / 2;
+  for (const ground of grounds) {
+    const { area, undersides } = surfaceWithUndersides(ground.corners);
+    const under = groundsUnder(ground, grounds);
+    total += area;
+    for (const { at, area, slope, highest } of undersides) {
       // A face that only touches the bed with a corner hangs all the same.
-      const highest = Math.max(c[i + 1]!, c[i + 4]!, c[i + 7]!);
-      if (y / length < OVERHANGING && highest > bed + ON_BED) over += (length / 2) * (1 - carriedShare(c, i, under));
+      const isHanging = slope < OVERHANGING && highest > bed + ON_BED;
+      if (isHanging) over += area * (1 - ground.carriedShare(at, under));
     }
   }
   return { total, over, ratio: total && over / total };

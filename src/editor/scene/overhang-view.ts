@@ -1,4 +1,3 @@
-import { type BufferGeometry, type Matrix4, Vector3 } from "three";
 import type { PrintStats } from "../../core/geometry/print-analysis.ts";
 
 /** What the legend of the overhang view says. */
@@ -20,15 +19,4 @@ export function summarise(parts: readonly PrintStats[]): OverhangSummary {
     thinWall: parts.some((part) => part.isThinBody),
     needsSupports: criticalPercent > 2,
   };
-}
-
-/** The height of the lowest corner in the world. */
-export function lowestPoint(surface: BufferGeometry, world: Matrix4): number {
-  const position = surface.getAttribute("position");
-  const point = new Vector3();
-  let lowest = Infinity;
-  for (let i = 0; i < position.count; i++) {
-    lowest = Math.min(lowest, point.fromBufferAttribute(position, i).applyMatrix4(world).y);
-  }
-  return lowest;
 }
