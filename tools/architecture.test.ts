@@ -76,6 +76,11 @@ test("the model and the workers load neither the renderer nor the page", () => {
   expect(wrong).toEqual([]);
 });
 
+test("dialogs open where their work begins", () => {
+  const opening = sources.filter((file) => /\.show(Modal)?\(\)/.test(readFileSync(join(root, file), "utf8")));
+  expect(opening).toEqual(["core/platform/dialogs.ts"]);
+});
+
 test("colours come from the tokens", () => {
   const styles = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".css"));
   const wrong = styles

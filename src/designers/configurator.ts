@@ -2,7 +2,7 @@
 import "./designers.css";
 import type { CreateCadClient } from "../cad/cad-interface.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
-import { TO_BE_CONTINUED } from "../core/platform/dialogs.ts";
+import { openDialog, TO_BE_CONTINUED } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, select, showFields } from "../core/platform/elements.ts";
 import type { FileWriters } from "../exchange/exchange-interface.ts";
 import { setupBoxDesign } from "./box-design.ts";
@@ -87,7 +87,7 @@ export function setupConfigurator(host: ConfiguratorHost): void {
     picker.replaceChildren(...choices.map(([key, { name }]) => new Option(name, key)));
     byId("design-choice-field").hidden = choices.length < 2;
     configurator.dataset.about = Object.keys(designs).join(" ");
-    configurator.showModal();
+    openDialog(configurator);
     configurator.scrollTop = 0;
     setDesign(choices[0]?.[1]);
   }

@@ -2,6 +2,7 @@
 import { sentenceOf } from "../core/model/refusal.ts";
 import type { Bodies } from "../core/model/types.ts";
 import { define } from "../core/platform/commands.ts";
+import { openDialog } from "../core/platform/dialogs.ts";
 import { byId, dialog } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
 import { showTemplateFields } from "./design-form.ts";
@@ -46,7 +47,7 @@ export function setupFasteners({ insert, toast }: FastenersHost): void {
       toast(sentenceOf(error));
     }
   };
-  const open = () => box.showModal();
+  const open = () => openDialog(box);
   define("fasteners", { run: open });
   on("trelmo:fasteners", open);
 }

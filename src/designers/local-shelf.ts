@@ -1,6 +1,7 @@
 /** A ready-made desk shelf, offered where the app is served from this computer and its files lie beside the page. */
 import { Refusal } from "../core/model/refusal.ts";
 import { attempt } from "../core/platform/attempt.ts";
+import { openDialog } from "../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../core/platform/elements.ts";
 import { isServedLocally } from "../core/platform/native-host.ts";
 import type { Session } from "../core/session/session.ts";
@@ -18,7 +19,7 @@ export function setupLocalShelf({ join, onShow, openNew }: LocalShelfHost): void
   if (!isServedLocally()) return;
   const box = dialog("designer-shelf-dialog");
   const opener = button("designer-shelf-open");
-  opener.onclick = () => box.showModal();
+  opener.onclick = () => openDialog(box);
   onPress("designer-shelf-use", () =>
     attempt(async () => {
       const answer = await fetch(ASSEMBLY, { signal: AbortSignal.timeout(LIMIT_MS) }).catch(() => undefined);

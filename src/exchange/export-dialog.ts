@@ -1,4 +1,5 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
+import { openDialog } from "../core/platform/dialogs.ts";
 import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
@@ -108,7 +109,7 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
       return option;
     });
     scope.replaceChildren(new Option("Celá sestava", ""), ...names);
-    box.showModal();
+    openDialog(box);
     void readModel();
   }
 

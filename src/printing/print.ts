@@ -1,4 +1,5 @@
 /** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
+import { openDialog } from "../core/platform/dialogs.ts";
 import "./print.css";
 import { USUAL_PRINTER } from "../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
@@ -60,7 +61,7 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
     }
     // A tool that isn't there has no button.
     button("print-quote-btn").hidden = !isAnswered("trelmo:quote");
-    box.showModal();
+    openDialog(box);
     check();
   }
 

@@ -1,4 +1,5 @@
 /** Two trials for an assembly: which parts overlap, and whether the selected one can turn on a hinge without hitting the others. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./assembly.css";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
@@ -55,7 +56,7 @@ function setupCollisions(volumeOf: Volumes): CheckCollisions {
     const { signal } = check;
     list.replaceChildren();
     info.textContent = "Počítám překryvy dílů…";
-    box.showModal();
+    openDialog(box);
     try {
       const progress = (done: number, count: number) => {
         if (!signal.aborted) info.textContent = `Počítám překryvy dílů… ${done} / ${count}`;
@@ -129,7 +130,7 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
       return;
     }
     status.textContent = "";
-    box.showModal();
+    openDialog(box);
     turnTo(0);
   }
 

@@ -1,6 +1,7 @@
 /** Joins another part to the selected one, or subtracts it. */
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
 import type { Body, RecipeNode } from "../../core/model/types.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { mergedMoves } from "../recipe-frames.ts";
 import type { PanelContext } from "./panel-context.ts";
@@ -42,6 +43,6 @@ export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void
     // Parts that lie apart can't be joined, nor can one be cut out of the other.
     tools.value = (others.find((other) => host.touch(body, other)) ?? others[0])?.id ?? "";
     panel.showError("");
-    box.showModal();
+    openDialog(box);
   };
 }

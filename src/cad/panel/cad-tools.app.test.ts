@@ -86,6 +86,7 @@ test("a face and an edge are picked with a finger, and the edge is rounded after
   await tapPart();
   await page.locator("#cad-fillet").tap();
   await expect(page.locator("#cad-selected-edges")).toContainText("Rozsah: od 0,05 do méně než 40 mm");
+  await expect(page.locator("#cad-edge-dialog"), "no keyboard covers the model").toBeFocused();
   // One press closes one thing: the bar below stays.
   await page.keyboard.press("Escape");
   await expect(page.locator("#cad-edge-dialog")).toBeHidden();

@@ -3,10 +3,10 @@ import { localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, CadResult, RecipeNode } from "../../core/model/types.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { setInSight } from "../../core/platform/in-sight.ts";
 import { raise } from "../../core/platform/page-events.ts";
-import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { edgeLimit, edgeReference } from "./exact-steps.ts";
 import type { PanelContext } from "./panel-context.ts";
 
@@ -78,9 +78,7 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
     panel.showError("");
     isOpen = true;
     setInSight("edgeTask", true);
-    box.show();
-    // On a phone the keyboard would hide the model.
-    if (hasMouse()) size.select();
+    openDialog(box, { isBeside: true });
     raise("trelmo:mobile-panel", { open: false });
     host.render();
   }

@@ -5,6 +5,7 @@ import { localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
@@ -91,10 +92,8 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     byId("cad-feature-title").textContent = `Skica na ploše ${face.index + 1}`;
     panel.showError("");
     box.dataset.about = `${host.current()?.id} ${face.index} ${kind}`;
-    box.showModal();
+    openDialog(box);
     update();
-    // Typing writes over the sample.
-    if (isText()) text.select();
   }
 
   function update() {

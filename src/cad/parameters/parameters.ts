@@ -1,4 +1,5 @@
 /** The dialog for the numbers that recur in a project. Expressions in the history of exact parts refer to them by name. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./parameters.css";
 import { validParameters } from "../../core/model/project-document.ts";
 import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts";
@@ -75,7 +76,7 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     const { parameters: stored } = project.document;
     show(stored?.length ? stored : [FIRST]);
     made.begin(typedRows());
-    box.showModal();
+    openDialog(box);
   }
 
   async function save() {

@@ -1,4 +1,5 @@
 /** The dialog that multiplies the selected part into a row or onto a circle. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./patterns.css";
 import { length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { perAxis, withAxis } from "../../core/model/axes.ts";
@@ -131,7 +132,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     byId("pattern-source").querySelector("span")!.textContent = source.name;
     update();
     box.dataset.about = source.id;
-    box.showModal();
+    openDialog(box);
   }
 
   function create() {

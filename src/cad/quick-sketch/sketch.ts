@@ -3,6 +3,7 @@
  * placed on a part. It collects and checks the numbers; the editor acts.
  */
 import { FARTHEST } from "../../core/model/limits.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./sketch.css";
 import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
@@ -81,7 +82,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
       span = spanOfBody(body);
     } else fitSketch();
     box.dataset.about = body?.id ?? "";
-    box.showModal();
+    openDialog(box);
     draw();
   }
 

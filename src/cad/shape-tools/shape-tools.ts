@@ -1,4 +1,5 @@
 /** Three small dialogs: a part that leads from one outline to another, and hollowing and tapering the selected part. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import "./shape-tools.css";
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
@@ -78,7 +79,7 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
   });
   const open = () => {
     for (const section of [bottom, top]) section.begin();
-    box.showModal();
+    openDialog(box);
   };
   on("trelmo:loft", open);
   define("loft", { run: open });
@@ -141,7 +142,7 @@ function setupFaceTool({ editor, toast }: ShapeToolsHost, tool: FaceTool): () =>
       toast(tool.done);
     });
   });
-  const open = () => (editor.cadFaceIndex() === undefined ? toast(tool.noFace) : box.showModal());
+  const open = () => (editor.cadFaceIndex() === undefined ? toast(tool.noFace) : openDialog(box));
   on(`trelmo:${tool.name}`, open);
   return open;
 }

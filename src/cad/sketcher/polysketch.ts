@@ -8,7 +8,7 @@ import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { filePicker } from "../../core/platform/controls.ts";
-import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { createWorkbench, type InProject, type Piece } from "../../core/store/workbench.ts";
@@ -172,7 +172,7 @@ export function setupPolySketch(host: PolySketchHost) {
     }
     const name = input("poly-name");
     if (name.value === DEFAULT_NAME) name.value = inLanguage(DEFAULT_NAME);
-    if (!box.open) box.showModal();
+    openDialog(box);
     draw();
     await coming;
     if (!box.open) return;

@@ -1,4 +1,5 @@
 /** Shows the sync key as the way back to the data when the password is forgotten: a password cannot be restored. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { toast } from "../../core/platform/toast.ts";
@@ -16,7 +17,7 @@ export function showRescueKey(fresh = false): void {
     ? "Účet je založený. Heslo nejde obnovit, proto si teď ulož tenhle klíč (vytiskni, vyfoť nebo stáhni do souboru)."
     : "Tímhle klíčem se k datům dostaneš i bez hesla.";
   byId("recovery-key").textContent = getSyncKey();
-  dialog("rescue-key-dialog").showModal();
+  openDialog(dialog("rescue-key-dialog"));
 }
 
 export async function copyText(text: string, done: string, refused: string): Promise<void> {

@@ -1,5 +1,6 @@
 /** Tells the makers of the app what went wrong. Nothing is sent before the person presses the button. */
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./error-feeds.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
@@ -54,8 +55,7 @@ export function setupFeedback(): { open(): void } {
     const { length } = rememberedErrors();
     say(length ? `Zaznamenané chyby: ${length}` : "");
     button("feedback-send").disabled = false;
-    box.showModal();
-    text.focus();
+    openDialog(box);
   }
 
   async function send() {

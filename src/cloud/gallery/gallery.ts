@@ -1,4 +1,5 @@
 /** The public gallery: everybody may look around and take models along; with an account one's own can be added. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./gallery.css";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
@@ -116,7 +117,7 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject" |
   }
 
   function open() {
-    box.showModal();
+    openDialog(box);
     choose("browse");
   }
 

@@ -1,6 +1,7 @@
 /** Puts the open project into the public gallery. */
 import type { Bodies } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
@@ -40,7 +41,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     input("gallery-public-name").value = publicName(syncUser());
     showPicture("");
     box.dataset.about = project.id;
-    box.showModal();
+    openDialog(box);
 
     pictured = bodies;
     const picture = await Promise.resolve(thumbnail(bodies)).catch(() => null);

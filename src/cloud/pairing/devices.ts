@@ -1,7 +1,7 @@
 /** The logged-in device's side of logging in another one: reads its QR code and hands it the account. */
 import "./pairing.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
-import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { getSyncKey, isLoggedIn, syncUser } from "../account/account-store.ts";
@@ -20,7 +20,7 @@ export function mountDevicesPanel(): { refresh(): void } {
   function openScanner(mode: "live" | "photo") {
     if (!isLoggedIn()) return toast("Nejdřív se přihlas.");
     open = new AbortController();
-    box.showModal();
+    openDialog(box);
     const canScan = mode === "live" && navigator.mediaDevices !== undefined;
     byId("pair-video").hidden = !canScan;
     if (canScan) return void scan(open.signal);

@@ -2,6 +2,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onSubmit } from "../../core/platform/elements.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readFields, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
@@ -50,7 +51,7 @@ export function setupShare({
       if (typeof id !== "string") throw new Refusal(failure(200));
       input("share-link").value = shareAddress({ id, key: sealed.key });
       byId("share-project").textContent = `Projekt „${project.name}“ je připravený ke sdílení.`;
-      dialog("share-dialog").showModal();
+      openDialog(dialog("share-dialog"));
       input("share-link").select();
     }, "Šifruji a nahrávám projekt…");
   }
@@ -104,7 +105,7 @@ export function setupShare({
 
   const askForLink = () => {
     input("share-open-link").value = "";
-    dialog("share-open-dialog").showModal();
+    openDialog(dialog("share-open-dialog"));
   };
   define("share", { isPossible: () => Boolean(getProject()?.document.bodies.length), run: shareCurrent });
   define("openShared", { run: askForLink });

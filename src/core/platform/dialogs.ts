@@ -1,8 +1,33 @@
-/** Questions in the app's own dialog. There is one, so a new question answers the one before it with no. */
+/** How every dialog opens, and questions in the app's own one. There is one, so a new question answers the one before it with no. */
 import { button, byId, dialog } from "./elements.ts";
+import { hasFinger } from "./pc-layout.ts";
 import { run } from "./work-queue.ts";
 
 export { toast } from "./toast.ts";
+
+/**
+ * Opens a dialog where its work begins, so that Enter does what it is for and never closes it: in the first line to fill in,
+ * else on its main button. A finger finds no keyboard over what it came to see. Where the work begins elsewhere, the
+ * markup says `autofocus`.
+ */
+export function openDialog(box: HTMLDialogElement, { isBeside = false } = {}): void {
+  if (box.open) return;
+  box.tabIndex = -1;
+  if (isBeside) box.show();
+  else box.showModal();
+  // Whoever opens it may still show and hide fields.
+  queueMicrotask(() => startIn(box));
+}
+
+function startIn(box: HTMLDialogElement) {
+  const first = (selector: string) =>
+    [...box.querySelectorAll<HTMLElement>(selector)].find((element) => element.checkVisibility());
+  const start =
+    first("[autofocus]") ?? (hasFinger() ? box : (first("form :read-write") ?? first(".primary:enabled") ?? box));
+  start.focus({ preventScroll: true });
+  // Typing writes over what a line begins with.
+  if (start instanceof HTMLInputElement) start.select();
+}
 
 interface Question {
   title: string;
@@ -89,7 +114,7 @@ function ask(question: Question) {
     asked?.dismiss?.();
     asked = undefined;
   };
-  if (!box.open) box.showModal();
+  openDialog(box);
 }
 
 /**

@@ -83,7 +83,7 @@ export function setupFileDrop({ toast, isLoggedIn, isEditing, isSorting }: FileD
     });
   }
   follow("dragenter", () => {
-    const dialog = openDialog();
+    const dialog = shownDialog();
     if (!dialog || dialog.id === "underlay-dialog") show(depth + 1);
   });
   follow("dragleave", () => show(depth - 1));
@@ -95,7 +95,7 @@ export function setupFileDrop({ toast, isLoggedIn, isEditing, isSorting }: FileD
     event.preventDefault();
     show(0);
     const [file, ...others] = event.dataTransfer?.files ?? [];
-    const dialog = openDialog();
+    const dialog = shownDialog();
     if (!file) return;
     if (others.length) toast(`Vkládám jen soubor „${file.name}“. Ostatní přetáhni po jednom.`);
     if (!dialog) handle(file);
@@ -103,4 +103,4 @@ export function setupFileDrop({ toast, isLoggedIn, isEditing, isSorting }: FileD
   });
 }
 
-const openDialog = () => document.querySelector("dialog[open]");
+const shownDialog = () => document.querySelector("dialog[open]");

@@ -1,13 +1,19 @@
 import { isInSight } from "./in-sight.ts";
 import { nativeHost } from "./native-host.ts";
 
+const touch = "(pointer: coarse)";
+
+/** Whether the page is touched, so that a field which gets the focus opens a keyboard over it. */
+export const hasFinger = (): boolean => matchMedia(touch).matches;
+
 /** Keeps the class `pc` on the page while it has the room and the pointer of a PC, outside the Android app. */
 export function followPcLayout(): void {
   const wide = matchMedia("(min-width: 1000px)");
-  const touch = matchMedia("(pointer: coarse)");
-  const apply = () => document.documentElement.classList.toggle("pc", wide.matches && !touch.matches && !nativeHost());
+  const touches = matchMedia(touch);
+  const apply = () =>
+    document.documentElement.classList.toggle("pc", wide.matches && !touches.matches && !nativeHost());
   wide.addEventListener("change", apply);
-  touch.addEventListener("change", apply);
+  touches.addEventListener("change", apply);
   apply();
 }
 

@@ -1,5 +1,6 @@
 /** Saves chosen parts of the open project into the library, or changes the name and tags of an item. */
 import type { Body, ListedItem } from "../model/types.ts";
+import { openDialog } from "../platform/dialogs.ts";
 import { button, byId, dialog, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
 import type { ProjectRepository } from "../store/projects.ts";
@@ -19,7 +20,7 @@ export function setupLibraryDialog(
     byId("library-parts").append(...parts.map(partRow));
     byId("library-parts").hidden = parts.length === 0;
     dialog("library-edit").dataset.about = edited?.id ?? name;
-    dialog("library-edit").showModal();
+    openDialog(dialog("library-edit"));
   }
 
   function partRow({ id, name }: Body): HTMLElement {

@@ -2,6 +2,7 @@
 
 import { Refusal } from "../model/refusal.ts";
 import type { ProjectRecord } from "../model/types.ts";
+import { openDialog } from "../platform/dialogs.ts";
 import { button, byId, dialog, input } from "../platform/elements.ts";
 import { inLanguage } from "../platform/i18n.ts";
 import type { Session } from "../session/session.ts";
@@ -25,11 +26,9 @@ export function setupNameDialog(session: Session, repository: ProjectRepository)
     naming = next;
     byId("name-title").textContent = next.title;
     button("name-submit").textContent = next.submit;
-    const field = input("project-name-input");
-    field.value = next.name;
+    input("project-name-input").value = next.name;
     dialog("name-dialog").dataset.about = next.title;
-    dialog("name-dialog").showModal();
-    field.select();
+    openDialog(dialog("name-dialog"));
   }
 
   byId("name-form").addEventListener("submit", async (event) => {

@@ -1,6 +1,7 @@
 /** The settings: tabs, the modelling preferences, and the switches that act at once. */
 import { defaults } from "../model/preferences.ts";
 import { recordForm } from "../platform/controls.ts";
+import { openDialog } from "../platform/dialogs.ts";
 import { byId, dialog, input } from "../platform/elements.ts";
 import { DEVICE_SETTINGS } from "../platform/kept-by-device.ts";
 import { readSetting, writeSetting } from "../platform/key-value.ts";
@@ -35,8 +36,8 @@ export function setupSettingsScreen({ session, applySettings }: SettingsScreenHo
   defineTabs("settings", (wanted) =>
     showSettingsTab([...tabs()].some(({ dataset }) => dataset.settingsTab === wanted) ? wanted : "sync"),
   );
-  byId("open-privacy-dialog").onclick = () => dialog("privacy-dialog").showModal();
-  byId("open-terms-dialog").onclick = () => dialog("terms-dialog").showModal();
+  byId("open-privacy-dialog").onclick = () => openDialog(dialog("privacy-dialog"));
+  byId("open-terms-dialog").onclick = () => openDialog(dialog("terms-dialog"));
   byId("app-version").textContent = APP_VERSION;
   setupReducedMotion();
   setupLowPower();

@@ -1,4 +1,5 @@
 import type { ListedVersion } from "../model/types.ts";
+import { openDialog } from "../platform/dialogs.ts";
 import { byId, dialog } from "../platform/elements.ts";
 import type { Session } from "./session.ts";
 
@@ -10,7 +11,7 @@ export async function openSavedVersions(session: Session): Promise<void> {
   const versions = await session.savedVersions(project.id);
   byId("recovery-empty").hidden = versions.length > 0;
   byId("recovery-list").replaceChildren(...versions.map((version) => versionButton(session, project.id, version)));
-  dialog("recovery-dialog").showModal();
+  openDialog(dialog("recovery-dialog"));
 }
 
 function versionButton(session: Session, project: string, version: ListedVersion): HTMLButtonElement {

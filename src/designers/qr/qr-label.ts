@@ -1,4 +1,5 @@
 /** The QR studio: what somebody types becomes a code at once, and the code a picture, a tag or a stand for the desk. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./qr-label.css";
 import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
@@ -141,7 +142,7 @@ export function setupQrLabel(host: QrLabelHost): void {
   form.oninput = () => refresh();
   form.onsubmit = (event) => event.preventDefault();
   button("designer-qr-open").onclick = () => {
-    studio.showModal();
+    openDialog(studio);
     refresh(0);
   };
   // A file that is being made must not get lost.

@@ -1,6 +1,7 @@
 /** The clearance test: a print that shows which clearance this printer needs. */
 import { binaryStl } from "../../core/geometry/binary-stl.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { buildToleranceTest, type LoadLettering, type ToleranceTest } from "./build-tolerance-test.ts";
@@ -60,5 +61,5 @@ export function setupToleranceTest({ toast, loadLettering }: ToleranceTestHost):
     }
   };
   showSteps();
-  return () => box.showModal();
+  return () => openDialog(box);
 }

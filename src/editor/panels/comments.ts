@@ -1,4 +1,5 @@
 /** Notes pinned to places of the model. They belong to the project's document, not to its bodies, and know no undo. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./comments.css";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { ModelComment, ProjectRecord, Vec3 } from "../../core/model/types.ts";
@@ -153,7 +154,7 @@ function askForText(): Promise<string> {
   const field = byId("comment-text", HTMLTextAreaElement);
   // A dialog that is left with Escape keeps the answer of the time before.
   box.returnValue = "";
-  box.showModal();
+  openDialog(box);
   // What was left with Escape is still there, and typing writes over it.
   field.select();
   return new Promise((answer) => {

@@ -5,6 +5,7 @@ import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/mod
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -86,7 +87,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
     byId("shape-title").textContent = editing ? "Upravit parametry tvaru" : "Vyber tvar a nastav rozměry";
     submit.textContent = editing ? "Uložit tvar" : "Vložit tvar";
     box.dataset.about = editing ?? "";
-    box.showModal();
+    openDialog(box);
   }
 
   function apply(body: Body): void {

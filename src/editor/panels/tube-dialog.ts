@@ -6,6 +6,7 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { madeField } from "../../core/platform/controls.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
@@ -111,7 +112,7 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
     run() {
       byId("tube-error").textContent = "";
       made.begin(points);
-      box.showModal();
+      openDialog(box);
       draw();
     },
   });

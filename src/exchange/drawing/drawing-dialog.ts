@@ -1,4 +1,5 @@
 /** The model, or one part of it, as a drawing on a sheet of A4: to look at, to save, to print. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./drawing.css";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { define } from "../../core/platform/commands.ts";
@@ -49,7 +50,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
       return option;
     });
     scope.replaceChildren(new Option("Celý model", ""), ...names);
-    if (!box.open) box.showModal();
+    openDialog(box);
     void render();
   }
 

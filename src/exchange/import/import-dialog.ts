@@ -1,4 +1,5 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
@@ -38,7 +39,7 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     format = /\.(step|stp)$/i.test(file.name) ? STEP : STL;
     showForm(format, file, destinations(preferNew));
     say({ status: format.opening });
-    if (!box.open) box.showModal();
+    openDialog(box);
     if (file.size > MAX_STL_BYTES) return say({ error: format.tooLarge });
     const { signal } = reading;
     const read = await file.arrayBuffer().catch(() => undefined);

@@ -1,4 +1,5 @@
 /** A reference photo that lies under the model, so that a person can build over it in its true size. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./underlay.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { ProjectRecord, Underlay } from "../../core/model/types.ts";
@@ -38,7 +39,7 @@ export function setupUnderlay({ getProject, onChange }: UnderlayHost): void {
     say("");
     submit.disabled = false;
     show(project.document.underlay ?? null);
-    if (!box.open) box.showModal();
+    openDialog(box);
   }
 
   function show(next: Underlay | null): void {

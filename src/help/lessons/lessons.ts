@@ -1,4 +1,5 @@
 /** Short lessons that teach a first model by making it: the app is watched, and every step ticks itself off. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./lessons.css";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
@@ -84,7 +85,7 @@ export function setupLessons(host: LessonsHost): void {
     step += 1;
     render();
   };
-  const choose = () => picker.showModal();
+  const choose = () => openDialog(picker);
   define("lessons", { run: choose });
   on("trelmo:lessons", choose);
 }

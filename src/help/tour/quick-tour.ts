@@ -1,4 +1,5 @@
 /** A short video of the whole way from an empty project to the printer: once after the start, and whenever it is asked for. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./quick-tour.css";
 import mobileVideo from "../../assets/tutorial-mobile.mp4";
 import pcVideo from "../../assets/tutorial-pc.mp4";
@@ -42,7 +43,7 @@ export function setupQuickTour(openSection: (screen: ScreenName) => void): () =>
     loading.textContent = "Načítám video tutoriál…";
     loading.hidden = false;
     input("kx-tour-dont-show").checked = true;
-    modal.showModal();
+    openDialog(modal);
     const film = hasMouse() ? "tutorial-pc.mp4" : "tutorial-mobile.mp4";
     const file = FILMS[film];
     showCaptions(film, currentLang());

@@ -1,4 +1,5 @@
 /** The dialog that cuts the selected part in two. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
 import "./plane-cut.css";
@@ -124,7 +125,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
     if (!body || !source) throw new Refusal("Nejdřív vyber načtený díl.");
     form.reset();
     box.dataset.about = body.id;
-    box.showModal();
+    openDialog(box);
     try {
       const positions = positionsOf(source);
       const preview = createCutPreview(byId("cut-preview"), positions);

@@ -4,7 +4,7 @@ import "./mesh-edit.css";
 import { fromTriangles, MAX_FACES, type PolyMesh, type SelectionMode } from "../../core/geometry/mesh-ops.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
-import { trelmoAsk } from "../../core/platform/dialogs.ts";
+import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
 import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { MeshEditHost, SurfaceSource } from "../../editor/tools-interface.ts";
@@ -33,7 +33,7 @@ export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: Sel
       if (MODES.includes(mode)) edited.setMode(mode!);
       workspace = createWorkspace({ part, edited, toast, changed: bench.changed });
       bench.begin(piece, () => (edited.hasEdits ? edited : undefined));
-      box.showModal();
+      openDialog(box);
       workspace.resize(true);
     }, toast);
   }

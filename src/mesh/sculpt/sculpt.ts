@@ -1,4 +1,5 @@
 /** Shaping a part with brushes, like clay. The project changes only when the result is applied. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "../workbench.css";
 import "./sculpt.css";
 import type { SculptSymmetry } from "../../core/geometry/sculpt-brushes.ts";
@@ -77,7 +78,7 @@ export function setupSculpt(host: SculptHost & InProject) {
       showSettings(starter || !isTool || hasMouse());
       showError("");
       refresh();
-      box.showModal();
+      openDialog(box);
       opened.showAll();
     }, toast);
   }

@@ -1,4 +1,5 @@
 /** Slices the model on the device, shows it layer by layer, and hands the G-code over. */
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./slicer-dialog.css";
 import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
@@ -194,7 +195,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     isFresh = false;
     const { name: printer, bedX, bedY, bedZ } = loadActivePrinter() ?? USUAL_PRINTER;
     byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
-    box.showModal();
+    openDialog(box);
     void slice();
   };
 }

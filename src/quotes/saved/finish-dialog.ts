@@ -3,6 +3,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
@@ -52,7 +53,7 @@ export function setupFinishDialog({
       ? `Ze skladu dalších položek se odečte: ${extras.join(", ")}.`
       : "";
     box.dataset.about = String(quote.id);
-    box.showModal();
+    openDialog(box);
   }
 
   async function save() {

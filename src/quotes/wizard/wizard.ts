@@ -6,7 +6,7 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
-import { TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
+import { openDialog, TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make, onPress, select, showFields } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
 import { saveCustomer } from "../../core/store/customers.ts";
@@ -100,7 +100,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     extras.clear();
     modelSource.open(bodies, slicedPrint());
     box.dataset.about = getProject()?.id;
-    box.showModal();
+    openDialog(box);
     useModel();
   }
 

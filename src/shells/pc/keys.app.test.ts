@@ -161,3 +161,12 @@ test("a part is added by keys alone: what a key opens has the focus, and keeps i
   for (const _ of [1, 2, 3]) await keyboard.press("Tab");
   await expect(page.locator("#mesh-edit-open")).toBeFocused();
 });
+
+test("Enter does what a dialog is for that a key has opened", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await add(page);
+  for (const keys of ["h", "Enter"]) await page.keyboard.press(keys);
+  await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
+  await page.keyboard.press("Control+e");
+  await expect(page.getByRole("button", { name: "↓ Barevný 3MF" })).toBeFocused();
+});

@@ -1,4 +1,5 @@
 import { define, runCommand } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { FIXED, MESH_KEYS } from "./key-bindings.ts";
 import type { KeyChoice } from "./key-choice.ts";
@@ -15,7 +16,7 @@ export function setupShortcutsDialog(keys: KeyChoice): void {
       section("Pevné", FIXED),
       section("Úprava sítě", MESH_KEYS),
     );
-    box.showModal();
+    openDialog(box);
   }
   define("shortcuts", { run: open });
   button("pc-shortcuts-change").onclick = () => {

@@ -1,5 +1,6 @@
 /** Puts the spools of a supplier's invoice into the stock, after the person has looked at what was read. */
 import { sentenceOf } from "../../core/model/refusal.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
@@ -26,7 +27,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
     text.value = "";
     say("");
     show(NOTHING);
-    box.showModal();
+    openDialog(box);
   }
 
   async function readFile(file: File) {

@@ -4,6 +4,7 @@ import { spoolPct, withUse } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
 import type { NewRecord, PrintLogRecord, QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, make, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
@@ -86,7 +87,7 @@ export function setupLogDialog(
     showReason();
     const box = dialog("log-dialog");
     box.dataset.about = JSON.stringify([fields.text("spool"), start.quote?.id, start.captured]);
-    if (!box.open) box.showModal();
+    openDialog(box);
   }
 
   function showSources(groups: ReturnType<typeof sourceGroups>) {

@@ -1,3 +1,4 @@
+import { openDialog } from "../../core/platform/dialogs.ts";
 import "./shopping.css";
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { joined } from "../../core/model/phrases.ts";
@@ -35,7 +36,7 @@ export function setupShoppingList(workshop: Workshop): void {
     const total = workshop.currency(totalCost(items));
     byId("shopping-summary").textContent = hasItems ? `${items.length} barev k doplnění · odhad ${total}` : "";
     byId("shopping-items").replaceChildren(...items.map(itemCard));
-    dialog("shopping-dialog").showModal();
+    openDialog(dialog("shopping-dialog"));
   }
 
   function itemCard({ spool, qty, level, need, cost }: ShoppingItem): HTMLElement {

@@ -7,6 +7,7 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, select } from "../../core/platform/elements.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
@@ -57,7 +58,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
     quality.value = "good";
     pct.value = 100;
     dialog("add-spool-dialog").dataset.about = JSON.stringify(spool);
-    dialog("add-spool-dialog").showModal();
+    openDialog(dialog("add-spool-dialog"));
   }
 
   /** The wheel follows a colour that the catalogue knows by name. */

@@ -16,7 +16,7 @@ import {
 import { finishLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { choice, fieldsOf, pctSlider } from "../../core/platform/controls.ts";
-import { confirmDialog } from "../../core/platform/dialogs.ts";
+import { confirmDialog, openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
@@ -55,7 +55,7 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
     fields.fill({ nozzle, bed, flow, pa, retract });
     untouched = edited(spool);
     box.dataset.about = String(spool.id);
-    if (!box.open) box.showModal();
+    openDialog(box);
   }
 
   function showHead(spool: SpoolRecord) {

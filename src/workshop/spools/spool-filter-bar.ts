@@ -5,6 +5,7 @@ import { spoolQty } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import type { SpoolQuality } from "../../core/model/workshop-records.ts";
 import { choice, option } from "../../core/platform/controls.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import type { Workshop } from "../workshop.ts";
 import { offeredValues } from "./spool-filter.ts";
@@ -19,7 +20,7 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
   brand.addEventListener("change", () => workshop.filter({ brand: brand.value }));
   button("spool-color-btn").onclick = () => {
     showColors();
-    dialog("color-filter-dialog").showModal();
+    openDialog(dialog("color-filter-dialog"));
   };
   workshop.onRender(showFilters);
 

@@ -8,6 +8,7 @@ import { fold } from "../../../core/model/text-search.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
 import { labelOf, quoteStatusLabels } from "../../../core/model/workshop-labels.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
+import { openDialog } from "../../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make, onPress, select } from "../../../core/platform/elements.ts";
 import { download, filename, share } from "../../../core/platform/files.ts";
 import { toast } from "../../../core/platform/toast.ts";
@@ -78,7 +79,7 @@ export function setupOrderCard({
     say("");
     showOrder();
     await chooseProject();
-    if (!box.open) box.showModal();
+    openDialog(box);
   }
 
   function showOrder() {
