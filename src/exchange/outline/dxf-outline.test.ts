@@ -242,6 +242,17 @@ test("the axes of a disc aren't anything larger that is missing", () => {
   expect(outlineFromDXF(dxf(...header(4), ...hole, ...axes))).toMatchObject({ doubt: undefined, isAlone: false });
 });
 
+test("the lines of dimensions and notes aren't anything larger that is missing, but an open outline that has some is", () => {
+  const text = (x: number, y: number) => [0, "TEXT", 10, x, 20, y, 40, 3, 1, "40"];
+  const dimension = [...line(0, -1, 0, -27), ...line(40, -1, 40, -27), ...line(0, -25, 40, -25), ...text(16, -24)];
+  const note = [...line(22, 12, 40, 40), ...line(40, 40, 120, 40), ...text(42, 41)];
+  const outlines = [polyline(1, [0, 0], [40, 0], [40, 20], [0, 20]), threeSides];
+  const doubts = outlines.map(
+    (rows) => outlineFromDXF(dxf(...header(4), ...rows, ...hole, ...dimension, ...note)).doubt,
+  );
+  expect(doubts).toEqual([undefined, "chybí v něm větší čáry, které na sebe nenavazují"]);
+});
+
 test("a frame around the drawing can't be told from a plate, but looks like one", () => {
   const doubtOf = (...rows: Row[]) => outlineFromDXF(dxf(...header(4), ...rows)).doubt;
   expect([doubtOf(...frame, ...hole), doubtOf(...frame)]).toEqual([

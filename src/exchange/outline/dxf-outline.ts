@@ -9,11 +9,12 @@ import {
   isTilted,
   nameOf,
   numberOf,
+  pointOf,
   pointsOf,
   readDXF,
 } from "./dxf-file.ts";
 import { edgesOf } from "./dxf-hatch.ts";
-import { type FoundOutline, foundOutline, type LeftOut, type Stroke } from "./found-outline.ts";
+import { type FoundOutline, foundOutline, type LeftOut, type Stroke, type Writing } from "./found-outline.ts";
 import { CURVE_STEP, type ImportedOutline } from "./outline.ts";
 
 /** Of all lines together, also those of blocks that are inserted again and again. */
@@ -51,7 +52,9 @@ export function outlineFromDXF(text: string): ImportedOutline {
   const factor = UNITS.get(file.unit);
   const step = CURVE_STEP / (factor ?? 1);
   const drawing = drawn(file.shown, file.blocks, step);
-  const found = drawing.strokes.length ? foundOutline(drawing.strokes, drawing.leftOut) : hiddenOutline(file, step);
+  const found = drawing.strokes.length
+    ? foundOutline(drawing.strokes, drawing.leftOut, drawing.writings)
+    : hiddenOutline(file, step);
   if (!found) throw new Refusal("V DXF jsem nenašel uzavřený obrys (LWPOLYLINE, CIRCLE nebo spojené čáry).");
   return {
     ...found,
@@ -83,12 +86,14 @@ function scaleOf(place: Place): number {
 interface Drawing {
   readonly strokes: readonly Stroke[];
   readonly leftOut: readonly LeftOut[];
+  readonly writings: readonly Writing[];
 }
 
 /** Everything where it is seen, with y downwards, as the sketch has it. */
 function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step: number): Drawing {
   const strokes: Stroke[] = [];
   const leftOut: LeftOut[] = [];
+  const writings: Writing[] = [];
   const around = new Set<string>();
   let size = 0;
 
@@ -110,7 +115,9 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
     count(1 + points.length);
     if (stroke && areSound(points)) strokes.push({ ...stroke, points, width: (stroke.width ?? 0) * scaleOf(place) });
     else if (entity.type === "INSERT") insert(entity, place);
-    else if (entity.type === "HATCH") for (const edge of edgesOf(entity)) add(edge, place);
+    else if (entity.type === "TEXT" || entity.type === "MTEXT") {
+      writings.push({ at: place(pointOf(entity, "10", "20")), height: numberOf(entity, "40") * scaleOf(place) });
+    } else if (entity.type === "HATCH") for (const edge of edgesOf(entity)) add(edge, place);
     else if (!EXPLANATIONS.has(entity.type)) leftOut.push(unread(entity, place));
   }
 
@@ -131,7 +138,7 @@ function drawn(entities: readonly Entity[], blocks: DrawingFile["blocks"], step:
   }
 
   for (const entity of entities) add(entity, ([x, y]) => [x, 0 - y]);
-  return { strokes, leftOut };
+  return { strokes, leftOut, writings };
 }
 
 /** Where a point of a block lies in the drawing: scaled, turned and moved, once for each place of a grid of them. */

@@ -1,5 +1,6 @@
 /** Which of the lines of a drawing are the outline of the part, and what speaks against it. */
 import Delaunator from "delaunator";
+import { clamped } from "../../core/model/numbers.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import { joinedLines } from "./joined-lines.ts";
 import { area } from "./outline.ts";
@@ -22,6 +23,12 @@ export interface LeftOut {
   readonly points?: readonly Vec2[];
   /** A clause for the person. */
   readonly what: string;
+}
+
+/** A written word or number, which explains the lines that it stands at. */
+export interface Writing {
+  readonly at: Vec2;
+  readonly height: number;
 }
 
 export interface FoundOutline {
@@ -50,11 +57,18 @@ const SHORTEST_LINE = 0.01;
 /** A note may begin in the outline. It is larger when it is so many times as long; what lies beside it at once. */
 const MUCH_LONGER = 2;
 
+/** Of the height of its letters: so close a writing stands to its line, or in a gap of it. */
+const AT_LINE = 2;
+
 /** The largest closed shape; of equal ones the first. */
-export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftOut[] = []): FoundOutline | undefined {
+export function foundOutline(
+  strokes: readonly Stroke[],
+  leftOut: readonly LeftOut[] = [],
+  writings: readonly Writing[] = [],
+): FoundOutline | undefined {
   const closed = strokes.filter(({ isClosed }) => isClosed === true);
   const open = strokes.filter(({ isClosed }) => isClosed !== true);
-  const { loops, loose, apart } = joinedLines(open.map(({ points }) => points));
+  const { loops, apart, ...joined } = joinedLines(open.map(({ points }) => points));
   const shapes: Shape[] = [
     ...closed.map((stroke) => {
       const { points, doubt } = stroke;
@@ -83,6 +97,7 @@ export function foundOutline(strokes: readonly Stroke[], leftOut: readonly LeftO
     const box = boxOf([points]);
     return coveredArea(points) > covered || diagonalOf(box) > (meet(box, around) ? MUCH_LONGER : 1) * size;
   };
+  const loose = joined.loose.map((ways) => withoutNotes(ways, writings, around));
   const bands = apart.map((i) => open[i]!).filter(({ width }) => width);
   const lines = [...loose.map((ways) => withoutAxes(ways, around)), ...bands.map(bandOf)].map((points) => ({
     points,
@@ -120,6 +135,66 @@ function withoutAxes(ways: readonly Vec2[], [left, top, right, bottom]: Box): Ve
     return isInside(x, y) || isInside(toX, toY) || !isInside((x + toX) / 2, (y + toY) / 2);
   });
 }
+
+/**
+ * Of pairs of points those that belong to no dimension and to no note: such lines meet one another, have a writing beside
+ * them, and don't lie around the outline as the rest of a larger one would.
+ */
+function withoutNotes(ways: readonly Vec2[], writings: readonly Writing[], outline: Box): readonly Vec2[] {
+  const isNote = (group: readonly Vec2[]) => {
+    const box = boxOf([group]);
+    return !holds(box, outline) && writings.some((writing) => standsAt(writing, group, box));
+  };
+  return writings.length
+    ? connected(ways)
+        .filter((group) => !isNote(group))
+        .flat()
+    : ways;
+}
+
+/** Pairs of points by what hangs together. */
+function connected(ways: readonly Vec2[]): Vec2[][] {
+  const starting = new Map<Vec2, number[]>();
+  for (const [i, end] of ways.entries()) {
+    const known = starting.get(end);
+    if (known) known.push(i);
+    else starting.set(end, [i]);
+  }
+  const groups: Vec2[][] = [];
+  for (const first of starting.keys()) {
+    const group: Vec2[] = [];
+    const open = [first];
+    for (let end = open.pop(); end; end = open.pop()) {
+      const here = starting.get(end) ?? [];
+      starting.delete(end);
+      for (const i of here) {
+        const other = ways[i ^ 1]!;
+        if (!starting.has(other)) continue;
+        group.push(end, other);
+        open.push(other);
+      }
+    }
+    if (group.length) groups.push(group);
+  }
+  return groups;
+}
+
+function standsAt({ at, height }: Writing, ways: readonly Vec2[], [left, top, right, bottom]: Box): boolean {
+  const reach = AT_LINE * height;
+  const [x, y] = at;
+  const isClose = x > left - reach && x < right + reach && y > top - reach && y < bottom + reach;
+  return isClose && ways.some((end, i) => i % 2 && isNear(at, ways[i - 1]!, end, reach));
+}
+
+/** Whether a point lies within reach of a straight line. */
+function isNear([x, y]: Vec2, [fromX, fromY]: Vec2, [toX, toY]: Vec2, reach: number): boolean {
+  const [dx, dy] = [toX - fromX, toY - fromY];
+  const share = clamped(((x - fromX) * dx + (y - fromY) * dy) / (dx * dx + dy * dy || 1), 0, 1);
+  return Math.hypot(fromX + share * dx - x, fromY + share * dy - y) <= reach;
+}
+
+const holds = (outer: Box, inner: Box): boolean =>
+  outer[0] <= inner[0] && outer[1] <= inner[1] && outer[2] >= inner[2] && outer[3] >= inner[3];
 
 const meet = (one: Box, other: Box): boolean =>
   one[0] <= other[2] && other[0] <= one[2] && one[1] <= other[3] && other[1] <= one[3];
