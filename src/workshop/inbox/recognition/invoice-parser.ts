@@ -86,7 +86,9 @@ function invoiceIn(text: readonly string[], paidIn: NonNullable<Invoice["paidIn"
     const price = converted(paid(sale) / qty, paidIn, currency) || usualCost(USUAL_PRICE, currency);
     const spool = spoolIn(row, { qty, price });
     const isRead = isPriceKnown && sale.sum > 0 && set !== undefined && isCertain(row, sale);
-    return isRead && hasUsualPrice(spool, currency) ? spool : { ...spool, isDoubtful: true };
+    // A total that only repeats the price proves nothing.
+    const isConfirmed = isSettled && (sale.isProven || priced.length > 1);
+    return isRead && hasUsualPrice(spool, currency, isConfirmed) ? spool : { ...spool, isDoubtful: true };
   });
   const isShort = items.length > 0 && total !== undefined && !isSettled;
   return {

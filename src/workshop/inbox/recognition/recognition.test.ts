@@ -469,6 +469,13 @@ test("a row whose amounts don't fit together, or lie on other lines, is marked",
   expect(isDoubtful("Prusament PETG 2 ks 649 Kč", "Samolepky 1 ks 99 Kč", "Celkem 1 397 Kč")).toBe(false);
 });
 
+test("a spool from a clearance is marked only where nothing confirms its price", () => {
+  const isDoubtful = (...lines: string[]) => itemsIn(lines.join("\n"))[0]?.isDoubtful ?? false;
+  expect(isDoubtful("Prusament PLA 1 kg 3 ks 69,00 207,00", "Celkem 207,00 Kč")).toBe(false);
+  expect(isDoubtful("PLA 1 kg výprodej 1 ks 69 Kč", "Doprava 99 Kč", "Celkem 168 Kč")).toBe(false);
+  expect(isDoubtful("PLA 1 kg výprodej 1 ks 69 Kč", "Doprava 99 Kč")).toBe(true);
+});
+
 test("surface and colour are told apart", () => {
   expect(itemsIn("PLA Metallic Blue\nPolyTerra PLA červená\nPLA 449 Kč")).toMatchObject([
     { color: "Modrá", finish: "silk", hex: "#3b82f6", printTemp: "195–220 °C" },

@@ -13,8 +13,9 @@ interface PricedSpool {
   readonly price: number;
 }
 
-export function hasUsualPrice({ material, net, price }: PricedSpool, currency: Currency): boolean {
+/** What `isCheap` may cost less: it was read right, so it comes from a clearance. */
+export function hasUsualPrice({ material, net, price }: PricedSpool, currency: Currency, isCheap = false): boolean {
   const perKg = PRINTABLE_MATERIALS.get(material)?.pricePerKg ?? DEAREST;
   const times = price / usualCost((perKg * net) / 1000, currency);
-  return times > 1 / FAR && times < FAR;
+  return (isCheap || times > 1 / FAR) && times < FAR;
 }
