@@ -83,11 +83,13 @@ export function pressed(sketch: Sketch, view: SketchView, press: Vec2, reach = 1
   if (closesAt(sketch, view, press, reach)) return { what: "close" };
   const held = closed ? near(9) : -1;
   if (held >= 0) return { what: "hold", i: held };
+  // Beside the length of an open outline there is room for its next point.
+  const missed = closed ? reach : 1;
   const side = segLabels(sketch, view).findIndex(
     ({ at, text, isHidden }) =>
       !isHidden &&
-      Math.abs(press[1] - at[1]) <= 13 * scale &&
-      Math.abs(press[0] - at[0]) <= halfWidth(text, view) * reach,
+      Math.abs(press[1] - at[1]) <= 13 * view.markScale * missed &&
+      Math.abs(press[0] - at[0]) <= halfWidth(text, view) * missed,
   );
   if (side >= 0) return { what: "side", i: side };
   if (!closed) return { what: "plane" };

@@ -97,6 +97,13 @@ test("a press closes the outline before it reaches the label over the first poin
   expect(pressed(rectangle, view, [10, 10])).toEqual({ what: "nothing" });
 });
 
+test("a finger that draws sets a point right beside a length, and finds the length all the same once the outline is closed", () => {
+  const open = drawn([-30, 0], [30, 0], [30, 40]);
+  const [x, y] = toDrawing(view, [0, 0]);
+  const beside: Vec2 = [x, y + 17];
+  expect([open, closed(open)].map((sketch) => pressed(sketch, view, beside, 1.5).what)).toEqual(["plane", "side"]);
+});
+
 test("labels show length, arc and constraints", () => {
   const arched = withSide(rectangle, 0, { ...plain, bulge: -12.25, locked: true });
   expect(segLabels(arched, view).map(({ text }) => text)).toEqual([
