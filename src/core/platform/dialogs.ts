@@ -98,7 +98,10 @@ function ask(question: Question) {
   byId("confirm-description").textContent = question.text;
   const other = button("confirm-refuse");
   other.textContent = question.otherLabel ?? "Zrušit";
-  other.onclick = () => {
+  // The second half of a double click was meant for what stood there before the question, or for the one before it.
+  const isSecond = ({ detail }: MouseEvent) => detail > 1;
+  other.onclick = (event) => {
+    if (isSecond(event)) return;
     box.close(other.value);
     question.refuse?.();
   };
@@ -106,7 +109,9 @@ function ask(question: Question) {
   submit.textContent = question.label;
   submit.className = question.look;
   submit.disabled = false;
-  submit.onclick = question.confirm;
+  submit.onclick = (event) => {
+    if (!isSecond(event)) question.confirm();
+  };
 
   // The event comes a moment after the closing, when the next question may already be shown.
   box.onclose = () => {
@@ -131,4 +136,34 @@ export function followCloseButtons(): void {
     const closing = target instanceof Element && target.closest<HTMLButtonElement>("[data-close-dialog]");
     if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || DISMISSED);
   });
+}
+
+/** In ms and px: two presses that are no farther apart make a double click. */
+const [SOON, NEAR] = [400, 8];
+
+/** Where a double click closes a dialog with its first press, the second one does nothing to what lies behind. */
+export function stopSecondPresses(): void {
+  let last: PointerEvent | undefined;
+  let rest = new AbortController();
+  function follow(press: PointerEvent) {
+    rest.abort();
+    const before = last;
+    last = press;
+    const closed = before?.target instanceof Element && before.target.closest("dialog:not([open])");
+    if (!before || !closed || document.querySelector("dialog:modal")) return;
+    const distance = Math.hypot(press.clientX - before.clientX, press.clientY - before.clientY);
+    if (distance > NEAR || press.timeStamp - before.timeStamp > SOON) return;
+    rest = new AbortController();
+    const options = { capture: true, signal: AbortSignal.any([rest.signal, AbortSignal.timeout(SOON)]) };
+    for (const type of ["mousedown", "pointerup", "mouseup", "click", "dblclick"]) {
+      window.addEventListener(type, drop, options);
+    }
+    drop(press);
+  }
+  window.addEventListener("pointerdown", follow, { capture: true });
+}
+
+function drop(event: Event) {
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }

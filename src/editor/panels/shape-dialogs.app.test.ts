@@ -52,7 +52,9 @@ test("a curve drawn in the air becomes a tube", async ({ page }) => {
   await expect(page.locator("#tube-error")).toHaveText("Nakresli alespoň 2 body křivky.");
   await canvas.click({ position: { x: 200, y: 80 } });
   await canvas.click({ position: { x: 400, y: 250 } });
-  await page.locator("#tube-submit").click();
+  // The second half of a double click, which would open the mesh of what lies behind, does nothing.
+  await page.locator("#tube-submit").dblclick();
   await expect(page.locator("#toast")).toHaveText("Trubka po křivce vložena do scény");
+  await expect(page.locator("dialog[open]")).toHaveCount(0);
   await expect(page.locator("#mesh-info")).toHaveText(/^STL síť · 1\s960 trojúhelníků$/);
 });
