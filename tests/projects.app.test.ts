@@ -103,6 +103,12 @@ test("parts go into the library under tags, and back into a project", async ({ p
   await expect(page.locator("#count")).toHaveText("2");
 
   await goTo(page, "library");
+  await page.getByLabel("Otevřít kopii projektu Kostka").dblclick();
+  await expect(page.locator("#project-title")).toHaveText("Kostka");
+  await goTo(page, "projects");
+  await expect(page.locator("#project-list .project-card")).toHaveCount(2);
+
+  await goTo(page, "library");
   await page.getByLabel("Akce položky Kostka").click();
   await page.getByLabel("Odebrat z Knihovny Kostka").click();
   await page.getByRole("button", { name: "Odebrat z Knihovny", exact: true }).click();

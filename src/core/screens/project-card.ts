@@ -16,7 +16,11 @@ export function projectCard(
   button.type = "button";
   button.className = "project-open";
   button.ariaLabel = openLabel;
-  button.onclick = () => run(open);
+  let opening: Promise<unknown> | undefined;
+  button.onclick = () => {
+    // A double click opens one copy of what the library holds.
+    opening ??= run(open).finally(() => (opening = undefined));
+  };
 
   const name = document.createElement("b");
   name.translate = false;
