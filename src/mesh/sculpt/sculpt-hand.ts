@@ -27,6 +27,8 @@ interface HandHost {
 
 interface SculptHand {
   isSculpting(): boolean;
+  /** Breaks a running stroke off; returns whether there was one. */
+  drop(): boolean;
   /** Lets the stroke catch up with the pointer. */
   advance(): void;
 }
@@ -113,6 +115,11 @@ export function setupSculptHand(host: HandHost, signal: AbortSignal): SculptHand
 
   return {
     isSculpting: () => drawing !== undefined,
+    drop() {
+      const wasDrawing = drawing !== undefined;
+      end(false);
+      return wasDrawing;
+    },
     advance() {
       // What a frame cannot hold waits for the next one: the picture never stands still under the hand.
       drawing?.stroke.advance?.(8, 12);

@@ -36,6 +36,8 @@ export interface SculptWorkspace {
   readonly extent: number;
   /** A running stroke refuses everything else. */
   isSculpting(): boolean;
+  /** Breaks that stroke off as if nothing had happened; returns whether there was one. */
+  drop(): boolean;
   canUndo(): boolean;
   canRedo(): boolean;
   hasEdits(): boolean;
@@ -134,6 +136,7 @@ export function createSculptWorkspace(part: SculptPart, host: WorkspaceHost, lef
   return {
     extent: Math.max(size.x, size.y, size.z),
     isSculpting: hand.isSculpting,
+    drop: hand.drop,
     canUndo: strokes.canUndo,
     canRedo: strokes.canRedo,
     hasEdits: strokes.hasEdits,

@@ -174,7 +174,10 @@ export function setupSculpt(host: SculptHost & InProject) {
     ]).get(keysOf(event));
     if (!step) return;
     event.preventDefault();
-    step();
+    if (!workspace?.drop()) step();
+  };
+  box.oncancel = (event) => {
+    if (workspace?.drop()) event.preventDefault();
   };
   box.onclose = () => {
     if (!box.open) close();
