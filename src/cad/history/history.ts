@@ -2,6 +2,7 @@
 import "./history.css";
 import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { isUnitOn, plainNumber, unitAfter } from "../../core/model/typed-number.ts";
 import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
@@ -184,8 +185,8 @@ function changed({ root, path, index, node, ...entry }: Entry, fields: readonly 
   const values: Record<string, number> = {};
   const bindings = { ...entry.bindings };
   for (const { field, input } of fields) {
-    const [place] = field;
-    const text = input.value.trim();
+    const [place, name] = field;
+    const text = withoutUnit(input.value.trim(), name);
     const value = numberIn(text);
     refuseOutOfRange(field, value);
     values[place] = storedNumber(node, place, value);
@@ -196,6 +197,13 @@ function changed({ root, path, index, node, ...entry }: Entry, fields: readonly 
   const next = withValues(root, path, withSameMeasures(node, values));
   refuseFaultyBase(root, next);
   return { root: next, bindings };
+}
+
+/** "12 mm" is 12 in a field of millimetres; any other unit stays, and is refused. */
+function withoutUnit(text: string, name: string): string {
+  const unit = unitAfter(plainNumber(text));
+  const number = text.slice(0, text.length - unit.length).trim();
+  return unit && isUnitOn([name], unit) && !isExpression(number) ? number : text;
 }
 
 function numberIn(text: string): number {

@@ -33,7 +33,7 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await field.nth(0).fill("tloustka*2");
   // The cylinder would stay round.
   await expect(field.nth(2)).toHaveValue("tloustka*2");
-  await field.nth(2).fill("40");
+  await field.nth(2).fill("40 mm");
   await press(page, "Přepočítat");
   await expect(toast(page)).toHaveText("Parametr „tloustka“ neexistuje. (tloustka*2)");
   await add(page, "🔢 Parametry");
