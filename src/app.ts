@@ -37,7 +37,8 @@ import { PROFILE, QUOTE_DESIGN } from "./core/model/record-joins.ts";
 import { sentenceOf } from "./core/model/refusal.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCommandButtons } from "./core/platform/commands.ts";
-import { followCloseButtons, stopSecondPresses } from "./core/platform/dialogs.ts";
+import { followDialogPresses } from "./core/platform/dialog-presses.ts";
+import { followCloseButtons } from "./core/platform/dialogs.ts";
 import { button, byId } from "./core/platform/elements.ts";
 import { setupFileDrop } from "./core/platform/file-drop.ts";
 import { setupI18n } from "./core/platform/i18n.ts";
@@ -301,7 +302,7 @@ async function start() {
   setupSTLImport({ ...session, insert, importStep });
   setupEditorKeys();
   followCloseButtons();
-  stopSecondPresses();
+  followDialogPresses();
   followTabKeys();
   // Before the first screen writes its name into the address, where a link may stand.
   setupShare(session);

@@ -137,33 +137,3 @@ export function followCloseButtons(): void {
     if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || DISMISSED);
   });
 }
-
-/** In ms and px: two presses that are no farther apart make a double click. */
-const [SOON, NEAR] = [400, 8];
-
-/** Where a double click closes a dialog with its first press, the second one does nothing to what lies behind. */
-export function stopSecondPresses(): void {
-  let last: PointerEvent | undefined;
-  let rest = new AbortController();
-  function follow(press: PointerEvent) {
-    rest.abort();
-    const before = last;
-    last = press;
-    const closed = before?.target instanceof Element && before.target.closest("dialog:not([open])");
-    if (!before || !closed || document.querySelector("dialog:modal")) return;
-    const distance = Math.hypot(press.clientX - before.clientX, press.clientY - before.clientY);
-    if (distance > NEAR || press.timeStamp - before.timeStamp > SOON) return;
-    rest = new AbortController();
-    const options = { capture: true, signal: AbortSignal.any([rest.signal, AbortSignal.timeout(SOON)]) };
-    for (const type of ["mousedown", "pointerup", "mouseup", "click", "dblclick"]) {
-      window.addEventListener(type, drop, options);
-    }
-    drop(press);
-  }
-  window.addEventListener("pointerdown", follow, { capture: true });
-}
-
-function drop(event: Event) {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}

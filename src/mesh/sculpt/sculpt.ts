@@ -176,9 +176,6 @@ export function setupSculpt(host: SculptHost & InProject) {
     event.preventDefault();
     if (!workspace?.drop()) step();
   };
-  box.oncancel = (event) => {
-    if (workspace?.drop()) event.preventDefault();
-  };
   box.onclose = () => {
     if (!box.open) close();
   };
