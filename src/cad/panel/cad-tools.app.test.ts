@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
-import { add, chooseInMenu, expect, makeProject, test } from "../../../tests/app.ts";
+import { add, chooseInMenu, expect, makeProject, silence, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -56,7 +56,33 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await page.keyboard.press("Escape");
   await add(page, "🔢 Parametry");
   await expect(page.locator(".param-value")).toHaveValue("40");
+
+  // Who leaves the page while the parts are computed finds both as they were.
+  await silence(page, "**/*.wasm");
+  await page.reload();
+  await add(page, "🔢 Parametry");
+  await page.locator(".param-value").fill("30");
+  await press(page, "Uložit a přepočítat");
+  await expect(page.locator("#params-save")).toBeDisabled();
+  await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
+  await page.reload();
+  await expect(steps(page).nth(0)).toHaveText("Válec 50 × 40 × 40 mm");
+  expect(await storedParameters(page)).toEqual([{ name: "tloustka", value: 25 }]);
 });
+
+const storedParameters = (page: Page) =>
+  page.evaluate(async () => {
+    const request = indexedDB.open("nubrix");
+    await new Promise((resolve) => {
+      request.onsuccess = resolve;
+    });
+    const projects = request.result.transaction("projects").objectStore("projects").getAll();
+    await new Promise((resolve) => {
+      projects.onsuccess = resolve;
+    });
+    request.result.close();
+    return projects.result[0].document.parameters;
+  });
 
 test("a face and an edge are picked with a finger, and the edge is rounded after a look at the preview", async ({
   openDevice,

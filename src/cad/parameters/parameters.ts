@@ -90,14 +90,17 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
       ? ""
       : "Názvy musí začínat písmenem, být bez mezer a nesmí se opakovat; hodnoty musí být čísla.";
     if (!isValid) return;
-    rememberParameters(editor.bodiesSnapshot(), getProject()?.document.parameters);
+    const project = getProject();
+    rememberParameters(editor.bodiesSnapshot(), project?.document.parameters);
     setParams(parameters);
-    saveParams(parameters);
     button("params-save").disabled = true;
     recomputing = new AbortController();
     const { count, failures } = await recompute(editor, recomputing.signal);
-    rememberParameters(editor.bodiesSnapshot(), parameters);
     button("params-save").disabled = false;
+    if (getProject()?.id !== project?.id) return;
+    rememberParameters(editor.bodiesSnapshot(), parameters);
+    // Together with the parts: whoever leaves the page before that finds both as they were.
+    saveParams(parameters);
     box.close();
     if (failures[0]) toast(`Některé díly nejde přepočítat – ${failures[0]}`);
     else toast(count ? `Přepočítáno dílů: ${count}.` : "Parametry uloženy.");
