@@ -24,7 +24,7 @@ export function setupFreeKeys(): void {
   );
   document.addEventListener("change", () => letGo("dialog *"));
   // These two are still open after the click.
-  document.addEventListener("click", () => letGo("dialog *, select, [type=color]"));
+  document.addEventListener("click", () => letGo("dialog, dialog *, select, [type=color]"));
   /** Whoever moves by keys keeps the place: the browser marks it. */
   function letGo(unless: string): void {
     const control = document.activeElement;
