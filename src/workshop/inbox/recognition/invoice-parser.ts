@@ -87,7 +87,7 @@ function invoiceIn(text: readonly string[], paidIn: NonNullable<Invoice["paidIn"
     const spool = spoolIn(row, { qty, price });
     const isRead = isPriceKnown && sale.sum > 0 && set !== undefined && isCertain(row, sale);
     // A total that only repeats the price proves nothing.
-    const isConfirmed = isSettled && (sale.isProven || priced.length > 1);
+    const isConfirmed = sale.isProven || (isSettled && priced.length > 1);
     return isRead && hasUsualPrice(spool, currency, isConfirmed) ? spool : { ...spool, isDoubtful: true };
   });
   const isShort = items.length > 0 && total !== undefined && !isSettled;

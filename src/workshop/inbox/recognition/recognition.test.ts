@@ -471,7 +471,7 @@ test("a row whose amounts don't fit together, or lie on other lines, is marked",
 
 test("a spool from a clearance is marked only where nothing confirms its price", () => {
   const isDoubtful = (...lines: string[]) => itemsIn(lines.join("\n"))[0]?.isDoubtful ?? false;
-  expect(isDoubtful("Prusament PLA 1 kg 3 ks 69,00 207,00", "Celkem 207,00 Kč")).toBe(false);
+  expect(isDoubtful("Prusament PLA 1 kg 3 ks 69,00 207,00 Kč")).toBe(false);
   expect(isDoubtful("PLA 1 kg výprodej 1 ks 69 Kč", "Doprava 99 Kč", "Celkem 168 Kč")).toBe(false);
   expect(isDoubtful("PLA 1 kg výprodej 1 ks 69 Kč", "Doprava 99 Kč")).toBe(true);
 });
