@@ -21,3 +21,10 @@ export function saveCustomer(customer: SavedCustomer): void {
   const isSame = isNamed(customer.name);
   saveCustomers([customer, ...loadCustomers().filter((earlier) => !isSame(earlier))]);
 }
+
+/** What a paper newly says of a customer of the list; `before` is what its order knew. What it doesn't say stays. */
+export function learnCustomer(customer: SavedCustomer, before: Partial<SavedCustomer> = {}): void {
+  const known = loadCustomers().find(isNamed(customer.name));
+  const isNew = ([field, text]: [string, string]) => text && text !== before[field as keyof SavedCustomer];
+  if (known) saveCustomer({ ...known, ...Object.fromEntries(Object.entries(customer).filter(isNew)) });
+}

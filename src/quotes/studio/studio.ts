@@ -12,8 +12,7 @@ import { holdsUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { openSection } from "../../core/screens/navigation.ts";
 import type { Session } from "../../core/session/session.ts";
-import { loadCustomers, saveCustomer } from "../../core/store/customers.ts";
-import { isNamed } from "../../core/store/named-list.ts";
+import { learnCustomer } from "../../core/store/customers.ts";
 import { STUDIO_ENTRY } from "../../core/store/shared-settings.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
@@ -27,7 +26,7 @@ import { asksForPayment, mayAsk } from "./pages/balance.ts";
 import { buildStudioDocumentHtml } from "./pages/document-page.ts";
 import { quoteName, quotesToPick, withDocument, withTaxRate } from "./pages/from-quote.ts";
 import { learnedCard, patternOf } from "./pages/pattern.ts";
-import { type StudioDocument, saysRest, type TemplateId } from "./pages/studio-document.ts";
+import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 import { setupPreview } from "./preview.ts";
 import { setupSheet } from "./sheet.ts";
@@ -198,7 +197,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     const questions = () => [
       openPoints.leaving(),
       openPoints.replacing(templateId),
-      saysRest(templateId) ? depositQuestion(workshop, order()) : undefined,
+      templateId === "invoice" ? depositQuestion(workshop, order()) : undefined,
     ];
     if (!(await settled({ questions }))) return false;
     // The sheet leaves a field alone in which somebody is writing.
@@ -220,7 +219,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     const told = quote && withDocument(quote, issued);
     if (!told || told === quote) return;
     const { customer } = told;
-    if (customer && customer !== quote.customer && loadCustomers().some(isNamed(customer.name))) saveCustomer(customer);
+    if (customer && customer !== quote.customer) learnCustomer(customer, quote.customer);
     void run(() => workshop.update("quotes", quote.id, (stored) => withDocument(stored, issued)));
   }
 

@@ -3,7 +3,8 @@ import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import type { StudioDocument } from "./studio-document.ts";
 
-type PaperCustomer = Pick<StudioDocument, "customerName" | "customerAddress" | "customerContact">;
+const FIELDS = ["customerName", "customerAddress", "customerContact"] as const;
+type PaperCustomer = Pick<StudioDocument, (typeof FIELDS)[number]>;
 
 export const customerOn = ({ customer, job }: Pick<QuoteRecord, "customer" | "job">): PaperCustomer => ({
   customerName: customer?.name || job?.client || "",
@@ -13,12 +14,12 @@ export const customerOn = ({ customer, job }: Pick<QuoteRecord, "customer" | "jo
 
 /** The order with what somebody has written of its customer since the document was made, or has last left the house. */
 export function withCustomer(order: QuoteRecord, document: StudioDocument): QuoteRecord {
-  const { madeFor: last, customerName: name, customerAddress, customerContact } = document;
-  const isSame =
-    name === last?.customerName && customerAddress === last.customerAddress && customerContact === last.customerContact;
-  if (!last || isSame) return order;
-  const [, address = "", ico = ""] = /^(.*?)(?: · )?(?:IČO: (.*))?$/s.exec(customerAddress) ?? [];
-  const contacts = customerContact.split(" · ");
+  const { madeFor: last } = document;
+  const [name, place, contact] = FIELDS.map((field) => document[field].trim().replace(/\s*\n\s*/g, ", "));
+  // Whoever leaves the name out on one paper still knows whose order it is.
+  if (!last || !name || FIELDS.every((field) => document[field] === last[field])) return order;
+  const [, address = "", ico = ""] = /^(.*?)[ ,·]*(?:IČO:? *(\d[\d ]*))?$/.exec(place ?? "") ?? [];
+  const contacts = (contact ?? "").split(/ *[,;·] *| \/ /);
   const email = contacts.find((each) => each.includes("@")) ?? "";
   const phone = joined(...contacts.filter((each) => each !== email));
   return { ...order, job: { ...order.job, client: name }, customer: { name, address, ico, email, phone } };
