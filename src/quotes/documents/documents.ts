@@ -26,7 +26,8 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
   async function issue(opened: QuoteRecord, as: "print" | "download") {
     const order = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
     const printing = as === "print" ? printWindow() : undefined;
-    if (!(await settled({ questions: () => orderQuestions(workshop, order()), printing }))) return;
+    const questions = () => orderQuestions(workshop, order(), { isOffer: true });
+    if (!(await settled({ questions, printing }))) return;
     const quote = order();
     if (printing) printing.print(page(quote), pageName(quote));
     else download(page(quote), `${pageName(quote)}.html`, "text/html");

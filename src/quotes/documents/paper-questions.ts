@@ -57,8 +57,15 @@ export async function settled({ questions, printing, meetDevices }: Settling): P
 
 export const ANSWERED = () => true;
 
-/** Whether each deposit has come that was asked for. The answer stays with the order. */
-export function depositQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | undefined {
+/**
+ * Whether each deposit has come that was asked for. The answer stays with the order; but what hasn't come when an offer is sent
+ * may be on its way, and the invoice asks again.
+ */
+export function depositQuestion(
+  workshop: Workshop,
+  order: QuoteRecord,
+  { isOffer = false } = {},
+): PaperQuestion | undefined {
   const open = openDeposits(order, givenNumbers().papers);
   const last = open.at(-1);
   if (!last) return undefined;
@@ -74,6 +81,7 @@ export function depositQuestion(workshop: Workshop, order: QuoteRecord): PaperQu
         const answer = await trelmoChoose(title, textOf(number), "Přišla", "Nepřišla");
         if (!answer) return undefined;
         if (answer === "Přišla") paid += deposit;
+        else if (isOffer) continue;
         said.push({ number, paid });
       }
       return () => sayPaid(workshop, order.id, ...said);
@@ -117,8 +125,8 @@ export function otherSum({ lastPaper }: QuoteRecord, { number, total }: PaperSum
 }
 
 /** Before a page of the order itself leaves the house, which says what is left to pay. `order` is as it stands by now. */
-export const orderQuestions = (workshop: Workshop, order: QuoteRecord) => [
-  depositQuestion(workshop, order),
+export const orderQuestions = (workshop: Workshop, order: QuoteRecord, page: { readonly isOffer: boolean }) => [
+  depositQuestion(workshop, order, page),
   sumQuestion(order, ownPaper(order), workshop.currencyOf(order)),
 ];
 

@@ -100,8 +100,8 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   function extraQuestion(of: QuoteRecord, { number, total }: PaperSum): PaperQuestion | undefined {
     const { templateId, isPaid } = drafts.document;
     const price = orderPrice(of).total;
-    const isKnown =
-      [price, of.lastPaper?.total].includes(total) || of.documents?.some((each) => each.number === number);
+    const isReprint = of.documents?.some((each) => each.number === number) && !drafts.issuedBefore();
+    const isKnown = [price, of.lastPaper?.total].includes(total) || isReprint;
     if (templateId !== "invoice" || !isPaid || total === 0 || isKnown) return undefined;
     const [paid, now] = [price, total].map((sum) => currency(sum, currencyCode()));
     const text = `Zakázka za ${paid} je zaplacená, tenhle doklad uvádí ${now}.`;
@@ -118,22 +118,24 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
 
   return {
     showNotes,
-    /** Somebody has typed on the invoice what was paid in advance: the order's other papers must ask for the same rest. */
+    /** Somebody has typed on a paper what was paid in advance: the order's other papers must ask for the same rest. */
     noteTypedDeposit() {
-      const of = billedOrder();
-      const { docNumber, paidDeposit = 0 } = drafts.document;
+      const { docNumber, paidDeposit = 0, orderDeposit = 0, isExtra } = drafts.document;
+      const of = isExtra ? undefined : order();
+      const paid = cents(paidDeposit);
       const { papers } = givenNumbers();
       const { number = docNumber } = (of && lastDeposit(of, papers)) ?? {};
-      // What another invoice has taken off has come, whatever is taken off here.
-      if (of && !takenBefore(of, docNumber, papers))
-        void sayPaid(workshop, of.id, { number, paid: cents(paidDeposit) });
+      // What another invoice has taken off has come, even if less is taken off here.
+      if (of && (paid > orderDeposit || !takenBefore(of, docNumber, papers)))
+        void sayPaid(workshop, of.id, { number, paid });
     },
     /** To be asked before the document leaves the house. */
     questions() {
       const [of, billed, sum] = [order(), billedOrder(), sumOn(drafts.document)];
+      const isOffer = drafts.document.templateId !== "invoice";
       return [
         numberQuestion(),
-        billed && depositQuestion(workshop, billed),
+        billed && depositQuestion(workshop, billed, { isOffer }),
         takenQuestion(),
         of && sum && (extraQuestion(of, sum) ?? sumQuestion(of, sum, currencyCode())),
       ];

@@ -137,6 +137,12 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   const opening = page.waitForEvent("popup");
   await page.locator("#studio-print").click();
   await expect((await opening).locator("body")).toContainText("2,50 Kč");
+  // What hasn't come when an offer is sent may come before the invoice.
+  await page.locator("[data-nav=stock]").first().click();
+  await page.locator("#quotes-list .quote-card", { hasText: "Víko" }).getByRole("button", { name: "📄 PDF" }).click();
+  const offer = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Nepřišla" }).click();
+  await expect((await offer).locator("body")).toContainText("9,98 Kč");
   await page.setViewportSize({ width: 390, height: 800 });
   await invoice();
   await expect(page.locator("#confirm-title")).toHaveText(/Přišla záloha 2,50\sKč\?/);
@@ -149,7 +155,7 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await expect(page.locator("#sheet-closing")).toHaveText(/Celkem k úhradě\s*9,98/);
   await page.locator("#studio-frame").press("Enter");
   await sheet.getByLabel("Cena / j.").fill("9");
-  const sums = /\(ZF-\d{4}-00\d\) uvádí cenu 9,98\sKč, tenhle 9,00\sKč/;
+  const sums = /uvádí cenu 9,98\sKč, tenhle 9,00\sKč/;
   await expect(page.locator("#studio-sum")).toHaveText(sums);
   await page.locator("#studio-deposit-change").click();
   await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*6,50/);
@@ -164,7 +170,9 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await page.locator("#studio-print").click();
   await expect(page.locator("#confirm-title")).toHaveText("Odečíst zálohu znovu?");
   await page.getByRole("button", { name: "Odečíst", exact: true }).click();
-  await expect(page.locator("#confirm-description")).toHaveText(/uvádí cenu 9,00\sKč, tenhle 9,98\sKč/);
+  await expect(page.locator("#confirm-description")).toHaveText(
+    /\(FA-\d{4}-00\d\) uvádí cenu 9,00\sKč, tenhle 9,98\sKč/,
+  );
   await page.keyboard.press("Escape");
 
   // What is invoiced besides a paid order isn't paid by that.
@@ -172,8 +180,13 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await page.getByLabel("Stav nabídky Víko").last().selectOption("Zaplaceno");
   await invoice();
   await expect(page.locator("#sheet-closing")).toHaveText(/Celkem uhrazeno\s*9,98/);
+  await page.locator("#studio-print").click();
+  const whole = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Pokračovat" }).click();
+  await expect((await whole).locator("body")).toContainText("už uhrazena");
   await sheet.getByLabel("Cena / j.").fill("12");
   await page.locator("#studio-print").click();
+  await page.getByRole("button", { name: "Oprava" }).click();
   const extra = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nezaplacený" }).click();
   await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−9,98\sKč\s*Zbývá uhradit\s*2,02/);

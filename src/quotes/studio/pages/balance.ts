@@ -50,7 +50,7 @@ export const wholeCaption = ({ templateId }: StudioDocument): string =>
 export function closingSum(document: StudioDocument, totals: StudioTotals): { caption: string; amount: number } {
   const { paidAmt, depositAmt: amount } = totals;
   const balance = balanceOf(document, totals);
-  if (document.templateId === "deposit") return { caption: balance === "paid" ? "Záloha" : "Záloha k úhradě", amount };
+  if (document.templateId === "deposit") return { caption: document.isPaid ? "Záloha" : "Záloha k úhradě", amount };
   if (balance === "credit") return { caption: "Ve váš prospěch", amount: -amount };
   if (paidAmt > 0) return restOf(amount);
   return { caption: balance === "paid" ? "Celkem uhrazeno" : "Celkem k úhradě", amount };

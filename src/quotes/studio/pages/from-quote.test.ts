@@ -146,10 +146,12 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   expect(toPay(withDocument(said, { ...request, depositPct: 50 }))[0]).toBe(83_490);
   const bothCame = withPaidDeposit(second, 69_573, "ZF-2026-002");
   expect(toPay(withDocument(bothCame, { ...request, depositPct: 50 }))[0]).toBe(69_577);
-  // A request is paid as soon as its own deposit has come.
+  // A request asks for what is missing of its own deposit.
   const requests = [request, { ...request, docNumber: "ZF-2026-002" }];
   expect(requests.map((each) => asksForPayment(withOrder(each, second)))).toEqual([false, true]);
-  expect(asksForPayment(withOrder(request, withPaidDeposit(asked, 100, number))), "a part of it").toBe(true);
+  const partly = withPaidDeposit(asked, 50_000, number);
+  expect(toPay(partly, request)).toEqual([5660, true]);
+  expect(withDocument(partly, withOrder(request, partly)).documents).toEqual(partly.documents);
   const refused = withPaidDeposit(asked, 0, number);
   expect(lastDeposit(withDocument(refused, request), {})).toMatchObject({ deposit: 55_660, paid: undefined });
 
@@ -214,6 +216,14 @@ test("a customer who has moved stands on the order's next paper as on the last o
   expect([name, address, ico, phone]).toEqual(["Jana Malá s.r.o.", "Nová 2, Praha", "12345678", "777 123 456"]);
   expect(documentFromQuote(buildDefaultDoc("handover"), order, "PP-2026-001")).toMatchObject(moved);
   expect(order.job.client, "on the order's own pages").toBe(name);
+  const typed = {
+    ...moved,
+    customerAddress: "Nová 2\nPraha\nIČO 12345678",
+    customerContact: "777 123 456 / jana@example.cz",
+  };
+  const customer = { name, address, ico, phone, email: "jana@example.cz" };
+  expect(withDocument(quote, { ...written, ...typed }).customer, "on lines of their own").toEqual(customer);
+  expect(withDocument(quote, { ...written, customerName: "" }).job.client).toBe("Malá");
   // An older paper that is printed once more says nothing new.
   expect(withDocument(order, written).customer).toBe(order.customer);
 });

@@ -70,10 +70,9 @@ export function withOrder(document: StudioDocument, order: OrderState): StudioDo
   const { paidDeposit: typed = 0, orderDeposit: before = 0 } = document;
   const orderDeposit = paidDeposit(order);
   const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
-  const { deposit = 0 } = order.documents?.find(({ number }) => number === document.docNumber) ?? {};
-  const hasCome = deposit > 0 && cameFor(order, document.docNumber) >= deposit;
-  const isPaid = (order.status === "paid" && !document.isExtra) || hasCome;
-  return { ...known, isPaid, isBegun: ["printing", "done", "paid"].includes(order.status), orderDeposit };
+  const isPaid = order.status === "paid" && !document.isExtra;
+  const isBegun = ["printing", "done", "paid"].includes(order.status);
+  return { ...known, isPaid, isBegun, orderDeposit, ownDeposit: isPaid ? 0 : cameFor(order, document.docNumber) };
 }
 
 /**
@@ -112,7 +111,7 @@ function madeOf(document: StudioDocument, order: QuoteRecord, known: OrderDocume
   if (templateId === "invoice") return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal) };
   if (templateId !== "deposit") return { ...known, number, taken: 0 };
   // Whoever sends a request for a deposit that hasn't come waits for it anew.
-  return { ...(cameFor(order, number) > 0 && known), number, deposit: depositAmt };
+  return { ...(cameFor(order, number) > 0 && known), number, deposit: depositAmt + (document.ownDeposit ?? 0) };
 }
 
 /**

@@ -75,7 +75,7 @@ export interface StudioDocument extends Supplier {
   readonly note: string;
   /** The quote from which the document was filled. */
   readonly quoteId?: number | undefined;
-  /** Nobody is asked again for what its order knows as paid; a request for a deposit is paid as soon as that one has come. */
+  /** Nobody is asked again for what its order knows as paid. */
   readonly isPaid?: boolean;
   /** The order is being printed already. */
   readonly isBegun?: boolean;
@@ -83,6 +83,8 @@ export interface StudioDocument extends Supplier {
   readonly isExtra?: boolean;
   /** What the quote said last of a paid deposit, in hundredths. Somebody may have typed another one. */
   readonly orderDeposit?: number;
+  /** What has come for this very request for a deposit, in hundredths. */
+  readonly ownDeposit?: number;
   /** That of its quote; the workshop's own without one. */
   readonly currency?: Currency | undefined;
   /** The tax inside an agreed price, in hundredths. It holds as long as the document comes to this net price and rate. */

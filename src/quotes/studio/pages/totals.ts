@@ -19,7 +19,7 @@ export function computeDocTotals(document: StudioDocument) {
   // What gives money back takes nothing off.
   const paidAmt = isPaid || grandTotal < 0 ? 0 : cents(numberWithin(document.paidDeposit));
   const rest = grandTotal - paidAmt;
-  const deposit = percentOf(grandTotal, depositPct);
+  const deposit = percentOf(grandTotal, depositPct) - (document.ownDeposit ?? 0);
   return {
     subtotal,
     discountPct,
@@ -31,8 +31,8 @@ export function computeDocTotals(document: StudioDocument) {
     depositPct,
     /** What was paid in advance. */
     paidAmt,
-    /** What is to be paid now: a deposit request asks for a part, as long as so much is left, and any other paper for the rest. */
-    depositAmt: templateId === "deposit" ? Math.min(deposit, Math.max(0, rest)) : rest,
+    /** What is to be paid now: a deposit request asks for what is missing of its part, and any other paper for the rest. */
+    depositAmt: templateId === "deposit" ? Math.max(0, Math.min(deposit, rest)) : rest,
   };
 }
 
