@@ -20,9 +20,11 @@ export function paidDeposit({ status, documents = [] }: Deposits): number {
   return status === "paid" ? 0 : (documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0);
 }
 
-/** What credit notes have given back, in hundredths. */
-export const creditOf = ({ documents = [] }: Deposits): number =>
-  documents.reduce((sum, { credit = 0 }) => sum + credit, 0);
+/** What credit notes have given back since the last invoice, in hundredths: a new one takes the place of what they have corrected. */
+export function creditOf({ documents = [] }: Deposits): number {
+  const since = documents.slice(documents.findLastIndex(({ credit }) => credit === 0) + 1);
+  return since.reduce((sum, { credit = 0 }) => sum + credit, 0);
+}
 
 /**
  * The deposit that was asked for last: what had come before it, and in all since then. Without the latter nobody has said

@@ -225,7 +225,7 @@ export interface OrderDocument {
   readonly paid?: number;
   /** What an invoice has taken off. */
   readonly taken?: number;
-  /** What a credit note has given back. */
+  /** What a credit note has given back; nothing by any other invoice. */
   readonly credit?: number;
 }
 

@@ -26,7 +26,7 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
   async function issue(opened: QuoteRecord, as: "print" | "download") {
     const order = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
     const printing = as === "print" ? printWindow() : undefined;
-    const questions = () => orderQuestions(workshop, order(), { isOffer: true });
+    const questions = () => orderQuestions(workshop, order(), { isFinal: false });
     if (!(await settled({ questions, printing }))) return;
     const quote = order();
     if (printing) printing.print(page(quote), pageName(quote));

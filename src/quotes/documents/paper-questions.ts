@@ -57,16 +57,16 @@ export async function settled({ questions, printing, meetDevices }: Settling): P
 
 export const ANSWERED = () => true;
 
-/**
- * Whether each deposit has come that was asked for. The answer stays with the order; but what hasn't come when an offer is sent
- * may be on its way, and the invoice asks again.
- */
-export function depositQuestion(
-  workshop: Workshop,
-  order: QuoteRecord,
-  { isOffer = false } = {},
-): PaperQuestion | undefined {
-  const open = openDeposits(order, givenNumbers().papers);
+interface AskingPaper {
+  /** It closes the order. What hasn't come when an earlier paper is sent may be on its way: then the invoice asks again. */
+  readonly isFinal: boolean;
+  /** A request that is sent once more doesn't ask about itself. */
+  readonly number?: string;
+}
+
+/** Whether each deposit has come that was asked for. The answer stays with the order. */
+export function depositQuestion(workshop: Workshop, order: QuoteRecord, paper: AskingPaper): PaperQuestion | undefined {
+  const open = openDeposits(order, givenNumbers().papers).filter(({ number }) => number !== paper.number);
   const last = open.at(-1);
   if (!last) return undefined;
   const textOf = (number: string) =>
@@ -81,7 +81,7 @@ export function depositQuestion(
         const answer = await trelmoChoose(title, textOf(number), "Přišla", "Nepřišla");
         if (!answer) return undefined;
         if (answer === "Přišla") paid += deposit;
-        else if (isOffer) continue;
+        else if (!paper.isFinal) continue;
         said.push({ number, paid });
       }
       return () => sayPaid(workshop, order.id, ...said);
@@ -125,7 +125,7 @@ export function otherSum({ lastPaper }: QuoteRecord, { number, total }: PaperSum
 }
 
 /** Before a page of the order itself leaves the house, which says what is left to pay. `order` is as it stands by now. */
-export const orderQuestions = (workshop: Workshop, order: QuoteRecord, page: { readonly isOffer: boolean }) => [
+export const orderQuestions = (workshop: Workshop, order: QuoteRecord, page: AskingPaper) => [
   depositQuestion(workshop, order, page),
   sumQuestion(order, ownPaper(order), workshop.currencyOf(order)),
 ];

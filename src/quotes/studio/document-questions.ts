@@ -20,7 +20,7 @@ import {
 import type { Drafts } from "./drafts.ts";
 import { leftToTake, sumOn, takenBefore } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
-import { type StudioDocument, saysRest, type TemplateId } from "./pages/studio-document.ts";
+import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
 
 interface Desk {
@@ -36,10 +36,10 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   const order = (): QuoteRecord | undefined =>
     isNextJob(drafts.document) ? undefined : workshop.quotes.find(({ id }) => id === drafts.document.quoteId);
 
-  /** The order whose rest stands on the document. */
+  /** The order of whose price the document says what is left. */
   function billedOrder(): QuoteRecord | undefined {
-    const { templateId, isExtra } = drafts.document;
-    return saysRest(templateId) && !isExtra ? order() : undefined;
+    const { showPrices, isExtra } = drafts.document;
+    return showPrices && !isExtra ? order() : undefined;
   }
 
   function showNotes() {
@@ -120,8 +120,8 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     showNotes,
     /** Somebody has typed on a paper what was paid in advance: the order's other papers must ask for the same rest. */
     noteTypedDeposit() {
-      const { docNumber, paidDeposit = 0, orderDeposit = 0, isExtra } = drafts.document;
-      const of = isExtra ? undefined : order();
+      const of = billedOrder();
+      const { docNumber, paidDeposit = 0, orderDeposit = 0 } = drafts.document;
       const paid = cents(paidDeposit);
       const { papers } = givenNumbers();
       const { number = docNumber } = (of && lastDeposit(of, papers)) ?? {};
@@ -132,10 +132,10 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     /** To be asked before the document leaves the house. */
     questions() {
       const [of, billed, sum] = [order(), billedOrder(), sumOn(drafts.document)];
-      const isOffer = drafts.document.templateId !== "invoice";
+      const { templateId, docNumber: number } = drafts.document;
       return [
         numberQuestion(),
-        billed && depositQuestion(workshop, billed, { isOffer }),
+        billed && depositQuestion(workshop, billed, { isFinal: templateId === "invoice", number }),
         takenQuestion(),
         of && sum && (extraQuestion(of, sum) ?? sumQuestion(of, sum, currencyCode())),
       ];

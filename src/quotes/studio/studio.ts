@@ -197,7 +197,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     const questions = () => [
       openPoints.leaving(),
       openPoints.replacing(templateId),
-      templateId === "invoice" ? depositQuestion(workshop, order()) : undefined,
+      templateId === "invoice" ? depositQuestion(workshop, order(), { isFinal: true }) : undefined,
     ];
     if (!(await settled({ questions }))) return false;
     // The sheet leaves a field alone in which somebody is writing.

@@ -174,7 +174,7 @@ export function setupOrderCard({
   async function mayHandOver(printing?: PrintWindow): Promise<boolean> {
     const opened = order;
     const current = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
-    const questions = () => orderQuestions(workshop, current(), { isOffer: false });
+    const questions = () => orderQuestions(workshop, current(), { isFinal: true });
     return settled({ questions, printing });
   }
 

@@ -87,11 +87,16 @@ test("a quote says until when it holds, and carries a code to pay with when ther
   expect(overpaid).not.toContain("QR Platba");
   const credited = [
     { ...request, paid: 2274 },
-    { number: "FA-2026-002", credit: 5000 },
+    { number: "FA-2026-001", credit: 0 },
+    { number: "FA-2026-002", credit: 6000 },
   ];
-  const card = page({ showQrPayment: true, iban }, { status: "done", documents: credited });
-  expect(card).toMatch(/Uhrazená záloha<.*22,74.*Dobropis<.*50,00/);
-  expect(card).not.toMatch(/QR Platba|Zbývá uhradit/);
+  const card = (status: "done" | "paid", documents = credited) =>
+    page({ showQrPayment: true, iban }, { status, documents });
+  expect(card("done")).toMatch(/Uhrazená záloha<.*22,74.*Dobropis<.*60,00.*Zbývá uhradit<.*40,00.*Částka: 40,00/s);
+  expect(card("paid")).not.toMatch(/QR Platba|Zbývá uhradit/);
+  const anew = card("done", [...credited, { number: "FA-2026-003", credit: 0 }]);
+  expect(anew).toMatch(/Zbývá uhradit<.*100,00/);
+  expect(anew).not.toContain("Dobropis");
   // What was promised in the quote itself counts more than the usual time.
   expect(page({ validDays: 7 }, { validDays: 30 })).toContain("Platnost do: 31. 3. 2026");
 });

@@ -21,8 +21,7 @@ const DAY_MS = 86_400_000;
 export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOptions): string {
   const { design, handover } = options;
   const { job, meta = {}, status } = quote;
-  // What is due after a credit note stands on the invoices: another one may have taken the place of the first.
-  const toPay = creditOf(quote) ? 0 : orderPrice(quote).total - paidDeposit(quote);
+  const toPay = orderPrice(quote).total - paidDeposit(quote) - creditOf(quote);
   const heading = handover ? "Karta dokončené zakázky 3D tisku" : "Cenová nabídka 3D tisku";
   const money = (hundredths = 0) => escapeXml(currency(hundredths, quote.currency));
   const content = [
@@ -122,10 +121,10 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
   const deposit = paidDeposit(quote);
   const sums = [["Celkem za zakázku", money(total)]];
   const credit = creditOf(quote);
-  const rest = restOf(total - deposit);
+  const rest = restOf(total - deposit - credit);
   if (deposit) sums.push(["Uhrazená záloha", `−${money(deposit)}`]);
   if (credit) sums.push(["Dobropis", `−${money(credit)}`]);
-  else if (deposit) sums.push([rest.caption, money(rest.amount)]);
+  if ((deposit || credit) && quote.status !== "paid") sums.push([rest.caption, money(rest.amount)]);
   const foot = sums.map(([name, value]) => `<tr><td>${name}</td><td class="money">${value}</td></tr>`);
   return `<table><tbody>${lines.join("")}</tbody><tfoot>${foot.join("")}</tfoot></table>`;
 }

@@ -91,9 +91,6 @@ export interface StudioDocument extends Supplier {
   readonly agreedTax?: AgreedTax | undefined;
 }
 
-/** Whether the paper says what is left to pay: what has come is taken off there. */
-export const saysRest = (templateId: TemplateId): boolean => ["quote", "quick", "invoice"].includes(templateId);
-
 export const NEW_ITEM: StudioItem = { name: "", qty: 1, unit: "ks", unitPrice: 0 };
 /** What a person adds says so until it is written over. */
 export const ADDED_ITEM: StudioItem = { ...NEW_ITEM, name: "Nová položka" };
