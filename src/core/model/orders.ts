@@ -20,7 +20,7 @@ export function paidDeposit({ status, documents = [] }: Deposits): number {
   return status === "paid" ? 0 : (documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0);
 }
 
-/** What credit notes have given back since the last invoice, in hundredths: a new one takes the place of what they have corrected. */
+/** What credit notes have given back since the last invoice, in hundredths: that one says anew what is due. */
 export function creditOf({ documents = [] }: Deposits): number {
   const since = documents.slice(documents.findLastIndex(({ credit }) => credit === 0) + 1);
   return since.reduce((sum, { credit = 0 }) => sum + credit, 0);

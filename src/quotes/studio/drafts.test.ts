@@ -3,6 +3,7 @@ import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records
 import { createDrafts, type DraftSources } from "./drafts.ts";
 import { asksForPayment } from "./pages/balance.ts";
 import type { StudioDocument } from "./pages/studio-document.ts";
+import { computeDocTotals } from "./pages/totals.ts";
 
 const KEY = "trelmo-quote-studio-v1";
 const quote: QuoteRecord = {
@@ -245,6 +246,24 @@ test("the next job of the same customer, written over an issued invoice, isn't p
   expect(drafts.issuedBefore()).toBeUndefined();
   drafts.issue();
   expect(drafts.document).toMatchObject({ ...next, docNumber: "FA-2026-100" });
+});
+
+test("what has come for one request for a deposit isn't missing in the next one", () => {
+  const drafts = open();
+  drafts.fill("deposit", quote);
+  drafts.issue();
+  const { docNumber: number } = drafts.document;
+  sources = { quotes: [{ ...quote, documents: [{ number, deposit: 50, paid: 50 }] }] };
+  drafts.refresh();
+  const asked = () => computeDocTotals(drafts.document).depositAmt;
+  expect(asked()).toBe(0);
+  drafts.renumber();
+  expect(asked()).toBe(50);
+  drafts.edit({ docNumber: number });
+  expect(asked()).toBe(0);
+  drafts.edit({ customerName: "Bedřich", items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 10 }] });
+  drafts.renumber();
+  expect(asked()).toBe(500);
 });
 
 test("an order's invoice that becomes somebody else's before it was printed takes nothing of the order along", () => {

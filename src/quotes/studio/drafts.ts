@@ -64,7 +64,7 @@ export function createDrafts(sources: () => DraftSources) {
     return withOrderState({ ...fresh, ...draft, ...kept });
   }
 
-  /** An order may be paid, or taken back, after its document was written. */
+  /** An order may be paid, or taken back, after its document was written, and what has come for a request came under its number. */
   function withOrderState(document: StudioDocument): StudioDocument {
     const order = sources().quotes?.find(({ id }) => id === document.quoteId);
     return order ? withOrder(document, order) : document;
@@ -139,7 +139,7 @@ export function createDrafts(sources: () => DraftSources) {
         const isTyped = changed.docNumber !== undefined && changed.docNumber !== before.docNumber;
         // What has left the house keeps its number: under another one it is another document.
         const isNext = isTyped && store.papers[idOf(before)]?.issued;
-        active = { ...before, ...changed, ...(isNext && { paperId: crypto.randomUUID() }) };
+        active = withOrderState({ ...before, ...changed, ...(isNext && { paperId: crypto.randomUUID() }) });
         const said = SUPPLIER.filter((name) => active[name] !== before[name]);
         return { ...keep(store, isTyped ? { isTyped } : {}), ...withSupplier(store, active, said) };
       });
@@ -191,12 +191,12 @@ export function createDrafts(sources: () => DraftSources) {
         const { templateId, issueDate } = active;
         const { issued } = store.papers[idOf(active)] ?? {};
         const fresh = getFreshDoc(templateId);
-        active = {
+        active = withOrderState({
           ...forNextJob(active, fresh),
           ...(issued?.on === issueDate && { issueDate: fresh.issueDate, dueDate: fresh.dueDate }),
           ...nextNumber(active),
           paperId: crypto.randomUUID(),
-        };
+        });
         return keep(store);
       });
     },

@@ -61,6 +61,7 @@ export function forNextJob(document: StudioDocument, fresh: StudioDocument): Stu
     subject: text("subject", !hasLineOf(document, last)),
     paidDeposit: isTyped ? paidDeposit : 0,
     orderDeposit: 0,
+    ownDeposit: 0,
     madeFor: undefined,
     quoteId: undefined,
     agreedTax: undefined,
