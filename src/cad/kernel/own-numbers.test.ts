@@ -398,6 +398,102 @@ function besidePlate(roll: Dice, side: 1 | -1): Thing {
   };
 }
 
+/** Two blocks in a row beside the plate; whatever becomes of the first one, the second goes on touching it. */
+function rowBesidePlate(roll: Dice, side: 1 | -1): Thing {
+  const [higher, wider] = [signed(roll, 2), signed(roll, 4)];
+  const sizes = {
+    ...{ first: half(roll, 8, 16), high: half(roll, 4, 11), second: half(roll, 8, 16), low: half(roll, 4, 11) },
+    ...{ z: half(roll, -3, 3), long: half(roll, 10, 20) },
+  };
+  return {
+    sizes,
+    draw: ({ width, height }, { first, high, second, low, z, long }) => [
+      {
+        mode: "add",
+        tool: box(first!, high!, 26),
+        at: [(side * (width + first!)) / 2, (high! - height) / 2, 0],
+      },
+      {
+        mode: "add",
+        tool: box(second!, low!, long!),
+        at: [side * (width / 2 + first! + second! / 2), (low! - height) / 2, z!],
+      },
+    ],
+    edits: [
+      {
+        name: "first of two blocks wider",
+        step: 0,
+        typed: { "right.source.size.0": wider },
+        next: (now) => ({ ...now, first: now.first! + wider }),
+      },
+      {
+        name: "first of two blocks higher",
+        step: 0,
+        typed: { [LENGTH]: higher },
+        next: (now) => ({ ...now, high: now.high! + higher }),
+      },
+      {
+        name: "second of two blocks higher and wider",
+        step: 1,
+        typed: { [LENGTH]: higher, "right.source.size.0": wider },
+        next: (now) => ({ ...now, low: now.low! + higher, second: now.second! + wider }),
+      },
+    ],
+  };
+}
+
+/** A block that was turned on the bed and pushed into an end of the plate. */
+function turnedBesidePlate(roll: Dice, side: 1 | -1): Thing {
+  const higher = signed(roll, 3);
+  const sizes = { wide: half(roll, 12, 18), high: half(roll, 5, 30), z: half(roll, -4, 4), out: half(roll, 1, 3) };
+  const turn = pick(roll, [20, 30, 45]);
+  return {
+    sizes,
+    draw: ({ width, height }, { wide, high, z, out }) => [
+      {
+        mode: "add",
+        tool: box(wide!, high!, wide!),
+        at: [side * (width / 2 + out!), (high! - height) / 2, z!],
+        rot: [0, turn, 0],
+      },
+    ],
+    edits: [
+      {
+        name: "turned block higher",
+        step: 0,
+        typed: { [LENGTH]: higher },
+        next: (now) => ({ ...now, high: now.high! + higher }),
+      },
+    ],
+  };
+}
+
+/** A groove along the plate, with a tool that stands on its edge. */
+function edgedGroove(roll: Dice): Thing {
+  const [by, aside] = [signed(roll, 2), signed(roll, 5)];
+  const sizes = { x: half(roll, -20, 20), wide: half(roll, 5, 9), over: half(roll, -1, 1) };
+  return {
+    sizes,
+    draw: ({ height, depth }, { x, wide, over }) => [
+      { mode: "cut", tool: box(wide!, wide!, depth + 4), at: [x!, height / 2 + over!, 0], rot: [0, 0, 45] },
+    ],
+    edits: [
+      {
+        name: "groove wider",
+        step: 0,
+        typed: { "right.source.size.0": by, [LENGTH]: by },
+        next: (now) => ({ ...now, wide: now.wide! + by }),
+      },
+      {
+        name: "groove aside",
+        step: 0,
+        typed: { "right.pos.0": aside },
+        next: (now) => ({ ...now, x: now.x! + aside }),
+      },
+    ],
+  };
+}
+
 /** An end of the plate that slants down, and a hole drilled into the slope from above. */
 function inSlope(roll: Dice, side: 1 | -1): Thing {
   const [by, wider] = [signed(roll, 1.5), half(roll, 0.5, 2)];
@@ -463,6 +559,8 @@ const stepOf =
     return { kind: "feature", source, mode, profile: "rectangle", face: { center, normal: normal!, middle }, ...sizes };
   };
 
+const ALONE = [besidePlate, inSlope, rowBesidePlate, turnedBesidePlate, edgedGroove];
+
 interface Change {
   readonly name: string;
   readonly plate: Plate;
@@ -480,7 +578,7 @@ function rolledChange(seed: number) {
   const inner = wall ? [onFloor, windowInWall] : [blindHole, throughHole, post, drawnWithHole, postWithHole];
   const outer = wall ? [] : [rail, sideHole];
   const things = isBesides
-    ? [pick(roll, [besidePlate, besidePlate, inSlope])(roll, pick(roll, [1, -1]))]
+    ? [pick(roll, ALONE)(roll, pick(roll, [1, -1]))]
     : [
         ...[-22, 0, 22].filter(() => roll(3) > 0).map((x) => pick(roll, inner)(roll, x)),
         ...([1, -1] as const).filter(() => outer.length && roll(2) > 0).map((side) => pick(roll, outer)(roll, side)),

@@ -1,6 +1,6 @@
 /**
- * Where the tool of a step goes when its part changes: it keeps its place among the faces that it goes through. Only numbers
- * along three directions, so the rule can be read and tried without a kernel.
+ * Where the two ends of a tool go when its part changes, or its own length does. Each direction is reckoned by itself and with
+ * numbers only, so the rules can be read and tried without a kernel.
  */
 import { AXES, type Axis } from "../../core/model/axes.ts";
 import type { ToolSide, Vec3 } from "../../core/model/types.ts";
@@ -10,6 +10,10 @@ export interface Extent {
   readonly max: Vec3;
 }
 
+/** The lower and the upper end along a direction, or the two sides of a face. */
+type End = -1 | 1;
+const ENDS: readonly End[] = [-1, 1];
+
 /** A face that a tool goes through. */
 export interface Crossing {
   readonly axis: Axis;
@@ -17,11 +21,11 @@ export interface Crossing {
   /** How far it has moved there. */
   readonly by: number;
   /** On which side of it the air is. */
-  readonly air: 1 | -1;
+  readonly air: End;
   /** Whether the tool was drawn on this face. */
   readonly isOwn?: boolean;
-  /** Whether it belongs to another hole beside the tool, which needn't follow that. */
-  readonly isLoose?: boolean;
+  /** Of another hole beside the tool: how far that went with the part, and not because a person has changed it. */
+  readonly carried?: number | undefined;
 }
 
 /** What a tool stands on, or is let into, as it was and as it is. */
@@ -32,22 +36,19 @@ export interface Ground {
   readonly went?: Vec3 | undefined;
 }
 
-/** How far the two ends of a tool move along a direction. */
-export type Ends = readonly [low: number, high: number];
-
 export interface Surroundings {
   readonly tool: Extent;
   readonly isCut: boolean;
   readonly crossings: readonly Crossing[];
   readonly grounds: readonly Ground[];
-  /** The lower side of what was added, where it stands level with what it touches. */
-  readonly foot: Pick<Crossing, "axis" | "air" | "by"> | undefined;
-}
-
-interface Spans {
-  /** The directions in which the tool keeps reaching from end to end. */
+  /** The side with which something added stands on the bed beside its part. It may be higher than that. */
+  readonly foot: Pick<Crossing, "axis" | "air"> | undefined;
+  /** The directions in which the tool keeps reaching from end to end of what holds it. */
   readonly spans: readonly Axis[];
 }
+
+/** How far the two ends of a tool move along a direction. */
+export type Ends = readonly [low: number, high: number];
 
 /** Within this, in mm, a tool still reaches a face. */
 export const NEAR = 1e-3;
@@ -61,6 +62,111 @@ export type Hidden = "stays" | "follows" | "ends soon";
 /** The least that an end out of sight reaches beyond its face. */
 const BEYOND = 0.25;
 
+/** `reach` is where the tool is with the lengths that it has got in the same change. */
+export const placement = (place: Surroundings, hidden: Hidden, reach: Extent): readonly Ends[] =>
+  AXES.map((axis) => along({ ...place, tool: reach }, axis, hidden).ends);
+
+/** The ends that grow with a typed length. A tool goes on growing where it did before its part changed. */
+export const growing = (place: Surroundings, known: readonly ToolSide[] = []): ToolSide[] =>
+  AXES.flatMap((axis) => {
+    const remembered = known.filter((side) => axisOf(side) === axis);
+    return remembered.length ? remembered : along(place, axis).grows.map((air) => sideOf({ axis, air }));
+  });
+
+/** Where the ends of a tool go whose own length is changed: the one that grows does, or both alike. */
+export function lengthened(grows: readonly ToolSide[], axis: Axis, by: number): Ends {
+  const [isLow, isHigh] = ENDS.map((air) => grows.includes(sideOf({ axis, air })));
+  if (isLow === isHigh) return [-by / 2, by / 2];
+  return isLow ? [-by, 0] : [0, by];
+}
+
+/** The directions in which a tool reaches from end to end of what holds it. */
+export const spanned = (place: Surroundings): Axis[] => AXES.filter((axis) => along(place, axis).isSpanned);
+
+interface Along {
+  readonly ends: Ends;
+  readonly grows: readonly End[];
+  readonly isSpanned?: boolean;
+}
+
+function along(place: Surroundings, axis: Axis, hidden: Hidden = "stays"): Along {
+  const met = place.crossings.filter((crossing) => crossing.axis === axis).toSorted((a, b) => a.at - b.at);
+  return met.length && place.foot?.axis !== axis ? throughFaces(place, met, hidden) : withinGround(place, axis);
+}
+
+/**
+ * The bottom of a hole and the top of a post can be seen: they keep their distance from the face where the tool begins, and
+ * are what grows. Between two faces a tool goes no farther than it must.
+ */
+function throughFaces({ tool, isCut }: Surroundings, met: readonly Crossing[], hidden: Hidden): Along {
+  const [low, high] = [endAt(-1, met, isCut), endAt(1, met.toReversed(), isCut)];
+  const seen = [low, high].filter(({ isSeen }) => isSeen);
+  const own = met.find(({ isOwn }) => isOwn);
+  const grows = own ? ([own.air > 0 === isCut ? -1 : 1] as const) : seen.map(({ end }) => end);
+  const start = own ?? (seen.length === 1 ? seen[0]!.face : undefined);
+  if (start?.carried !== undefined) return { ends: [start.carried, start.carried], grows };
+  const by = start?.by ?? between(low.face.by, high.face.by);
+  // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
+  if (seen.length === 2) return { ends: isCut ? [low.face.by, high.face.by] : [by, by], grows };
+  const moved = ({ end, face, isSeen }: MetEnd) => {
+    /** How far the end then reaches beyond its face. */
+    const reach = (move: number) => end * (tool[end > 0 ? "max" : "min"][face.axis] + move - face.at - face.by);
+    const isShort = reach(by) < (isSeen ? NEAR : -NEAR);
+    const next = isShort || (hidden === "follows" && !isSeen) ? face.by : by;
+    return hidden === "ends soon" && !isSeen ? next - end * Math.max(0, reach(next) - BEYOND) : next;
+  };
+  return { ends: [moved(low), moved(high)], grows };
+}
+
+interface MetEnd {
+  readonly end: End;
+  readonly isSeen: boolean;
+  /** The one that it keeps its distance from. */
+  readonly face: Crossing;
+}
+
+/** An end of a tool, from which the faces are `met` in this order. */
+function endAt(end: End, met: readonly Crossing[], isCut: boolean): MetEnd {
+  const [first] = met;
+  const air = isCut ? -end : end;
+  if (first!.air !== air) return { end, isSeen: false, face: first! };
+  const face = met.find((crossing) => crossing.air === air && crossing.carried === undefined) ?? first!;
+  return { end, isSeen: true, face };
+}
+
+/**
+ * Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, from end to end where it
+ * is level with both, else as far as that was put elsewhere, and no farther than it must. It grows away from the end that it
+ * is level with, and from the bed.
+ */
+function withinGround({ tool, grounds, foot, spans }: Surroundings, axis: Axis): Along {
+  /** How far a ground reaches beyond either end of the tool. */
+  const beyond = ({ was }: Ground) => [tool.min[axis] - was.min[axis], was.max[axis] - tool.max[axis]] as const;
+  const isLevel = (gap: number) => Math.abs(gap) < NEAR;
+  const bed = foot?.axis === axis ? ENDS.indexOf(foot.air) : -1;
+  const isHeld = (ground: Ground) => {
+    const gaps = beyond(ground);
+    return gaps.every((gap) => gap > -NEAR) || isLevel(gaps[bed] ?? Infinity);
+  };
+  const width = ({ was }: Ground) => was.max[axis] - was.min[axis];
+  const [ground] = grounds.filter(isHeld).sort((a, b) => width(a) - width(b));
+  if (!ground) return { ends: [0, 0], grows: ENDS };
+  const { was, is, went } = ground;
+  const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
+  const level = beyond(ground).map(isLevel);
+  const by = level[0] === level[1] ? between(low, high, went?.[axis]) : level[0] ? low : high;
+  const free = ENDS.filter((_, end) => (level[bed] ? end !== bed : !level[end]));
+  return {
+    ends: spans.includes(axis) ? [low, high] : [by, by],
+    grows: free.length ? free : ENDS,
+    isSpanned: level.every(Boolean),
+  };
+}
+
+/** What lies between two numbers and is nearest to a third one. */
+const between = (a: number, b: number, wanted = 0): number =>
+  Math.min(Math.max(wanted, Math.min(a, b)), Math.max(a, b));
+
 /** Whether a tool lies within the outline of a flat face that it goes through along a direction. */
 export const holds = ({ was }: Ground, tool: Extent, through: Axis): boolean =>
   AXES.every(
@@ -71,119 +177,6 @@ export const holds = ({ was }: Ground, tool: Extent, through: Axis): boolean =>
 export const isReached = ({ axis, at, by, air }: Crossing, tool: Extent): boolean =>
   air * (tool[air > 0 ? "max" : "min"][axis] - at - by) > -NEAR;
 
-/** What lies between two numbers and is nearest to a third one. */
-const between = (a: number, b: number, wanted = 0): number =>
-  Math.min(Math.max(wanted, Math.min(a, b)), Math.max(a, b));
-
-/** `reach` is where the tool is with the lengths that it has got in the same change. */
-export const placement = (place: Surroundings & Spans, hidden: Hidden, reach: Extent): readonly Ends[] =>
-  AXES.map((axis) => alongCrossings({ ...place, tool: reach }, hidden, axis) ?? alongGround(place, axis));
-
-/** Where the ends of a tool go whose own length is changed: the one that grows does, or both alike. */
-export function lengthened(grows: readonly ToolSide[], axis: Axis, by: number): Ends {
-  const [isLow, isHigh] = ([-1, 1] as const).map((air) => grows.includes(sideOf({ axis, air })));
-  if (isLow === isHigh) return [-by / 2, by / 2];
-  return isLow ? [-by, 0] : [0, by];
-}
-
-/**
- * The ends that grow with a typed length. A hole stays open and a post seated: only the end does that can be seen. What stands
- * beside its part grows upwards, what is level with one side of it stays so, and everything else grows about its middle.
- */
-export const growing = (place: Surroundings, known: readonly ToolSide[] = []): ToolSide[] =>
-  AXES.flatMap((axis) => {
-    const sides = ([-1, 1] as const).map((air) => sideOf({ axis, air }));
-    const remembered = sides.filter((side) => known.includes(side));
-    return remembered.length ? remembered : growingAlong(place, axis).map((air) => sideOf({ axis, air }));
-  });
-
-function growingAlong(place: Surroundings, axis: Axis): readonly (1 | -1)[] {
-  const met = metAlong(place, axis);
-  const own = met.find(({ isOwn }) => isOwn);
-  if (own) return [own.air > 0 === place.isCut ? -1 : 1];
-  if (met.length) {
-    const ends = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
-    return ([-1, 1] as const).filter((_, index) => ends[index]!.isSeen);
-  }
-  if (place.foot?.axis === axis) return [place.foot.air > 0 ? -1 : 1];
-  const held = holder(place, axis);
-  return !held || held.isLowLevel === held.isHighLevel ? [-1, 1] : [held.isLowLevel ? 1 : -1];
-}
-
-const metAlong = ({ crossings }: Surroundings, axis: Axis): Crossing[] =>
-  crossings.filter((crossing) => crossing.axis === axis).toSorted((a, b) => a.at - b.at);
-
-function alongCrossings(place: Surroundings, hidden: Hidden, axis: Axis): Ends | undefined {
-  const { tool, isCut } = place;
-  const met = metAlong(place, axis);
-  if (!met.length) return undefined;
-  const [low, high] = [endOf(place, met, -1), endOf(place, met.toReversed(), 1)];
-  const own = met.find(({ isOwn }) => isOwn);
-  const seen = low.isSeen === high.isSeen ? undefined : low.isSeen ? low : high;
-  if (seen?.face.isLoose) return undefined;
-  const by = own?.by ?? seen?.face.by ?? between(low.face.by, high.face.by);
-  // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
-  if (low.isSeen && high.isSeen) return isCut ? [low.face.by, high.face.by] : [by, by];
-  const moved = ({ face, isSeen }: End, side: 1 | -1) => {
-    /** How far the end then reaches beyond its face. */
-    const reach = (move: number) => side * (tool[side > 0 ? "max" : "min"][axis] + move - face.at - face.by);
-    const isShort = reach(by) < (isSeen ? NEAR : -NEAR);
-    const next = isShort || (hidden === "follows" && !isSeen) ? face.by : by;
-    return hidden === "ends soon" && !isSeen ? next - side * Math.max(0, reach(next) - BEYOND) : next;
-  };
-  return [moved(low, -1), moved(high, 1)];
-}
-
-interface End {
-  readonly face: Crossing;
-  /** The bottom of a hole and the top of a post can be seen: they keep their distance from the face where they begin. */
-  readonly isSeen: boolean;
-}
-
-/** An end of a tool, from which the faces are `met` in this order. */
-function endOf({ isCut }: Surroundings, met: readonly Crossing[], side: 1 | -1): End {
-  const [first] = met;
-  const air = isCut ? -side : side;
-  if (first!.air !== air) return { face: first!, isSeen: false };
-  return { face: met.find((crossing) => crossing.air === air && !crossing.isLoose) ?? first!, isSeen: true };
-}
-
 export const axisOf = (side: ToolSide): Axis => AXES["xyz".indexOf(side.charAt(1))]!;
 export const sideOf = ({ axis, air }: Pick<Crossing, "axis" | "air">): ToolSide =>
   `${air > 0 ? "+" : "-"}${(["x", "y", "z"] as const)[axis]}`;
-
-/**
- * Sideways a tool goes with the narrowest thing that holds it: with the end that it is level with, from end to end where it
- * is level with both, else as far as that was put elsewhere, and no farther than it must. What is higher than its part, and
- * so held by nothing, stays on the bed with it.
- */
-function alongGround(place: Surroundings & Spans, axis: Axis): Ends {
-  const held = holder(place, axis);
-  if (!held) {
-    const by = place.foot?.axis === axis ? place.foot.by : 0;
-    return [by, by];
-  }
-  const { was, is, went } = held.ground;
-  const [low, high] = [is.min[axis] - was.min[axis], is.max[axis] - was.max[axis]];
-  if (place.spans.includes(axis)) return [low, high];
-  const by = held.isLowLevel === held.isHighLevel ? between(low, high, went?.[axis]) : held.isLowLevel ? low : high;
-  return [by, by];
-}
-
-/** The directions in which a tool reaches from end to end of what holds it. */
-export const spanned = (place: Surroundings): Axis[] =>
-  AXES.filter((axis) => {
-    const held = place.crossings.some((crossing) => crossing.axis === axis) ? undefined : holder(place, axis);
-    return held?.isLowLevel && held.isHighLevel;
-  });
-
-/** The narrowest thing that holds a tool along a direction, and the ends that the tool is level with. */
-function holder({ tool, grounds }: Surroundings, axis: Axis) {
-  const width = ({ was }: Ground) => was.max[axis] - was.min[axis];
-  const [ground] = grounds
-    .filter(({ was }) => was.min[axis] < tool.min[axis] + NEAR && was.max[axis] > tool.max[axis] - NEAR)
-    .sort((a, b) => width(a) - width(b));
-  if (!ground) return undefined;
-  const isLowLevel = tool.min[axis] < ground.was.min[axis] + NEAR;
-  return { ground, isLowLevel, isHighLevel: tool.max[axis] > ground.was.max[axis] - NEAR };
-}

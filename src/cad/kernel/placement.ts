@@ -128,7 +128,7 @@ function asItWas({ scope, places, before, source, beneath, isHole }: StepChange,
   const opens = old.opens ?? [...new Set(all.flatMap(({ crossings }) => crossings.map(sideOf)))];
   const gates = meantGates(all, opens);
   const met = surroundings(scope, old, tool, { gates, earlier, isHole });
-  const spans = old.opens ? (old.spans ?? []) : spanned(met);
+  const spans = old.opens ? (old.spans ?? []) : spanned({ ...met, spans: [] });
   return { old, tool, effect, gates, around: { ...met, spans }, memory: { opens, ...(spans.length && { spans }) } };
 }
 

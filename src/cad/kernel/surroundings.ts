@@ -5,11 +5,12 @@ import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import { isNear } from "../recipe-frames.ts";
 import type { FaceNames, Opened, Place } from "./face-names.ts";
 import type { KernelScope } from "./kernel.ts";
-import { gapTo, metOnWay } from "./measures.ts";
+import { metOnWay } from "./measures.ts";
 import { type Crossing, type Extent, type Ground, holds, NEAR, type Surroundings } from "./placement-rule.ts";
 import { extentOf, type Frame, isCut, outOf, type ToolPlace, type ToolStep, within } from "./step-tool.ts";
 import { type Beneath, heirs } from "./succession.ts";
 import { compound, faceMiddle, faceNormal, surfaceType } from "./topology.ts";
+import { ORIGIN } from "./wires.ts";
 
 /** The tool of an earlier step, by the corners around it. */
 interface EarlierTool {
@@ -44,6 +45,14 @@ export class EarlierTools {
   /** The one that has left a face of this name. */
   behind(name: string): EarlierTool | undefined {
     return this.#tools.get(Number(this.#names.makerOf(name)));
+  }
+
+  /** How far the hole that has left a face of this name went with the part, and not because a person has changed it. */
+  carried(name: string, frame: Frame): Vec3 {
+    const hole = this.behind(name);
+    if (!hole || hole.went) return ORIGIN;
+    const [was, is] = [extentAround(hole.was, frame), extentAround(hole.is, frame)];
+    return perAxis((axis) => (is.min[axis] + is.max[axis] - was.min[axis] - was.max[axis]) / 2);
   }
 
   /** What a tool reaches into. */
@@ -84,7 +93,7 @@ export function surroundings(
   step: ToolStep,
   tool: ToolPlace,
   { gates, earlier, isHole }: Around,
-): Surroundings {
+): Omit<Surroundings, "spans"> {
   const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
   const isLoose = ({ opened, ground, crossings }: Gate) =>
     isHole(opened.name) &&
@@ -104,20 +113,28 @@ export function surroundings(
   return {
     tool: tool.reach,
     isCut: isCut(step),
-    crossings: met.flatMap(({ gate, isOwn, isLoose }) =>
-      gate.crossings.map((crossing) => ({ ...crossing, isOwn, isLoose })),
-    ),
+    crossings: met.flatMap(({ gate, isOwn, isLoose }) => {
+      const carried = isLoose ? earlier.carried(gate.opened.name, tool.frame) : undefined;
+      return gate.crossings.map((crossing) => ({ ...crossing, isOwn, carried: carried?.[crossing.axis] }));
+    }),
     grounds,
-    foot: step.kind === "boolean" && !isCut(step) ? footOf(tool, grounds) : undefined,
+    foot: step.kind === "boolean" && !isCut(step) ? footOf(tool, gates, grounds) : undefined,
   };
 }
 
-function footOf({ frame, reach }: ToolPlace, grounds: readonly Ground[]): Surroundings["foot"] {
+/**
+ * Where the bed lies of something that stands on it as its part does, at least with a corner. What stands within the outline
+ * of a face begins there, however deep it reaches.
+ */
+function footOf({ frame, reach }: ToolPlace, gates: readonly Gate[], grounds: readonly Ground[]): Surroundings["foot"] {
   const axis = AXES.find((each) => Math.abs(frame[each][1]) > 0.999);
   if (axis === undefined) return undefined;
   const [end, air] = frame[axis][1] > 0 ? (["min", -1] as const) : (["max", 1] as const);
-  const level = grounds.find(({ was }) => Math.abs(was[end][axis] - reach[end][axis]) < NEAR);
-  return level && { axis, air, by: level.is[end][axis] - level.was[end][axis] };
+  const isLevel = grounds.some(({ was }) => Math.abs(was[end][axis] - reach[end][axis]) < NEAR);
+  const isOver = gates.some(
+    ({ ground, crossings }) => crossings.some((crossing) => crossing.axis === axis) && holds(ground, reach, axis),
+  );
+  return isLevel && !isOver ? { axis, air } : undefined;
 }
 
 const isDrawnOn = (scope: KernelScope, step: ToolStep, { face, at }: Opened): boolean =>
@@ -195,19 +212,10 @@ function moveOf({ was, is }: Ground, axis: Axis): number | undefined {
 const SAMPLES = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((u) => [0.1, 0.5, 0.9].map((v): Vec2 => [u, v]));
 
 /** A curved face is met at the ends of its extent. */
-function curvedCrossings(
-  scope: KernelScope,
-  { face, are, ground }: Met,
-  { frame, reach, drill }: ToolPlace,
-): Crossing[] {
+function curvedCrossings(scope: KernelScope, { face, are, ground }: Met, { frame, reach }: ToolPlace): Crossing[] {
   const { was, is } = ground;
   const samples = SAMPLES.map((where) => faceMiddle(scope, face.face, where));
   const taken = within(frame, face.middle);
-  const isBeside = drill && samples.every(({ normal }) => Math.abs(dot(normal, drill)) < 1e-6);
-  // A surface that was only cut off elsewhere has another extent, but lies where it was.
-  const isStill =
-    AXES.some((axis) => moveOf(ground, axis) === undefined) &&
-    samples.some(({ at }) => gapTo(scope, at, together(scope, are)) < NEAR);
   const middle = perAxis((axis) => (reach.min[axis] + reach.max[axis]) / 2);
   /** How far the face has moved on the middle line of the tool: beside its own middle a wider rod moves farther out. */
   const bulge = (axis: Axis, end: 1 | -1): number | undefined => {
@@ -227,12 +235,11 @@ function curvedCrossings(
     if (Math.abs(air) < 0.5) return [];
     // The wall of another hole is no face that this one comes out of when it only lies beside a drilled one, or within a pocket.
     const isAround = reach.min[axis] < was.min[axis] - NEAR && reach.max[axis] > was.max[axis] + NEAR;
-    if (air * end < 0 && (isBeside || isAround)) return [];
+    if (air * end < 0 && isAround) return [];
     const quarter = (was.max[axis] - was.min[axis]) / 4;
     const isReached = end * (reach[side][axis] - was[side][axis]) > -NEAR;
     if (!isReached && end * (taken[axis] - was[side][axis]) < -quarter) return [];
-    const extended = () => (isStill ? 0 : is[side][axis] - was[side][axis]);
-    const by = moveOf(ground, axis) ?? bulge(axis, end) ?? extended();
+    const by = moveOf(ground, axis) ?? bulge(axis, end) ?? is[side][axis] - was[side][axis];
     return [{ axis, at: was[side][axis], by, air: air > 0 ? 1 : -1 }];
   };
   return AXES.flatMap((axis) => [...crossing(axis, -1), ...crossing(axis, 1)]);
