@@ -15,7 +15,7 @@ import { boundsOf, isFilled, isSound, outlineMiddle, volumeOf } from "./measures
 import { fused } from "./operations.ts";
 import { buildShape } from "./recipe-build.ts";
 import { mirrored } from "./recipe-mirror.ts";
-import { revised } from "./recipe-revision.ts";
+import { revised } from "./revision/recipe-revision.ts";
 import { hashOf } from "./shape-map.ts";
 import { meshesOf } from "./shape-meshes.ts";
 import { moved } from "./solids.ts";

@@ -2,12 +2,12 @@
  * A step remembers where its tool was on the parts that it has been on since a person has put it there. As soon as one of them
  * is back, by whatever way, so is the tool.
  */
-import { add, subtract } from "../../core/geometry/vectors.ts";
-import { isToolHome } from "../../core/model/cad-schema.ts";
-import { rounded } from "../../core/model/numbers.ts";
-import { hashString } from "../../core/model/record-hash.ts";
-import type { RecipeNode, ToolHome, ToolSide, ToolStay, Vec3 } from "../../core/model/types.ts";
-import { inputOf, withValues } from "../history/history-steps.ts";
+import { add, subtract } from "../../../core/geometry/vectors.ts";
+import { isToolHome } from "../../../core/model/cad-schema.ts";
+import { rounded } from "../../../core/model/numbers.ts";
+import { hashString } from "../../../core/model/record-hash.ts";
+import type { RecipeNode, ToolHome, ToolSide, ToolStay, Vec3 } from "../../../core/model/types.ts";
+import { inputOf, withValues } from "../../history/history-steps.ts";
 import { carried, isTyped, lengthsOf, type Move, placeOf, SHOWN, type ToolStep } from "./step-tool.ts";
 
 /** People try a few sizes, and go back to one of them. */

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
-import { type Dice, dice, pick } from "../../core/geometry/mesh-samples.ts";
-import { length, subtract } from "../../core/geometry/vectors.ts";
-import { Refusal } from "../../core/model/refusal.ts";
-import type { CadResult } from "../../core/model/types.ts";
-import { box, rod } from "../recipe-samples.ts";
-import type { Kernel } from "./kernel.ts";
-import { loadKernel } from "./sample-kernel.ts";
+import { type Dice, dice, pick } from "../../../core/geometry/mesh-samples.ts";
+import { length, subtract } from "../../../core/geometry/vectors.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
+import type { CadResult } from "../../../core/model/types.ts";
+import { box, rod } from "../../recipe-samples.ts";
+import type { Kernel } from "../kernel.ts";
+import { loadKernel } from "../sample-kernel.ts";
 import {
   changedPart,
   hollow,
@@ -18,7 +18,7 @@ import {
   withoutStepOf,
 } from "./sample-parts.ts";
 
-/** A few parts for every day. More by hand: PARTS=1000 npx vitest run --project node src/cad/kernel/changed-parts */
+/** A few parts for every day. More by hand: PARTS=1000 npx vitest run --project node src/cad/kernel/revision/changed-parts */
 const { PARTS = "16", FIRST_PART = "0" } = process.env;
 
 interface Block {

@@ -2,8 +2,8 @@
  * Where the two ends of a tool go when its part changes, or its own length does. Each direction is reckoned by itself and with
  * numbers only, so the rules can be read and tried without a kernel.
  */
-import { AXES, type Axis } from "../../core/model/axes.ts";
-import type { ToolSide, Vec3 } from "../../core/model/types.ts";
+import { AXES, type Axis } from "../../../core/model/axes.ts";
+import type { ToolSide, Vec3 } from "../../../core/model/types.ts";
 
 export interface Extent {
   readonly min: Vec3;

@@ -3,18 +3,18 @@
  * must be: each thing is described as one would describe it (a hole 12 mm deep, a post 20 mm high) and drawn anew.
  */
 import { expect, test } from "vitest";
-import { type Dice, dice, pick } from "../../core/geometry/mesh-samples.ts";
-import { add, length, subtract } from "../../core/geometry/vectors.ts";
-import { Refusal } from "../../core/model/refusal.ts";
-import type { CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
-import { box, cut, placed, rod, union } from "../recipe-samples.ts";
-import type { Kernel } from "./kernel.ts";
-import { analyzeRecipe } from "./recipe-analyze.ts";
-import { loadKernel } from "./sample-kernel.ts";
+import { type Dice, dice, pick } from "../../../core/geometry/mesh-samples.ts";
+import { add, length, subtract } from "../../../core/geometry/vectors.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
+import type { CadResult, RecipeNode, Vec3 } from "../../../core/model/types.ts";
+import { historySteps, valueAt, withValues } from "../../history/history-steps.ts";
+import { box, cut, placed, rod, union } from "../../recipe-samples.ts";
+import type { Kernel } from "../kernel.ts";
+import { analyzeRecipe } from "../recipe-analyze.ts";
+import { loadKernel } from "../sample-kernel.ts";
 import { hollow, isSame, madePart, type Step } from "./sample-parts.ts";
 
-/** A few for every day. More by hand: CHANGES=1000 npx vitest run --project node src/cad/kernel/own-numbers */
+/** A few for every day. More by hand: CHANGES=1000 npx vitest run --project node src/cad/kernel/revision/own-numbers */
 const { CHANGES = "16", FIRST_CHANGE = "0" } = process.env;
 
 interface Plate {

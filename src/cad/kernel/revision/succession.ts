@@ -1,5 +1,5 @@
 /** Which edge or face of a changed part is which one of before, among those of the same name. */
-import type { Vec3 } from "../../core/model/types.ts";
+import type { Vec3 } from "../../../core/model/types.ts";
 
 export interface Named {
   readonly name: string;

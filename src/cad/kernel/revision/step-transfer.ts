@@ -1,15 +1,15 @@
 /** One step of a recipe on a solid that has changed under it: its edges, faces and tool go with what they belong to. */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
-import { dot, subtract } from "../../core/geometry/vectors.ts";
-import type { EdgeReference, FaceReference, RecipeNode } from "../../core/model/types.ts";
-import { faceBasis, sameEdge } from "../recipe-frames.ts";
+import { dot, subtract } from "../../../core/geometry/vectors.ts";
+import type { EdgeReference, FaceReference, RecipeNode } from "../../../core/model/types.ts";
+import { faceBasis, sameEdge } from "../../recipe-frames.ts";
+import type { KernelScope } from "../kernel.ts";
+import { outlineMiddle } from "../measures.ts";
+import { findFace } from "../recipe-build.ts";
+import { edgeDescriptor, faceNormal, surfaceType } from "../topology.ts";
 import type { FaceNames, FacePlaces, Place } from "./face-names.ts";
-import type { KernelScope } from "./kernel.ts";
-import { outlineMiddle } from "./measures.ts";
 import { NEAR } from "./placement-rule.ts";
-import { findFace } from "./recipe-build.ts";
 import { type Beneath, type Named, successors } from "./succession.ts";
-import { edgeDescriptor, faceNormal, surfaceType } from "./topology.ts";
 
 export interface StepChange {
   readonly scope: KernelScope;

@@ -10,12 +10,12 @@ import type {
   TopoDS_Face,
   TopoDS_Shape,
 } from "replicad-opencascadejs";
-import { add, scaled, subtract } from "../../core/geometry/vectors.ts";
-import type { Vec3 } from "../../core/model/types.ts";
-import type { FaceWatcher, KernelScope } from "./kernel.ts";
-import { ShapeMap } from "./shape-map.ts";
+import { add, scaled, subtract } from "../../../core/geometry/vectors.ts";
+import type { Vec3 } from "../../../core/model/types.ts";
+import type { FaceWatcher, KernelScope } from "../kernel.ts";
+import { ShapeMap } from "../shape-map.ts";
+import { edgesOf, faceArea, faceCentre, facesOf } from "../topology.ts";
 import type { Named } from "./succession.ts";
-import { edgesOf, faceArea, faceCentre, facesOf } from "./topology.ts";
 
 interface NamedEdge {
   readonly edge: TopoDS_Edge;

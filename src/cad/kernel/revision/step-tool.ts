@@ -1,18 +1,18 @@
 /** The solid that a cut, a join or a sketch on a face works with: where it is, how it can grow and how it is moved. */
 
 import type { TopoDS_Shape } from "replicad-opencascadejs";
-import { add, dot, scaled, subtract, turned } from "../../core/geometry/vectors.ts";
-import { AXES, type Axis, perAxis, withAxis } from "../../core/model/axes.ts";
-import { rounded } from "../../core/model/numbers.ts";
-import type { FaceReference, FeatureNode, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { valueAt, withValues } from "../history/history-steps.ts";
-import { faceBasis, middleOffset } from "../recipe-frames.ts";
-import type { KernelScope } from "./kernel.ts";
-import { boundsOf } from "./measures.ts";
+import { add, dot, scaled, subtract, turned } from "../../../core/geometry/vectors.ts";
+import { AXES, type Axis, perAxis, withAxis } from "../../../core/model/axes.ts";
+import { rounded } from "../../../core/model/numbers.ts";
+import type { FaceReference, FeatureNode, RecipeNode, Vec3 } from "../../../core/model/types.ts";
+import { valueAt, withValues } from "../../history/history-steps.ts";
+import { faceBasis, middleOffset } from "../../recipe-frames.ts";
+import type { KernelScope } from "../kernel.ts";
+import { boundsOf } from "../measures.ts";
+import { buildShape } from "../recipe-build.ts";
+import { transformed } from "../solids.ts";
+import { axes, ORIGIN } from "../wires.ts";
 import type { Ends, Extent } from "./placement-rule.ts";
-import { buildShape } from "./recipe-build.ts";
-import { transformed } from "./solids.ts";
-import { axes, ORIGIN } from "./wires.ts";
 
 export type ToolStep = Extract<RecipeNode, { kind: "boolean" }> | FeatureNode;
 

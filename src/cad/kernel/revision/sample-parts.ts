@@ -1,9 +1,9 @@
 /** Parts made step by step for tests, as the exact tools make them, and changed as in their history. */
-import type { CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, withoutStep, withValues } from "../history/history-steps.ts";
-import { cut, faceTowards, placed, union } from "../recipe-samples.ts";
-import type { Kernel } from "./kernel.ts";
-import { analyzeRecipe } from "./recipe-analyze.ts";
+import type { CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../../core/model/types.ts";
+import { historySteps, withoutStep, withValues } from "../../history/history-steps.ts";
+import { cut, faceTowards, placed, union } from "../../recipe-samples.ts";
+import type { Kernel } from "../kernel.ts";
+import { analyzeRecipe } from "../recipe-analyze.ts";
 
 export type Step = (source: RecipeNode, known: CadResult) => RecipeNode;
 

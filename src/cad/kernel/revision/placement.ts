@@ -1,20 +1,11 @@
 /**
- * Where the tool of a cut, of a join or of a sketch on a face goes when its part is changed, or its own numbers are:
- *
- * 1. What a person has typed, or bound to an expression, stays as it is.
- * 2. A typed length grows at the ends that can be seen: a hole keeps its opening, a post its seat, and a block beside its
- *    part stays on the bed with it (`growing`).
- * 3. When a part is back that the tool has been on, the tool is where it was there (`atHome`).
- * 4. Else it goes with the face that it was drawn on, or at which it begins; between two faces no farther than it must
- *    (`alongCrossings`).
- * 5. Sideways it goes with what it lies in: as far as that was put elsewhere, and with the side that both share (`alongGround`).
- * 6. An end out of sight stays, goes along or ends sooner: whichever first leaves the part open where it was (`judged`).
- * 7. A cut that would vanish, a hole that would no longer go through and a body that would go under are refused.
+ * Where the tool of a cut, of a join or of a sketch on a face goes when its part is changed, or its own numbers are. The rules
+ * stand in `placed` in their order; what they come to along a direction is reckoned by `placement-rule.ts`.
  */
 import type { TopoDS_Shape } from "replicad-opencascadejs";
-import { subtract } from "../../core/geometry/vectors.ts";
-import { Refusal } from "../../core/model/refusal.ts";
-import type { RecipeNode, ToolSide, Vec3 } from "../../core/model/types.ts";
+import { subtract } from "../../../core/geometry/vectors.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
+import type { RecipeNode, ToolSide, Vec3 } from "../../../core/model/types.ts";
 import { type Effect, effectOf } from "./face-names.ts";
 import {
   axisOf,
@@ -67,15 +58,18 @@ export function placed(
 ): Placed {
   const { scope, places, before, source, isBound } = change;
   const { old, tool, effect, gates, around, memory } = asItWas(change, earlier);
+
+  // What a person has typed, or bound to an expression, stays as it is.
+  const isMeant = isReplaced(old, step);
+  const put = putAlong(old, step, tool.frame);
   const move: Move = {
     isBound,
     isFree: (path) => !isBound(path) && !isTyped(old, step, path),
     face: step.kind === "feature" ? movedFace(step.face, change, { isSketch: true })?.reference : undefined,
   };
 
-  // First the step's own numbers change, on the part as it was.
-  const isMeant = isReplaced(old, step);
-  const put = putAlong(old, step, tool.frame);
+  // First the step's own numbers change, on the part as it was. A length grows at the ends that can be seen: a hole keeps its
+  // opening, a post its seat, and a block beside its part stays on the bed with it.
   const grows = growing(around, knownGrowth(old));
   const grown = lengthenedTool(old, step, tool.frame, move, {
     ends: (axis, by) => lengthened(grows, axis, by),
@@ -83,6 +77,7 @@ export function placed(
   });
   const byLength = subtract(placeOf(grown), placeOf(step));
 
+  // Then the part changes under it. When one is back that the tool has been on, the tool is where it was there.
   const stays = put.length ? [] : staysOf(old, step, byLength);
   const finished = (next: ToolStep): Placed => {
     const known = grows.filter((side) => !put.includes(axisOf(side)));
@@ -92,7 +87,9 @@ export function placed(
   const back = atHome(stays, old, step, move);
   if (back) return finished(back);
 
-  // Then the part changes under it. Only measured here: a solid that the scope knows wouldn't be built as this step's own.
+  // Else it goes with the faces that it goes through, and sideways with what it lies in. Only the result shows which way suits
+  // an end out of sight: the first one that leaves the part open where it was.
+  // Only measured here: a solid that the scope knows wouldn't be built as this step's own.
   const { reach } = isMeant ? toolPlace(scope, structuredClone(grown)) : tool;
   /** What the person has put elsewhere, or made shorter where it grows, may end there in the part. */
   const mayEnd = (crossing: Crossing) => isMeant && (put.includes(crossing.axis) || grows.includes(sideOf(crossing)));
@@ -115,6 +112,8 @@ export function placed(
   }
   const [best] = tries.filter(({ isLost }) => !isLost).sort((a, b) => a.strayed - b.strayed);
   if (best) return best.built;
+
+  // A cut that would vanish, a hole that would no longer go through and a body that would go under are refused.
   throw refusal ?? new Refusal(isCut(old) ? BURIED_HOLE : BURIED_BODY);
 }
 

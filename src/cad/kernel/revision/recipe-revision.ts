@@ -4,21 +4,21 @@
  * edges and faces of the new solid that are the same ones as before.
  */
 import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
-import { dot } from "../../core/geometry/vectors.ts";
-import { Refusal } from "../../core/model/refusal.ts";
-import type { RecipeNode } from "../../core/model/types.ts";
-import type { Revision } from "../cad-interface.ts";
-import { inputOf, withInput } from "../history/history-steps.ts";
-import { forgetful } from "../recipe-frames.ts";
+import { dot } from "../../../core/geometry/vectors.ts";
+import { Refusal } from "../../../core/model/refusal.ts";
+import type { RecipeNode } from "../../../core/model/types.ts";
+import type { Revision } from "../../cad-interface.ts";
+import { inputOf, withInput } from "../../history/history-steps.ts";
+import { forgetful } from "../../recipe-frames.ts";
+import { ifPossible, type KernelScope, kernelRefusal, readable } from "../kernel.ts";
+import { buildShape } from "../recipe-build.ts";
+import { faceNormal, surfaceType } from "../topology.ts";
 import { effectOf, FaceNames, FacePlaces, type Place } from "./face-names.ts";
-import { ifPossible, type KernelScope, kernelRefusal, readable } from "./kernel.ts";
 import { placed } from "./placement.ts";
-import { buildShape } from "./recipe-build.ts";
 import { isCut, isReplaced, isToolStep, type ToolStep, toolPlace } from "./step-tool.ts";
 import { movedStep, type StepChange } from "./step-transfer.ts";
 import { predecessor } from "./succession.ts";
 import { EarlierTools } from "./surroundings.ts";
-import { faceNormal, surfaceType } from "./topology.ts";
 
 interface BuiltStep {
   readonly node: RecipeNode;

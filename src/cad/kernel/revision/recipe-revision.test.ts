@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
-import { dot } from "../../core/geometry/vectors.ts";
-import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../core/model/types.ts";
-import { historySteps, valueAt, withValues } from "../history/history-steps.ts";
-import { box, cut, faceTowards, placed, rod, union } from "../recipe-samples.ts";
-import { KeptSolids } from "./kept-solids.ts";
-import { analyzeRecipe } from "./recipe-analyze.ts";
-import { loadKernel } from "./sample-kernel.ts";
+import { dot } from "../../../core/geometry/vectors.ts";
+import type { CadEdge, CadResult, RecipeNode, Vec3 } from "../../../core/model/types.ts";
+import { historySteps, valueAt, withValues } from "../../history/history-steps.ts";
+import { box, cut, faceTowards, placed, rod, union } from "../../recipe-samples.ts";
+import { KeptSolids } from "../kept-solids.ts";
+import { analyzeRecipe } from "../recipe-analyze.ts";
+import { loadKernel } from "../sample-kernel.ts";
 import {
   changedPart,
   hollow,
