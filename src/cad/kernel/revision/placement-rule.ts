@@ -109,11 +109,11 @@ function throughFaces({ tool, isCut }: Surroundings, met: readonly Crossing[], h
   // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
   if (seen.length === 2) return { ends: isCut ? [low.face.by, high.face.by] : [by, by], grows };
   const moved = ({ end, face, isSeen }: MetEnd) => {
+    if (isSeen) return by;
     /** How far the end then reaches beyond its face. */
     const reach = (move: number) => end * (tool[end > 0 ? "max" : "min"][face.axis] + move - face.at - face.by);
-    const isShort = reach(by) < (isSeen ? NEAR : -NEAR);
-    const next = isShort || (hidden === "follows" && !isSeen) ? face.by : by;
-    return hidden === "ends soon" && !isSeen ? next - end * Math.max(0, reach(next) - BEYOND) : next;
+    const next = hidden === "follows" || reach(by) < -NEAR ? face.by : by;
+    return hidden === "ends soon" ? next - end * Math.max(0, reach(next) - BEYOND) : next;
   };
   return { ends: [moved(low), moved(high)], grows };
 }

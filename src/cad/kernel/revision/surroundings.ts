@@ -98,24 +98,22 @@ export function surroundings(
   const isLoose = ({ opened, ground, crossings }: Gate) =>
     isHole(opened.name) &&
     !(surfaceType(scope, opened.face) === "PLANE" && holds(ground, tool.reach, crossings[0]!.axis));
-  const onGate = ({ opened, ground }: Gate): Ground => {
+  /** How far a person has put elsewhere what has left the face. */
+  const wentOf = ({ opened }: Gate) => {
     const went = earlier.behind(opened.name)?.went;
-    return { ...ground, went: went && within(tool.frame, went) };
+    return went && within(tool.frame, went);
   };
-  const met = gates.map((gate) => ({ gate, isOwn: gate === own, isLoose: isLoose(gate) }));
-  const firm = met.filter(({ isLoose }) => !isLoose).map(({ gate }) => onGate(gate));
-  const around = earlier.around(tool);
-  /** A sketch lies on its own face, and on what that is the top of. */
-  const isUnderSketch = ({ was }: Ground) =>
-    step.kind === "feature" && Math.abs(was.max[2] - within(tool.frame, step.face.center)[2]) < NEAR;
-  const grounds =
-    step.kind === "boolean" ? [...firm, ...around] : [...(own ? [onGate(own)] : []), ...around.filter(isUnderSketch)];
+  const grounds = [...gates.map((gate) => ({ ...gate.ground, went: wentOf(gate) })), ...earlier.around(tool)];
   return {
     tool: tool.reach,
     isCut: isCut(step),
-    crossings: met.flatMap(({ gate, isOwn, isLoose }) => {
-      const carried = isLoose ? earlier.carried(gate.opened.name, tool.frame) : undefined;
-      return gate.crossings.map((crossing) => ({ ...crossing, isOwn, carried: carried?.[crossing.axis] }));
+    crossings: gates.flatMap((gate) => {
+      const carried = isLoose(gate) ? earlier.carried(gate.opened.name, tool.frame) : undefined;
+      return gate.crossings.map((crossing) => ({
+        ...crossing,
+        isOwn: gate === own,
+        carried: carried?.[crossing.axis],
+      }));
     }),
     grounds,
     foot: step.kind === "boolean" && !isCut(step) ? footOf(tool, gates, grounds) : undefined,
@@ -159,10 +157,7 @@ export function gatesOf(
     const [were, are] = heirs(before.find((place) => place.face === face.face)!, before, now, beneath);
     if (!are.length) return [];
     const isFlat = surfaceType(scope, face.face) === "PLANE";
-    // A wall across a floor parts it in two; what stands on either stands on the whole of it.
-    const whole = (pieces: readonly Place[], places: readonly Place[]) =>
-      isFlat ? places.filter(({ name }) => name === pieces[0]!.name) : pieces;
-    const ground = { was: extent(whole(were, before)), is: extent(whole(are, now)) };
+    const ground = { was: extent(were), is: extent(are) };
     const crossings = (isFlat ? flatCrossing : curvedCrossings)(scope, { face, are, ground }, tool);
     return { opened: face, ground, crossings };
   });
@@ -239,7 +234,7 @@ function curvedCrossings(scope: KernelScope, { face, are, ground }: Met, { frame
     const quarter = (was.max[axis] - was.min[axis]) / 4;
     const isReached = end * (reach[side][axis] - was[side][axis]) > -NEAR;
     if (!isReached && end * (taken[axis] - was[side][axis]) < -quarter) return [];
-    const by = moveOf(ground, axis) ?? bulge(axis, end) ?? is[side][axis] - was[side][axis];
+    const by = bulge(axis, end) ?? is[side][axis] - was[side][axis];
     return [{ axis, at: was[side][axis], by, air: air > 0 ? 1 : -1 }];
   };
   return AXES.flatMap((axis) => [...crossing(axis, -1), ...crossing(axis, 1)]);
