@@ -73,11 +73,16 @@ export const growing = (place: Surroundings, known: readonly ToolSide[] = []): T
     return remembered.length ? remembered : along(place, axis).grows.map((air) => sideOf({ axis, air }));
   });
 
-/** Where the ends of a tool go whose own length is changed: the one that grows does, or both alike. */
-export function lengthened(grows: readonly ToolSide[], axis: Axis, by: number): Ends {
+/**
+ * Where the ends of a tool go whose own length is changed: the one that grows does, or both alike. A hole goes on through its
+ * part as long as it can, so where neither end can be seen, the one gives way that reaches farther beyond its face.
+ */
+export function lengthened(place: Surroundings, grows: readonly ToolSide[], axis: Axis, by: number): Ends {
   const [isLow, isHigh] = ENDS.map((air) => grows.includes(sideOf({ axis, air })));
-  if (isLow === isHigh) return [-by / 2, by / 2];
-  return isLow ? [-by, 0] : [0, by];
+  if (isLow !== isHigh) return isLow ? [-by, 0] : [0, by];
+  const [low, high] = along(place, axis).beyond ?? [1, 1];
+  const share = low + high > NEAR ? low / (low + high) : 0.5;
+  return [-by * share, by * (1 - share)];
 }
 
 /** The directions in which a tool reaches from end to end of what holds it. */
@@ -86,6 +91,8 @@ export const spanned = (place: Surroundings): Axis[] => AXES.filter((axis) => al
 interface Along {
   readonly ends: Ends;
   readonly grows: readonly End[];
+  /** How far a tool that goes through reaches beyond the faces at its ends. */
+  readonly beyond?: Ends;
   readonly isSpanned?: boolean;
 }
 
@@ -99,39 +106,27 @@ function along(place: Surroundings, axis: Axis, hidden: Hidden = "stays"): Along
  * are what grows. Between two faces a tool goes no farther than it must.
  */
 function throughFaces({ tool, isCut }: Surroundings, met: readonly Crossing[], hidden: Hidden): Along {
-  const [low, high] = [endAt(-1, met, isCut), endAt(1, met.toReversed(), isCut)];
-  const seen = [low, high].filter(({ isSeen }) => isSeen);
-  const own = met.find(({ isOwn }) => isOwn);
-  const grows = own ? ([own.air > 0 === isCut ? -1 : 1] as const) : seen.map(({ end }) => end);
-  const start = own ?? (seen.length === 1 ? seen[0]!.face : undefined);
-  if (start?.carried !== undefined) return { ends: [start.carried, start.carried], grows };
-  const by = start?.by ?? between(low.face.by, high.face.by);
-  // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
-  if (seen.length === 2) return { ends: isCut ? [low.face.by, high.face.by] : [by, by], grows };
-  const moved = ({ end, face, isSeen }: MetEnd) => {
-    if (isSeen) return by;
-    /** How far the end then reaches beyond its face. */
-    const reach = (move: number) => end * (tool[end > 0 ? "max" : "min"][face.axis] + move - face.at - face.by);
-    const next = hidden === "follows" || reach(by) < -NEAR ? face.by : by;
-    return hidden === "ends soon" ? next - end * Math.max(0, reach(next) - BEYOND) : next;
+  const [low, high] = [met[0]!, met.at(-1)!];
+  const seen = ENDS.filter((end) => (end < 0 ? low : high).air === (isCut ? -end : end));
+  /** How far an end that moves so reaches beyond the face where it lies out of sight. */
+  const beyond = (end: End, move: number): number => {
+    const { axis, at, by } = end < 0 ? low : high;
+    return end * (tool[end > 0 ? "max" : "min"][axis] + move - at - by);
   };
-  return { ends: [moved(low), moved(high)], grows };
-}
-
-interface MetEnd {
-  readonly end: End;
-  readonly isSeen: boolean;
-  /** The one that it keeps its distance from. */
-  readonly face: Crossing;
-}
-
-/** An end of a tool, from which the faces are `met` in this order. */
-function endAt(end: End, met: readonly Crossing[], isCut: boolean): MetEnd {
-  const [first] = met;
-  const air = isCut ? -end : end;
-  if (first!.air !== air) return { end, isSeen: false, face: first! };
-  const face = met.find((crossing) => crossing.air === air && crossing.carried === undefined) ?? first!;
-  return { end, isSeen: true, face };
+  const own = met.find(({ isOwn }) => isOwn);
+  const start = own ?? (seen.length === 1 ? (seen[0]! < 0 ? low : high) : undefined);
+  const by = start?.carried ?? start?.by ?? between(low.by, high.by);
+  const grows = own ? ([own.air > 0 === isCut ? -1 : 1] as const) : seen;
+  // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
+  if (start?.carried !== undefined || (seen.length === 2 && !isCut)) return { ends: [by, by], grows };
+  const moved = (end: End): number => {
+    const face = end < 0 ? low : high;
+    if (seen.includes(end)) return seen.length === 2 ? face.by : by;
+    const next = hidden === "follows" || beyond(end, by) < -NEAR ? face.by : by;
+    return hidden === "ends soon" ? next - end * Math.max(0, beyond(end, next) - BEYOND) : next;
+  };
+  const through = !seen.length && { beyond: [beyond(-1, low.by), beyond(1, high.by)] as const };
+  return { ends: [moved(-1), moved(1)], grows, ...through };
 }
 
 /**

@@ -72,7 +72,7 @@ export function placed(
   // opening, a post its seat, and a block beside its part stays on the bed with it.
   const grows = growing(around, knownGrowth(old));
   const grown = lengthenedTool(old, step, tool.frame, move, {
-    ends: (axis, by) => lengthened(grows, axis, by),
+    ends: (axis, by) => lengthened(around, grows, axis, by),
     isCrossed: (axis) => around.crossings.some((crossing) => crossing.axis === axis),
   });
   const byLength = subtract(placeOf(grown), placeOf(step));

@@ -228,9 +228,6 @@ function curvedCrossings(scope: KernelScope, { face, are, ground }: Met, { frame
     const farthest = samples.reduce((best, each) => (height(each.at) > height(best.at) ? each : best));
     const air = dot(farthest.normal, frame[axis]);
     if (Math.abs(air) < 0.5) return [];
-    // The wall of another hole is no face that this one comes out of when it only lies beside a drilled one, or within a pocket.
-    const isAround = reach.min[axis] < was.min[axis] - NEAR && reach.max[axis] > was.max[axis] + NEAR;
-    if (air * end < 0 && isAround) return [];
     const quarter = (was.max[axis] - was.min[axis]) / 4;
     const isReached = end * (reach[side][axis] - was[side][axis]) > -NEAR;
     if (!isReached && end * (taken[axis] - was[side][axis]) < -quarter) return [];
