@@ -106,27 +106,25 @@ function along(place: Surroundings, axis: Axis, hidden: Hidden = "stays"): Along
  * are what grows. Between two faces a tool goes no farther than it must.
  */
 function throughFaces({ tool, isCut }: Surroundings, met: readonly Crossing[], hidden: Hidden): Along {
-  const [low, high] = [met[0]!, met.at(-1)!];
-  const seen = ENDS.filter((end) => (end < 0 ? low : high).air === (isCut ? -end : end));
-  /** How far an end that moves so reaches beyond the face where it lies out of sight. */
-  const beyond = (end: End, move: number): number => {
-    const { axis, at, by } = end < 0 ? low : high;
-    return end * (tool[end > 0 ? "max" : "min"][axis] + move - at - by);
-  };
+  const endAt = (end: End, face: Crossing) => ({ end, face, isSeen: face.air === (isCut ? -end : end) });
+  const [low, high] = [endAt(-1, met[0]!), endAt(1, met.at(-1)!)];
+  const seen = [low, high].filter(({ isSeen }) => isSeen);
   const own = met.find(({ isOwn }) => isOwn);
-  const start = own ?? (seen.length === 1 ? (seen[0]! < 0 ? low : high) : undefined);
-  const by = start?.carried ?? start?.by ?? between(low.by, high.by);
-  const grows = own ? ([own.air > 0 === isCut ? -1 : 1] as const) : seen;
-  // What was added keeps its length, even when the part grows over it; a ledge in two walls stays as deep in either.
-  if (start?.carried !== undefined || (seen.length === 2 && !isCut)) return { ends: [by, by], grows };
-  const moved = (end: End): number => {
-    const face = end < 0 ? low : high;
-    if (seen.includes(end)) return seen.length === 2 ? face.by : by;
-    const next = hidden === "follows" || beyond(end, by) < -NEAR ? face.by : by;
-    return hidden === "ends soon" ? next - end * Math.max(0, beyond(end, next) - BEYOND) : next;
+  const grows = own ? ([own.air > 0 === isCut ? -1 : 1] as const) : seen.map(({ end }) => end);
+  // A ledge in two walls stays as deep in either; what was added keeps its length, even when the part grows over it.
+  if (seen.length === 2 && isCut && !own) return { ends: [low.face.by, high.face.by], grows };
+  const start = own ?? (seen.length === 1 ? seen[0]!.face : undefined);
+  const by = start?.carried ?? start?.by ?? between(low.face.by, high.face.by);
+  /** How far an end that moves so reaches beyond the face where it lies out of sight. */
+  const beyond = ({ end, face }: typeof low, move: number) =>
+    end * (tool[end > 0 ? "max" : "min"][face.axis] + move - face.at - face.by);
+  const moved = (at: typeof low): number => {
+    if (at.isSeen || start?.carried !== undefined) return by;
+    const next = hidden === "follows" || beyond(at, by) < -NEAR ? at.face.by : by;
+    return hidden === "ends soon" ? next - at.end * Math.max(0, beyond(at, next) - BEYOND) : next;
   };
-  const through = !seen.length && { beyond: [beyond(-1, low.by), beyond(1, high.by)] as const };
-  return { ends: [moved(-1), moved(1)], grows, ...through };
+  const through = !seen.length && { beyond: [beyond(low, low.face.by), beyond(high, high.face.by)] as const };
+  return { ends: [moved(low), moved(high)], grows, ...through };
 }
 
 /**

@@ -51,7 +51,7 @@ export class EarlierTools {
   carried(name: string, frame: Frame): Vec3 {
     const hole = this.behind(name);
     if (!hole || hole.went) return ORIGIN;
-    const [was, is] = [extentAround(hole.was, frame), extentAround(hole.is, frame)];
+    const { was, is } = groundOf(hole, frame);
     return perAxis((axis) => (is.min[axis] + is.max[axis] - was.min[axis] - was.max[axis]) / 2);
   }
 
@@ -61,14 +61,16 @@ export class EarlierTools {
       AXES.every((axis) => was.min[axis] < reach.max[axis] - NEAR && was.max[axis] > reach.min[axis] + NEAR);
     return [...this.#tools.values()]
       .filter((tool) => !tool.isCut)
-      .map(({ was, is, went }) => ({
-        was: extentAround(was, frame),
-        is: extentAround(is, frame),
-        went: went && within(frame, went),
-      }))
+      .map((tool) => groundOf(tool, frame))
       .filter(isReached);
   }
 }
+
+const groundOf = ({ was, is, went }: EarlierTool, frame: Frame) => ({
+  was: extentAround(was, frame),
+  is: extentAround(is, frame),
+  went: went && within(frame, went),
+});
 
 function cornersOf({ reach: { min, max }, frame }: ToolPlace): Vec3[] {
   const ends = [min, max];
@@ -228,9 +230,11 @@ function curvedCrossings(scope: KernelScope, { face, are, ground }: Met, { frame
     const farthest = samples.reduce((best, each) => (height(each.at) > height(best.at) ? each : best));
     const air = dot(farthest.normal, frame[axis]);
     if (Math.abs(air) < 0.5) return [];
-    const quarter = (was.max[axis] - was.min[axis]) / 4;
-    const isReached = end * (reach[side][axis] - was[side][axis]) > -NEAR;
-    if (!isReached && end * (taken[axis] - was[side][axis]) < -quarter) return [];
+    // The tool reaches as far as the face does, or has taken something of its last quarter.
+    const isMet =
+      end * (reach[side][axis] - was[side][axis]) > -NEAR ||
+      end * (was[side][axis] - taken[axis]) < (was.max[axis] - was.min[axis]) / 4;
+    if (!isMet) return [];
     const by = bulge(axis, end) ?? is[side][axis] - was[side][axis];
     return [{ axis, at: was[side][axis], by, air: air > 0 ? 1 : -1 }];
   };
