@@ -8,6 +8,10 @@ import { SYNC_PARAMETERS, SyncedFolder } from "./synced-folder.ts";
 
 /** Twice what the largest push writes, log included. */
 const RESERVE = 256_000_000;
+/** After so much of new log the engine tidies up. */
+const TIDY_AFTER = 100_000_000;
+/** Else it keeps a gigabyte of old log for later. */
+const LOG_PARAMETERS = ["-c", "max_wal_size=64MB"];
 /** How PostgreSQL names a full disk. */
 const DISK_FULL = "53100";
 
@@ -21,18 +25,23 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
   try {
     const engine = await PGlite.create({
       fs: new SyncedFolder(join(folder, "postgres")),
-      startParams: [...PGlite.defaultStartParams, ...SYNC_PARAMETERS],
+      startParams: [...PGlite.defaultStartParams, ...SYNC_PARAMETERS, ...LOG_PARAMETERS],
       parsers: { [types.INT8]: Number },
     });
+    const tidy = tidier(queriesOf(engine), folder);
+    const write = async <Result>(work: () => Promise<Result>): Promise<Result> => {
+      await requireRoom(folder);
+      const result = await work();
+      // What was written stays written.
+      await tidy().catch(({ message }: Error) => console.error("The database could not be tidied up:", message));
+      return result;
+    };
     return {
-      async query(sql, values) {
-        if (!sql.startsWith("SELECT")) await requireRoom(folder);
-        return queriesOf(engine).query(sql, values);
+      query<Row>(sql: string, values?: readonly unknown[]) {
+        const ask = () => queriesOf(engine).query<Row>(sql, values);
+        return sql.startsWith("SELECT") ? ask() : write(ask);
       },
-      async transaction(work) {
-        await requireRoom(folder);
-        return engine.transaction((transaction) => work(queriesOf(transaction)));
-      },
+      transaction: (work) => write(() => engine.transaction((transaction) => work(queriesOf(transaction)))),
       // While one caller's files are written, another's statements run.
       connections: 2,
       disk: { folder, reserve: RESERVE },
@@ -54,6 +63,33 @@ async function requireRoom(folder: string): Promise<void> {
       code: DISK_FULL,
     });
 }
+
+/**
+ * A whole PostgreSQL does this in the background. The embedded one never does, and would keep all that was ever written: every
+ * earlier state of a record, and the log of it.
+ */
+function tidier({ query }: Queries, folder: string): () => Promise<void> {
+  let tidied = 0;
+  return async () => {
+    const [{ written } = { written: 0 }] = await query<{ written: number }>(
+      "SELECT pg_wal_lsn_diff(pg_current_wal_lsn(), '0/0')::bigint AS written",
+    );
+    if (written < tidied + TIDY_AFTER) return;
+    tidied = written;
+    // What it looks at for the first time after a checkpoint goes through the log.
+    const [{ unseen } = { unseen: 0 }] = await query<{ unseen: number }>(
+      "SELECT sum(pg_relation_size(oid) - relallvisible * 8192::bigint)::bigint AS unseen FROM pg_class WHERE relkind IN ('r', 't')",
+    );
+    if ((await freeBytes(folder)) > unseen + RESERVE) await query("VACUUM");
+    else
+      console.error(
+        `To use again what was deleted, the server needs ${toMb(unseen + RESERVE)} MB free on the disk of ${folder}.`,
+      );
+    await query("CHECKPOINT");
+  };
+}
+
+const toMb = (bytes: number) => Math.ceil(bytes / 1e6);
 
 function queriesOf(engine: Pick<PGlite, "query">): Queries {
   return {
