@@ -37,7 +37,7 @@ globalThis.fetch = async () => new Response(listing);
 
 describe("first login", () => {
   bench("20 MB of projects received, decrypted and hashed, in the worker", () =>
-    createSyncWork().look({ key, base: null, settings: new Map(), times: {}, untouched: new Map() }),
+    createSyncWork().look({ key, secret: "", base: null, settings: new Map(), times: {}, untouched: new Map() }),
   );
 });
 

@@ -97,7 +97,7 @@ async function sync(page: Page): Promise<void> {
 
 /** Settles when the device has sent its changes. */
 const nextPush = (page: Page) =>
-  page.waitForResponse((answer) => answer.request().method() === "POST" && answer.url().endsWith("/records"));
+  page.waitForResponse((answer) => answer.request().method() === "POST" && answer.url().includes("/records"));
 
 const projects = (page: Page) => page.locator("#project-list");
 

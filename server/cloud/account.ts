@@ -11,8 +11,7 @@ import {
   Refusal,
 } from "./calls.ts";
 import type { Queries } from "./database.ts";
-import { hasAnswer, hashOf, rememberAnswer } from "./guesses.ts";
-import { countAttempt, loginLimits } from "./limits.ts";
+import { countGuess, hashOf } from "./guesses.ts";
 
 /** Letters and digits in the groups that the app writes; the server never needs to know more of a token's form. */
 export const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
@@ -24,38 +23,19 @@ const taken = () => new Refusal(409, "Tenhle účet už existuje.");
 
 /** The account that a request speaks for. */
 export async function signedIn(asking: Asking): Promise<Caller> {
-  const { database, bearer, network, query } = asking;
+  const { database, bearer, network, device } = asking;
   if (!TOKEN.test(bearer)) throw unknownAccount();
   const account = hashOf(bearer);
-  const since = Number(query.get("since"));
-  const [known] = await database.query<{ fresh: boolean; settled: boolean; remembers: boolean }>(
-    `SELECT coalesce(seen_at > now() - interval '1 day', false) AS fresh,
-       created_at < now() - interval '7 days' AS settled,
-       rev = $2 OR EXISTS (SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND rev = $2) AS remembers
+  const [known] = await database.query<{ fresh: boolean; settled: boolean }>(
+    `SELECT coalesce(seen_at > now() - interval '1 day', false) AS fresh, created_at < now() - interval '7 days' AS settled
      FROM zelvorn.accounts WHERE token_hash = $1`,
-    [account, Number.isSafeInteger(since) ? since : 0],
+    [account],
   );
-  if (!(await hasAnswer(database, bearer, network))) {
-    // A device that comes to a new place remembers a revision of its account, which nobody guesses along with the token.
-    if (!known || !isDevice(account, since, known.remembers))
-      await countAttempt(database, loginLimits(asking.settings), { network, account: "" });
-    await rememberAnswer(database, bearer, network, Boolean(known));
-  }
+  await countGuess(asking, account, Boolean(known));
   if (!known) throw unknownAccount();
   if (!known.fresh)
     await database.query("UPDATE zelvorn.accounts SET seen_at = now() WHERE token_hash = $1", [account]);
-  return { network, account, isSettled: known.settled };
-}
-
-const DAY_MS = 86_400_000;
-/** When somebody last gave a wrong revision along with the right token. */
-const wrongRevisions = new Map<string, number>();
-
-/** One wrong revision a day, or they could be tried out in their turn. */
-function isDevice(account: string, since: number, remembers: boolean): boolean {
-  if (Date.now() - (wrongRevisions.get(account) ?? 0) < DAY_MS) return false;
-  if (since > 0 && !remembers) wrongRevisions.set(account, Date.now());
-  return remembers;
+  return { network, device, account, isSettled: known.settled };
 }
 
 /**
@@ -70,10 +50,7 @@ async function link({ database, settings, caller, body: { token } }: Call): Prom
   const used = await database.query("SELECT 1 FROM zelvorn.accounts WHERE token_hash = $1 AND seen_at IS NOT NULL", [
     account,
   ]);
-  const isKnownHere = await hasAnswer(database, token, caller.network);
-  // Logging in again where the account is at home is no guess.
-  if (used.length === 0 || !isKnownHere) await countAttempt(database, loginLimits(settings), caller);
-  if (!isKnownHere) await rememberAnswer(database, token, caller.network, true);
+  await countGuess({ database, settings, ...caller }, account, true);
   if (used.length > 0) throw taken();
   const made = await database.query(
     `INSERT INTO zelvorn.accounts (token_hash, rev, floor_rev, pruned_rev, counted_rev)

@@ -179,8 +179,9 @@ describeOnEachEngine("cloud API", (trial) => {
     expect([(await fetchSince(unused, 0)).status, (await fetchSince(used, 0)).status]).toEqual([401, 200]);
   });
 
-  test("pairing: the first answer wins, can be read again, and expires", async () => {
+  test("pairing: the first account wins, its answer can be read again, and expires", async () => {
     const { token } = await account();
+    const other = await account();
     const { status, data } = await call("POST", "/pair", "", {});
     expect([status, data]).toEqual([201, { id: expect.stringMatching(/^[\w-]{22}$/), expiresIn: 300 }]);
     const path = `/pair/${data.id}`;
@@ -188,10 +189,12 @@ describeOnEachEngine("cloud API", (trial) => {
     const answer = { pk: "first", blob: "sealed" };
     expect((await call("POST", path, newToken(), answer)).status).toBe(401);
     expect((await call("POST", path, token, answer)).status).toBe(200);
-    expect((await call("POST", path, token, { pk: "second", blob: "" })).status).toBe(409);
+    expect((await call("POST", path, token, answer)).status, "sent again, as over a bad line").toBe(200);
+    expect((await call("POST", path, other.token, { pk: "second", blob: "" })).status).toBe(409);
     for (let poll = 0; poll < 2; poll++) expect(await call("GET", path)).toMatchObject({ status: 200, data: answer });
-    await trial.database.query("UPDATE zelvorn.pairings SET expires_at = now()");
+    const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 301_000);
     expect([(await call("GET", path)).status, (await call("POST", path, token, answer)).status]).toEqual([404, 404]);
+    later.mockRestore();
   });
 
   test("passwords cannot be tried out, neither by linking nor by reading", async () => {
@@ -221,22 +224,39 @@ describeOnEachEngine("cloud API", (trial) => {
     ).toHaveLength(3);
   });
 
-  test("whoever has proven an account isn't held back by what others at the place try", async () => {
+  test("others in a network neither hold back who has proven an account, nor learn of it", async () => {
     const club = await machine({ LOGINS_PER_DAY: "3", SHARES_PER_DAY: "1", ADDRESS_HEADER: "X-Forwarded-For" });
-    const ask = async (token: string, since = 0, address = "5.5.5.5") =>
-      (await club("GET", `/records?since=${since}`, token, undefined, { "X-Forwarded-For": address })).status;
-    const share = async (token: string) =>
-      (await club("POST", "/share", token, { blob: "AAAA" }, { "X-Forwarded-For": "5.5.5.5" })).status;
-    const [member, visitor, guest] = [await account(), await account(), await account()];
-    expect([await ask(member.token), await ask(guest.token)]).toEqual([200, 200]);
-    for (let guess = 0; guess < 5; guess++) await ask(newToken());
-    expect(await ask(member.token)).toBe(200);
-    expect(await ask(visitor.token, visitor.rev), "a device that comes for the first time").toBe(200);
-    expect([await share(guest.token), await share(guest.token), await share(member.token)]).toEqual([201, 429, 201]);
+    const ask = async (method: string, path: string, token = "", address = "5.5.5.5", body?: unknown) =>
+      club(method, path, token, body, { "X-Forwarded-For": address });
+    const read = async (token: string, device: string, address?: string) =>
+      (await ask("GET", `/records?since=0&device=${device}`, token, address)).status;
+    const [member, newcomer, other] = [await account(), await account(), await account()];
+    expect(await read(member.token, "phone")).toBe(200);
+    for (let guess = 0; guess < 5; guess++) await read(newToken(), "guesser");
+    expect([await read(member.token, "phone"), await read(member.token, "phone", "6.6.6.6")]).toEqual([200, 200]);
+    expect(await read(member.token, "guesser"), "the right token doesn't show").toBe(429);
+    expect(await read(newcomer.token, "new PC")).toBe(429);
 
-    const other = await account();
-    expect(await ask(other.token, other.rev - 1), "a revision that was guessed").toBe(429);
-    expect(await ask(other.token, other.rev), "and the next").toBe(429);
+    const { id } = (await ask("POST", "/pair", "", undefined, {})).data;
+    await ask("POST", `/pair/${id}?device=home`, newcomer.token, "7.7.7.7", { pk: "", blob: "" });
+    expect((await ask("GET", `/pair/${id}?device=new PC`)).status).toBe(200);
+    expect(await read(newcomer.token, "new PC"), "let in by a device of the account").toBe(200);
+
+    const share = async (token: string) =>
+      (await ask("POST", "/share?device=phone", token, "8.8.8.8", { blob: "AAAA" })).status;
+    expect([await share(other.token), await share(other.token), await share(member.token)]).toEqual([201, 429, 201]);
+  });
+
+  test("what is used up comes back little by little", async () => {
+    const strict = await machine({ LOGINS_PER_DAY: "24", ADDRESS_HEADER: "X-Forwarded-For" });
+    const guess = async () =>
+      strict("GET", "/records?since=0", newToken(), undefined, { "X-Forwarded-For": "9.9.9.9" });
+    for (let time = 0; time < 24; time++) expect((await guess()).status).toBe(401);
+    expect(await guess()).toMatchObject({ status: 429, data: { error: expect.stringContaining("za 60 min") } });
+    await trial.database.query(
+      "UPDATE zelvorn.attempts SET ends_at = ends_at - interval '1 hour' WHERE key LIKE '%9.9.9.9'",
+    );
+    expect([(await guess()).status, (await guess()).status]).toEqual([401, 429]);
   });
 
   test("only the listed origins may call from a page", async () => {

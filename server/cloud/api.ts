@@ -20,7 +20,7 @@ import {
 import { type Database, openDatabase } from "./database.ts";
 import { forgetExpired } from "./expiry.ts";
 import { galleryPaths } from "./gallery.ts";
-import { hashOf } from "./guesses.ts";
+import { answerKey, hashOf } from "./guesses.ts";
 import { countAttempt, networkOf, tooMany } from "./limits.ts";
 import { moderationPaths } from "./moderation.ts";
 import { pairPaths } from "./pair.ts";
@@ -77,7 +77,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
   };
   tidy();
   const workFor = workInTurns(database.connections);
-  /** The accounts that have been here, so that they don't wait behind whoever floods the server from the same place. */
+  /** The devices of accounts that have been here, so that they don't wait behind whoever floods the server from the same place. */
   const met = new Set<string>();
   /** How many requests of an account are under way. */
   const open = new Map<string, number>();
@@ -96,14 +96,17 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
     const bytes = bounds ? announcedBytes(request, bounds) : 0;
     const network = networkOf(callerAddress(request, settings.addressHeader));
     const bearer = bearerOf(request);
-    const likely = { network, account: met.has(hashOf(bearer)) ? hashOf(bearer) : "" };
+    const device = query.has("device") ? `device ${query.get("device")}` : `network ${network}`;
+    const asking = { database, settings, query, bearer, network, device };
+    const account = hashOf(bearer);
+    const likely = { network, device, account: met.has(answerKey(account, device)) ? account : "" };
 
     async function identify(): Promise<Caller> {
       requireListener(response);
-      const caller = await path.who({ database, settings, query, bearer, network });
+      const caller = await path.who(asking);
       if (path.limit) await countAttempt(database, path.limit(settings), caller);
       if (caller.account) {
-        met.add(caller.account);
+        met.add(answerKey(caller.account, device));
         countOpen(caller.account, response);
       }
       return caller;
@@ -127,7 +130,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
 
   function countOpen(account: string, response: ServerResponse) {
     const now = (open.get(account) ?? 0) + 1;
-    if (now > MOST_OPEN) throw tooMany(account);
+    if (now > MOST_OPEN) throw tooMany(account, 1);
     requireListener(response);
     open.set(account, now);
     response.once("close", () => {

@@ -16,10 +16,13 @@ export interface Asking {
   bearer: string;
   /** The household or machine that it comes from. */
   network: string;
+  /** What only this device knows. Older versions of the app don't say it: then all of a network are one. */
+  device: string;
 }
 
 export interface Caller {
   network: string;
+  device: string;
   /** The key of the account in the tables; empty when the caller has proven none. */
   account: string;
   isModerator?: boolean;
@@ -28,7 +31,7 @@ export interface Caller {
 }
 
 /** A path never sees the request itself: whatever is sent comes through the one door, which holds it to the path's bounds. */
-export interface Call extends Omit<Asking, "bearer" | "network"> {
+export interface Call extends Omit<Asking, "bearer" | "network" | "device"> {
   caller: Caller;
   /** The `:id` of the path, or an empty text. */
   id: string;
@@ -70,7 +73,7 @@ export interface Paths {
 /** For who says next to nothing. */
 export const FEW_WORDS: Bounds = { bytes: 1000, values: 100 };
 
-export const anybody: Path["who"] = async ({ network }) => ({ network, account: "" });
+export const anybody: Path["who"] = async ({ network, device }) => ({ network, device, account: "" });
 
 /** A refusal with the sentence that the person reads. */
 export class Refusal extends Error {

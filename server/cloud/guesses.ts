@@ -1,32 +1,46 @@
 /**
- * Tokens and keys follow from what people remember, so whoever asks about them may be guessing. Asking again is no guess:
- * a device whose account is gone makes one a day, and whoever has proven an account at a place is let in there whatever
- * others have tried. Past the limit nobody else gets an answer at all: one for the right secret only would be what a
- * guesser is looking for.
+ * Tokens and keys follow from what people remember, so whoever asks about them may be guessing. Asking again is no guess, and
+ * neither is what a device asks that has proven the account: it says a secret of its own, which no guesser knows. So others
+ * in its network can neither hold it back nor find out by its being let in. Past the limit nobody else gets an answer at
+ * all: one for the right token only would be what a guesser is looking for.
  */
 import { createHash } from "node:crypto";
+import { type Asking, Refusal } from "./calls.ts";
 import type { Queries } from "./database.ts";
+import { countAttempt, loginLimits } from "./limits.ts";
 
 /** Only the hash of a token or a key is ever stored: each is a whole credential. */
 export const hashOf = (secret: string): string => createHash("sha256").update(secret).digest("hex");
 
-const DAYS = { right: 60, wrong: 1 };
+const DAYS = { right: 365, wrong: 1 };
 
-/** Whether somebody in this network has asked about the secret before, and was answered. */
-export async function hasAnswer({ query }: Queries, secret: string, network: string): Promise<boolean> {
-  const found = await query("SELECT 1 FROM zelvorn.attempts WHERE key = $1 AND ends_at > now()", [
-    answerKey(secret, network),
+const tooManyLogins = (minutes: number) =>
+  new Refusal(
+    429,
+    `Příliš mnoho pokusů o přihlášení. Máš-li telefon, kde už přihlášený jsi, zvol Přihlásit telefonem. Jinak to zkus za ${minutes} min, nebo z jiné sítě, třeba přes mobilní data.`,
+  );
+
+/** Counts a question about a token or a key, given by its hash, unless the device has had the answer before. */
+export async function countGuess(
+  { database, settings, network, device }: Pick<Asking, "database" | "settings" | "network" | "device">,
+  hash: string,
+  isRight: boolean,
+): Promise<void> {
+  const answered = await database.query("SELECT 1 FROM zelvorn.attempts WHERE key = $1 AND ends_at > now()", [
+    answerKey(hash, device),
   ]);
-  return found.length > 0;
+  if (answered.length > 0) return;
+  await countAttempt(database, loginLimits(settings), { network, account: "" }, tooManyLogins);
+  await rememberAnswer(database, hash, device, isRight);
 }
 
-export async function rememberAnswer({ query }: Queries, secret: string, network: string, isRight: boolean) {
+export async function rememberAnswer({ query }: Queries, hash: string, device: string, isRight: boolean) {
   await query(
-    `INSERT INTO zelvorn.attempts (key, ends_at, n)
-     VALUES ($1, date_trunc('day', now()) + $2::integer * interval '1 day', 1) ON CONFLICT DO NOTHING`,
-    [answerKey(secret, network), isRight ? DAYS.right : DAYS.wrong],
+    `INSERT INTO zelvorn.attempts VALUES ($1, date_trunc('day', now()) + $2::integer * interval '1 day')
+     ON CONFLICT (key) DO UPDATE SET ends_at = greatest(attempts.ends_at, excluded.ends_at)`,
+    [answerKey(hash, device), isRight ? DAYS.right : DAYS.wrong],
   );
 }
 
 /** Says neither whose secret it is nor where they live. */
-const answerKey = (secret: string, network: string) => `answered: ${hashOf(`${hashOf(secret)} ${network}`)}`;
+export const answerKey = (hash: string, device: string): string => `answered: ${hashOf(`${hash} ${device}`)}`;

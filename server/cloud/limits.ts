@@ -29,40 +29,48 @@ export const telemetryLimit = ({ telemetryPerDay }: Settings): Limit[] => [
   { ...daily("telemetry", telemetryPerDay), together: true },
 ];
 
-/** Counts one attempt and refuses it when it is one too many. */
+/**
+ * Counts one attempt and refuses it when it is one too many. What is used up comes back little by little, so that nobody
+ * waits longer than one attempt takes to recover; `ends_at` is when all of it will be back.
+ */
 export async function countAttempt(
   { query }: Queries,
   limits: readonly Limit[],
-  { account, network }: Caller,
+  { account, network }: Pick<Caller, "account" | "network">,
+  refusal = (minutes: number) => tooMany(account, minutes),
 ): Promise<void> {
-  const keys = limits.map(({ name, together }) => `${name}: ${together ? "everybody" : account || network}`);
+  const counters = limits.map(({ name, seconds, most, together }) => {
+    // Of none at all one attempt is too much.
+    const each = seconds / (most || 0.5);
+    return { key: `${name}: ${together ? "everybody" : account || network}`, each, rest: seconds - each };
+  });
   // Whoever goes on and on after the last one costs a look, and nothing is written.
-  const spent = await query(
-    `SELECT 1 FROM zelvorn.attempts
-     JOIN unnest(string_to_array($1, ','), string_to_array($2, ',')::integer[]) AS used_up (name, most) ON key = name AND n >= most
-     WHERE ends_at > now()`,
-    [keys.join(), limits.map(({ most }) => most).join()],
+  const [spent] = await query<{ seconds: number }>(
+    `SELECT extract(epoch FROM ends_at - now())::float8 - rest AS seconds FROM zelvorn.attempts
+     JOIN unnest(string_to_array($1, ','), string_to_array($2, ',')::float8[]) AS counter (name, rest) ON key = name
+     WHERE ends_at > now() + rest * interval '1 second' ORDER BY seconds DESC`,
+    [counters.map(({ key }) => key).join(), counters.map(({ rest }) => rest).join()],
   );
-  if (spent.length > 0) throw tooMany(account);
-  for (const [index, { seconds, most }] of limits.entries()) {
-    const [counter] = await query<{ n: number }>(
-      `INSERT INTO zelvorn.attempts (key, ends_at, n)
-       VALUES ($1, to_timestamp((floor(extract(epoch FROM now()) / $2::integer) + 1) * $2::integer), 1)
-       ON CONFLICT (key, ends_at) DO UPDATE SET n = attempts.n + 1
-       RETURNING n`,
-      [keys[index], seconds],
+  if (spent) throw refusal(Math.ceil(spent.seconds / 60));
+  for (const { key, each, rest } of counters) {
+    const counted = await query(
+      `INSERT INTO zelvorn.attempts SELECT $1, now() + $2::float8 * interval '1 second' WHERE $3::float8 >= 0
+       ON CONFLICT (key) DO UPDATE SET ends_at = greatest(attempts.ends_at, now()) + $2::float8 * interval '1 second'
+         WHERE attempts.ends_at <= now() + $3::float8 * interval '1 second'
+       RETURNING 1`,
+      [key, each, rest],
     );
-    if ((counter?.n ?? 0) > most) throw tooMany(account);
+    if (counted.length === 0) throw refusal(Math.ceil(each / 60));
   }
 }
 
-/** Others in the same network may have used up what a person needs who logs in for the first time. */
-export const tooMany = (account: string) =>
+/** Others in the same network may have used up what a person needs. */
+export const tooMany = (account: string, minutes: number) =>
   new Refusal(
     429,
     account
-      ? "Příliš mnoho pokusů. Zkus to později."
-      : "Příliš mnoho pokusů z tvé sítě. Zkus to později, nebo z jiné sítě, třeba přes mobilní data.",
+      ? `Příliš mnoho pokusů. Zkus to za ${minutes} min.`
+      : `Příliš mnoho pokusů z tvé sítě. Zkus to za ${minutes} min, nebo z jiné sítě, třeba přes mobilní data.`,
   );
 
 /**

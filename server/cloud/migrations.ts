@@ -132,6 +132,18 @@ export const STEPS: readonly (readonly string[])[] = [
     `ALTER TABLE zelvorn.gallery
        ALTER COLUMN project TYPE bytea USING convert_to(project, 'UTF8'), ALTER COLUMN project SET STORAGE EXTERNAL`,
   ],
+  // Attempts come back little by little, and a pairing takes room only once somebody with an account has answered it.
+  [
+    "DROP TABLE zelvorn.attempts",
+    "CREATE TABLE zelvorn.attempts (key text PRIMARY KEY, ends_at timestamptz NOT NULL)",
+    "DROP TABLE zelvorn.pairings",
+    `CREATE TABLE zelvorn.pairings (
+      id text PRIMARY KEY,
+      account text NOT NULL REFERENCES zelvorn.accounts ON DELETE CASCADE,
+      answer text NOT NULL,
+      expires_at timestamptz NOT NULL
+    )`,
+  ],
 ];
 
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */

@@ -1,16 +1,14 @@
 /** The person who looks after the gallery. They have no account but the key from the server's settings. */
 import { timingSafeEqual } from "node:crypto";
 import { type Asking, type Caller, Refusal } from "./calls.ts";
-import { hasAnswer, hashOf, rememberAnswer } from "./guesses.ts";
-import { countAttempt, loginLimits } from "./limits.ts";
+import { countGuess, hashOf } from "./guesses.ts";
 
-export async function moderator({ database, settings, bearer, network }: Asking): Promise<Caller> {
-  const same = timingSafeEqual(Buffer.from(hashOf(bearer)), Buffer.from(hashOf(settings.moderationKey)));
-  const isRight = settings.moderationKey !== "" && same;
-  if (!(await hasAnswer(database, bearer, network))) {
-    await countAttempt(database, loginLimits(settings), { network, account: "" });
-    await rememberAnswer(database, bearer, network, isRight);
-  }
+export async function moderator(asking: Asking): Promise<Caller> {
+  const { moderationKey } = asking.settings;
+  const hash = hashOf(asking.bearer);
+  const isRight = moderationKey !== "" && timingSafeEqual(Buffer.from(hash), Buffer.from(hashOf(moderationKey)));
+  await countGuess(asking, hash, isRight);
   if (!isRight) throw new Refusal(401, "Tenhle klíč správce neplatí.");
-  return { network, account: "", isModerator: true, isSettled: true };
+  const { network, device } = asking;
+  return { network, device, account: "", isModerator: true, isSettled: true };
 }

@@ -2,51 +2,62 @@
 import { randomBytes } from "node:crypto";
 import { signedIn } from "./account.ts";
 import { type Answer, anybody, type Call, FEW_WORDS, malformed, type Paths, Refusal } from "./calls.ts";
+import { rememberAnswer } from "./guesses.ts";
 
 const LIFETIME = 300;
 
-const expired = () => new Refusal(404, "QR kód vypršel. Vytvoř nový.");
-
-async function open({ database }: Call): Promise<Answer> {
-  const id = randomBytes(16).toString("base64url");
-  await database.query("INSERT INTO zelvorn.pairings (id, expires_at) VALUES ($1, now() + $2 * interval '1 second')", [
-    id,
-    LIFETIME,
-  ]);
-  return { status: 201, body: { id, expiresIn: LIFETIME } };
+/**
+ * Nothing is stored for whoever waits, so nobody has to be refused: this is the way in when others have used up the logins of a
+ * network. The name of the box begins with the second in which it ends.
+ */
+async function open(): Promise<Answer> {
+  const end = Buffer.alloc(4);
+  end.writeUInt32BE(Math.floor(Date.now() / 1000) + LIFETIME);
+  return {
+    status: 201,
+    body: { id: Buffer.concat([end, randomBytes(12)]).toString("base64url"), expiresIn: LIFETIME },
+  };
 }
 
-async function poll({ database, id }: Call): Promise<Answer> {
-  const [pairing] = await database.query<{ answer: string | null }>(
-    "SELECT answer FROM zelvorn.pairings WHERE id = $1 AND expires_at > now()",
+function requireOpen(id: string): void {
+  const bytes = Buffer.from(id, "base64url");
+  if (bytes.length !== 16 || bytes.readUInt32BE() * 1000 < Date.now())
+    throw new Refusal(404, "QR kód vypršel. Vytvoř nový.");
+}
+
+async function poll({ database, id, caller }: Call): Promise<Answer> {
+  requireOpen(id);
+  const [pairing] = await database.query<{ account: string; answer: string }>(
+    "SELECT account, answer FROM zelvorn.pairings WHERE id = $1",
     [id],
   );
-  if (!pairing) throw expired();
-  return pairing.answer === null ? { status: 202, body: {} } : { status: 200, body: JSON.parse(pairing.answer) };
+  if (!pairing) return { status: 202, body: {} };
+  // The account has let the device in, so it has nothing to guess.
+  await rememberAnswer(database, pairing.account, caller.device, true);
+  return { status: 200, body: JSON.parse(pairing.answer) };
 }
 
-/** The first answer wins: a second one could slip another account to the waiting device. */
-async function answer(call: Call): Promise<Answer> {
-  const { pk, blob } = call.body;
+/** The first account wins: a second one could slip itself to the waiting device. Its own answer may come twice over a bad line. */
+async function answer({ database, id, caller, body: { pk, blob } }: Call): Promise<Answer> {
   if (typeof pk !== "string" || typeof blob !== "string") throw malformed();
-  const taken = await call.database.query(
-    "UPDATE zelvorn.pairings SET answer = $2 WHERE id = $1 AND answer IS NULL AND expires_at > now() RETURNING 1",
-    [call.id, JSON.stringify({ pk, blob })],
+  requireOpen(id);
+  const taken = await database.query(
+    `INSERT INTO zelvorn.pairings VALUES ($1, $2, $3, now() + $4 * interval '1 second')
+     ON CONFLICT (id) DO UPDATE SET answer = excluded.answer WHERE pairings.account = excluded.account
+     RETURNING 1`,
+    [id, caller.account, JSON.stringify({ pk, blob }), LIFETIME],
   );
-  if (taken.length === 0) {
-    await poll(call);
-    throw new Refusal(409, "Tenhle QR kód už je použitý. Vytvoř nový.");
-  }
+  if (taken.length === 0) throw new Refusal(409, "Tenhle QR kód už je použitý. Vytvoř nový.");
   return { status: 200, body: {} };
 }
 
 export const pairPaths: Paths = {
-  "POST /pair": {
-    who: anybody,
-    limit: ({ pairingsPerMinute }) => [{ name: "pairings", seconds: 60, most: pairingsPerMinute }],
-    body: FEW_WORDS,
-    answer: open,
-  },
+  "POST /pair": { who: anybody, body: FEW_WORDS, answer: open },
   "GET /pair/:id": { who: anybody, answer: poll },
-  "POST /pair/:id": { who: signedIn, body: { bytes: 4000, values: 100 }, answer },
+  "POST /pair/:id": {
+    who: signedIn,
+    limit: ({ pairingsPerMinute }) => [{ name: "pairings", seconds: 60, most: pairingsPerMinute }],
+    body: { bytes: 4000, values: 100 },
+    answer,
+  },
 };

@@ -45,9 +45,11 @@ describeOnEachEngine("links and reports", (trial) => {
     ]);
 
     const key = "0123456789abcdef";
-    const moderated = await machine({ MODERATION_KEY: key });
+    const moderated = await machine({ MODERATION_KEY: key, ADDRESS_HEADER: "X-Forwarded-For" });
     const long = "Dlouhý příběh ".repeat(200);
-    const { id } = (await moderated("POST", "/report", "", { text: long, errors: [1], image: picture })).data;
+    const neighbour = { "X-Forwarded-For": "192.0.2.1" };
+    const { id } = (await moderated("POST", "/report", "", { text: long, errors: [1], image: picture }, neighbour))
+      .data;
     expect((await moderated("GET", "/moderation", key)).data).toMatchObject({
       reports: [{ id, text: long.slice(0, 200) }, { text: "Zase " }, { text: "Spadlo to" }],
     });

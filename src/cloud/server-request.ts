@@ -9,6 +9,8 @@ export const SYNC_URL = `${SITE_URL}/api`;
 export interface ServerRequest {
   method?: "GET" | "POST" | "DELETE";
   token?: string;
+  /** The secret of the device, wherever an account is concerned. */
+  device?: string | undefined;
   json?: unknown;
   /** What the server's own answer always holds. Whoever says that all is well without it has stored nothing. */
   expects?: string;
@@ -41,7 +43,7 @@ const VERDICTS: ReadonlySet<number> = new Set([401, 409]);
 /** Fails only when no answer of the server arrives; `unreachable` is then what the user reads. */
 export async function api(
   path: string,
-  { method = "GET", token, json, timeout = 30_000, keepalive = false, signal }: ServerRequest = {},
+  { method = "GET", token, device, json, timeout = 30_000, keepalive = false, signal }: ServerRequest = {},
   unreachable = OFFLINE,
 ): Promise<ServerAnswer> {
   const headers: Record<string, string> = {};
@@ -53,7 +55,7 @@ export async function api(
   let answer: { status: number; text: string };
   try {
     const request = { method, headers, body, cache: "no-store", keepalive, signal: ending } as const;
-    const response = await fetch(SYNC_URL + path, request);
+    const response = await fetch(addressOf(path, device), request);
     answer = { status: response.status, text: await response.text() };
   } catch (cause) {
     signal?.throwIfAborted();
@@ -63,6 +65,10 @@ export async function api(
   if (!data && (answer.status < 300 || VERDICTS.has(answer.status))) throw new Refusal(STRANGER);
   return { status: answer.status, data: data ?? {} };
 }
+
+/** Older servers let other origins send no further header, so the device stands in the address. */
+const addressOf = (path: string, device = ""): string =>
+  SYNC_URL + path + (device && `${path.includes("?") ? "&" : "?"}device=${device}`);
 
 /** What the server answers when all went well; every other answer fails with its own words, or with `otherwise`. */
 export async function ask(

@@ -3,7 +3,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { api, OUTDATED_SERVER, refusal, type ServerAnswer } from "../server-request.ts";
 import { generateKey, keyFromLogin, normalizeUser } from "./account-key.ts";
-import { getSyncKey } from "./account-store.ts";
+import { deviceSecret, getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
 import { passwordProblem } from "./password-rules.ts";
 
@@ -53,14 +53,18 @@ export async function renewAccount(): Promise<void> {
   if (status !== 201 && status !== 409) throw refusal(answer, `Přihlášení se nepodařilo (HTTP ${status}).`);
 }
 
+/** What a request shows to speak for an account. */
+export const proofOf = async (key: string) => ({ token: await authToken(key), device: deviceSecret() });
+
 /** 201 when there is no such account yet, 409 when there is. */
-const askForSpace = (token: string): Promise<ServerAnswer> => api("/link", { method: "POST", json: { token } });
+const askForSpace = (token: string): Promise<ServerAnswer> =>
+  api("/link", { method: "POST", device: deviceSecret(), json: { token } });
 
 /** Deletes the account with all that the server holds of it. One that the server doesn't know is as good as deleted. */
 export async function deleteAccount(signal: AbortSignal): Promise<void> {
   const key = getSyncKey();
   if (!key) throw new Refusal("Nejsi přihlášený.");
-  const answer = await api("/account", { method: "DELETE", token: await authToken(key), signal });
+  const answer = await api("/account", { method: "DELETE", ...(await proofOf(key)), signal });
   const { status } = answer;
   if (status !== 200 && status !== 401) throw refusal(answer, `Smazání se nepovedlo (HTTP ${status}).`);
 }

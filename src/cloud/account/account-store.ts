@@ -2,11 +2,13 @@
 import { Refusal, type RefusalReason } from "../../core/model/refusal.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readFields, readSetting, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { encodeBase64Url } from "../base64url.ts";
 import { normalizeKey } from "./account-key.ts";
 
 export const KEY_STORAGE = DEVICE_SETTINGS.syncKey;
 const VERSION_STORAGE = DEVICE_SETTINGS.syncVersion;
 const USER_STORAGE = DEVICE_SETTINGS.syncUser;
+const DEVICE_STORAGE = DEVICE_SETTINGS.syncDevice;
 const BASE_STORAGE = "trelmo-sync-base";
 const STATE_STORAGE = "trelmo-sync-state";
 /** The first version had its keys made by the server, which could therefore read everything. */
@@ -37,6 +39,21 @@ export function storeUser(name: string): void {
   else removeSetting(USER_STORAGE);
 }
 
+/** In a store that takes nothing more it lasts as long as the page. */
+let unwrittenSecret = "";
+
+/**
+ * By this the server knows the device again, whatever others try about its account. It goes with the login: the next person at
+ * this device is another one.
+ */
+export function deviceSecret(): string {
+  const stored = readSetting(DEVICE_STORAGE);
+  if (stored) return stored;
+  unwrittenSecret ||= encodeBase64Url(crypto.getRandomValues(new Uint8Array(16)));
+  writeSetting(DEVICE_STORAGE, unwrittenSecret);
+  return unwrittenSecret;
+}
+
 /** Starts an account on this device. Unless it comes back to what it had here, nothing is in common with the server: the first pass merges all. */
 export function storeAccount(key: string, isBack = false): void {
   forgetProgress();
@@ -51,7 +68,8 @@ export function storeAccount(key: string, isBack = false): void {
 
 /** What was in common with it stays known, as its records stay. */
 export function forgetAccount(): void {
-  for (const entry of [KEY_STORAGE, VERSION_STORAGE, USER_STORAGE]) removeSetting(entry);
+  for (const entry of [KEY_STORAGE, VERSION_STORAGE, USER_STORAGE, DEVICE_STORAGE]) removeSetting(entry);
+  unwrittenSecret = "";
   forgetProgress();
 }
 

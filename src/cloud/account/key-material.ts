@@ -6,6 +6,8 @@ import { KEY_BYTES, keyText } from "./account-key.ts";
 export interface KeyMaterial {
   /** The login fingerprint, the only part that ever leaves the device. It cannot be turned back into the key. */
   readonly token: string;
+  /** The secret by which the server knows the device again. */
+  readonly device?: string;
   readonly aes: CryptoKey;
   readonly mac: CryptoKey;
   readonly ids: Map<string, string>;

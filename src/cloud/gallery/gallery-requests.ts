@@ -1,5 +1,5 @@
+import { proofOf } from "../account/account-requests.ts";
 import { getSyncKey } from "../account/account-store.ts";
-import { authToken } from "../account/key-material.ts";
 import { ask, type ServerAnswer, type ServerRequest, SYNC_URL } from "../server-request.ts";
 
 /** A published model as the server lists it. */
@@ -43,7 +43,7 @@ export async function askGallery(
   const key = signed ? getSyncKey() : "";
   return ask(
     `/gallery${path}`,
-    { ...request, token: key && (await authToken(key)) },
+    { ...request, ...(key && (await proofOf(key))) },
     (status) => `Galerie neodpovídá (HTTP ${status}). Zkontroluj připojení k internetu.`,
   );
 }

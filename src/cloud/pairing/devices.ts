@@ -5,7 +5,6 @@ import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { getSyncKey, isLoggedIn, syncUser } from "../account/account-store.ts";
-import { authToken } from "../account/key-material.ts";
 import { answerPairing, parsePairText } from "./pairing.ts";
 import { decodeQrFile, scanLive } from "./qr-reader.ts";
 
@@ -70,7 +69,7 @@ export function mountDevicesPanel(): { refresh(): void } {
     say("Přihlašuji druhé zařízení…");
     try {
       const key = getSyncKey();
-      await answerPairing(code, await authToken(key), { u: syncUser(), k: key });
+      await answerPairing(code, { u: syncUser(), k: key });
     } catch (error) {
       return say(sentenceOf(error));
     }

@@ -4,6 +4,8 @@
  */
 import { Refusal } from "../../core/model/refusal.ts";
 import { SITE_URL } from "../../core/platform/site.ts";
+import { proofOf } from "../account/account-requests.ts";
+import { deviceSecret } from "../account/account-store.ts";
 import { decodeBase64Url, encodeBase64Url } from "../base64url.ts";
 import { seal, unseal } from "../sealing.ts";
 import { api, refusal } from "../server-request.ts";
@@ -115,7 +117,7 @@ export async function startPairing(): Promise<PairingAttempt> {
 
 /** The account, or undefined while no readable answer has come. */
 async function lookForAnswer(id: string, privateKey: CryptoKey): Promise<PairAccount | undefined> {
-  const answer = await api(`/pair/${id}`).catch(() => undefined);
+  const answer = await api(`/pair/${id}`, { device: deviceSecret() }).catch(() => undefined);
   if (answer?.status === 404) throw expired(refusal(answer, "QR kód vypršel. Vytvoř nový.").message);
   const { pk, blob } = answer?.data ?? {};
   const isAnswer = answer?.status === 200 && typeof pk === "string" && typeof blob === "string";
@@ -128,8 +130,8 @@ async function lookForAnswer(id: string, privateKey: CryptoKey): Promise<PairAcc
 }
 
 /** The logged-in device's side: hands its account to the device that shows the code. */
-export async function answerPairing(code: PairCode, token: string, account: PairAccount): Promise<void> {
+export async function answerPairing(code: PairCode, account: PairAccount): Promise<void> {
   const json = await sealForPeer(code, account);
-  const answer = await api(`/pair/${code.id}`, { method: "POST", token, json }, UNREACHABLE);
+  const answer = await api(`/pair/${code.id}`, { method: "POST", ...(await proofOf(account.k)), json }, UNREACHABLE);
   if (answer.status !== 200) throw refusal(answer, `Přihlášení se nepodařilo (HTTP ${answer.status}).`);
 }

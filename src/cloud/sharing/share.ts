@@ -8,8 +8,8 @@ import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readFields, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
+import { proofOf } from "../account/account-requests.ts";
 import { getSyncKey, isLoggedIn } from "../account/account-store.ts";
-import { authToken } from "../account/key-material.ts";
 import { showLoginNotice } from "../account/login-gate.ts";
 import { copyText } from "../account/rescue-key.ts";
 import { ask, type ServerRequest, TRANSFER_MS } from "../server-request.ts";
@@ -45,7 +45,7 @@ export function setupShare({
     await attempt(async (signal) => {
       const sealed = await encryptProject(project);
       const failure = (status: number) => `Sdílení se nepovedlo (HTTP ${status}).`;
-      const upload: ServerRequest = { method: "POST", token: await authToken(key), json: { blob: sealed.blob } };
+      const upload: ServerRequest = { method: "POST", ...(await proofOf(key)), json: { blob: sealed.blob } };
       const { id } = await ask("/share", { ...upload, timeout: TRANSFER_MS, signal }, failure);
       // Something between here and the server answered in its place.
       if (typeof id !== "string") throw new Refusal(failure(200));

@@ -36,7 +36,7 @@ export async function fetchChanges(
 ): Promise<Fetched | undefined> {
   const { rev, newest = rev, hashes, sent } = base;
   const ask = (since: number, question = "") =>
-    api(`/records?since=${since}${question}`, { token: material.token, timeout: TRANSFER_MS });
+    api(`/records?since=${since}${question}`, { token: material.token, device: material.device, timeout: TRANSFER_MS });
   // An older revision may be known where the newest isn't: then all that is missing would read as deleted.
   if (newest > rev && !listed(await ask(newest))) return undefined;
   const data = listed(await ask(rev, sent ? `&batch=${sent.id}` : ""));
@@ -122,12 +122,12 @@ export function packer(material: KeyMaterial, records: AsyncGenerator<RecordChan
 
 /** The server's new revision, or undefined when another device wrote since `baseRev`. */
 export async function sendBatch(
-  { token }: KeyMaterial,
+  { token, device }: KeyMaterial,
   baseRev: number,
   { id, put, del }: Batch,
 ): Promise<number | undefined> {
   const json = { baseRev, put, del, batch: id };
-  const answer = await api("/records", { method: "POST", token, json, timeout: TRANSFER_MS });
+  const answer = await api("/records", { method: "POST", token, device, json, timeout: TRANSFER_MS });
   const { status, data } = answer;
   if (status === 409) return undefined;
   if (status === 404) throw new Refusal(OUTDATED_SERVER, STANDS_STILL);

@@ -20,7 +20,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { readSettingTexts, readSettingTimes, writeSettingRecords } from "../../core/store/shared-settings.ts";
-import { changeState, getSyncKey, readBase, syncState, writeBase } from "../account/account-store.ts";
+import { changeState, deviceSecret, getSyncKey, readBase, syncState, writeBase } from "../account/account-store.ts";
 import type { Merged, Pushed, SyncWork } from "./sync-work.ts";
 
 export interface SyncHooks {
@@ -68,7 +68,15 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     const settings = readSettingTexts();
     const { untouched = new Map() } = hooks;
     const { isBack = false } = syncState();
-    await work.look({ key, base: storedBase(), isBack, settings, times: readSettingTimes(), untouched });
+    await work.look({
+      key,
+      secret: deviceSecret(),
+      base: storedBase(),
+      isBack,
+      settings,
+      times: readSettingTimes(),
+      untouched,
+    });
 
     mayGoOn();
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);

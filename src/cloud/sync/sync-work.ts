@@ -36,6 +36,7 @@ import {
 
 interface DeviceState {
   key: string;
+  secret: string;
   /** The base as the page has stored it. */
   base: string | null;
   /** Whether it is from before the account was logged out here: the server may have lost the account since. */
@@ -120,7 +121,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
   return {
     async look(device) {
       seen = pushing = undefined;
-      const material = await keyMaterial(device.key);
+      const material = { ...(await keyMaterial(device.key)), device: device.secret };
       const settings = new Map(settingRecords(device.settings));
       const local = new Map(await readStamps());
       for (const [name, value] of settings) {

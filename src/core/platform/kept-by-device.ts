@@ -19,6 +19,7 @@ export const DEVICE_SETTINGS = {
   syncKey: "trelmo-sync-key",
   syncVersion: "trelmo-sync-version",
   syncUser: "trelmo-sync-user",
+  syncDevice: "trelmo-sync-device",
 } as const;
 
 /** The same in the databases: a whole one, one of its stores, or one row. */
