@@ -1,9 +1,13 @@
-import { readdirSync, statSync } from "node:fs";
+import { readdirSync, type StatsFs, statSync } from "node:fs";
+import { statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { openDatabase } from "./database.ts";
+import { embeddedDatabase } from "./embedded-database.ts";
+import { migrate, STEPS } from "./migrations.ts";
 import { embedded } from "./trial-engines.ts";
 
+vi.mock("node:fs/promises", { spy: true });
 vi.setConfig({ testTimeout: 180_000 });
 
 test("what was replaced makes room for what comes next, in the tables and in the log", async () => {
@@ -19,6 +23,27 @@ test("what was replaced makes room for what comes next, in the tables and in the
     (file) => statSync(join(choice.dataFolder, file)).size,
   );
   expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(400e6);
+  await database.close();
+  remove();
+});
+
+test("an update that would fill the disk says how much it needs, and leaves everything as it was", async () => {
+  const { choice, remove } = embedded();
+  const database = await embeddedDatabase(choice.dataFolder);
+  const columnType = async () =>
+    (await database.query("SELECT pg_typeof(project)::text AS type FROM zelvorn.gallery"))[0];
+  await migrate(database, STEPS.slice(0, 8));
+  await database.query("INSERT INTO zelvorn.accounts VALUES ('a', 1, 1, 1, now(), now(), 1)");
+  await database.query(
+    `INSERT INTO zelvorn.gallery (id, account, status, title, author, description, tags, license, parts, words, project, thumb)
+     VALUES ('a', 'a', 'public', '', '', '', '', '', 1, '', repeat('compressed so far', 3000000), '')`,
+  );
+  vi.mocked(statfs).mockResolvedValue({ bsize: 1, bavail: 300e6 } as StatsFs);
+  await expect(migrate(database)).rejects.toThrow("MB must be free on the disk");
+  expect(await columnType()).toEqual({ type: "text" });
+  vi.mocked(statfs).mockReset();
+  await migrate(database);
+  expect(await columnType()).toEqual({ type: "bytea" });
   await database.close();
   remove();
 });

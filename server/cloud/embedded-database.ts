@@ -80,16 +80,17 @@ function tidier({ query }: Queries, folder: string): () => Promise<void> {
     const [{ unseen } = { unseen: 0 }] = await query<{ unseen: number }>(
       "SELECT sum(pg_relation_size(oid) - relallvisible * 8192::bigint)::bigint AS unseen FROM pg_class WHERE relkind IN ('r', 't')",
     );
-    if ((await freeBytes(folder)) > unseen + RESERVE) await query("VACUUM");
+    const needed = unseen + RESERVE;
+    const hasRoom = async () => (await freeBytes(folder)) > needed;
+    if (!(await hasRoom())) await query("CHECKPOINT");
+    if (await hasRoom()) await query("VACUUM");
     else
       console.error(
-        `To use again what was deleted, the server needs ${toMb(unseen + RESERVE)} MB free on the disk of ${folder}.`,
+        `${Math.ceil(needed / 1e6)} MB must be free on the disk of ${folder}, or what is deleted makes no room for anything new.`,
       );
     await query("CHECKPOINT");
   };
 }
-
-const toMb = (bytes: number) => Math.ceil(bytes / 1e6);
 
 function queriesOf(engine: Pick<PGlite, "query">): Queries {
   return {

@@ -159,11 +159,10 @@ export function migrate(database: Database, steps = STEPS): Promise<void> {
       "SELECT count(*)::integer AS done FROM zelvorn.migrations",
     );
     if (done > STEPS.length) throw new Error("The database belongs to a newer version of this server.");
+    await requireRoomFor(steps.slice(done).flat(), query, database.disk);
     for (const [index, statements] of steps.entries()) {
       if (index < done) continue;
       for (const statement of statements) {
-        const [, table] = /^ALTER TABLE (\S+)\s+ALTER COLUMN \w+ TYPE/.exec(statement) ?? [];
-        if (table) await requireRoomFor(table, query, database.disk);
         await query(statement);
       }
       await query("INSERT INTO zelvorn.migrations VALUES ($1)", [index + 1]);
@@ -175,12 +174,21 @@ export function migrate(database: Database, steps = STEPS): Promise<void> {
  * A column of another type makes the database write the table anew, and its log besides. A disk that fills up meanwhile
  * would end the process and leave the half-written table behind.
  */
-async function requireRoomFor(table: string, query: Queries["query"], { folder, reserve }: Disk): Promise<void> {
-  if (reserve === 0) return;
-  const [{ size } = { size: 0 }] = await query<{ size: number }>("SELECT pg_total_relation_size($1) AS size", [table]);
-  const needed = 2 * size + reserve;
-  if ((await freeBytes(folder)) < needed)
+async function requireRoomFor(statements: readonly string[], query: Queries["query"], { folder, reserve }: Disk) {
+  let needed = reserve;
+  for (const statement of reserve ? statements : []) {
+    const [, table, column] = /^ALTER TABLE (\S+)\s+ALTER COLUMN (\w+) TYPE/.exec(statement) ?? [];
+    const [made] = await query("SELECT 1 FROM pg_class WHERE oid = to_regclass($1)", [table]);
+    if (!made) continue;
+    // It may have been compressed so far.
+    const [{ size } = { size: 0 }] = await query<{ size: number }>(
+      `SELECT greatest(sum(octet_length(${column})), pg_total_relation_size($1)) AS size FROM ${table}`,
+      [table],
+    );
+    needed += 2 * size;
+  }
+  if (needed > reserve && (await freeBytes(folder)) < needed)
     throw new Error(
-      `The database must be brought up to date, and for that ${Math.ceil(needed / 1e6)} MB must be free on the disk of ${folder}. Nothing has been changed.`,
+      `The database must be brought up to date, and for that ${Math.ceil(needed / 1e6)} MB must be free on the disk of ${folder}. Nothing has been changed: free some space and start the server again, or go on with the version before.`,
     );
 }
