@@ -199,7 +199,7 @@ test("a deleted account is gone from the server, the projects stay on the device
   await sync(pc);
   await sync(phone);
   // The server is silent: the deletion can be called off, and doesn't happen later.
-  const speak = await silence(pc, "**/api/account");
+  const speak = await silence(pc, "**/api/account?*");
   await pc.click("#sync-delete-account");
   await pc.click("#confirm-submit");
   await pc.locator("#under-way li", { hasText: "Mažu účet" }).getByRole("button", { name: "Zastavit" }).click();

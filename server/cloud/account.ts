@@ -10,8 +10,9 @@ import {
   type Paths,
   Refusal,
 } from "./calls.ts";
-import type { Queries } from "./database.ts";
+import type { Database, Queries } from "./database.ts";
 import { countGuess, hashOf } from "./guesses.ts";
+import { freeBytes } from "./scratch.ts";
 
 /** Letters and digits in the groups that the app writes; the server never needs to know more of a token's form. */
 export const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
@@ -21,13 +22,16 @@ export const unknownAccount = (details = {}) =>
 
 const taken = () => new Refusal(409, "Tenhle účet už existuje.");
 
+/** The accounts that anybody may have made to fill the disk. */
+const IS_NEW = "created_at >= now() - interval '7 days'";
+
 /** The account that a request speaks for. */
 export async function signedIn(asking: Asking): Promise<Caller> {
   const { database, bearer, network, device } = asking;
   if (!TOKEN.test(bearer)) throw unknownAccount();
   const account = hashOf(bearer);
   const [known] = await database.query<{ fresh: boolean; settled: boolean }>(
-    `SELECT coalesce(seen_at > now() - interval '1 day', false) AS fresh, created_at < now() - interval '7 days' AS settled
+    `SELECT coalesce(seen_at > now() - interval '1 day', false) AS fresh, NOT (${IS_NEW}) AS settled
      FROM zelvorn.accounts WHERE token_hash = $1`,
     [account],
   );
@@ -84,6 +88,28 @@ export async function requireSpace({ query }: Queries, { settings, caller }: Cal
     throw new Refusal(
       413,
       "Účet je plný. Smaž projekty nebo modely z galerie, které už nepotřebuješ. Sdílené odkazy uvolní místo samy do 60 dnů.",
+    );
+}
+
+/**
+ * New accounts and strangers, all together, store no more than what they leave free for the others. So nobody can fill the disk,
+ * and who has just begun is let in also where it is small.
+ */
+export async function requireShare({ query, disk }: Database, { isSettled }: Caller, bytes: number): Promise<void> {
+  if (isSettled || disk.reserve === 0) return;
+  const [{ held } = { held: 0 }] = await query<{ held: number }>(
+    `WITH newcomers AS (SELECT token_hash, bytes FROM zelvorn.accounts WHERE ${IS_NEW})
+     SELECT (
+       (SELECT coalesce(sum(bytes), 0) FROM newcomers)
+       + (SELECT coalesce(sum(octet_length(blob)), 0) FROM zelvorn.shares JOIN newcomers ON token_hash = account)
+       + (SELECT coalesce(sum(octet_length(project)), 0) FROM zelvorn.gallery JOIN newcomers ON token_hash = account)
+       + pg_total_relation_size('zelvorn.reports') + pg_total_relation_size('zelvorn.telemetry')
+     )::bigint AS held`,
+  );
+  if (held + bytes > (await freeBytes(disk.folder)) - disk.reserve)
+    throw new Refusal(
+      507,
+      "Serveru dochází místo a novým účtům ho nechává jen část. Data máš dál v zařízení. Místo může uvolnit ten, kdo server spravuje.",
     );
 }
 

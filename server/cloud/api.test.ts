@@ -361,7 +361,10 @@ test("a push is answered when the disk has it; a full disk refuses it, and can s
   expect((await push()).status).toBe(507);
   expect((await call("GET", "/records?since=0", token)).data).toEqual({ rev, full: true, changes: {} });
   vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 500e6 / bsize } as StatsFs);
-  expect((await push()).status, "the last of it is not for newcomers").toBe(507);
+  expect((await push()).status, "the first sync on a small disk").toBe(200);
+  ({ rev } = (await call("GET", "/records?since=0", token)).data);
+  await database.query("UPDATE zelvorn.accounts SET bytes = 250e6");
+  expect((await push()).status, "no more than what is left for others").toBe(507);
   await database.query("UPDATE zelvorn.accounts SET created_at = now() - interval '8 days'");
   expect((await push()).status).toBe(200);
   ({ rev } = (await call("GET", "/records?since=0", token)).data);

@@ -4,7 +4,7 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { Fields } from "../../src/core/model/checks.ts";
 import type { Settings } from "../settings.ts";
-import { accountPaths } from "./account.ts";
+import { accountPaths, requireShare } from "./account.ts";
 import { announcedBytes, parseFields, receive } from "./bodies.ts";
 import {
   type Answer,
@@ -109,6 +109,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
         met.add(answerKey(caller.account, device));
         countOpen(caller.account, response);
       }
+      if (bounds && bounds.bytes > SMALL) await requireShare(database, caller, bytes);
       return caller;
     }
     async function answerTo(caller: Caller, body: Fields): Promise<Answer> {

@@ -17,9 +17,9 @@ export interface Disk {
   readonly reserve: number;
 }
 
-/** Anybody can make accounts and fill them, so the last of the disk is for those who have been here for a while. */
+/** What newcomers and strangers send and fetch leaves some for those who have been here for a while. */
 export async function hasRoom({ folder, reserve }: Disk, isSettled = false): Promise<boolean> {
-  return reserve === 0 || (await freeBytes(folder)) >= (isSettled ? reserve : 4 * reserve);
+  return reserve === 0 || (await freeBytes(folder)) >= (isSettled ? reserve : 1.5 * reserve);
 }
 
 export async function freeBytes(folder: string): Promise<number> {
