@@ -5,7 +5,10 @@ import { BYTES } from "./records.ts";
 export async function forgetExpired(database: Database, keepDeletionsDays: number): Promise<void> {
   await database.query("DELETE FROM zelvorn.pairings WHERE expires_at < now()");
   await database.query("DELETE FROM zelvorn.shares WHERE expires_at < now()");
-  await database.query("DELETE FROM zelvorn.attempts WHERE ends_at < now()");
+  // No limit lasts longer than a day, unless the machine's clock was wrong.
+  await database.query(
+    "DELETE FROM zelvorn.attempts WHERE ends_at < now() OR (ends_at > now() + interval '1 day' AND key NOT LIKE 'answered: %')",
+  );
   await database.query("DELETE FROM zelvorn.reports WHERE received_at < now() - interval '1 year'");
   await database.query("DELETE FROM zelvorn.telemetry WHERE received_at < now() - interval '90 days'");
   await database.query(

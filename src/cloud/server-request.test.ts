@@ -9,6 +9,8 @@ const server = createServer((request, response) => {
   if (request.url === "/text" || request.url === "/login") response.end("<html>");
   else if (request.url === "/empty") response.end("{}");
   else response.write('{"rev":');
+  if (request.url === "/slow") for (const part of [1, 2, 3, 4]) setTimeout(() => response.write("1"), part * 150);
+  if (request.url === "/slow") setTimeout(() => response.end("}"), 750);
   if (request.url === "/broken") setTimeout(() => response.destroy(), 20);
 });
 
@@ -24,6 +26,10 @@ afterAll(() => {
   vi.unstubAllGlobals();
   server.closeAllConnections();
   server.close();
+});
+
+test("a reply may take long, as long as it goes on", async () => {
+  expect((await api("/slow", { timeout: 400 })).data).toEqual({ rev: 1111 });
 });
 
 test("a reply that never ends, one that breaks off, a stranger's page and a request that was stopped", async () => {

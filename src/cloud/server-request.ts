@@ -14,7 +14,7 @@ export interface ServerRequest {
   json?: unknown;
   /** What the server's own answer always holds. Whoever says that all is well without it has stored nothing. */
   expects?: string;
-  /** Milliseconds until the answer must be here whole. */
+  /** Milliseconds until the next part of the answer must be here: a whole account takes long on a slow line. */
   timeout?: number;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
@@ -50,20 +50,38 @@ export async function api(
   if (token) headers.Authorization = `Bearer ${token}`;
   if (json !== undefined) headers["Content-Type"] = "application/json";
   const body = json === undefined ? null : JSON.stringify(json);
-  const limit = AbortSignal.timeout(timeout);
-  const ending = signal ? AbortSignal.any([signal, limit]) : limit;
+  const silence = new AbortController();
+  let wait: ReturnType<typeof setTimeout> | undefined;
+  const goOn = () => {
+    clearTimeout(wait);
+    wait = setTimeout(() => silence.abort(), timeout);
+  };
+  const ending = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal;
   let answer: { status: number; text: string };
+  goOn();
   try {
     const request = { method, headers, body, cache: "no-store", keepalive, signal: ending } as const;
     const response = await fetch(addressOf(path, device), request);
-    answer = { status: response.status, text: await response.text() };
+    answer = { status: response.status, text: await textOf(response, goOn) };
   } catch (cause) {
     signal?.throwIfAborted();
-    throw new Refusal(limit.aborted ? "Server neodpověděl včas." : unreachable, { cause });
+    throw new Refusal(silence.signal.aborted ? "Server neodpověděl včas." : unreachable, { cause });
+  } finally {
+    clearTimeout(wait);
   }
   const data = parsed(answer.text);
   if (!data && (answer.status < 300 || VERDICTS.has(answer.status))) throw new Refusal(STRANGER);
   return { status: answer.status, data: data ?? {} };
+}
+
+function textOf({ body }: Response, onPart: () => void): Promise<string> {
+  const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(part, text) {
+      onPart();
+      text.enqueue(part);
+    },
+  });
+  return new Response(body?.pipeThrough(heard)).text();
 }
 
 /** Older servers let other origins send no further header, so the device stands in the address. */
