@@ -37,8 +37,11 @@ export async function signedIn(asking: Asking): Promise<Caller> {
   );
   await countGuess(asking, account, Boolean(known));
   if (!known) throw unknownAccount();
+  // On a full disk it cannot be noted, and what is stored can still be read.
   if (!known.fresh)
-    await database.query("UPDATE zelvorn.accounts SET seen_at = now() WHERE token_hash = $1", [account]);
+    await database
+      .query("UPDATE zelvorn.accounts SET seen_at = now() WHERE token_hash = $1", [account])
+      .catch(() => {});
   return { network, device, account, isSettled: known.settled };
 }
 

@@ -355,6 +355,7 @@ test("a push is answered when the disk has it; a full disk refuses it, and can s
   await call("POST", "/link", "", { token });
   let { rev } = (await call("GET", "/records?since=0", token)).data;
   const push = () => call("POST", "/records", token, { baseRev: rev, put: { [recordId("a")]: blob("1") }, del: [] });
+  await database.query("UPDATE zelvorn.accounts SET seen_at = now() - interval '2 days'");
   const { bsize } = await statfs(choice.dataFolder);
   vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 10 } as StatsFs);
   vi.spyOn(console, "error").mockImplementation(() => {});
