@@ -1,4 +1,5 @@
 import { encodePositions } from "../model/mesh-data.ts";
+import { type OwnFields, ownFields } from "../model/part-fields.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../model/types.ts";
 import { add, mean, subtract, turned } from "./vectors.ts";
@@ -9,8 +10,8 @@ interface IndexedTriangles {
   readonly index: ArrayLike<number>;
 }
 
-/** What a mesh takes over from the part that it replaces. */
-type MeshBodyBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot" | "reference" | "material" | "mirrorX">;
+/** The part that a mesh replaces. */
+type MeshBodyBase = OwnFields & Pick<Body, "id" | "pos" | "rot">;
 
 /** Smallest and largest extent of a mesh part (mm). */
 const [LEAST_SIZE, MOST_SIZE] = [0.001, 1000];
@@ -33,23 +34,19 @@ export function meshBody({ position, index }: IndexedTriangles, base: MeshBodyBa
   }
   return {
     id: base.id,
-    name: base.name,
-    color: base.color,
+    ...ownFields(base),
     type: "mesh",
     rot: [...base.rot],
     size,
     pos: add(base.pos, turned(center, base.rot)),
     ...(sculpted && { sculpted }),
-    ...(base.reference !== undefined && { reference: base.reference }),
-    ...(base.material && { material: { ...base.material } }),
-    ...(base.mirrorX && { mirrorX: true }),
     mesh: { encoding: "float32-le", triangles: index.length / 3, positions: encodePositions(positions) },
   };
 }
 
-/** The same, shown with soft edges all over. */
+/** The same, shown with soft edges all over: creases that were kept sharp are none any more. */
 export const sculptMeshBody = (triangles: IndexedTriangles, base: MeshBodyBase): MeshBody =>
-  meshBody(triangles, base, true);
+  meshBody(triangles, { ...base, smooth: false }, true);
 
 function boxOfTriangles(position: ArrayLike<number>, index: ArrayLike<number>): { min: Vec3; max: Vec3 } {
   const min: [number, number, number] = [Infinity, Infinity, Infinity];

@@ -120,8 +120,7 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
   function result(): Body {
     const { indices: index } = triangulate(edited.mesh);
     if (!index.length) throw new Refusal("Síť je prázdná.");
-    const body = meshBody({ position: edited.mesh.verts.flat(), index }, part.body);
-    return smooth.checked ? { ...body, smooth: true } : body;
+    return meshBody({ position: edited.mesh.verts.flat(), index }, { ...part.body, smooth: smooth.checked });
   }
 
   smooth.addEventListener(
