@@ -23,7 +23,9 @@ export function textsOfMarkup(html: string): string[] {
       kept.pop();
     } else if (name) {
       const own = translated && !/\stranslate="no"/.test(attributes) && !/^(script|style)$/.test(name);
-      for (const [, value = ""] of own ? attributes.matchAll(/\s(?:title|placeholder|aria-label|alt)="([^"]*)"/g) : [])
+      for (const [, value = ""] of own
+        ? attributes.matchAll(/\s(?:data-title|title|placeholder|aria-label|alt)="([^"]*)"/g)
+        : [])
         texts.push(shown(value));
       if (!VOID_ELEMENTS.test(name)) kept.push(own);
     }

@@ -3,6 +3,7 @@
  * control: the editor's own blocks move into its docks, and back when the window is no PC's any more.
  */
 import "./desktop-shell.css";
+import { keysChanged } from "../core/platform/command-keys.ts";
 import { define } from "../core/platform/commands.ts";
 import { byId, dialog } from "../core/platform/elements.ts";
 import { raise } from "../core/platform/page-events.ts";
@@ -53,6 +54,7 @@ export function setupDesktopShell(editor: Editor): void {
     byId("workspace-project-actions").hidePopover();
     byId("view-menu", HTMLDetailsElement).open = false;
     arrangeBlocks(isPc);
+    keysChanged();
     rewordPage();
     if (isPc) {
       // The exact values are never folded there.

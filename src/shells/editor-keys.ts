@@ -5,7 +5,7 @@ import { isInSight } from "../core/platform/in-sight.ts";
 import { isTyping, keysOf } from "../core/platform/keys.ts";
 
 /** `mod` is Ctrl or Command. */
-const KEYS = new Map<string, CommandName>([
+export const EDITOR_KEYS = new Map<string, CommandName>([
   ["mod+z", "undo"],
   ["mod+shift+z", "redo"],
   ["mod+y", "redo"],
@@ -20,7 +20,7 @@ const KEYS = new Map<string, CommandName>([
 
 export function setupEditorKeys(): void {
   document.addEventListener("keydown", (event) => {
-    const command = KEYS.get(keysOf(event));
+    const command = EDITOR_KEYS.get(keysOf(event));
     const isHere = isInSight("design") && !document.querySelector("dialog[open]");
     if (!command || !isHere || isTyping(event)) return;
     // Without a step to take back, the browser would take back letters of a field.

@@ -19,8 +19,9 @@ export type Place = "keys" | "rail" | "shelf" | "context" | "insert";
 interface CommandWords extends Partial<Record<Place, string>> {
   readonly label: string;
   /**
-   * Its key as menus show it. It answers to the key once it stands in `shells/pc/key-bindings.ts`, where a person can choose
-   * another one, or among the fixed keys of `shells/editor-keys.ts`.
+   * The key that it comes with; `command-keys.ts` knows the one in force. It answers to the key once it stands in
+   * `shells/pc/key-bindings.ts`, where a person can choose another one, or among the fixed keys there and in
+   * `shells/editor-keys.ts`.
    */
   readonly key?: string;
   /** On the quick-tool shelf. */
@@ -58,7 +59,7 @@ const TABLE = {
   account: { label: "Účet a přihlášení…", needs: "leaving" },
   saveToLibrary: { label: "Uložit díly do Knihovny", context: "Uložit do Knihovny" },
   insertFromLibrary: { label: "Vložit z Knihovny", insert: "Z Knihovny", needs: "leaving" },
-  projects: { label: "Zpět na projekty", key: "Esc", needs: "leaving" },
+  projects: { label: "Zpět na projekty", needs: "leaving" },
 
   // The parts
   undo: { label: "Zpět", key: "Ctrl+Z", needs: "rest" },
@@ -82,7 +83,7 @@ const TABLE = {
   addCylinder: { label: "Válec", context: "Přidat: Válec", sign: "▥", needs: "rest" },
   addSphere: { label: "Koule", context: "Přidat: Koule", needs: "rest" },
   addCone: { label: "Kužel", context: "Přidat: Kužel", needs: "rest" },
-  moreShapes: { label: "Další tvary a parametry…", key: "Shift+A", needs: "design" },
+  moreShapes: { label: "Další tvary a parametry…", needs: "design" },
   sketch: { label: "Skica → 3D", shelf: "Skica", sign: "✎", needs: "rest" },
   dimensionedShape: { label: "Tvar s kótami", sign: "✏️", needs: "design" },
   revolve: { label: "Rotační díl", sign: "🏺", needs: "design" },
@@ -94,7 +95,7 @@ const TABLE = {
   clearanceTest: { label: "Vzorek vůlí pro tiskárnu" },
 
   // How the model is looked at
-  shadeWire: { label: "Zobrazení: Drát", key: "Z" },
+  shadeWire: { label: "Zobrazení: Drát" },
   shadeSolid: { label: "Zobrazení: Plné" },
   shadeMaterial: { label: "Zobrazení: Materiál" },
   shadeClay: { label: "Zobrazení: Hlína" },

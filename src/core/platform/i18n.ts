@@ -8,6 +8,7 @@ import { select } from "./elements.ts";
 import { createLookup, type Lookup, type TranslationDictionary } from "./i18n-lookup.ts";
 import { DEVICE_SETTINGS } from "./kept-by-device.ts";
 import { readSetting, writeSetting } from "./key-value.ts";
+import { forKeyboard } from "./keys.ts";
 import { loadedOnce } from "./loaded-once.ts";
 import { raise } from "./page-events.ts";
 import { createTextLayer, followPageTexts } from "./page-texts.ts";
@@ -29,7 +30,7 @@ const english = createTextLayer((czech, place) => {
   const text = czech.trim();
   const { meaning } = (place as HTMLElement).dataset;
   const found = (meaning && lookup?.(`${text}|${meaning}`, false)) || lookup?.(text, place.closest(WIKI_ZONE) !== null);
-  return found && czech.replace(text, () => found);
+  return czech.replace(text, () => forKeyboard(found || text));
 });
 
 export function currentLang(): Language {

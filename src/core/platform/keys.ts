@@ -4,6 +4,11 @@ import { hasEntry } from "./number-field.ts";
 export const typedKey = ({ key, code }: Pick<KeyboardEvent, "key" | "code">): string =>
   /^Digit(\d)$/.exec(code)?.[1] ?? key;
 
+/** On an Apple keyboard the texts speak of the key that its owner presses for all that is Ctrl elsewhere. */
+export const forKeyboard = (text: string, isApple = IS_APPLE): string =>
+  isApple ? text.replace(/\bCtrl\b/g, "⌘") : text;
+const IS_APPLE = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform);
+
 /** The pressed keys as one word, such as "mod+shift+z"; `mod` is Ctrl or Command. With Alt it names nothing. */
 export function keysOf(event: KeyboardEvent): string {
   const { ctrlKey, metaKey, shiftKey, altKey } = event;

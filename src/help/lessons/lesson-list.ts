@@ -72,7 +72,7 @@ export const LESSONS: readonly Lesson[] = [
       },
       {
         text: "Zaobli hrany: dole „Vybrat“, „Hrana“, klepni na hranu a zvol „Zaoblit“.",
-        pc: "Zaobli hrany: klávesou 3 přepni na hrany, klikni na hranu a vpravo zvol „Zaoblit“.",
+        pc: "Zaobli hrany: nahoře u modelu zvol „Hrana“, klikni na hranu a vpravo zvol „Zaoblit“.",
         done: hasMade("fillet"),
       },
       { text: "Hotovo! Háček pošleš do tiskárny tlačítkem „🖨 Tisk“.", done: never, final: true },

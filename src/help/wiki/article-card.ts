@@ -1,3 +1,4 @@
+import { keyText, showKeys } from "../../core/platform/command-keys.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { ScreenName } from "../../core/session/screens.ts";
 import { createAnimatedStage } from "./stages/stage-player.ts";
@@ -44,13 +45,15 @@ export function articleCard(article: WikiArticle, { pc, isOpen, openSection }: C
 function stepItem(markup: string): HTMLLIElement {
   const item = make("li");
   item.innerHTML = markup;
+  showKeys(item);
   return item;
 }
 
 function shortcutList(rows: readonly ShortcutRow[]): HTMLElement {
   const grid = make("div", "wiki-shortcut-grid");
   grid.append(
-    ...rows.map(({ keys, desc }) => {
+    ...rows.map(({ keys: shown, desc }) => {
+      const keys = typeof shown === "string" ? [keyText(shown)] : shown;
       const caps = make("span", "wiki-sc-keys");
       caps.append(...keys.flatMap((key, index) => [index ? "+" : "", make("kbd", "wiki-kbd", key)]).filter(Boolean));
       const row = make("div", "wiki-sc-row");

@@ -1,4 +1,5 @@
 import { matchesQuery } from "../../core/model/text-search.ts";
+import { keyOf } from "../../core/platform/command-keys.ts";
 import type { WikiArticle } from "./wiki-article.ts";
 
 /**
@@ -9,6 +10,6 @@ export function isFound(query: string, article: WikiArticle, translate: (text: s
   const { title, summary, badge, tip = "", steps, shortcutGrid = [] } = article;
   const texts = [title, summary, badge, tip, ...shortcutGrid.map(({ desc }) => desc)];
   const plainSteps = steps.map((step) => step.replace(/<[^>]*>/g, " "));
-  const keys = shortcutGrid.map((row) => row.keys.join("+"));
+  const keys = shortcutGrid.map((row) => (typeof row.keys === "string" ? keyOf(row.keys) : row.keys.join("+")));
   return matchesQuery(query, texts, plainSteps, keys, [...texts, ...steps].map(translate));
 }

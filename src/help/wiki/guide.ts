@@ -2,6 +2,7 @@
 import "./guide.css";
 import { byId, input, make } from "../../core/platform/elements.ts";
 import { translateText } from "../../core/platform/i18n.ts";
+import { on } from "../../core/platform/page-events.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { markTabs } from "../../core/platform/tabs.ts";
 import { articleCard, type OpenSection } from "./article-card.ts";
@@ -62,6 +63,7 @@ export function showGuide(openSection: OpenSection): void {
   }
 
   search.addEventListener("input", renderCards);
+  on("trelmo:keys", renderCards);
   new MutationObserver(() => {
     if (pc === hasMouse()) return;
     pc = hasMouse();

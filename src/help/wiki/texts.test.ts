@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { textsOfMarkup } from "../../../tools/czech-texts.ts";
 import { entriesOf } from "../../../tools/dictionaries.ts";
+import { createLookup } from "../../core/platform/i18n-lookup.ts";
 import { ARTICLES } from "./articles.ts";
 import { PC_CATEGORIES, PHONE_CATEGORIES } from "./categories.ts";
 import { buildStageDef } from "./stages/catalogue.ts";
@@ -28,9 +29,12 @@ function textsOf(pc: boolean): string[] {
 const SAME = /^(\P{L}*(Ctrl|Shift|Delete|STL|STEP|PDF|HTML|PETG|3MF|json|mm|Kč|[XYZRGSFDB]|ViewCube)\P{L}*)+$/u;
 
 test("every text of the guide has an English form", () => {
-  const known = new Set([...entriesOf("i18n-en.json"), ...entriesOf("i18n-wiki-en.json")].map(({ czech }) => czech));
+  const [general, wiki] = (["i18n-en.json", "i18n-wiki-en.json"] as const).map((file) =>
+    Object.fromEntries(entriesOf(file).map(({ czech, english }) => [czech, english])),
+  );
+  const find = createLookup(general ?? {}, wiki ?? {});
   const missing = [...textsOf(true), ...textsOf(false)].filter(
-    (text) => /\p{L}{2}/u.test(text) && !SAME.test(text) && !known.has(text),
+    (text) => /\p{L}{2}/u.test(text) && !SAME.test(text) && !find(text, true),
   );
   expect([...new Set(missing)]).toEqual([]);
 });

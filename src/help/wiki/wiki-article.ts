@@ -1,4 +1,5 @@
 /** An article of the guide. There is one text for fingers, and where a PC differs one for the mouse. */
+import type { CommandName } from "../../core/platform/command-table.ts";
 import type { ScreenName } from "../../core/session/screens.ts";
 
 export interface WikiArticle {
@@ -12,7 +13,7 @@ export interface WikiArticle {
   /** The animated demonstrations that it shows. */
   readonly stage?: string;
   readonly shortcutGrid?: readonly ShortcutRow[];
-  /** Our own markup: `b` leads in, `em` names a control, `code` quotes a button, a file or a value, `kbd` is a key. */
+  /** Our own markup: `b` leads in, `em` names a control, `code` quotes a button, a file or a value, `kbd` is a key, with `data-key` that of a command. */
   readonly steps: readonly string[];
   readonly tip?: string;
   readonly action?: { readonly label: string; readonly screen: ScreenName; readonly tab?: string };
@@ -20,7 +21,8 @@ export interface WikiArticle {
 }
 
 export interface ShortcutRow {
-  readonly keys: readonly string[];
+  /** As they are written, or the one of a command that a person may have given another key. */
+  readonly keys: readonly string[] | CommandName;
   readonly desc: string;
 }
 

@@ -103,7 +103,7 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
   }
 
   function move(event: PointerEvent) {
-    modal.point(placeOf(event), event.ctrlKey);
+    modal.point(placeOf(event), event.ctrlKey || event.metaKey);
     if (event.pointerId !== drag?.newest.pointerId) return;
     drag.newest = event;
     pulls.add(undefined);

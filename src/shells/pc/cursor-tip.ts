@@ -1,5 +1,6 @@
 /** A mouse that rests on the model is told what it can do there, and one that has to wait for the model, why. */
 import "./cursor-tip.css";
+import { keyText } from "../../core/platform/command-keys.ts";
 import { define } from "../../core/platform/commands.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
@@ -84,18 +85,19 @@ export function setupCursorTip(editor: Editor): CursorTip {
 
 /** Plain and bold pieces in turn, a plain one first. */
 function tipText({ body, mode, face, tool }: EditorState): readonly string[] {
-  if (!body) return ["", "Klikni", " na díl, nebo přidej nový: ", "Shift+A"];
+  if (!body) return ["", "Klikni", " na díl, nebo přidej nový: ", keyText("addPart")];
   if (mode === "face" && face) {
     return ["Plocha vybraná → ", "vpravo", " zvol, co s ní (díra, text, barva). ", "Esc", " = zpět"];
   }
   if (mode === "face") return ["", "Klikni", " na plochu dílu. ", "Esc", " = zpět na díl"];
   if (mode === "edge") return ["", "Klikni", " na hrany (Shift přidá další) → vpravo Zaoblit / Srazit"];
-  return TOOL_TIPS[tool];
+  return tool === "select"
+    ? ["", "Dvojklik", " na díl vybere plochu · ", keyText("translate"), " = posun"]
+    : TOOL_TIPS[tool];
 }
 
-const TOOL_TIPS: Record<EditorState["tool"], readonly string[]> = {
+const TOOL_TIPS: Record<Exclude<EditorState["tool"], "select">, readonly string[]> = {
   translate: ["", "Chyť díl", " a táhni po podložce · ", "dvojklik", " = vybrat plochu"],
   rotate: ["", "Táhni kroužek", " kolem dílu · ", "dvojklik", " = vybrat plochu"],
   scale: ["", "Táhni kostičku", " na šipce · přesně vpravo v Rozměrech"],
-  select: ["", "Dvojklik", " na díl vybere plochu · ", "G", " = posun"],
 };

@@ -1,5 +1,5 @@
 import { COMMANDS, type CommandName, wordsIn } from "../../core/platform/command-table.ts";
-import type { Binding } from "./key-map.ts";
+import { type Binding, bindingOf, type KeyMap } from "./key-map.ts";
 
 export interface CommandBinding extends Binding {
   readonly command: CommandName;
@@ -46,13 +46,41 @@ export const BINDINGS: readonly CommandBinding[] = Object.entries(CHOSEN).map(([
   key: COMMANDS[command].key ?? "",
 }));
 
-type Row = readonly [keys: string, meaning: string];
+/** What a browser keeps for itself in its tabs; a window of the app's own gets it. */
+const BROWSERS_OWN = /^Ctrl\+(Shift\+)?[NTW]$/;
+const isInTab = () => matchMedia("(display-mode: browser)").matches;
 
-/** Keys that cannot be changed. */
-export const FIXED: readonly Row[] = [
-  ["Ctrl+Z / Ctrl+Shift+Z", "zpět / vpřed"],
-  ["Ctrl+D", "duplikovat"],
-  ["Del", "smazat"],
+/** The key that runs a command, empty for none. Of two with the same key the first one has it, and a fixed key gives way. */
+export function keyInForce(map: KeyMap, command: CommandName): string {
+  const own = BINDINGS.find((binding) => binding.command === command);
+  const key = (own && map.get(own.id)) ?? COMMANDS[command].key ?? "";
+  const owner = bindingOf(BINDINGS, map, key);
+  const isLost = (owner && owner !== own) || (BROWSERS_OWN.test(key) && isInTab());
+  return isLost ? "" : key;
+}
+
+/** Keys that cannot be changed, by their place on the keypad: without its lock it gives arrows instead of digits. */
+export const KEYPAD = new Map<string, CommandName>([
+  ["Numpad5", "ortho"],
+  ["NumpadDivide", "solo"],
+]);
+/** The same, unless Ctrl or Alt is held. */
+export const KEYPAD_VIEWS = new Map<string, CommandName>([
+  ["Numpad1", "front"],
+  ["Numpad3", "side"],
+  ["Numpad7", "top"],
+  ["Numpad0", "iso"],
+  ["NumpadDecimal", "fit"],
+]);
+
+/** Keys as they are written, or those of some commands. */
+export type KeyRow = readonly [keys: string | readonly CommandName[], meaning: string];
+
+/** Keys that cannot be changed, as they are listed. Those of commands may have been given to others. */
+export const FIXED: readonly KeyRow[] = [
+  [["undo", "redo"], "zpět / vpřed"],
+  [["duplicate"], "duplikovat"],
+  [["remove"], "smazat"],
   ["Esc", "zrušit / zpět z plochy na díl"],
   ["Dvojklik na díl", "vybrat plochu"],
   ["Pravé tlačítko", "nabídka dílu"],
@@ -62,7 +90,7 @@ export const FIXED: readonly Row[] = [
 ];
 
 /** What the mesh editor answers by itself. */
-export const MESH_KEYS: readonly Row[] = [
+export const MESH_KEYS: readonly KeyRow[] = [
   ["G / R / S", "posun / otočení / měřítko myší"],
   ["X / Y / Z", "zamknout osu"],
   ["číslo + Enter", "přesná hodnota"],

@@ -1,7 +1,9 @@
 /** The keys that are in force on this device. */
+import { answerKeys, keysChanged } from "../../core/platform/command-keys.ts";
 import { isDefined } from "../../core/platform/commands.ts";
 import { onSettingElsewhere, readSetting, writeSetting } from "../../core/platform/key-value.ts";
-import { BINDINGS, type CommandBinding } from "./key-bindings.ts";
+import { isPcShell } from "../../core/platform/pc-layout.ts";
+import { BINDINGS, type CommandBinding, keyInForce } from "./key-bindings.ts";
 import { type KeyMap, readKeyMap, writeKeyMap } from "./key-map.ts";
 
 const KEYS_STORAGE = "trelmo-pc-keys";
@@ -19,12 +21,16 @@ export function loadKeyChoice(): KeyChoice {
   let map = stored();
   onSettingElsewhere(KEYS_STORAGE, () => {
     map = stored();
+    keysChanged();
   });
+  const none: KeyMap = new Map();
+  answerKeys((command) => keyInForce(isPcShell() ? map : none, command));
   return {
     current: () => map,
     change(next) {
       map = next;
       writeSetting(KEYS_STORAGE, writeKeyMap(map));
+      keysChanged();
     },
     offered: () => BINDINGS.filter(({ command }) => isDefined(command)),
   };

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { COMMANDS } from "../../core/platform/command-table.ts";
-import { FIXED, BINDINGS as OFFERED } from "./key-bindings.ts";
+import { EDITOR_KEYS } from "../editor-keys.ts";
+import { KEYPAD, KEYPAD_VIEWS, keyInForce, BINDINGS as OFFERED } from "./key-bindings.ts";
 import { bindingOf, comboOf, readKeyMap, withKey, writeKeyMap } from "./key-map.ts";
 
 const press = (code: string, key: string, held = "") => ({
@@ -31,12 +32,26 @@ test.each([
   expect(comboOf(event)).toBe(combo);
 });
 
-test("every key that a menu shows is answered, and none by two commands", () => {
-  const chosen = OFFERED.flatMap(({ key }) => key || []);
-  expect(chosen).toEqual([...new Set(chosen)]);
-  const fixed = FIXED.flatMap(([keys]) => keys.split(" / ").flatMap((key) => [key, `Num ${key}`]));
-  const shown = Object.entries(COMMANDS).filter(([, { key }]) => key && ![...chosen, ...fixed].includes(key));
-  expect(shown.map(([name]) => name)).toEqual([]);
+test("every key that a menu shows runs that command, and none runs two", () => {
+  const keys = OFFERED.flatMap(({ key }) => key || []);
+  expect(keys).toEqual([...new Set(keys)]);
+  const answered: readonly string[] = [
+    ...OFFERED.map(({ command }) => command),
+    ...[EDITOR_KEYS, KEYPAD, KEYPAD_VIEWS].flatMap((fixed) => [...fixed.values()]),
+  ];
+  expect(Object.entries(COMMANDS).filter(([name, { key }]) => key && !answered.includes(name))).toEqual([]);
+});
+
+test("a key is shown beside the command that has it now", () => {
+  const map = readKeyMap(OFFERED, '{"measure":"Ctrl+D","fit":"","cut":"G"}');
+  const shown = (["measure", "duplicate", "fit", "translate", "cut", "undo", "quote"] as const).map((command) => [
+    command,
+    keyInForce(map, command),
+  ]);
+  expect(Object.fromEntries(shown)).toEqual({
+    ...{ measure: "Ctrl+D", duplicate: "", fit: "", translate: "G", cut: "" },
+    ...{ undo: "Ctrl+Z", quote: "" },
+  });
 });
 
 const BINDINGS = [

@@ -6,24 +6,11 @@ import { isPcEditor, isPcShell } from "../../core/platform/pc-layout.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
 import { closeFloating, isFloatingOpen, isInFloating } from "./floating-panels.ts";
 import { isNextControl, setupFreeKeys } from "./free-keys.ts";
-import { BINDINGS } from "./key-bindings.ts";
+import { BINDINGS, KEYPAD, KEYPAD_VIEWS } from "./key-bindings.ts";
 import { loadKeyChoice } from "./key-choice.ts";
 import { bindingOf, comboOf } from "./key-map.ts";
 import { setupKeySettings } from "./key-settings.ts";
 import { setupShortcutsDialog } from "./shortcuts-dialog.ts";
-
-/** By their place on the keypad: without its lock it gives arrows instead of digits. */
-const KEYPAD_VIEWS = new Map<string, CommandName>([
-  ["Numpad1", "front"],
-  ["Numpad3", "side"],
-  ["Numpad7", "top"],
-  ["Numpad0", "iso"],
-  ["NumpadDecimal", "fit"],
-]);
-const KEYPAD = new Map<string, CommandName>([
-  ["Numpad5", "ortho"],
-  ["NumpadDivide", "solo"],
-]);
 
 /**
  * Do nothing when no command has them: the editor's own keys would do what a person has taken them away from, and the

@@ -44,6 +44,12 @@ test("keys run commands in the editor and nowhere else, and a person can choose 
   await expect(tool("measure")).toHaveAttribute("aria-pressed", "true");
   await keyboard.press("Shift+?");
   await expect(page.locator("#pc-shortcuts")).toContainText("—Nástroj Posun");
+  await keyboard.press("Escape");
+  // So do the menus and the tools themselves.
+  await expect(tool("measure")).toHaveAttribute("title", "Měřit (G)");
+  await expect(page.locator('#gizmo-bar [data-command="translate"]')).toHaveAttribute("title", "Posun po osách (—)");
+  await page.getByRole("button", { name: "Nástroje", exact: true }).click();
+  await expect(page.locator('#pc-dropdown [data-command="measure"] kbd')).toHaveText("G");
 });
 
 test("a field gives the keys back with Enter, which takes its value, and with Escape, which leaves the old one", async ({

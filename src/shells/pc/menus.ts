@@ -1,4 +1,5 @@
 /** The menus in the header. What they hold is worked out anew whenever one opens. */
+import { keyOf } from "../../core/platform/command-keys.ts";
 import { COMMANDS, type CommandName, type Place, wordsIn } from "../../core/platform/command-table.ts";
 import { isDefined, isOn, showButton } from "../../core/platform/commands.ts";
 import { byId, make } from "../../core/platform/elements.ts";
@@ -50,9 +51,8 @@ export function fillMenu(menu: HTMLElement, groups: MenuGroups, place?: Place): 
 }
 
 function itemOf(name: CommandName, place: Place | undefined): HTMLElement {
-  const { label, key = "" } = COMMANDS[name];
   const item = make("button", name === "remove" ? "danger" : "");
-  item.append(make("span", "", place ? wordsIn(place, name) : label), make("kbd", "", key));
+  item.append(make("span", "", place ? wordsIn(place, name) : COMMANDS[name].label), make("kbd", "", keyOf(name)));
   item.dataset.command = name;
   item.role = isOn(name) === undefined ? "menuitem" : "menuitemcheckbox";
   // First, since the command may open something else.

@@ -1,4 +1,5 @@
-/** Keeps the whole page worded for the mouse while the PC workspace is set up. English texts fit both. */
+/** Keeps the whole page worded for the mouse and the keyboard at hand while the PC workspace is set up. English texts fit both. */
+import { forKeyboard } from "../../core/platform/keys.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { createTextLayer, followPageTexts } from "../../core/platform/page-texts.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
@@ -6,7 +7,7 @@ import { reword } from "./mouse-words.ts";
 
 /** Returns what brings the page's words in line after the workspace has changed. */
 export function setupMouseWording(): () => void {
-  const forMouse = createTextLayer(reword);
+  const forMouse = createTextLayer((text) => forKeyboard(reword(text)));
   let isFollowing = false;
 
   function update(changed: Node = document.body): void {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { forKeyboard } from "../../core/platform/keys.ts";
 import { reword } from "./mouse-words.ts";
 
 test.each([
@@ -13,4 +14,10 @@ test.each([
   ["Povrch (MatCap)", "Povrch"],
 ])("texts for a finger are reworded for the mouse: %s", (finger, mouse) => {
   expect(reword(finger)).toBe(mouse);
+});
+
+test("a Mac's owner reads the key that is pressed there", () => {
+  const text = "Zpět (Ctrl+Z), vpřed: Ctrl+Shift+Z";
+  expect(forKeyboard(text, true)).toBe("Zpět (⌘+Z), vpřed: ⌘+Shift+Z");
+  expect(forKeyboard(text, false)).toBe(text);
 });

@@ -1,7 +1,8 @@
+import { keyText } from "../../core/platform/command-keys.ts";
 import { define, runCommand } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
-import { FIXED, MESH_KEYS } from "./key-bindings.ts";
+import { FIXED, type KeyRow, MESH_KEYS } from "./key-bindings.ts";
 import type { KeyChoice } from "./key-choice.ts";
 
 /** Lists every key of the PC workspace, the chosen ones as they are now. */
@@ -10,7 +11,7 @@ export function setupShortcutsDialog(keys: KeyChoice): void {
 
   function open(): void {
     if (box.open) return;
-    const chosen = keys.offered().map(({ id, label }) => [keys.current().get(id) || "—", label] as const);
+    const chosen = keys.offered().map(({ command, label }) => [[command], label] as const);
     byId("pc-shortcuts-grid").replaceChildren(
       section("Nastavitelné", chosen),
       section("Pevné", FIXED),
@@ -25,13 +26,13 @@ export function setupShortcutsDialog(keys: KeyChoice): void {
   };
 }
 
-function section(title: string, rows: readonly (readonly [keys: string, meaning: string])[]): HTMLElement {
+function section(title: string, rows: readonly KeyRow[]): HTMLElement {
   const part = make("section");
   const list = make("dl");
   for (const [keys, meaning] of rows) {
     const row = make("div");
     const key = make("dt");
-    key.append(make("kbd", "", keys));
+    key.append(make("kbd", "", typeof keys === "string" ? keys : keys.map(keyText).join(" / ")));
     row.append(key, make("dd", "", meaning));
     list.append(row);
   }

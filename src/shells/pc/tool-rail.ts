@@ -14,7 +14,9 @@ export function fillToolRail(): void {
     Object.entries(tools).map(([tool, command]) => {
       const button = keyedButton(command);
       button.ariaLabel = button.firstElementChild?.textContent ?? "";
-      if (tool === "translate") button.title = "Posun (G): chyť díl myší a táhni po podložce, nebo táhni za šipku";
+      if (tool === "translate") {
+        button.dataset.title = "Posun ({}): chyť díl myší a táhni po podložce, nebo táhni za šipku";
+      }
       Object.assign(button.dataset, { tool, needsPart: COMMANDS[command].needs === "part" ? "1" : "" });
       return button;
     }),

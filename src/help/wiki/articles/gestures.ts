@@ -30,7 +30,7 @@ export const gestures: WikiArticle = {
       UPDATES,
       "<b>Vejde se model na podložku?</b> Okno <em>Export</em> porovná rozměry s tvou tiskárnou. Velký díl rozřízne nástroj <em>Řez</em> a poloviny se dají spojit kolíky.",
       FORMATS,
-      '<b>Model zmizel z obrazovky?</b> Vrátí ho klávesa <kbd class="wiki-kbd">F</kbd>.',
+      '<b>Model zmizel z obrazovky?</b> Vrátí ho klávesa <kbd class="wiki-kbd" data-key="fit"></kbd>.',
     ],
     tip: "Bubliny s nápovědou u kurzoru zapneš i vypneš v nabídce Nápověda.",
   },

@@ -32,6 +32,6 @@ export const printing: WikiArticle = {
       "<b>G-code a tvůj slicer.</b> Soubor pro tiskárnu uloží <code>⬇ Stáhnout .gcode</code>. Ve svém sliceru otevřeš díl tlačítkem <em>🖨 Tisk</em> nahoře.",
       PRICE,
     ],
-    tip: "Okno Tisk otevřeš i klávesami Ctrl+P. Než cokoli odešle, díl zkontroluje.",
+    tip: "Než okno Tisk cokoli odešle, díl zkontroluje.",
   },
 };

@@ -21,7 +21,7 @@ export const sculpting: WikiArticle = {
   action: { label: "Výchozí štětce v Nastavení", screen: "settings", tab: "cad" },
   pc: {
     steps: [
-      '<b>Osm štětců.</b> Vyber díl, stiskni <kbd class="wiki-kbd">B</kbd> a vlevo zvol štětec: přidává hmotu, ubírá ji, vyhlazuje, tahá, nebo řeže rovnou čarou.',
+      '<b>Osm štětců.</b> Vyber díl, stiskni <kbd class="wiki-kbd" data-key="sculpt"></kbd> a vlevo zvol štětec: přidává hmotu, ubírá ji, vyhlazuje, tahá, nebo řeže rovnou čarou.',
       "<b>Symetrie.</b> Pod tlačítkem <em>Nastavení</em> zvolíš zrcadlení podle osy nebo opakování dokola 4×, 6× či 8×.",
       "<b>Jemnější síť.</b> Pro drobné detaily tam najdeš <code>✦ Zjemnit síť</code> a také velikost a sílu štětce.",
       "<b>Pohled při práci.</b> Levé tlačítko na modelu tvaruje, tah mimo model otáčí pohled a kolečko ho přibližuje.",

@@ -1,4 +1,5 @@
 /** The arrows of a selected part: moving, turning, resizing; and the cube that turns the view. */
+import { keyText } from "../../../core/platform/command-keys.ts";
 import { chip, drawing, moving, type Point, pointerSvg, text, type WikiStage } from "./drawing.ts";
 import { arrows, box, hole, path, risingBox } from "./solids.ts";
 
@@ -61,7 +62,7 @@ ${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], "gz-pull")}`;
     demos: [
       {
         id: "move",
-        label: pc ? "↔ Posun (G)" : "↔ Posun X/Y/Z",
+        label: pc ? `↔ Posun (${keyText("translate")})` : "↔ Posun X/Y/Z",
         caption: pc
           ? "Klikni na červenou šipku X a táhni myší: díl se posune jen po této ose, přesně v milimetrech."
           : "Klepni na červenou šipku X a táhni prstem: díl se posune jen po této ose, přesně v milimetrech.",
@@ -69,15 +70,15 @@ ${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], "gz-pull")}`;
       },
       {
         id: "rotate",
-        label: pc ? "↻ Otočit (R)" : "↻ Otočit",
+        label: pc ? `↻ Otočit (${keyText("rotate")})` : "↻ Otočit",
         caption: pc
-          ? "Zmáčkni R (nebo klikni Otočit) a táhni myší po kruhu: díl se otáčí plynule po krocích 15° nebo 45°."
+          ? "Klikni na Otočit a táhni myší po kruhu: díl se otáčí plynule po krocích 15° nebo 45°."
           : "Klepni na Otočit a táhni prstem po kruhu: díl se otáčí plynule po krocích 15° nebo 45°.",
         svg: drawing(HEIGHT, "Animace otočení dílu o 45 stupňů", turn),
       },
       {
         id: "scale",
-        label: pc ? "⤢ Rozměr (S)" : "⤢ Rozměr",
+        label: pc ? `⤢ Rozměr (${keyText("scale")})` : "⤢ Rozměr",
         caption: pc
           ? "Zmáčkni S (nebo klikni Rozměr) a táhni za úchyt na ose Y: výška dílu se mění přímo pod rukou."
           : "Klepni na Rozměr a táhni za úchyt na ose Y: výška dílu se mění přímo pod rukou.",

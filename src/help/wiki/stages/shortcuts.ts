@@ -1,4 +1,5 @@
 /** A PC's mouse and the keys that are used most. */
+import { keyText } from "../../../core/platform/command-keys.ts";
 import { drawing, key, moving, type Point, text, type WikiDemo, type WikiStage } from "./drawing.ts";
 import { box } from "./solids.ts";
 
@@ -31,13 +32,16 @@ ${text([210, 160], "Dvojklik na díl vybere jeho plochu.", "wk-mid wk-note")}`;
 
 const PART: Point = [232, 112];
 
-const gizmoKeys = `${["G", "R", "S"]
-  .map((name, index) => {
-    const y = 22 + 46 * index;
-    const meaning = ["Posun", "Otočení", "Rozměr"][index] ?? "";
-    return `${key([KEYS_X, y], name, moving(`key-${name.toLowerCase()}`, 6))}${text([KEYS_X + 44, y + 20], meaning)}`;
-  })
-  .join("")}
+const TOOLS = [
+  ["translate", "Posun", "key-g"],
+  ["rotate", "Otočení", "key-r"],
+  ["scale", "Rozměr", "key-s"],
+] as const;
+
+const gizmoKeys = () => `${TOOLS.map(([tool, meaning, motion], index) => {
+  const y = 22 + 46 * index;
+  return `${key([KEYS_X, y], keyText(tool), moving(motion, 6))}${text([KEYS_X + 44, y + 20], meaning)}`;
+}).join("")}
 <g ${moving("key-part", 6)} class="wk-turning">${box(PART, [52, 40, 52], "wk-selected")}</g>`;
 
 const copy = `${key([KEYS_X, 70], "Ctrl", moving("key-dup", 3.8))}${text([KEYS_X + 58, 90], "+")}${key([KEYS_X + 72, 70], "D", moving("key-dup", 3.8))}
@@ -48,12 +52,12 @@ ${key([KEYS_X, 84], "Ctrl", moving("key-undo", 4.6))}${text([KEYS_X + 58, 104], 
 <g class="wk-shrinking" ${moving("key-gone", 4.6)}>${box([300, 100], [52, 40, 52], "wk-selected")}</g>
 ${text([210, 158], "Vpřed: Ctrl+Shift+Z nebo Ctrl+Y", "wk-mid wk-note")}`;
 
-const centring = `${key([KEYS_X, 70], "F", moving("key-f", 4))}
+const centring = () => `${key([KEYS_X, 70], keyText("fit"), moving("key-f", 4))}
 <rect x="110" y="16" width="290" height="140" rx="10" class="wk-window"/>
 <rect x="195" y="30" width="120" height="112" rx="8" class="wk-aim" ${moving("key-frame", 4)}/>
 <g ${moving("key-fit", 4)} class="wk-turning">${box([255, 100], [56, 42, 56], "wk-selected")}</g>`;
 
-const DEMOS: readonly WikiDemo[] = [
+const demos = (): readonly WikiDemo[] => [
   {
     id: "mouse",
     label: "🖱️ Kamera myší",
@@ -63,9 +67,9 @@ const DEMOS: readonly WikiDemo[] = [
   },
   {
     id: "grs",
-    label: "G / R / S · Gizmo",
-    caption: "Vyber díl a zmáčkni G, R nebo S: nástroj se hned přepne na posun, otočení nebo rozměr.",
-    svg: drawing(HEIGHT, "Animace kláves pro posun, otočení a rozměr", gizmoKeys),
+    label: `${TOOLS.map(([tool]) => keyText(tool)).join(" / ")} · Gizmo`,
+    caption: "Vyber díl a zmáčkni jednu z kláves: nástroj se hned přepne na posun, otočení nebo rozměr.",
+    svg: drawing(HEIGHT, "Animace kláves pro posun, otočení a rozměr", gizmoKeys()),
   },
   {
     id: "dup",
@@ -81,10 +85,10 @@ const DEMOS: readonly WikiDemo[] = [
   },
   {
     id: "fit",
-    label: "F · Vycentrovat",
-    caption: "Ztratil se model mimo obrazovku? Klávesa F ho vrátí doprostřed.",
-    svg: drawing(HEIGHT, "Animace vycentrování modelu", centring),
+    label: `${keyText("fit")} · Vycentrovat`,
+    caption: "Ztratil se model mimo obrazovku? Tahle klávesa ho vrátí doprostřed.",
+    svg: drawing(HEIGHT, "Animace vycentrování modelu", centring()),
   },
 ];
 
-export const shortcutsStage = (): WikiStage => ({ demos: DEMOS });
+export const shortcutsStage = (): WikiStage => ({ demos: demos() });
