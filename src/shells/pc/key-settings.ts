@@ -1,5 +1,6 @@
 /** The card in the settings where a person chooses the keys. */
 import "./key-settings.css";
+import { keyText } from "../../core/platform/command-keys.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, make, showText } from "../../core/platform/elements.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -41,9 +42,8 @@ export function setupKeySettings(keys: KeyChoice): void {
 
   function wait(id: string): void {
     waiting = id;
-    for (const choose of list.querySelectorAll<HTMLElement>("[data-bind]")) {
-      const own = choose.dataset.bind ?? "";
-      choose.replaceChildren(own === id ? "Stiskni klávesu…" : make("kbd", "", keys.current().get(own) || "—"));
+    for (const { id: own, command } of keys.offered()) {
+      button(`pc-key-${own}`).replaceChildren(own === id ? "Stiskni klávesu…" : make("kbd", "", keyText(command)));
     }
   }
 
