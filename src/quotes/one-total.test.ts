@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type Currency, currency } from "../core/model/money.ts";
+import type { WorkshopProfile } from "../core/model/workshop-profile.ts";
 import type { QuoteRecord, SpoolRecord } from "../core/model/workshop-records.ts";
-import type { WorkshopProfile } from "../workshop/workshop-interface.ts";
 import { calculatePrint } from "./calculator/calculate-print.ts";
 import { buildCareGuideText } from "./documents/pages/care-card.ts";
 import { renderBrandedQuoteHtml } from "./documents/pages/quote-page.ts";

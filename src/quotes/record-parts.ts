@@ -2,8 +2,8 @@
 
 import { spoolSwatch } from "../core/model/filament-catalog.ts";
 import { PLA } from "../core/model/materials.ts";
+import type { WorkshopProfile } from "../core/model/workshop-profile.ts";
 import type { PrinterRecord, QuoteMeta, QuoteSpool, SpoolRecord } from "../core/model/workshop-records.ts";
-import type { WorkshopProfile } from "../workshop/workshop-interface.ts";
 
 export const quoteSpool = (spool: SpoolRecord): QuoteSpool => ({
   id: spool.id,

@@ -2,41 +2,10 @@
 import { type Fields, isRecord } from "../core/model/checks.ts";
 import type { Currency } from "../core/model/money.ts";
 import { PROFILE } from "../core/model/record-joins.ts";
+import type { WorkshopProfile } from "../core/model/workshop-profile.ts";
 import { readFields, readSetting } from "../core/platform/key-value.ts";
 import { PROFILE_ENTRY, STUDIO_ENTRY } from "../core/store/shared-settings.ts";
 import { loadWorkshopSetting, saveWorkshopSetting } from "../core/store/workshop-settings.ts";
-
-/**
- * Money is in whole units of the currency here. `PRICES` in `record-joins.ts` names all of it, or crowns would turn into as many
- * euros where devices meet.
- */
-export interface WorkshopProfile {
-  readonly shopName: string;
-  readonly contact: string;
-  /** The supplier's address and its numbers, as invoices need them; absent on cards that have never had them. */
-  readonly shopAddress?: string;
-  readonly shopId?: string;
-  /** A picture as a data address. */
-  readonly logo: string;
-  readonly currency: Currency;
-  /** That of the quotes that name none, once the workshop has changed to another one. */
-  readonly firstCurrency?: Currency;
-  readonly kwh: number;
-  readonly labor: number;
-  readonly markup: number;
-  readonly discount: number;
-  /** At or below so many pieces a line of the stock is sold out, or at its minimum. */
-  readonly emptyQty: number;
-  readonly minQty: number;
-  readonly note: string;
-  /** Rates that only quotes know: per hour, per order, in per cent, in days, and by material per kilogram. */
-  readonly laborHour?: number;
-  readonly shipping?: number;
-  readonly minPrice?: number;
-  readonly vatRate?: number;
-  readonly validDays?: number;
-  readonly genericPrices?: Readonly<Record<string, number>>;
-}
 
 /** What an older version kept; read while there is no profile. */
 const FIRST_RATES_KEY = "trelmo-print-defaults";

@@ -2,6 +2,5 @@
 
 export type { LogStart, OpenLogDialog } from "./print-log/log-dialog.ts";
 export type { CapturedEntry } from "./print-log/log-sources.ts";
-export type { WorkshopProfile } from "./profile.ts";
 export type { Workshop } from "./workshop.ts";
 export type { PrintStock } from "./workshop-screen.ts";

@@ -1,7 +1,9 @@
 /** What all parts of the workshop share: its records as last read, the profile, and what is selected and filtered. */
+
 import { type Currency, currency } from "../core/model/money.ts";
 import { currencyOf } from "../core/model/orders.ts";
 import { Refusal } from "../core/model/refusal.ts";
+import type { WorkshopProfile } from "../core/model/workshop-profile.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
 import { readFields, writeSetting } from "../core/platform/key-value.ts";
@@ -9,7 +11,7 @@ import { lasting } from "../core/store/local-db.ts";
 import { withOtherWindow } from "../core/store/other-window.ts";
 import { changeStores, type StoreView } from "../core/store/workshop-changes.ts";
 import { openStock, type StockStore } from "../core/store/workshop-db.ts";
-import { activeCurrency, loadProfile, saveProfileStorage, type WorkshopProfile, withPatch } from "./profile.ts";
+import { activeCurrency, loadProfile, saveProfileStorage, withPatch } from "./profile.ts";
 import { EVERYTHING, NO_RECORDS, readChanged } from "./record-lists.ts";
 import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
 

@@ -26,6 +26,7 @@ import {
 } from "./three-way-join.ts";
 import type { ProjectDocument } from "./types.ts";
 import { missedUses, type Use, type UseLog } from "./use-log.ts";
+import { PRICES_ON_CARD } from "./workshop-profile.ts";
 import type { ExtraItem, ExtraUse, SpoolRecord, WorkshopRecords } from "./workshop-records.ts";
 import { storableRow } from "./workshop-rows.ts";
 
@@ -163,8 +164,7 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
   ),
 };
 
-const PRICES = ["kwh", "labor", "laborHour", "shipping", "minPrice", "genericPrices"];
-const CARD = members({ ...Object.fromEntries(PRICES.map((name) => [name, price])), currency }, [
+const CARD = members({ ...Object.fromEntries(PRICES_ON_CARD.map((name) => [name, price])), currency }, [
   ["currency", "firstCurrency"],
 ]);
 

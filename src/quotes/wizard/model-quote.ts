@@ -1,5 +1,6 @@
 /** The record of a quote for a model. */
 import { PLA } from "../../core/model/materials.ts";
+import type { WorkshopProfile } from "../../core/model/workshop-profile.ts";
 import type {
   NewRecord,
   PrinterRecord,
@@ -9,7 +10,6 @@ import type {
   SpoolRecord,
 } from "../../core/model/workshop-records.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
-import type { WorkshopProfile } from "../../workshop/workshop-interface.ts";
 import { genericLabel, type QuoteBreakdown } from "../pricing.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
 import type { QuoteLine } from "./quote-lines.ts";

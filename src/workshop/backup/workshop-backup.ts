@@ -3,12 +3,13 @@ import { type Fields, isRecord } from "../../core/model/checks.ts";
 import { soundCounters } from "../../core/model/document-number.ts";
 import { soundPapers } from "../../core/model/papers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
+import type { WorkshopProfile } from "../../core/model/workshop-profile.ts";
 import type { ExtraItem, ExtraUse, WorkshopRecords } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
 import type { SavedCustomer } from "../../core/store/customers.ts";
 import type { GivenNumbers } from "../../core/store/given-numbers.ts";
 import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
-import { soundProfile, type WorkshopProfile } from "../profile.ts";
+import { soundProfile } from "../profile.ts";
 
 const FORMAT = "trelmo-print-workshop";
 

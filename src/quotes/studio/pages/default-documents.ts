@@ -2,7 +2,7 @@
 
 import { type DocumentCounters, nextDocNumber } from "../../../core/model/document-number.ts";
 import { czechDate } from "../../../core/model/phrases.ts";
-import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
+import type { WorkshopProfile } from "../../../core/model/workshop-profile.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { DEPOSIT_INTRO, INVOICE_INTRO, INVOICE_NOTE, invoiceTitle } from "./balance.ts";
 import { type ChecklistLine, NEW_ITEM, type StudioDocument, type TemplateId } from "./studio-document.ts";

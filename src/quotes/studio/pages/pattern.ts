@@ -1,5 +1,5 @@
 /** A document as the pattern of later ones. */
-import type { WorkshopProfile } from "../../../workshop/workshop-interface.ts";
+import type { WorkshopProfile } from "../../../core/model/workshop-profile.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
 import { isOwnSentence } from "./balance.ts";
 import { buildDefaultDoc, type DocumentSources } from "./default-documents.ts";
