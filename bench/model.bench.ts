@@ -3,7 +3,7 @@ import { sampleBody } from "../src/core/model/body-samples.ts";
 import { CAD_ENGINE, recipeKey } from "../src/core/model/cad-schema.ts";
 import { cloneDocument } from "../src/core/model/clone-document.ts";
 import { decodePositions, encodePositions } from "../src/core/model/mesh-data.ts";
-import { valid } from "../src/core/model/model.ts";
+import { valid } from "../src/core/model/parts.ts";
 import type { EncodedMesh, Vec2 } from "../src/core/model/types.ts";
 
 /** Each has a text of its own, so that the memory of decoded meshes cannot help. */

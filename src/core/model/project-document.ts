@@ -2,7 +2,7 @@
 import { isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
 import { cloneDocument } from "./clone-document.ts";
 import { FARTHEST, MAX_PROJECT_BYTES } from "./limits.ts";
-import { valid } from "./model.ts";
+import { valid } from "./parts.ts";
 import { Refusal } from "./refusal.ts";
 import type { ModelComment, PhotoDraft, ProjectDocument, ProjectParameter, Underlay } from "./types.ts";
 

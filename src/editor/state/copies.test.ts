@@ -7,7 +7,7 @@ import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { add, dot, turned } from "../../core/geometry/vectors.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import { decodePositions, encodePositions } from "../../core/model/mesh-data.ts";
-import { valid } from "../../core/model/model.ts";
+import { valid } from "../../core/model/parts.ts";
 import { PRESETS, presetDefaults } from "../../core/model/preset-schema.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { checkCopies, copyBeside, mirroredCopy, nameOfMirrored } from "./copies.ts";

@@ -1,6 +1,6 @@
 import { mapped } from "../../core/model/axes.ts";
 import { FARTHEST, MAX_BODIES } from "../../core/model/limits.ts";
-import { names } from "../../core/model/model.ts";
+import { names } from "../../core/model/parts.ts";
 import { PRESETS, presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, BodyType } from "../../core/model/types.ts";

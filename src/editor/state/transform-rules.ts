@@ -2,8 +2,8 @@
 
 import { AXES, type Axis, mapped, perAxis, withAxis } from "../../core/model/axes.ts";
 import { FARTHEST } from "../../core/model/limits.ts";
-import { valid } from "../../core/model/model.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { valid } from "../../core/model/parts.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { holeError } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { StepPart } from "../../cad/cad-interface.ts";
-import { valid } from "../../core/model/model.ts";
+import { valid } from "../../core/model/parts.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { boxTriangles } from "./sample-stl.ts";
 import { prepareSTEPBodies } from "./step-bodies.ts";

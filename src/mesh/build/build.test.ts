@@ -4,7 +4,7 @@ import { geometry } from "../../core/geometry/display-geometry.ts";
 import { solidInside, withSolids } from "../../core/geometry/solids.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import { decodePositions } from "../../core/model/mesh-data.ts";
-import { valid } from "../../core/model/model.ts";
+import { valid } from "../../core/model/parts.ts";
 import { presetBody, presetDefaults } from "../../core/model/preset-schema.ts";
 import type { Body, MeshBody } from "../../core/model/types.ts";
 import { buildShellMeshBody } from "./shell-body.ts";

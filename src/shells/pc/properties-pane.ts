@@ -1,5 +1,5 @@
 /** The pane at the right: it always shows what can be done with what is selected. */
-import { partName } from "../../core/model/model.ts";
+import { partName } from "../../core/model/parts.ts";
 import { runCommand } from "../../core/platform/commands.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, showText } from "../../core/platform/elements.ts";

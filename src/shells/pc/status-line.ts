@@ -1,5 +1,5 @@
 /** The line along the bottom: what the mouse does now, what is selected, and whether it is saved. */
-import { partName } from "../../core/model/model.ts";
+import { partName } from "../../core/model/parts.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { EditorState } from "../../editor/editor-interface.ts";
 

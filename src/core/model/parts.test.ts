@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { sampleBody } from "./body-samples.ts";
 import { CAD_ENGINE } from "./cad-schema.ts";
 import { encodePositions } from "./mesh-data.ts";
-import { valid } from "./model.ts";
+import { valid } from "./parts.ts";
 import type { EncodedMesh, Hole } from "./types.ts";
 
 const box = sampleBody();
