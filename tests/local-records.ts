@@ -1,5 +1,5 @@
 import type { RecordKey } from "../src/core/model/shared-records.ts";
-import { findRecords, readStamps } from "../src/core/store/shared-records.ts";
+import { findRecords, readStamps } from "../src/core/store/account-records.ts";
 import { readSettingTexts, settingRecords } from "../src/core/store/shared-settings.ts";
 
 export type LocalRecordSet = Record<RecordKey, unknown>;

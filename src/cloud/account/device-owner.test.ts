@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { collectLocal } from "../../../tests/local-records.ts";
 import { trialDevice } from "../../../tests/trial-devices.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
-import { applyLocal } from "../../core/store/local-record-set.ts";
+import { applyLocal } from "../../core/store/account-records.ts";
 import { readSecret, writeSecret } from "../../core/store/secrets.ts";
 import { setAside, takeBack } from "../../core/store/set-aside.ts";
 import { keepWork, keptWork } from "../../core/store/unfinished-work.ts";

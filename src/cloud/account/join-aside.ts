@@ -1,8 +1,8 @@
 import { isPriced } from "../../core/model/record-joins.ts";
 import { type Records, recordTime } from "../../core/model/shared-records.ts";
+import { findRecords, readStamps, writeRecords } from "../../core/store/account-records.ts";
 import { findAside } from "../../core/store/set-aside.ts";
 import { keepLosingVersions } from "../../core/store/shared-projects.ts";
-import { findRecords, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import {
   readSettingTexts,
   readSettingTimes,

@@ -10,8 +10,8 @@ import {
 } from "../../../tests/trial-devices.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
+import { applyLocal } from "../../core/store/account-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
-import { applyLocal } from "../../core/store/local-record-set.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
 import { forgetAccount, readBase, writeBase } from "./account-store.ts";
 import { handOver } from "./device-owner.ts";

@@ -2,7 +2,7 @@
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { Refusal, type RefusalOptions } from "../../core/model/refusal.ts";
 import type { RecordChange, RecordKey } from "../../core/model/shared-records.ts";
-import { isKnown } from "../../core/store/shared-records.ts";
+import { isKnown } from "../../core/store/account-records.ts";
 import { type KeyMaterial, recordId } from "../account/key-material.ts";
 import { encodeBase64Url } from "../base64url.ts";
 import { api, OUTDATED_SERVER, refusal, TRANSFER_MS } from "../server-request.ts";

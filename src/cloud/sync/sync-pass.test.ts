@@ -18,7 +18,7 @@ import type { RecordChange } from "../../core/model/shared-records.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type { ProjectDocument, ProjectRecord, StoredProject } from "../../core/model/types.ts";
 import type { ExtraItem, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { applyLocal } from "../../core/store/local-record-set.ts";
+import { applyLocal } from "../../core/store/account-records.ts";
 import { putProject } from "../../core/store/project-records.ts";
 import type { ProjectRepository } from "../../core/store/projects.ts";
 import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts";

@@ -13,9 +13,9 @@ import {
   type Stamps,
   stampOf,
 } from "../../core/model/shared-records.ts";
+import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/account-records.ts";
 import { commonHashes, findCommon, forgetCommon, keepCommon } from "../../core/store/common-records.ts";
 import { findModels, keepLosingVersions } from "../../core/store/shared-projects.ts";
-import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/shared-records.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
 import { cardIn, foreignPrices, joinBothSides, type Meeting, type RecordDispute } from "./both-sides.ts";

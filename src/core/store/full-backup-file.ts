@@ -1,5 +1,5 @@
 /** The file that the desktop companion stores, and that the inbox takes back. */
-import { findRecords, readStamps } from "./shared-records.ts";
+import { findRecords, readStamps } from "./account-records.ts";
 import { type SettingTexts, settingRecords } from "./shared-settings.ts";
 
 /** Written record by record: together they may be more than the memory holds. */

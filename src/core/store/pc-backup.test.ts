@@ -1,8 +1,8 @@
 import "fake-indexeddb/auto";
 import { afterEach, expect, test, vi } from "vitest";
 import { collectLocal } from "../../../tests/local-records.ts";
+import { applyLocal } from "./account-records.ts";
 import { fullBackup } from "./full-backup-file.ts";
-import { applyLocal } from "./local-record-set.ts";
 import { createPcBackup } from "./pc-backup.ts";
 
 afterEach(() => {

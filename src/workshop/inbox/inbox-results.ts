@@ -10,7 +10,7 @@ import { raise } from "../../core/platform/page-events.ts";
 import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { Session } from "../../core/session/session.ts";
-import { applyLocal } from "../../core/store/local-record-set.ts";
+import { applyLocal } from "../../core/store/account-records.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { checkedBackup } from "../backup/full-backup.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";

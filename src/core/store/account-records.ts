@@ -1,6 +1,6 @@
 /**
  * What the devices of an account share of the two databases. Runs in the worker and in the page; the settings that travel
- * along lie elsewhere.
+ * along lie elsewhere, and only the page reaches them.
  */
 import {
   type MergeView,
@@ -12,7 +12,7 @@ import {
 import { withDatabase } from "./local-db.ts";
 import { madeAt, openProjectsDb } from "./projects-db.ts";
 import { findProjects, readProjectStamps, writeProjects } from "./shared-projects.ts";
-import { SHARED_SETTINGS } from "./shared-settings.ts";
+import { SHARED_SETTINGS, writeSettingRecords } from "./shared-settings.ts";
 import { findStock, readStock, writeStock } from "./shared-stock.ts";
 import { STOCK_STORES, type StockStore } from "./workshop-db.ts";
 
@@ -45,6 +45,12 @@ export async function writeRecords(changes: readonly RecordChange[], merged?: Me
     ...(projects.length ? await writeProjects(projects, merged) : []),
     ...(stock.length ? await writeStock(stock, merged) : []),
   ];
+}
+
+/** The same with the settings. */
+export async function applyLocal(changes: readonly RecordChange[]): Promise<void> {
+  await writeRecords(changes);
+  writeSettingRecords(changes);
 }
 
 /** What belongs into the database of the projects, and what into that of the workshop. */
