@@ -1,6 +1,5 @@
 /** A rectangle, a circle or a text on a flat face of the part, pulled out of it or cut into it. */
 
-import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { Refusal, refusalOf } from "../../core/model/refusal.ts";
@@ -8,11 +7,11 @@ import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { loadedOnce } from "../../core/platform/loaded-once.ts";
-import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import type { TextOutline } from "../cad-interface.ts";
+import { setupDrawingHand } from "../drawing-hand.ts";
 import { dragged } from "../drawn-shape.ts";
 import { middleOffset, uprightSign } from "../recipe-frames.ts";
-import { HEIGHT, paintTopView, WIDTH } from "../top-view.ts";
+import { paintTopView } from "../top-view.ts";
 import { throughDepth } from "./exact-steps.ts";
 import { faceOutline, type Line } from "./face-outline.ts";
 import { attachHolePresets } from "./hole-sizes.ts";
@@ -59,7 +58,6 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
   let outline: TextOutline | undefined;
   let ground = new Path2D();
   let textTimer: ReturnType<typeof setTimeout> | undefined;
-  let press: { readonly pointer: number; readonly at: Vec2 } | undefined;
 
   attachHolePresets(width, profile);
   const isText = () => profile.value === "text";
@@ -139,35 +137,20 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     paintTopView(canvas, { span: SPAN, ground, sketch });
   }
 
-  function place(event: PointerEvent): Vec2 {
-    const [x, y] = drawingPoint(canvas, event, WIDTH, HEIGHT);
-    return [sign * Math.round(((x - WIDTH / 2) * SPAN) / WIDTH), sign * Math.round(((HEIGHT / 2 - y) * SPAN) / WIDTH)];
-  }
-
-  const moves = oncePerFrame((event: PointerEvent) => {
-    if (!press) return;
-    const at = place(event);
-    const drawn = isText() ? undefined : dragged(profile.value as FlatProfile, press.at, at, 1);
-    const [u, v] = drawn?.center ?? at;
-    offset[0].value = String(u);
-    offset[1].value = String(v);
-    if (drawn) width.value = String(drawn.width);
-    if (drawn && !depth.disabled) depth.value = String(drawn.depth);
-    draw();
+  const onFace = ([x, z]: Vec2): Vec2 => [sign * Math.round(x), sign * Math.round(-z)];
+  const dropPen = setupDrawingHand(canvas, {
+    span: () => SPAN,
+    isFree: () => !panel.isBusy(),
+    drag(from, to) {
+      const drawn = isText() ? undefined : dragged(profile.value as FlatProfile, onFace(from), onFace(to), 1);
+      const [u, v] = drawn?.center ?? onFace(to);
+      offset[0].value = String(u);
+      offset[1].value = String(v);
+      if (drawn) width.value = String(drawn.width);
+      if (drawn && !depth.disabled) depth.value = String(drawn.depth);
+      draw();
+    },
   });
-  canvas.onpointerdown = (event) => {
-    if (press || panel.isBusy() || !event.isPrimary || event.button !== 0) return;
-    canvas.setPointerCapture(event.pointerId);
-    press = { pointer: event.pointerId, at: place(event) };
-  };
-  canvas.onpointermove = (event) => {
-    if (event.pointerId === press?.pointer) moves.add(event);
-  };
-  canvas.onpointerup = canvas.onpointercancel = (event) => {
-    if (event.pointerId !== press?.pointer) return;
-    moves.finish();
-    press = undefined;
-  };
 
   async function profileFields() {
     if (!isText()) {
@@ -221,10 +204,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     event.preventDefault();
     void panel.attempt(submit);
   };
-  box.onclose = () => {
-    moves.drop();
-    press = undefined;
-  };
+  box.onclose = dropPen;
   new ResizeObserver(() => box.open && draw()).observe(canvas);
   return open;
 }

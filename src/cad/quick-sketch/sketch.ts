@@ -5,19 +5,18 @@
 import { FARTHEST } from "../../core/model/limits.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import "./sketch.css";
-import { drawingPoint } from "../../core/look/drawing-canvas.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { holeError, holesOf, profileOf } from "../../core/model/through-holes.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, byId, dialog, input, select, showFields, showText } from "../../core/platform/elements.ts";
-import { oncePerFrame } from "../../core/platform/once-per-frame.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
 import { CANCELLED } from "../cad-client.ts";
+import { setupDrawingHand } from "../drawing-hand.ts";
 import { dragged } from "../drawn-shape.ts";
-import { gridStep, HEIGHT, paintSection, paintTopView, WIDTH } from "../top-view.ts";
+import { gridStep, paintSection, paintTopView } from "../top-view.ts";
 import { createWorkNote } from "../work-note/work-note.ts";
 import { depthError, firstDiameter, spanOfBody, spanOfSketch } from "./sketch-rules.ts";
 
@@ -42,7 +41,6 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   let profile: FlatProfile = "rectangle";
   let center: Vec2 = [0, 0];
   let span = 200;
-  let press: { readonly pointer: number; readonly at: Vec2 } | undefined;
   /** While a hole is being made. */
   let drilling: AbortController | undefined;
   const note = createWorkNote("#sketch-dialog", () => drilling?.abort());
@@ -61,7 +59,6 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
 
   function open(body?: Body) {
     target = body;
-    press = undefined;
     footprint = body && !profileOf(body) ? holeOutline(body) : undefined;
     const texts = TEXTS[body ? "hole" : "sketch"];
     byId("sketch-step").textContent = texts.step;
@@ -148,44 +145,30 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   }
 
   // Drawing
-  function place(event: PointerEvent): Vec2 {
-    const [x, y] = drawingPoint(canvas, event, WIDTH, HEIGHT);
-    const scale = span / WIDTH;
-    return [(x - WIDTH / 2) * scale, (y - HEIGHT / 2) * scale].map((value) =>
-      Math.min(FARTHEST, Math.max(-FARTHEST, rounded(toStep(value, getSettings().snap), 3))),
-    ) as [number, number];
-  }
+  const onGrid = (value: number) =>
+    Math.min(FARTHEST, Math.max(-FARTHEST, rounded(toStep(value, getSettings().snap), 3)));
 
-  function drawTo(event: PointerEvent) {
-    if (!press) return;
-    const at = place(event);
-    if (target) {
-      write(fields.x, at[0]);
-      write(fields.z, at[1]);
-    } else {
-      const drawn = dragged(profile, press.at, at, getSettings().snap);
-      center = drawn.center;
-      write(fields.width, drawn.width);
-      write(fields.depth, drawn.depth);
-    }
+  function placeHole([x, z]: Vec2) {
+    write(fields.x, onGrid(x));
+    write(fields.z, onGrid(z));
     draw();
   }
 
-  const moves = oncePerFrame(drawTo);
-  canvas.onpointerdown = (event) => {
-    if (drilling || press || !event.isPrimary || event.button !== 0) return;
-    canvas.setPointerCapture(event.pointerId);
-    press = { pointer: event.pointerId, at: place(event) };
-    if (target) drawTo(event);
-  };
-  canvas.onpointermove = (event) => {
-    if (event.pointerId === press?.pointer) moves.add(event);
-  };
-  canvas.onpointerup = canvas.onpointercancel = (event) => {
-    if (event.pointerId !== press?.pointer) return;
-    moves.finish();
-    press = undefined;
-  };
+  function drawShape(from: Vec2, to: Vec2) {
+    const [start, end] = [from, to].map(([x, z]): Vec2 => [onGrid(x), onGrid(z)]) as [Vec2, Vec2];
+    const drawn = dragged(profile, start, end, getSettings().snap);
+    center = drawn.center;
+    write(fields.width, drawn.width);
+    write(fields.depth, drawn.depth);
+    draw();
+  }
+
+  const dropPen = setupDrawingHand(canvas, {
+    span: () => span,
+    isFree: () => !drilling,
+    press: (at) => target && placeHole(at),
+    drag: (from, to) => (target ? placeHole(to) : drawShape(from, to)),
+  });
 
   // The other controls
   const profiles = [...byId("profile-tools").querySelectorAll<HTMLButtonElement>("[data-profile]")];
@@ -264,10 +247,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   box.oncancel = (event) => {
     if (drilling) event.preventDefault();
   };
-  box.onclose = () => {
-    moves.drop();
-    press = undefined;
-  };
+  box.onclose = dropPen;
   new ResizeObserver(() => box.open && draw()).observe(canvas);
   define("sketch", { run: () => open() });
   define("hole", { run: () => open(current()) });
