@@ -1,5 +1,5 @@
 import { escapeXml } from "../../core/model/escape-xml.ts";
-import type { QrMatrix } from "../../core/model/qr-modules.ts";
+import { type QrMatrix, qrSquares } from "../../core/model/qr-modules.ts";
 
 export interface QrLook {
   /** Of the code and its caption, as `#rrggbb`. */
@@ -12,8 +12,6 @@ export const DEFAULT_COLORS = { fg: "#0f172a", bg: "#ffffff" } as const;
 /** Modules of background around the code, without which readers miss it. */
 export const QUIET_ZONE = 4;
 const LABEL = "QR kód";
-/** Hides the hairlines between neighbouring modules. */
-const OVERLAP = 0.08;
 /** About how wide a bold letter is, as a share of its size: nobody can measure in a file. */
 const LETTER = 0.6;
 
@@ -40,13 +38,6 @@ export function buildQrSvgString(matrix: QrMatrix, look: QrLook & { readonly siz
   const band = caption ? Math.round(0.13 * size) : 0;
   const height = size + band;
   const cell = size / (matrix.length + 2 * QUIET_ZONE);
-  const at = (index: number) => ((index + QUIET_ZONE) * cell).toFixed(2);
-  const side = (cell + OVERLAP).toFixed(2);
-  const modules = matrix.flatMap((row, r) =>
-    row.flatMap((dark, c) =>
-      dark ? `<rect x="${at(c)}" y="${at(r)}" width="${side}" height="${side}" fill="${fg}"/>` : [],
-    ),
-  );
   const fontSize = Math.round(0.055 * size);
   const room = size - 4 * cell;
   const isTooLong = (caption?.length ?? 0) * LETTER * fontSize > room;
@@ -60,7 +51,7 @@ export function buildQrSvgString(matrix: QrMatrix, look: QrLook & { readonly siz
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${height}" viewBox="0 0 ${size} ${height}" `,
     `role="img" aria-label="${LABEL}">`,
     `<rect width="${size}" height="${height}" fill="${bg}" rx="18"/>`,
-    ...modules,
+    qrSquares(matrix, { size, margin: QUIET_ZONE, color: fg }),
     text,
     "</svg>",
   ].join("");
