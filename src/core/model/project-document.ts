@@ -6,16 +6,17 @@ import { valid } from "./parts.ts";
 import { Refusal } from "./refusal.ts";
 import type { ModelComment, PhotoDraft, ProjectDocument, ProjectParameter, Underlay } from "./types.ts";
 
-export function validDocument(document: unknown): document is ProjectDocument {
-  return (
-    isRecord(document) &&
-    valid(document.bodies) &&
-    validPhoto(document.photoDraft) &&
-    validUnderlay(document.underlay) &&
-    validParameters(document.parameters) &&
-    validComments(document.comments)
-  );
-}
+/** The sections of a document, in the order in which a file holds them, and what each of them may be. */
+const SECTIONS: { readonly [Section in keyof Required<ProjectDocument>]: (value: unknown) => boolean } = {
+  bodies: valid,
+  photoDraft: validPhoto,
+  underlay: validUnderlay,
+  parameters: validParameters,
+  comments: validComments,
+};
+
+export const validDocument = (document: unknown): document is ProjectDocument =>
+  isRecord(document) && Object.entries(SECTIONS).every(([name, accepts]) => accepts(document[name]));
 
 export function validPhoto(draft: unknown): draft is PhotoDraft | null | undefined {
   if (isMissing(draft)) return true;
@@ -131,15 +132,14 @@ export function serializeProject({ name, document }: { name: string; document: P
   return new TextEncoder().encode(text).length <= MAX_PROJECT_BYTES ? text : JSON.stringify(file);
 }
 
-/** The sections that a file holds, in their order: empty lists and a missing reference photo are left out. */
-function savedSections({ bodies, photoDraft, underlay, parameters, comments }: ProjectDocument): ProjectDocument {
-  return {
-    bodies,
-    photoDraft: photoDraft ?? null,
-    ...(underlay && { underlay }),
-    ...(parameters?.length && { parameters }),
-    ...(comments?.length && { comments }),
-  };
+/** What a file holds: earlier versions of the app miss the first two sections where they are empty, and no others. */
+function savedSections(document: ProjectDocument): ProjectDocument {
+  const sections = new Map<string, unknown>(Object.entries(document));
+  const filled = Object.keys(SECTIONS).filter((name) => {
+    const section = sections.get(name);
+    return Array.isArray(section) ? section.length : section;
+  });
+  return { bodies: [], photoDraft: null, ...Object.fromEntries(filled.map((name) => [name, sections.get(name)])) };
 }
 
 /** The project in a backup file, ready to be stored. Whatever is wrong with it, the user reads the same message. */
