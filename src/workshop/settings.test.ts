@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { loadExtras, saveExtras, withExtra } from "../core/store/extras.ts";
 import { addCapturedPrint, getAllCapturedPrints } from "./captured/captured-prints.ts";
@@ -55,6 +57,12 @@ test("missing notification preferences are the usual ones", () => {
   stored.set("trelmo-notif-prefs-v1", '{"notifyLowSpool": false, "brands": {"prusa": false}}');
   expect(loadNotifPrefs()).toMatchObject({ notifyLowSpool: false, notifyEmptySpool: true });
   expect(loadNotifPrefs().brands).toMatchObject({ prusa: false, klipper: true });
+});
+
+test("every notification has its tick in the settings", () => {
+  const form = readFileSync(join(import.meta.dirname, "notifications/notifications.html"), "utf8");
+  const switches = Object.entries(loadNotifPrefs()).filter(([, value]) => typeof value === "boolean");
+  expect(switches.filter(([name]) => !form.includes(`name="${name}"`))).toEqual([]);
 });
 
 test("an extra item takes the place of its namesake, and orders go on finding it", () => {

@@ -26,15 +26,19 @@ export function setupNotificationSettings(): () => void {
     };
   }
 
-  function enteredPrefs() {
+  function enteredPrefs(): NotificationPrefs {
     const ticks = boxes.map(({ name, checked }): [string, boolean] => [name, checked]);
     const brands = ticks.filter(([name]) => name.startsWith(BRAND));
     return {
+      ...loadNotifPrefs(),
       ...Object.fromEntries(ticks.filter((tick) => !brands.includes(tick))),
-      brands: Object.fromEntries(brands.map(([name, isWatched]) => [name.slice(BRAND.length), isWatched])),
+      brands: {
+        ...loadNotifPrefs().brands,
+        ...Object.fromEntries(brands.map(([name, isWatched]) => [name.slice(BRAND.length), isWatched])),
+      },
       quietStart: fields.text("quietStart") || "22:00",
       quietEnd: fields.text("quietEnd") || "07:00",
-    } as NotificationPrefs;
+    };
   }
 
   function save() {
