@@ -2,8 +2,10 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { createDrafts, type DraftSources } from "./drafts.ts";
 import { asksForPayment } from "./pages/balance.ts";
+import { buildDefaultDoc } from "./pages/default-documents.ts";
 import type { StudioDocument } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
+import { DOC_TEMPLATES } from "./templates.ts";
 
 const KEY = "trelmo-quote-studio-v1";
 const quote: QuoteRecord = {
@@ -311,4 +313,11 @@ test("the quote says how long it holds", () => {
 test.each(["{", "[]", '{"activeTemplate":"unknown"}'])("what cannot be read begins with a quote: %s", (text) => {
   stored.set(KEY, text);
   expect(open().document).toMatchObject({ templateId: "quote", docNumber: "CN-2026-001" });
+});
+
+test("no two kinds of documents share a series of numbers", () => {
+  const prefixes = DOC_TEMPLATES.flatMap(({ id, numberPrefix }) => [
+    ...new Set([numberPrefix, buildDefaultDoc(id).docNumber.split("-")[0]]),
+  ]);
+  expect(prefixes).toEqual([...new Set(prefixes)]);
 });

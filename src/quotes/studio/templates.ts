@@ -9,13 +9,12 @@ export interface DocumentTemplate {
   readonly description: string;
   /** With this the name of a saved document begins. */
   readonly filePrefix: string;
-  /** Documents made from a saved quote are numbered in a series of their own under this prefix. */
+  /** Each is numbered in a series of its own; a quote that is written from nothing has another one. */
   readonly numberPrefix: string;
 }
 
-export const DOC_TEMPLATES: readonly DocumentTemplate[] = [
-  {
-    id: "quote",
+const TEMPLATES: Readonly<Record<TemplateId, Omit<DocumentTemplate, "id">>> = {
+  quote: {
     icon: "💰",
     badge: "Nabídka",
     title: "Cenová nabídka",
@@ -23,8 +22,7 @@ export const DOC_TEMPLATES: readonly DocumentTemplate[] = [
     filePrefix: "Cenova-nabidka",
     numberPrefix: "NA",
   },
-  {
-    id: "quick",
+  quick: {
     icon: "📋",
     badge: "Rychlá",
     title: "Rychlý ceník / nabídka",
@@ -32,8 +30,7 @@ export const DOC_TEMPLATES: readonly DocumentTemplate[] = [
     filePrefix: "Rychla-nabidka",
     numberPrefix: "RN",
   },
-  {
-    id: "invoice",
+  invoice: {
     icon: "🧾",
     badge: "Doklad",
     title: "Faktura / Vyúčtování",
@@ -41,8 +38,7 @@ export const DOC_TEMPLATES: readonly DocumentTemplate[] = [
     filePrefix: "Faktura",
     numberPrefix: "FA",
   },
-  {
-    id: "deposit",
+  deposit: {
     icon: "⚡",
     badge: "Záloha",
     title: "Zálohová výzva",
@@ -50,8 +46,7 @@ export const DOC_TEMPLATES: readonly DocumentTemplate[] = [
     filePrefix: "Zalohova-vyzva",
     numberPrefix: "ZF",
   },
-  {
-    id: "handover",
+  handover: {
     icon: "📦",
     badge: "Protokol",
     title: "Předávací protokol",
@@ -59,8 +54,7 @@ export const DOC_TEMPLATES: readonly DocumentTemplate[] = [
     filePrefix: "Predavaci-protokol",
     numberPrefix: "PP",
   },
-  {
-    id: "jobsheet",
+  jobsheet: {
     icon: "🛠️",
     badge: "Dílna",
     title: "Zakázkový list",
@@ -68,7 +62,12 @@ export const DOC_TEMPLATES: readonly DocumentTemplate[] = [
     filePrefix: "Zakazkovy-list",
     numberPrefix: "ZL",
   },
-];
+};
+
+export const DOC_TEMPLATES: readonly DocumentTemplate[] = Object.entries(TEMPLATES).map(([id, template]) => ({
+  id: id as TemplateId,
+  ...template,
+}));
 
 /** What was stored may name a template that doesn't exist: the first one takes its place. */
 export const templateOf = (id: unknown): DocumentTemplate =>

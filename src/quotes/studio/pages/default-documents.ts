@@ -4,6 +4,7 @@ import { type DocumentCounters, nextDocNumber } from "../../../core/model/docume
 import { czechDate } from "../../../core/model/phrases.ts";
 import type { WorkshopProfile } from "../../../core/model/workshop-profile.ts";
 import type { QuoteDesign } from "../../documents/quote-design.ts";
+import { templateOf } from "../templates.ts";
 import { DEPOSIT_INTRO, INVOICE_INTRO, INVOICE_NOTE, invoiceTitle } from "./balance.ts";
 import { type ChecklistLine, NEW_ITEM, type StudioDocument, type TemplateId } from "./studio-document.ts";
 
@@ -24,7 +25,8 @@ interface Surroundings {
 /** Where a template differs from the others. */
 type Template = Partial<StudioDocument> & {
   readonly docTitle: string;
-  readonly numberPrefix: string;
+  /** Where it isn't the template's. */
+  readonly numberPrefix?: string;
   /** Days until the due date; a quote is due when it loses its validity. */
   readonly dueIn?: number;
 };
@@ -43,7 +45,6 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
   }),
   quick: () => ({
     docTitle: "Cenová nabídka",
-    numberPrefix: "RN",
     subject: "3D tisk na zakázku",
     intro:
       "Dobrý den, zasílám rychlou cenovou nabídku na výrobu vašeho dílu. Dodací lhůta 2–4 pracovní dny od potvrzení.",
@@ -51,7 +52,6 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
   }),
   invoice: ({ paysVat }) => ({
     docTitle: invoiceTitle(paysVat),
-    numberPrefix: "FA",
     dueLabel: "Datum splatnosti",
     dueIn: 14,
     showQr: true,
@@ -61,7 +61,6 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
   }),
   deposit: () => ({
     docTitle: "Zálohová výzva k platbě",
-    numberPrefix: "ZF",
     dueLabel: "Splatnost zálohy",
     dueIn: 7,
     showQr: true,
@@ -71,7 +70,6 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
   }),
   handover: () => ({
     docTitle: "Předávací protokol zakázky",
-    numberPrefix: "PP",
     dueLabel: "Datum předání",
     dueIn: 0,
     showPrices: false,
@@ -91,7 +89,6 @@ const TEMPLATES: Readonly<Record<TemplateId, (around: Surroundings) => Template>
   }),
   jobsheet: ({ printerName }) => ({
     docTitle: "Zakázkový list dílny",
-    numberPrefix: "ZL",
     dueLabel: "Termín dokončení",
     dueIn: 3,
     showQr: false,
@@ -112,7 +109,7 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
   const validDays = design.validDays || 14;
   const vatRate = profile.vatRate ?? 0;
   const {
-    numberPrefix,
+    numberPrefix = templateOf(templateId).numberPrefix,
     dueIn = validDays,
     ...own
   } = TEMPLATES[templateId]({
