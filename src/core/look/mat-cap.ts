@@ -1,20 +1,24 @@
 import { CanvasTexture, SRGBColorSpace } from "three";
-
-type MatCapKind = "clay" | "metal";
+import type { MatCap } from "../model/preferences.ts";
 
 const SIZE = 128;
 const R = SIZE / 2;
 
 /** The picture of a lit sphere that gives a whole surface the look of clay or steel. The caller keeps the texture. */
-export function createMatCapTexture(kind: MatCapKind): CanvasTexture {
+export function createMatCapTexture(kind: MatCap): CanvasTexture {
   const canvas = document.createElement("canvas");
   canvas.width = canvas.height = SIZE;
   const pen = canvas.getContext("2d");
-  if (pen) (kind === "metal" ? paintMetal : paintClay)(pen);
+  if (pen) PAINTERS[kind](pen);
   const texture = new CanvasTexture(canvas);
   texture.colorSpace = SRGBColorSpace;
   return texture;
 }
+
+const PAINTERS: Readonly<Record<MatCap, (pen: CanvasRenderingContext2D) => void>> = {
+  clay: paintClay,
+  metal: paintMetal,
+};
 
 type Stops = readonly (readonly [offset: number, color: string])[];
 

@@ -29,6 +29,11 @@ type Choices = typeof CHOICES;
 /** The user's defaults for the editor and the modelling tools on this device. */
 export type Preferences = { readonly [Key in keyof Choices]: Choices[Key][number] };
 
+/** The shadings that are a picture of a lit sphere, whatever the part's own colour. */
+export type MatCap = Exclude<Preferences["shading"], "standard">;
+export const isMatCap = (shading: string): shading is MatCap =>
+  shading !== "standard" && isOneOf(shading, CHOICES.shading);
+
 /** A complete record out of anything that was stored or submitted: what isn't allowed becomes the default. */
 export function cleanSettings(given?: unknown): Preferences {
   const settings = isRecord(given) ? given : {};

@@ -28,11 +28,11 @@ interface ViewMenu {
   state(): ViewState;
 }
 
-const SURFACES = new Map<Surface, string>([
-  ["standard", "Standardní barvy a materiály"],
-  ["clay", "Povrch MatCap: Hlína"],
-  ["metal", "Povrch MatCap: Kov"],
-]);
+const SURFACES: Readonly<Record<Surface, string>> = {
+  standard: "Standardní barvy a materiály",
+  clay: "Povrch MatCap: Hlína",
+  metal: "Povrch MatCap: Kov",
+};
 
 interface Switch {
   isOn(): boolean;
@@ -144,7 +144,7 @@ export function setupViewMenu(ctx: EditorContext, host: ViewMenuHost): ViewMenu 
     choice.onclick = () => {
       view.surface = choice.dataset.shading as Surface;
       apply();
-      ctx.toast(SURFACES.get(view.surface) ?? "");
+      ctx.toast(SURFACES[view.surface]);
     };
   }
   button("view-material").onclick = () =>

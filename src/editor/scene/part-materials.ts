@@ -1,5 +1,6 @@
 import { type Material, MeshStandardMaterial } from "three";
 import { createMatCapTexture } from "../../core/look/mat-cap.ts";
+import { isMatCap, type MatCap } from "../../core/model/preferences.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { type PartLook, shadedMaterial } from "./viewport-shading.ts";
 
@@ -24,7 +25,7 @@ export function createPartMaterials(): PartMaterials {
     made.set(key, material);
     return material;
   }
-  function matCap(kind: "clay" | "metal") {
+  function matCap(kind: MatCap) {
     const texture = matCaps.get(kind) ?? createMatCapTexture(kind);
     matCaps.set(kind, texture);
     return texture;
@@ -34,7 +35,7 @@ export function createPartMaterials(): PartMaterials {
       const { shading, xray, colorBy, texture, layer } = view;
       const look = { ...part, id: colorBy === "random" ? part.id : "" };
       return shared(JSON.stringify([shading, xray, colorBy, texture, layer, look]), () =>
-        shadedMaterial(view, part, shading === "clay" || shading === "metal" ? matCap(shading) : undefined),
+        shadedMaterial(view, part, isMatCap(shading) ? matCap(shading) : undefined),
       );
     },
     analysed: (wireframe) =>

@@ -1,3 +1,4 @@
+import { isMatCap, type Preferences } from "../../core/model/preferences.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { readFields, readSetting, writeSetting } from "../../core/platform/key-value.ts";
 import type { ViewOptions, ViewState } from "../editor-interface.ts";
@@ -13,7 +14,7 @@ export const DEFAULT_VIEW: ViewOptions = Object.freeze({
 });
 
 /** What covers the parts whatever shading is chosen underneath: the plain colours, or a picture of clay or metal. */
-export type Surface = "standard" | "clay" | "metal";
+export type Surface = Preferences["shading"];
 
 const VIEW_KEY = "trelmo-view-v1";
 const FIELDS = Object.keys(DEFAULT_VIEW) as (keyof ViewOptions)[];
@@ -50,7 +51,7 @@ export function createViewSettings(suggestsLowPower: () => boolean): ViewSetting
     },
     setShading(shading) {
       settings.wireframe = shading === "wire";
-      settings.surface = shading === "clay" || shading === "metal" ? shading : "standard";
+      settings.surface = isMatCap(shading) ? shading : "standard";
       if (shading === "solid" || shading === "material") options = { ...options, shading };
     },
     setOptions(changed) {
