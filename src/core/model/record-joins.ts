@@ -28,7 +28,7 @@ import type { ProjectDocument } from "./types.ts";
 import { missedUses, type Use, type UseLog } from "./use-log.ts";
 import { PRICES_ON_CARD } from "./workshop-profile.ts";
 import type { ExtraItem, ExtraUse, SpoolRecord, WorkshopRecords } from "./workshop-records.ts";
-import { storableRow } from "./workshop-rows.ts";
+import { pricesIn, storableRow } from "./workshop-rows.ts";
 
 export const PROFILE = "x:profile";
 export const QUOTE_DESIGN = "x:quoteDesign";
@@ -133,12 +133,17 @@ const EXTRA = counted(
   members({ uses, stock: amount, priceCents: price }),
 );
 
+const priced = (fields: readonly string[]) => Object.fromEntries(fields.map((field) => [field, price]));
+
 const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
   spools: counted<NonNullable<SpoolRecord["uses"]>[number], SpoolRecord>(
     withUse,
-    members({ _mod: newest, uses, qty: amount, priceCents: price, driedAt: newest, dryLog: entries(named("at")) }),
+    members({
+      ...priced(pricesIn("spools")),
+      ...{ _mod: newest, uses, qty: amount, driedAt: newest, dryLog: entries(named("at")) },
+    }),
   ),
-  printers: members({ _mod: newest, wearPerHour: price, lastServiceAt: chosenAt("lastServiceAt") }, [
+  printers: members({ ...priced(pricesIn("printers")), _mod: newest, lastServiceAt: chosenAt("lastServiceAt") }, [
     ["lastServiceAt", "lastServiceHours"],
   ]),
   // Two devices that finish the same order log one print, a moment apart.
@@ -164,9 +169,7 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
   ),
 };
 
-const CARD = members({ ...Object.fromEntries(PRICES_ON_CARD.map((name) => [name, price])), currency }, [
-  ["currency", "firstCurrency"],
-]);
+const CARD = members({ ...priced(PRICES_ON_CARD), currency }, [["currency", "firstCurrency"]]);
 
 const LISTS = { [EXTRAS]: entries(named("id"), EXTRA), [CUSTOMERS]: entries(named("name")) };
 

@@ -3,13 +3,14 @@ import { type Fields, isRecord, isWholeWithin } from "./checks.ts";
 import { cloneDocument } from "./clone-document.ts";
 import type { StockRecord, WorkshopRecords } from "./workshop-records.ts";
 
-type Kind = "text" | "number" | "flag" | Shape | readonly [Shape];
+/** A `price` is a number in the workshop's currency, which may change where devices meet; orders have a currency of their own. */
+type Kind = "text" | "number" | "price" | "flag" | Shape | readonly [Shape];
 interface Shape {
   readonly [field: string]: Kind;
 }
 /**
  * Fields that a record knows but no shape names go through unseen, so the compiler watches that none is forgotten. What people
- * enter also has its name in `merge-texts.ts`, and money its rule in `record-joins.ts`.
+ * enter also has its name in `merge-texts.ts`.
  */
 type ShapeOf<Record extends StockRecord> = { readonly [Field in keyof Omit<Record, keyof StockRecord>]-?: Kind };
 
@@ -37,7 +38,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     qty: "number",
     net: "number",
     left: "number",
-    priceCents: "number",
+    priceCents: "price",
     driedAt: "text",
     dryLog: [{ at: "text" }],
     calibration: { nozzle: "number", bed: "number", flow: "number", pa: "number", retract: "number" },
@@ -47,7 +48,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
   printers: {
     name: "text",
     watts: "number",
-    wearPerHour: "number",
+    wearPerHour: "price",
     bedX: "number",
     bedY: "number",
     bedZ: "number",
@@ -142,6 +143,9 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
   },
 };
 
+export const pricesIn = (name: keyof WorkshopRecords): readonly string[] =>
+  Object.entries(SHAPES[name]).flatMap(([field, kind]) => (kind === "price" ? [field] : []));
+
 /**
  * The record without fields of a wrong kind; those that later versions have added stay. Nothing when it is no record or
  * its id cannot be one. A record without an id is given one when it is stored.
@@ -167,7 +171,7 @@ const fitting = (record: Fields, shape: Shape): Fields =>
 
 function fitted(value: unknown, kind: Kind): unknown {
   if (kind === "text") return typeof value === "string" ? value : undefined;
-  if (kind === "number") return Number.isFinite(value) ? value : undefined;
+  if (kind === "number" || kind === "price") return Number.isFinite(value) ? value : undefined;
   if (kind === "flag") return typeof value === "boolean" ? value : undefined;
   if (Array.isArray(kind)) {
     const [shape] = kind as readonly [Shape];
