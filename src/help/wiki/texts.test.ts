@@ -13,11 +13,11 @@ function textsOf(pc: boolean): string[] {
   const articles = ARTICLES.filter(({ pcOnly }) => pc || !pcOnly).map((article) => resolveArticle(article, pc));
   return [
     ...categories,
-    ...articles.flatMap(({ badge, title, summary, tip = "", action, steps, shortcutGrid = [], stage = "" }) => [
+    ...articles.flatMap(({ badge, title, summary, tip = "", action, steps, shortcutGrid = [], stage }) => [
       ...[badge, title, summary, tip, action?.label ?? ""],
       ...steps.flatMap(textsOfMarkup),
       ...shortcutGrid.map(({ desc }) => desc),
-      ...(buildStageDef(stage, pc)?.demos ?? []).flatMap(({ label, caption, svg }) => [
+      ...(stage ? buildStageDef(stage, pc).demos : []).flatMap(({ label, caption, svg }) => [
         ...[label, caption],
         ...textsOfMarkup(svg),
       ]),

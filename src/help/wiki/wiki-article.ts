@@ -1,6 +1,7 @@
 /** An article of the guide. There is one text for fingers, and where a PC differs one for the mouse. */
 import type { CommandName } from "../../core/platform/command-table.ts";
 import type { ScreenName } from "../../core/session/screens.ts";
+import type { StageId } from "./stages/catalogue.ts";
 
 export interface WikiArticle {
   readonly id: string;
@@ -11,7 +12,7 @@ export interface WikiArticle {
   readonly title: string;
   readonly summary: string;
   /** The animated demonstrations that it shows. */
-  readonly stage?: string;
+  readonly stage?: StageId;
   readonly shortcutGrid?: readonly ShortcutRow[];
   /** Our own markup: `b` leads in, `em` names a control, `code` quotes a button, a file or a value, `kbd` is a key, with `data-key` that of a command. */
   readonly steps: readonly string[];

@@ -10,18 +10,20 @@ import { shortcutsStage } from "./shortcuts.ts";
 import { workflowStage } from "./workflow.ts";
 import { workshopStage } from "./workshop.ts";
 
-const STAGES = new Map<string, (pc: boolean) => WikiStage>([
-  ["workflow", workflowStage],
-  ["pcShortcuts", shortcutsStage],
-  ["gizmo", gizmoStage],
-  ["cad", modellingStage],
-  ["brushes", brushesStage],
-  ["overhang", printingStage],
-  ["stepDesigner", importsStage],
-  ["stockZip", workshopStage],
-  ["quotesZip", ordersStage],
-  ["gestures", gesturesStage],
-]);
+const STAGES = {
+  workflow: workflowStage,
+  pcShortcuts: shortcutsStage,
+  gizmo: gizmoStage,
+  cad: modellingStage,
+  brushes: brushesStage,
+  overhang: printingStage,
+  stepDesigner: importsStage,
+  stockZip: workshopStage,
+  quotesZip: ordersStage,
+  gestures: gesturesStage,
+} satisfies Readonly<Record<string, (pc: boolean) => WikiStage>>;
+
+export type StageId = keyof typeof STAGES;
 
 /** The demonstrations of an article, worded and drawn for a mouse or for a finger. */
-export const buildStageDef = (stageId: string, pc: boolean): WikiStage | undefined => STAGES.get(stageId)?.(pc);
+export const buildStageDef = (stageId: StageId, pc: boolean): WikiStage => STAGES[stageId](pc);

@@ -12,7 +12,7 @@ export interface WikiDemo {
 }
 
 export interface WikiStage {
-  readonly demos: readonly WikiDemo[];
+  readonly demos: readonly [WikiDemo, ...WikiDemo[]];
 }
 
 export type Point = readonly [x: number, y: number];

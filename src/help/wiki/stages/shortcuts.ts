@@ -1,6 +1,6 @@
 /** A PC's mouse and the keys that are used most. */
 import { keyText } from "../../../core/platform/command-keys.ts";
-import { drawing, key, moving, type Point, text, type WikiDemo, type WikiStage } from "./drawing.ts";
+import { drawing, key, moving, type Point, text, type WikiStage } from "./drawing.ts";
 import { box } from "./solids.ts";
 
 const HEIGHT = 172;
@@ -57,7 +57,7 @@ const centring = () => `${key([KEYS_X, 70], keyText("fit"), moving("key-f", 4))}
 <rect x="195" y="30" width="120" height="112" rx="8" class="wk-aim" ${moving("key-frame", 4)}/>
 <g ${moving("key-fit", 4)} class="wk-turning">${box([255, 100], [56, 42, 56], "wk-selected")}</g>`;
 
-const demos = (): readonly WikiDemo[] => [
+const demos = (): WikiStage["demos"] => [
   {
     id: "mouse",
     label: "🖱️ Kamera myší",

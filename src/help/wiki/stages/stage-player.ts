@@ -2,15 +2,12 @@
 import "./stages.css";
 import { make } from "../../../core/platform/elements.ts";
 import { markTabs } from "../../../core/platform/tabs.ts";
-import { buildStageDef } from "./catalogue.ts";
+import { buildStageDef, type StageId } from "./catalogue.ts";
 import type { WikiDemo } from "./drawing.ts";
 
-/** Undefined for a stage that the catalogue doesn't know. */
-export function createAnimatedStage(stageId: string, pc: boolean): HTMLElement | undefined {
-  const demos = buildStageDef(stageId, pc)?.demos ?? [];
-  const [first] = demos;
-  if (!first) return undefined;
-  let current = first;
+export function createAnimatedStage(stageId: StageId, pc: boolean): HTMLElement {
+  const { demos } = buildStageDef(stageId, pc);
+  let [current] = demos;
 
   const stage = make("div", "wiki-stage");
   const tabs = make("div", "wiki-demo-tabs");
@@ -55,7 +52,7 @@ export function createAnimatedStage(stageId: string, pc: boolean): HTMLElement |
   const line = make("p", "wiki-demo-caption");
   line.append(dot, caption);
   stage.append(bar, viewport, line);
-  show(first);
+  show(current);
   return stage;
 }
 
