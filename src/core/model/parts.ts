@@ -6,7 +6,7 @@ import { projectTriangleCount, validMesh } from "./mesh-data.ts";
 import { modsError } from "./mods-schema.ts";
 import { presetError } from "./preset-schema.ts";
 import { holeError } from "./through-holes.ts";
-import type { Bodies, Body, BodyType, Hole } from "./types.ts";
+import type { Bodies, Body, BodyField, BodyType, Hole } from "./types.ts";
 
 /** The types of parts with the names that the user reads. */
 export const names: Readonly<Record<BodyType, string>> = {
@@ -35,22 +35,40 @@ export function valid(bodies: unknown): bodies is Bodies {
   );
 }
 
+const anything = () => true;
+const isPlace = (vector: unknown) => isVector(vector, 3, -FARTHEST, FARTHEST);
+
+/** What each field may be. Those that only some shapes have are looked at with the shape. */
+const RULES: Readonly<
+  Record<Exclude<BodyField, "profile" | "holes" | "preset" | "mesh" | "cad">, (value: unknown) => boolean>
+> = {
+  id: (id) => isText(id, 99),
+  type: (type) => typeof type === "string" && Object.hasOwn(names, type),
+  name: (name) => isText(name, 100),
+  color: isColor,
+  size: isPlace,
+  pos: isPlace,
+  rot: isPlace,
+  reference: isFlag,
+  hidden: isFlag,
+  locked: isFlag,
+  mirrorX: isFlag,
+  smooth: isFlag,
+  sculpted: anything,
+  mods: (mods) => !modsError(mods),
+  taper: (taper) => isAbsentOr(taper, (share) => isWithin(share, -0.85, 0.85)),
+  material: (material) => isAbsentOr(material, isMaterial),
+  faceColors: (colors) => isAbsentOr(colors, isPaint),
+  bindings: anything,
+};
+const FIELD_RULES = Object.entries(RULES);
+
 /** Every rule for a single part, but for its mesh. */
 const isBody = askingOnce(
   (body): body is Body =>
     isRecord(body) &&
-    isText(body.id, 99) &&
-    isText(body.name, 100) &&
-    isColor(body.color) &&
-    typeof body.type === "string" &&
-    Object.hasOwn(names, body.type) &&
-    [body.size, body.pos, body.rot].every((vector) => isVector(vector, 3, -FARTHEST, FARTHEST)) &&
+    FIELD_RULES.every(([field, accepts]) => accepts(body[field])) &&
     isVector(body.size, 3, body.type === "cad" || body.type === "mesh" ? 0.001 : 1, 1000) &&
-    [body.reference, body.hidden, body.locked, body.mirrorX, body.smooth].every(isFlag) &&
-    !modsError(body.mods) &&
-    isAbsentOr(body.taper, (taper) => isWithin(taper, -0.85, 0.85)) &&
-    isAbsentOr(body.material, isMaterial) &&
-    isAbsentOr(body.faceColors, isPaint) &&
     hasItsShape(body) &&
     !holeError(body as unknown as Body, body.holes as readonly Hole[]),
 );
