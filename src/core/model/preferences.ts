@@ -26,7 +26,10 @@ export const CHOICES = {
 
 type Choices = typeof CHOICES;
 
-/** The user's defaults for the editor and the modelling tools on this device. */
+/**
+ * The user's defaults for the editor and the modelling tools on this device. The editor calls them its settings; what travels
+ * with the account is a `SettingKey`.
+ */
 export type Preferences = { readonly [Key in keyof Choices]: Choices[Key][number] };
 
 /** The shadings that are a picture of a lit sphere, whatever the part's own colour. */
