@@ -33,6 +33,15 @@ export function isAbsentOr(value: unknown, accepts: (present: unknown) => boolea
   return value === undefined || accepts(value);
 }
 
+/** What each field of a record may be: the compiler asks it of every new one. */
+export type RulesFor<Type> = { readonly [Field in keyof Required<Type>]: (value: unknown) => boolean };
+
+export const isRecordOf =
+  <Type>(rules: RulesFor<Type>) =>
+  (value: unknown): value is Type =>
+    isRecord(value) &&
+    Object.entries<(field: unknown) => boolean>(rules).every(([name, accepts]) => accepts(value[name]));
+
 /** Asks once for each record: records never change, so what has passed need not be looked at again. */
 export function askingOnce<Accepted extends object>(
   accepts: (value: unknown) => value is Accepted,

@@ -1,6 +1,17 @@
 /** What a part may be, and which list of parts is a project. Everything that comes from outside passes `valid`. */
 import { CAD_ENGINE, validRecipe } from "./cad-schema.ts";
-import { askingOnce, type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWithin } from "./checks.ts";
+import {
+  askingOnce,
+  type Fields,
+  isAbsentOr,
+  isOneOf,
+  isRecord,
+  isRecordOf,
+  isText,
+  isVector,
+  isWithin,
+  type RulesFor,
+} from "./checks.ts";
 import { FARTHEST, MAX_BODIES, MAX_PROJECT_TRIANGLES } from "./limits.ts";
 import { projectTriangleCount, validMesh } from "./mesh-data.ts";
 import { modsError } from "./mods-schema.ts";
@@ -38,10 +49,10 @@ export function valid(bodies: unknown): bodies is Bodies {
 const anything = () => true;
 const isPlace = (vector: unknown) => isVector(vector, 3, -FARTHEST, FARTHEST);
 
-/** What each field may be. Those that only some shapes have are looked at with the shape. */
-const RULES: Readonly<
-  Record<Exclude<BodyField, "profile" | "holes" | "preset" | "mesh" | "cad">, (value: unknown) => boolean>
-> = {
+/** Fields that only some shapes have are looked at with the shape. */
+type PlainField = Exclude<BodyField, "profile" | "holes" | "preset" | "mesh" | "cad">;
+
+const RULES: RulesFor<Record<PlainField, unknown>> = {
   id: (id) => isText(id, 99),
   type: (type) => typeof type === "string" && Object.hasOwn(names, type),
   name: (name) => isText(name, 100),
@@ -61,13 +72,12 @@ const RULES: Readonly<
   faceColors: (colors) => isAbsentOr(colors, isPaint),
   bindings: anything,
 };
-const FIELD_RULES = Object.entries(RULES);
+const hasPlainFields = isRecordOf<Fields>(RULES);
 
 /** Every rule for a single part, but for its mesh. */
 const isBody = askingOnce(
   (body): body is Body =>
-    isRecord(body) &&
-    FIELD_RULES.every(([field, accepts]) => accepts(body[field])) &&
+    hasPlainFields(body) &&
     isVector(body.size, 3, body.type === "cad" || body.type === "mesh" ? 0.001 : 1, 1000) &&
     hasItsShape(body) &&
     !holeError(body as unknown as Body, body.holes as readonly Hole[]),

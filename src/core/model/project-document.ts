@@ -1,59 +1,35 @@
 /** The model of a project as one record, and the backup file in which it leaves the device and comes back. */
-import { isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
+import {
+  isAbsentOr,
+  isOneOf,
+  isRecord,
+  isRecordOf,
+  isText,
+  isVector,
+  isWholeWithin,
+  isWithin,
+  type RulesFor,
+} from "./checks.ts";
 import { cloneDocument } from "./clone-document.ts";
 import { FARTHEST, MAX_PROJECT_BYTES } from "./limits.ts";
 import { valid } from "./parts.ts";
 import { Refusal } from "./refusal.ts";
-import type { ModelComment, PhotoDraft, ProjectDocument, ProjectParameter, Underlay } from "./types.ts";
+import type { Hole, ModelComment, PhotoDraft, ProjectDocument, ProjectParameter, Underlay } from "./types.ts";
 
-/** The sections of a document, in the order in which a file holds them, and what each of them may be. */
-const SECTIONS: { readonly [Section in keyof Required<ProjectDocument>]: (value: unknown) => boolean } = {
-  bodies: valid,
-  photoDraft: validPhoto,
-  underlay: validUnderlay,
-  parameters: validParameters,
-  comments: validComments,
-};
+const isMissing = (value: unknown): value is null | undefined => value === null || value === undefined;
 
-export const validDocument = (document: unknown): document is ProjectDocument =>
-  isRecord(document) && Object.entries(SECTIONS).every(([name, accepts]) => accepts(document[name]));
+const missingOr = (accepts: (value: unknown) => boolean) => (value: unknown) => isMissing(value) || accepts(value);
+const absentOr = (accepts: (value: unknown) => boolean) => (value: unknown) => isAbsentOr(value, accepts);
+const within = (min: number, max: number) => (value: unknown) => isWithin(value, min, max);
+const isFlag = (value: unknown) => typeof value === "boolean";
 
-export function validPhoto(draft: unknown): draft is PhotoDraft | null | undefined {
-  if (isMissing(draft)) return true;
-  return (
-    isRecord(draft) &&
-    isOneOf(draft.intent, ["copy", "mate", "holder"]) &&
-    isText(draft.notes, 2000) &&
-    isVector([draft.width, draft.depth, draft.height], 3, 0, 1000) &&
-    isWithin(draft.clearance, 0, 5) &&
-    (isMissing(draft.image) || draft.image === "" || isPhoto(draft.image)) &&
-    (isMissing(draft.region) || draft.region === "" || isRegion(draft.region)) &&
-    (isMissing(draft.outline) || isListOf(draft.outline, 64, isPhotoPoint)) &&
-    isAbsentOr(draft.shape, (shape) => isOneOf(shape, ["rectangle", "rounded", "circle", "custom"])) &&
-    isAbsentOr(draft.holes, (holes) => isListOf(holes, 12, isHole)) &&
-    [draft.wall, draft.floor].every((thickness) => isAbsentOr(thickness, (value) => isWithin(value, 0, 20))) &&
-    isAbsentOr(draft.step, (step) => isWholeWithin(step, 1, 4)) &&
-    (isMissing(draft.calibration) || isCalibration(draft.calibration)) &&
-    (isMissing(draft.generatedBodyId) || isText(draft.generatedBodyId, 100))
-  );
-}
-
-function isMissing(value: unknown): value is null | undefined {
-  return value === null || value === undefined;
-}
-
-function isListOf(value: unknown, longest: number, accepts: (entry: unknown) => boolean): boolean {
-  return Array.isArray(value) && value.length <= longest && value.every((entry) => accepts(entry));
-}
+const listOf = (longest: number, accepts: (entry: unknown) => boolean) => (value: unknown) =>
+  Array.isArray(value) && value.length <= longest && value.every((entry) => accepts(entry));
 
 /** Only pixels: an address in its place would let a shared project call home. */
-function isPhoto(image: unknown): boolean {
-  return isText(image, 2_000_000) && /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/.test(image);
-}
+const isPhoto = (image: unknown) => isText(image, 2_000_000) && /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/.test(image);
 
-function isPhotoPoint(point: unknown): boolean {
-  return isVector(point, 2, 0, 1);
-}
+const isPhotoPoint = (point: unknown) => isVector(point, 2, 0, 1);
 
 function isRegion(region: unknown): boolean {
   if (!isRecord(region)) return false;
@@ -63,62 +39,87 @@ function isRegion(region: unknown): boolean {
   return w > 0 && h > 0 && x + w <= 1.000001 && y + h <= 1.000001;
 }
 
-function isHole(hole: unknown): boolean {
-  return isRecord(hole) && isVector([hole.x, hole.z, hole.diameter], 3, -1000, 1000);
-}
+const isHole = isRecordOf<Hole>({ x: within(-1000, 1000), z: within(-1000, 1000), diameter: within(-1000, 1000) });
 
-function isCalibration(calibration: unknown): boolean {
-  return (
-    isRecord(calibration) &&
-    isListOf(calibration.points, 2, isPhotoPoint) &&
-    isWithin(calibration.known, 0, 1000) &&
-    typeof calibration.applied === "boolean"
-  );
-}
+const isDraft = isRecordOf<PhotoDraft>({
+  intent: (intent) => isOneOf(intent, ["copy", "mate", "holder"]),
+  notes: (notes) => isText(notes, 2000),
+  width: within(0, 1000),
+  depth: within(0, 1000),
+  height: within(0, 1000),
+  clearance: within(0, 5),
+  image: missingOr((image) => image === "" || isPhoto(image)),
+  region: missingOr((region) => region === "" || isRegion(region)),
+  outline: missingOr(listOf(64, isPhotoPoint)),
+  shape: absentOr((shape) => isOneOf(shape, ["rectangle", "rounded", "circle", "custom"])),
+  holes: absentOr(listOf(12, isHole)),
+  wall: absentOr(within(0, 20)),
+  floor: absentOr(within(0, 20)),
+  step: absentOr((step) => isWholeWithin(step, 1, 4)),
+  calibration: missingOr(
+    isRecordOf<NonNullable<PhotoDraft["calibration"]>>({
+      points: listOf(2, isPhotoPoint),
+      known: within(0, 1000),
+      applied: isFlag,
+    }),
+  ),
+  generatedBodyId: missingOr((id) => isText(id, 100)),
+});
 
-export function validUnderlay(underlay: unknown): underlay is Underlay | null | undefined {
-  if (isMissing(underlay)) return true;
-  return (
-    isRecord(underlay) &&
-    isPhoto(underlay.image) &&
-    typeof underlay.visible === "boolean" &&
-    isVector([underlay.width, underlay.depth], 2, 1, FARTHEST) &&
-    isVector([underlay.x, underlay.z], 2, -FARTHEST, FARTHEST) &&
-    isWithin(underlay.angle, -360, 360) &&
-    isWithin(underlay.opacity, 0, 100)
-  );
-}
+const isUnderlay = isRecordOf<Underlay>({
+  image: isPhoto,
+  visible: isFlag,
+  width: within(1, FARTHEST),
+  depth: within(1, FARTHEST),
+  x: within(-FARTHEST, FARTHEST),
+  z: within(-FARTHEST, FARTHEST),
+  angle: within(-360, 360),
+  opacity: within(0, 100),
+});
 
 /** Whether a parameter may have this name. */
 export const validName = (name: string): boolean => /^[\p{L}_][\p{L}\p{N}_]{0,31}$/u.test(name);
 
+const isParameter = isRecordOf<ProjectParameter>({
+  name: (name) => typeof name === "string" && validName(name),
+  value: within(-100_000, 100_000),
+});
+
+const isComment = isRecordOf<ModelComment>({
+  id: (id) => isText(id, 64),
+  text: (text) => isText(text, 1000),
+  pos: (pos) => isVector(pos, 3, -10_000, 10_000),
+  done: absentOr(isFlag),
+  author: absentOr((author) => isText(author, 60)),
+  at: absentOr(Number.isFinite),
+});
+
+export const validPhoto = (draft: unknown): draft is PhotoDraft | null | undefined =>
+  isMissing(draft) || isDraft(draft);
+
+export const validUnderlay = (underlay: unknown): underlay is Underlay | null | undefined =>
+  isMissing(underlay) || isUnderlay(underlay);
+
 export function validParameters(parameters: unknown): parameters is readonly ProjectParameter[] | undefined {
   if (parameters === undefined) return true;
-  const isParameter = (parameter: unknown) =>
-    isRecord(parameter) &&
-    typeof parameter.name === "string" &&
-    validName(parameter.name) &&
-    isWithin(parameter.value, -100_000, 100_000);
-  if (!isListOf(parameters, 60, isParameter)) return false;
+  if (!listOf(60, isParameter)(parameters)) return false;
   const names = (parameters as readonly ProjectParameter[]).map(({ name }) => name);
   return new Set(names).size === names.length;
 }
 
-export function validComments(comments: unknown): comments is readonly ModelComment[] | undefined {
-  return isAbsentOr(comments, (list) => isListOf(list, 300, isComment));
-}
+export const validComments = (comments: unknown): comments is readonly ModelComment[] | undefined =>
+  isAbsentOr(comments, listOf(300, isComment));
 
-function isComment(comment: unknown): boolean {
-  return (
-    isRecord(comment) &&
-    isText(comment.id, 64) &&
-    isText(comment.text, 1000) &&
-    isVector(comment.pos, 3, -10_000, 10_000) &&
-    isOneOf(comment.done, [undefined, true, false]) &&
-    isAbsentOr(comment.author, (author) => isText(author, 60)) &&
-    isAbsentOr(comment.at, (time) => Number.isFinite(time))
-  );
-}
+/** The sections of a document, in the order in which a file holds them. */
+const SECTIONS: RulesFor<ProjectDocument> = {
+  bodies: valid,
+  photoDraft: validPhoto,
+  underlay: validUnderlay,
+  parameters: validParameters,
+  comments: validComments,
+};
+
+export const validDocument = isRecordOf<ProjectDocument>(SECTIONS);
 
 /** Earlier names of the app stand in the files of its first users. */
 const FORMATS = ["nubrix", "trelmo", "zelvorn"];
