@@ -1,6 +1,7 @@
+import type { WorkshopProfile } from "../core/model/workshop-profile.ts";
 import { recordForm } from "../core/platform/controls.ts";
 import { setNotice } from "./notices.ts";
-import { activeCurrency, type WorkshopProfile } from "./profile.ts";
+import { activeCurrency } from "./profile.ts";
 import type { Workshop } from "./workshop.ts";
 
 /** The card "Moje karta" in the settings. Returns what brings it up to date. */
