@@ -1,10 +1,8 @@
 import { buildSpdPaymentString, type Payment } from "../../../core/model/payment-string.ts";
-import { type QrMatrix, qrModules } from "../../../core/model/qr-modules.ts";
+import { type QrMatrix, qrModules, qrSquares } from "../../../core/model/qr-modules.ts";
 
 /** Modules of white around the code; the paper around it adds the rest. */
 const QUIET_ZONE = 2;
-/** Hides the hairlines between neighbouring modules. */
-const OVERLAP = 0.08;
 const INK = "#0f172a";
 
 /** The code that a bank's app pays from, as a picture for a page; empty without a usable account. */
@@ -21,19 +19,11 @@ export function makeQrSvg(text: string, size = 112): string {
   } catch {
     return "";
   }
-  const cell = size / (matrix.length + 2 * QUIET_ZONE);
-  const at = (index: number) => ((index + QUIET_ZONE) * cell).toFixed(2);
-  const side = (cell + OVERLAP).toFixed(2);
-  const modules = matrix.flatMap((row, r) =>
-    row.flatMap((dark, c) =>
-      dark ? `<rect x="${at(c)}" y="${at(r)}" width="${side}" height="${side}" fill="${INK}"/>` : [],
-    ),
-  );
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 ${size} ${size}" `,
     'role="img" aria-label="QR Platba">',
     `<rect width="${size}" height="${size}" rx="6" fill="#ffffff"/>`,
-    ...modules,
+    qrSquares(matrix, { size, margin: QUIET_ZONE, color: INK }),
     "</svg>",
   ].join("");
 }
