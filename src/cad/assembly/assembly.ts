@@ -131,6 +131,7 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
     }
     status.textContent = "";
     openDialog(box);
+    document.body.classList.add("motion-open");
     turnTo(0);
   }
 
@@ -178,6 +179,7 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
   };
   box.onclose = () => {
     if (box.open) return;
+    document.body.classList.remove("motion-open");
     sweep.abort();
     if (moving) editor.endPreview(moving.id);
     moving = undefined;

@@ -59,7 +59,9 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
   function showStatus(status: CadStatus, percent?: number) {
     byId("cad-status").dataset.state = status;
     // The panel may be out of sight.
-    byId("viewport-status").hidden = status !== "loading" && status !== "working";
+    const isAtWork = status === "loading" || status === "working";
+    byId("viewport-status").hidden = !isAtWork;
+    document.body.classList.toggle("kernel-at-work", isAtWork);
     for (const note of [beside, above]) note.say(kernelText(status, percent));
   }
   function showNotes() {

@@ -19,18 +19,26 @@ export function showUnderWay(text: string, stop: () => void): UnderWay {
   list ??= found();
   const row = make("li");
   const button = make("button", "", "Zastavit");
-  button.onclick = () => {
+  const { element } = list;
+  /** Messages keep clear of it by a class of the page: asked by `:has()`, the page would look for it after every change in it. */
+  const follow = () => document.body.classList.toggle("work-under-way", element.childElementCount > 0);
+  function end() {
     row.remove();
+    follow();
+  }
+  button.onclick = () => {
+    end();
     stop();
   };
   const line = make("span", "", text);
   row.append(line, button);
-  list.element.append(row);
+  element.append(row);
+  follow();
   list.lift();
   return {
     say(next) {
       line.textContent = next;
     },
-    end: () => row.remove(),
+    end,
   };
 }
