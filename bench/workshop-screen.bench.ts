@@ -29,7 +29,7 @@ bench(
   async () => {
     await page.evaluate(changeStatus, ["sent", "approved"][typed++ % 2] ?? "");
   },
-  { iterations: 10, time: 0, setup: () => page.evaluate(openTab, "quotes").then(() => {}) },
+  { iterations: 10, time: 0, setup: lookAtQuotes },
 );
 
 bench(
@@ -39,6 +39,12 @@ bench(
   },
   { iterations: 60, time: 0, setup: () => page.evaluate(openStudio) },
 );
+
+async function lookAtQuotes() {
+  await page.evaluate(openTab, "quotes");
+  await page.locator("#quotes-list .quote-card").first().scrollIntoViewIfNeeded();
+  await page.locator("#quotes-list .quote-status").first().waitFor();
+}
 
 async function fillWorkshop() {
   const request = indexedDB.open("trelmo-filament", 3);

@@ -91,6 +91,31 @@ test("an order whose print was logged by hand doesn't take its filament again, u
   await expect(page.locator("#print-log-list article")).toHaveCount(1);
 });
 
+test("of a long list of quotes only the cards near the window have fields, and a changed one keeps the keyboard", async ({
+  page,
+}) => {
+  await goTo(page, "stock");
+  await page.evaluate(putQuotes, 200);
+  await page.reload();
+  await page.locator("[data-print-tab=quotes]").click();
+  const cards = page.locator("#quotes-list .quote-card");
+  await expect(cards).toHaveCount(200);
+  const status = (job: string) => page.locator("#quotes-list").getByLabel(`Stav nabídky ${job}`, { exact: true });
+  const last = status("Hák 1");
+  await expect(last).toHaveCount(0);
+
+  await cards.last().scrollIntoViewIfNeeded();
+  await last.focus();
+  await last.selectOption("Odesláno");
+  await expect(last).toHaveValue("sent");
+  await expect(last).toBeFocused();
+  await expect(status("Hák 200")).toHaveCount(0);
+  expect(await page.locator("#quotes-list select").count()).toBeLessThan(100);
+
+  await page.locator("#quote-find").fill("hák 200");
+  await expect(status("Hák 200")).toBeVisible();
+});
+
 test("a model is priced by its parts or by a slicer's file, and the customer is remembered", async ({ page }) => {
   const wizard = page.locator("#quote-wizard");
   const total = page.locator("#wizard-price .total dd");
@@ -156,4 +181,18 @@ async function actualHours(): Promise<unknown[]> {
   const quotes = await done(db.transaction("quotes").objectStore("quotes").getAll());
   db.close();
   return quotes.map((quote) => quote.actualHours);
+}
+
+async function putQuotes(count: number): Promise<void> {
+  const opening = indexedDB.open("trelmo-filament");
+  await new Promise((done) => opening.addEventListener("success", done));
+  const writing = opening.result.transaction("quotes", "readwrite");
+  for (let id = 1; id <= count; id++) {
+    const createdAt = new Date(id * 1e9).toISOString();
+    writing
+      .objectStore("quotes")
+      .put({ id, createdAt, status: "draft", job: { job: `Hák ${id}` }, cost: { total: 1 } });
+  }
+  await new Promise((done) => writing.addEventListener("complete", done));
+  opening.result.close();
 }

@@ -33,6 +33,7 @@ export function renderDashboard({ workshop, views, openDetail, showTab }: Dashbo
   redraw("stock-color-dots", visible, (spool) => views.colorDot(spool, openDetail), profile);
   redraw("dash-spools", spools.slice(0, MOST_ON_OVERVIEW), views.buildSpoolCard, profile);
   redraw("stock-spools", visible, views.buildSpoolCard, profile);
+  byId("stock-spools").classList.toggle("long", visible.length > 40);
   views.showSelected();
   byId("dash-spools-empty").hidden = byId("stock-spools-empty").hidden = spools.length > 0;
   byId("spool-no-match").hidden = spools.length === 0 || visible.length > 0;

@@ -28,7 +28,7 @@ export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
     if (logo) store(logo, "✓ Logo dílny uloženo pro PDF a HTML nabídky.", scope);
     else setNotice("Obrázek loga se nepodařilo načíst.", scope);
   });
-  workshop.onRender(show);
+  workshop.onRender(show, "settings-screen");
   show();
 
   function pickLogo(from: NoticeScope) {

@@ -38,6 +38,6 @@ export function setupProfileForm(workshop: Workshop): () => void {
     setNotice(isKept ? done : "Zařízení odmítlo kartu uložit, platí jen do zavření aplikace.", "profile");
   }
 
-  workshop.onRender(follow);
+  workshop.onRender(follow, "profile-form");
   return follow;
 }

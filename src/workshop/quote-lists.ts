@@ -6,7 +6,7 @@ import { czechDate } from "../core/model/phrases.ts";
 import { matchesQuery } from "../core/model/text-search.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import { byId, input, make } from "../core/platform/elements.ts";
-import { recordElement, redraw } from "./record-cards.ts";
+import { addNearWindow, recordElement, redraw } from "./record-cards.ts";
 import type { Workshop } from "./workshop.ts";
 
 const MOST_ON_OVERVIEW = 4;
@@ -19,13 +19,14 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
   const query = input("quote-find");
   let actions: QuoteActions | undefined;
   query.addEventListener("input", show);
-  workshop.onRender(show);
+  workshop.onRender(show, "stock-screen");
 
   function show() {
     const quotes = newestFirst(workshop.quotes);
     const found = quotes.filter((quote) => isAbout(quote, query.value));
     redraw("dash-quotes", quotes.slice(0, MOST_ON_OVERVIEW), quoteCard, workshop.profile);
     redraw("quotes-list", found, quoteCard, workshop.profile);
+    byId("quotes-list").classList.toggle("long", found.length > 12);
     byId("dash-quotes-empty").hidden = byId("quotes-empty").hidden = quotes.length > 0;
     byId("quotes-no-match").hidden = quotes.length === 0 || found.length > 0;
     byId("quote-find-wrap").hidden = quotes.length < 2 && !query.value.trim();
@@ -50,7 +51,8 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
     ];
     about.append(...facts.filter((fact) => fact).flatMap((fact, i) => [i ? " · " : "", fact || ""]));
     card.append(title, make("span", "price", currency(cost?.total || 0, workshop.currencyOf(quote))), about);
-    if (actions) card.append(actions(quote));
+    const build = actions;
+    if (build) addNearWindow(card, () => build(quote));
     return card;
   }
 

@@ -59,7 +59,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   setupShoppingList(workshop);
   const restoreWorkshopData = setupWorkshopBackup(workshop, renderExtrasStock);
   const addQuoteActions = setupQuoteLists(workshop);
-  workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }));
+  workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }), "stock-screen");
 
   defineTabs("stock", openTab);
   onPressAll("[data-print-tab]", ({ dataset }) => openTab(dataset.printTab ?? ""));

@@ -6,12 +6,14 @@ import { Refusal } from "../core/model/refusal.ts";
 import type { WorkshopProfile } from "../core/model/workshop-profile.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
+import { byId } from "../core/platform/elements.ts";
 import { readFields, writeSetting } from "../core/platform/key-value.ts";
 import { lasting } from "../core/store/local-db.ts";
 import { withOtherWindow } from "../core/store/other-window.ts";
 import { changeStores, type StoreView } from "../core/store/workshop-changes.ts";
 import { openStock, type StockStore } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, withPatch } from "./profile.ts";
+import { isOpen } from "./record-cards.ts";
 import { EVERYTHING, NO_RECORDS, readChanged } from "./record-lists.ts";
 import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
 
@@ -33,7 +35,7 @@ export function createWorkshop() {
   let isLoaded = false;
   /** Not before the first reading, and not after one that has failed. */
   let isCurrent = false;
-  const renderers: (() => void)[] = [];
+  const renderers: { show(): void; place: string }[] = [];
 
   /** Reads what has changed, or everything, and shows it. One reading follows the other: the last one shows the latest state. */
   function refresh(changes = EVERYTHING): Promise<void> {
@@ -52,7 +54,7 @@ export function createWorkshop() {
   function render(): void {
     // Before the first reading there seems to be no spool and no printer.
     if (!isLoaded) return;
-    for (const show of renderers) show();
+    for (const { show, place } of renderers) if (isOpen(byId(place))) show();
   }
 
   function choose(next: { spool?: number | undefined; printer?: number | undefined }): void {
@@ -127,9 +129,12 @@ export function createWorkshop() {
     update,
     save,
     render,
-    /** `show` draws its part of the page from the records, whenever they or the selection have changed. */
-    onRender(show: () => void) {
-      renderers.push(show);
+    /**
+     * `show` draws its part of the page from the records, whenever they or the selection have changed. While the place with
+     * this id is on a hidden screen or tab it isn't drawn: whoever opens one renders the workshop.
+     */
+    onRender(show: () => void, place = "app") {
+      renderers.push({ show, place });
     },
 
     get profile() {

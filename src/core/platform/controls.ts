@@ -199,6 +199,15 @@ export function option(text: string, value: string | number = ""): HTMLOptionEle
   return entry;
 }
 
+const offered = new WeakMap<HTMLSelectElement, unknown>();
+
+/** Fills a select with entries made of `source`; while that is the same object, they stay. */
+export function offer(choices: HTMLSelectElement, source: unknown, entries: () => readonly HTMLOptionElement[]): void {
+  if (offered.get(choices) === source) return;
+  offered.set(choices, source);
+  choices.replaceChildren(...entries());
+}
+
 /** A field of a list, for nothing or more; its label is read aloud. */
 export function numberField(label: string, value: number | null, step: string): HTMLInputElement {
   const field = make("input");

@@ -8,7 +8,7 @@ import { joined } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
+import { fieldsOf, filePicker, offer, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
@@ -57,9 +57,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     if (!spool) return;
     rates.follow();
     const printer = workshop.selectedPrinter();
-    spoolPicker.replaceChildren(
-      ...workshop.visible.map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)),
-    );
+    const { visible } = workshop;
+    offer(spoolPicker, visible, () => visible.map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)));
     spoolPicker.value = String(spool.id);
     printerPicker.replaceChildren(
       ...workshop.printers.map(
@@ -225,7 +224,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       return DOWNLOADED;
     }),
   );
-  workshop.onRender(render);
+  workshop.onRender(render, "print-form");
 
   return {
     showProjects,

@@ -307,7 +307,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     drafts.refresh();
     showQuotes();
     show();
-  });
+  }, "quote-studio-root");
   holdsUnfinished({ isUnfinished: () => isStudioLost() || drafts.isReplaced(), keep: studioOnDisk });
   show();
 

@@ -36,7 +36,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   query.addEventListener("input", renderPrinterCatalog);
   button("printer-cancel-edit").onclick = () => startNew();
   fields.onSubmit(() => run(save));
-  workshop.onRender(showPrinters);
+  workshop.onRender(showPrinters, "printers-list");
   renderPrinterCatalog();
   startNew();
 

@@ -4,7 +4,7 @@ import { colorHex, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../../core/mode
 import { spoolQty } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
 import type { SpoolQuality } from "../../core/model/workshop-records.ts";
-import { choice, option } from "../../core/platform/controls.ts";
+import { choice, offer, option } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import type { Workshop } from "../workshop.ts";
@@ -22,15 +22,17 @@ export function setupSpoolFilterBar(workshop: Workshop): void {
     showColors();
     openDialog(dialog("color-filter-dialog"));
   };
-  workshop.onRender(showFilters);
+  workshop.onRender(showFilters, "spool-find");
 
   function showFilters() {
     const { filters, spools } = workshop;
     if (query.value !== filters.query) query.value = filters.query;
     quality.value = filters.quality;
-    const brands = offeredValues(spools, "brand").map((value) => option(value, value));
-    brand.replaceChildren(new Option("Všechny značky", ""), ...brands);
-    brand.value = filters.brand;
+    offer(brand, spools, () => [
+      new Option("Všechny značky", ""),
+      ...offeredValues(spools, "brand").map((value) => option(value, value)),
+    ]);
+    if (brand.value !== filters.brand) brand.value = filters.brand;
     const name = byId("spool-color-name");
     name.textContent = filters.color || ALL_COLORS;
     name.translate = !filters.color;

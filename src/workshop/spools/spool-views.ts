@@ -117,9 +117,9 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
 
   /** Another selection doesn't draw the stock anew. */
   function showSelected() {
-    const id = String(workshop.selected()?.id);
-    for (const element of document.querySelectorAll<HTMLElement>(".spool-card, .color-dots > button")) {
-      element.classList.toggle("selected", element.dataset.id === id);
+    const id = `[data-id="${workshop.selected()?.id}"]`;
+    for (const element of document.querySelectorAll(`:is(.spool-card, .color-dots > button):is(.selected, ${id})`)) {
+      element.classList.toggle("selected", element.matches(id));
     }
   }
 
