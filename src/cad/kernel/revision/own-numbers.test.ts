@@ -402,7 +402,7 @@ function besidePlate(roll: Dice, side: 1 | -1): Thing {
 function rowBesidePlate(roll: Dice, side: 1 | -1): Thing {
   const [higher, wider] = [signed(roll, 2), signed(roll, 4)];
   const sizes = {
-    ...{ first: half(roll, 8, 16), high: half(roll, 4, 11), second: half(roll, 8, 16), low: half(roll, 4, 11) },
+    ...{ first: half(roll, 8, 16), high: half(roll, 4, 11), second: half(roll, 8, 16), low: half(roll, 4, 11) + 0.25 },
     ...{ z: half(roll, -3, 3), long: half(roll, 10, 20) },
   };
   return {

@@ -56,7 +56,7 @@ export function placed(
   earlier: EarlierTools,
   build: (node: RecipeNode) => Built,
 ): Placed {
-  const { scope, places, before, source, isBound } = change;
+  const { scope, places, source, isBound } = change;
   const { old, tool, effect, gates, around, memory } = asItWas(change, earlier);
 
   // What a person has typed, or bound to an expression, stays as it is.
@@ -107,8 +107,7 @@ export function placed(
     const { isGone, buried, strayed } = judged(change, { gates, before: effect, now, reach: there });
     const isLost = isGone || !buried.every(mayEnd);
     tries.push({ built, isLost, strayed });
-    // What the person has put elsewhere in the same part is meant as it is.
-    if (!isLost && (source === before.source || !strayed)) break;
+    if (!isLost && !strayed) break;
   }
   const [best] = tries.filter(({ isLost }) => !isLost).sort((a, b) => a.strayed - b.strayed);
   if (best) return best.built;
@@ -170,9 +169,8 @@ function judged({ places, source, before: { node }, isHole }: StepChange, { gate
     isGone: hasCut ? before.opened.length > 0 && !now.opened.length : before.marks.length > 0 && !now.marks.length,
     /** Where a hole ends inside the part on a side where it came out. */
     buried,
-    /** What else is different, such as an end of the tool that can be seen now. A narrow part may leave no other way. */
-    strayed:
-      closed.length + buried.length + added(before.opened, now.opened) + (hasCut ? added(before.marks, now.marks) : 0),
+    /** The sides of the tool that can be seen only now, such as an end. A narrow part may leave no other way. */
+    strayed: added(before.marks, now.marks),
   };
 }
 

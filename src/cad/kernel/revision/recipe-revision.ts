@@ -1,7 +1,8 @@
 /**
  * Lets an exact part change its mind. The steps of a recipe name edges and faces by where they lie, and a change of an
- * earlier step moves them. So the part is built as it was and as it will be, side by side, and each later step is given the
- * edges and faces of the new solid that are the same ones as before.
+ * earlier step moves them. So the part is built as it was and as it will be, side by side. `face-names.ts` follows each face
+ * through both, so that `step-transfer.ts` finds the edges and faces of the new solid that are the same ones as before, and
+ * `placement.ts` the place of whatever is cut out or joined.
  */
 import type { TopoDS_Face, TopoDS_Shape } from "replicad-opencascadejs";
 import { dot } from "../../../core/geometry/vectors.ts";
