@@ -251,6 +251,18 @@ test("the gap of a hinge and an oil hole stay where they are when the barrel or 
   }
 });
 
+test("a post stays where it stood when the wall beside it becomes as much thicker as the box becomes wider", () => {
+  const part = (more: number) => {
+    const wall = joined(box(4 + more, 5.5, 47), [0, -5.75, 0]);
+    return made(box(80 + more, 20, 50), hollow(2), wall, joined(rod(4, 6.5), [20, -5.25, 0]));
+  };
+  const { root } = part(0);
+  const wider = withValues(root, historySteps(root)[0]!.path, { "size.0": 86 });
+  const next = withValues(wider, historySteps(wider)[2]!.path, { "right.source.size.0": 10 });
+  const post = historySteps(analyzeRecipe(oc, next, { revises: { before: root } }).root)[3]!.node;
+  expect(valueAt(post, "right.pos.0")).toBeCloseTo(20);
+});
+
 /** Parts that are drawn anew with another number must equal the changed ones. */
 test.each<[string, step: number, path: string, values: readonly [number, number], drawn: (value: number) => CadResult]>(
   [

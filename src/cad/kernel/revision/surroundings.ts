@@ -159,7 +159,10 @@ export function gatesOf(
     const [were, are] = heirs(before.find((place) => place.face === face.face)!, before, now, beneath);
     if (!are.length) return [];
     const isFlat = surfaceType(scope, face.face) === "PLANE";
-    const ground = { was: extent(were), is: extent(are) };
+    // A wall across a floor parts it in two; what stands on either stands on the whole of it.
+    const whole = (pieces: readonly Place[], places: readonly Place[]) =>
+      isFlat ? places.filter(({ name }) => name === pieces[0]!.name) : pieces;
+    const ground = { was: extent(whole(were, before)), is: extent(whole(are, now)) };
     const crossings = (isFlat ? flatCrossing : curvedCrossings)(scope, { face, are, ground }, tool);
     return { opened: face, ground, crossings };
   });
