@@ -215,8 +215,9 @@ test("a hole stays on its face, whatever lies beside it", () => {
 
   // Too narrow a part is only tried out: the side that it breaks through doesn't take the hole along.
   const plate = made(box(40, 10, 40), drill([15, 0, 0], 12));
-  const back = changed(changed(plate, 0, { "size.0": 34 }), 0, { "size.0": 40 });
-  expect(measured(back)).toEqual(shapeOf(plate));
+  const narrow = changed(plate, 0, { "size.0": 34 });
+  expect(measured(changed(narrow, 0, { "size.0": 40 }))).toEqual(shapeOf(plate));
+  expect(placeOf(changed(narrow, 0, { "size.0": 50 }), 1)).toBe(15);
 
   const block: Step = (source, known) => {
     const sizes = { width: 12, depth: 12, height: 10, u: 10, v: 0 };
@@ -230,6 +231,8 @@ test("a hole stays on its face, whatever lies beside it", () => {
     };
   };
   expect(placeOf(changed(made(box(60, 10, 40), block, drill([10, 6, 0], 8.01)), 1, { u: 16 }), 2)).toBe(16);
+  const onBlock = made(box(60, 10, 40), joined(box(12, 8, 12), [10, 9, 0]), drill([11, 11, 0], 8));
+  expect(placeOf(changed(onBlock, 1, { "right.source.size.0": 18, "right.pos.0": 14 }), 2)).toBe(15);
 });
 
 test("the gap of a hinge and an oil hole stay where they are when the barrel or the bore becomes wider", () => {
@@ -325,6 +328,17 @@ test.each<[string, step: number, path: string, values: readonly [number, number]
         const surface = (width / 2) * Math.sqrt(1 - (9 / 20) ** 2);
         const oval: RecipeNode = { kind: "primitive", type: "cylinder", size: [width, 30, 40] };
         return made(oval, without(rod(4, 10), [surface - 1, 4, 9], [0, 0, 90]));
+      },
+    ],
+    [
+      "a hole drilled from above into a steep slope keeps its depth",
+      ...([0, "size.1", [30, 36]] as const),
+      (height) => {
+        // The slope begins 10 mm from the end of the top.
+        const turn = Math.PI / 3;
+        const [x, y] = [20 + 20 * Math.sin(turn), height / 2 + 20 * Math.cos(turn)];
+        const slope = without(box(80, 40, 60), [x, y, 0], [0, 0, -60]);
+        return made(box(60, height, 40), slope, without(rod(3, 20), [24, height / 2 - 5, 0]));
       },
     ],
     [
