@@ -78,3 +78,21 @@ test("what the kernel refuses leaves the drawing as it was", async ({ page }) =>
   await expect(page.locator("#poly-create")).toBeEnabled();
   await expect(page.locator("#poly-info")).toContainText("Tvar je uzavřený.");
 });
+
+test("a drawing that is made a part in another window doesn't come back where it was left", async ({ page }) => {
+  await makeProject(page, "Držák");
+  const sketcher = (window: Page) => window.locator("#poly-sketch-dialog");
+  await add(page, "Tvar s kótami");
+  await click(page, [320, 210], [480, 210], [480, 306], [320, 306], [320, 210]);
+  await page.keyboard.press("Escape");
+  await expect(sketcher(page)).toBeHidden();
+  const other = await page.context().newPage();
+  await other.goto("/#editor");
+  await expect(other.locator("#project-title")).toHaveText("Držák");
+  await add(other, "Tvar s kótami");
+  await other.locator("#poly-create").click();
+  await expect(sketcher(other)).toBeHidden();
+  await expect(page.locator("#objects .name")).toHaveText(["Nakreslený díl"]);
+  await add(page, "Tvar s kótami");
+  await expect(page.locator("#poly-info")).toHaveText("Klikni do mřížky a začni kreslit.");
+});

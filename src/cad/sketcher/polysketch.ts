@@ -149,13 +149,16 @@ export function setupPolySketch(host: PolySketchHost) {
     project = host.projectId();
     const [own, before] = [piece(), sketch];
     const left = await bench.take(own);
-    if (!left || left.sketch === before || own.project !== project) return;
+    const found = left?.sketch ?? EMPTY;
+    if (found === before || own.project !== project) return;
     if (sketch !== before) {
-      cleared = left.sketch;
+      if (left) cleared = found;
       return;
     }
-    sketch = left.sketch;
-    for (const [i, field] of fields.entries()) field.value = left.fields[i] ?? field.value;
+    // Another window goes on with what was left here, or has made its part.
+    if (!left) cleared = before;
+    sketch = found;
+    for (const [i, field] of fields.entries()) field.value = left?.fields[i] ?? field.value;
     zoomTo(Math.max(span, widthAround(sketch.points)));
   }
 

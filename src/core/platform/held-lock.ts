@@ -1,13 +1,9 @@
-/** Shows the other windows that this one is at something, until the returned function is called or the page is gone. */
-export function holdLock(name: string): () => void {
-  let release = () => {};
-  const released = new Promise<void>((resolve) => {
-    release = resolve;
+/**
+ * What only one window has at a time. Returns the function that lets go of it, which the end of the page does, too; nothing when
+ * another window has it.
+ */
+export const takeLock = (name: string): Promise<(() => void) | undefined> =>
+  new Promise((resolve, reject) => {
+    const hold = (lock: Lock | null) => (lock ? new Promise<void>((letGo) => resolve(letGo)) : resolve(undefined));
+    navigator.locks.request(name, { ifAvailable: true }, hold).catch(reject);
   });
-  void navigator.locks.request(name, { mode: "shared" }, () => released);
-  return release;
-}
-
-/** All that some window holds at this moment. */
-export const heldLocks = async (): Promise<ReadonlySet<string | undefined>> =>
-  new Set((await navigator.locks.query()).held?.map(({ name }) => name));

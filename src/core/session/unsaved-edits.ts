@@ -1,6 +1,4 @@
 /** Lets one window wait until the others have saved: whoever has unsaved edits holds a lock as long as they wait. */
-import { holdLock } from "../platform/held-lock.ts";
-
 const LOCK = "trelmo-unsaved";
 
 let release: (() => void) | undefined;
@@ -8,7 +6,12 @@ let release: (() => void) | undefined;
 export function noteUnsaved(isUnsaved: boolean): void {
   if (isUnsaved === (release !== undefined)) return;
   release?.();
-  release = isUnsaved ? holdLock(LOCK) : undefined;
+  release = undefined;
+  if (!isUnsaved) return;
+  const saved = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  void navigator.locks.request(LOCK, { mode: "shared" }, () => saved);
 }
 
 /** False when some window has edits after this time that it cannot save. */

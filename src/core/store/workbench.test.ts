@@ -3,8 +3,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { isUnfinished, keepUnfinished } from "../platform/unfinished.ts";
 import { createWorkbench } from "./workbench.ts";
 
-vi.mock("../platform/toast.ts", () => ({ toast: () => {} }));
-
 /** What all windows hold. A page that is lost lets go of it. */
 const held = new Set<string>();
 
@@ -12,12 +10,12 @@ beforeEach(() => {
   held.clear();
   vi.stubGlobal("navigator", {
     locks: {
-      async request(name: string, _options: unknown, act: () => Promise<void>) {
+      async request(name: string, _options: unknown, act: (lock: unknown) => Promise<void>) {
+        if (held.has(name)) return act(null);
         held.add(name);
-        await act();
+        await act({ name });
         held.delete(name);
       },
-      query: async () => ({ held: [...held].map((name) => ({ name })) }),
     },
   });
 });
@@ -126,9 +124,12 @@ test("whatever is written in several windows is applied or found again, and that
       // Nobody gets from one window into another before the work is stored.
       if (window !== last) await keepUnfinished();
       last = window;
-      const act = oneOf(["write", "write", "write", "apply", "leave", "leave", "close"] as const);
-      if (act === "close") await closeBrowser();
-      else if (!window.isOpen()) await window.open();
+      const act = oneOf(["write", "write", "write", "apply", "leave", "leave", "close", "restore"] as const);
+      if (act === "close" || act === "restore") {
+        await closeBrowser();
+        // Each shows at once what it showed before.
+        if (act === "restore") await Promise.all(windows.map((each) => each.open()));
+      } else if (!window.isOpen()) await window.open();
       else if (act === "write") {
         written.push(`${step}`);
         window.write(`${step}`);

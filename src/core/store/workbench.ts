@@ -3,8 +3,7 @@
  * whatever has become of the page meanwhile. Every window has a place of its own for it: what one has in hand, no other one
  * takes up, writes over or ends.
  */
-import { heldLocks, holdLock } from "../platform/held-lock.ts";
-import { toast } from "../platform/toast.ts";
+import { takeLock } from "../platform/held-lock.ts";
 import { holdsUnfinished } from "../platform/unfinished.ts";
 import { allKeptWork, expectWork, forgetWork, keepWork, type Place } from "./unfinished-work.ts";
 
@@ -60,20 +59,12 @@ const lockOf = (place: Place): string => `trelmo-work ${place.join(" ")}`;
 const isSame = (a: Piece, b: Piece) => a.project === b.project && a.id === b.id;
 const isAt = ({ place }: Placed, other?: Placed) => lockOf(place) === (other && lockOf(other.place));
 
-/** What no window has in hand: this one's `own` first, then what was left last. */
-async function leftOn<Packed>({ project, id }: Piece, own?: Placed): Promise<(Placed & Row<Packed>)[]> {
-  const [works, held] = await Promise.all([allKeptWork(project, id), heldLocks()]);
-  const rows = works.map(({ place, work }) => ({ ...(work as Row<Packed>), project, id, place }));
-  const free = rows.filter((row) => isAt(row, own) || !held.has(lockOf(row.place)));
-  const turn = (row: Placed & Row<Packed>) => (isAt(row, own) ? Number.POSITIVE_INFINITY : (row.at ?? 0));
-  return free.toSorted((a, b) => turn(b) - turn(a));
-}
-
 export type Workbench<Work> = ReturnType<typeof createWorkbench<Work, unknown>>;
 
 export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => true, outdated }: Packing<Work, Packed>) {
   let inHand: Begun<Work> | undefined;
-  let letGo = () => {};
+  /** By the names of the locks, what lets go of them. */
+  const held = new Map<string, () => void>();
   /** With the one in hand: what was left last, with its way back, and what the store had no room for. */
   let begun: readonly Begun<Work>[] = [];
   /** What lay there before, until the work that goes on from it is stored. */
@@ -81,13 +72,42 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
   let timer: ReturnType<typeof setTimeout> | undefined;
   let writing: Promise<unknown> = Promise.resolve();
 
-  function write(act: () => Promise<unknown>): Promise<boolean> {
-    const written = writing.then(act).then(
+  function inTurn<Result>(act: () => Promise<Result>): Promise<Result> {
+    const done = writing.then(act);
+    writing = done.catch(() => {});
+    return done;
+  }
+
+  const write = (act: () => Promise<unknown>): Promise<boolean> =>
+    inTurn(act).then(
       () => true,
       () => false,
     );
-    writing = written;
-    return written;
+
+  /** False when another window has in hand what lies there. */
+  async function hold(place: Place): Promise<boolean> {
+    const name = lockOf(place);
+    const letGo = held.get(name) ?? (await takeLock(name));
+    if (letGo) held.set(name, letGo);
+    return letGo !== undefined;
+  }
+
+  /** In turn with the writing: another window finds the work as it was left. */
+  async function letGo(): Promise<void> {
+    if (inHand) return;
+    for (const each of held.values()) each();
+    held.clear();
+  }
+
+  /** What no other window has in hand: this one's `own` first, then what fits the piece, and of that what was left last. */
+  async function pickUp(piece: Piece, own?: Placed): Promise<(Placed & Row<Packed>) | undefined> {
+    const works = await allKeptWork(piece.project, piece.id);
+    const rows = works.map(({ place, work }) => ({ ...piece, ...(work as Row<Packed>), place }));
+    const fits = ({ shape }: Piece) => Number(shape === piece.shape);
+    const turn = (row: Placed & Row<Packed>) => (isAt(row, own) ? Number.POSITIVE_INFINITY : (row.at ?? 0));
+    for (const row of rows.toSorted((a, b) => fits(b) - fits(a) || turn(b) - turn(a)))
+      if (!isAt(row, inHand) && (await hold(row.place))) return row;
+    return undefined;
   }
 
   async function store(piece: Begun<Work>): Promise<void> {
@@ -138,27 +158,19 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
         takenUp = [own];
         return work;
       }
-      await writing;
-      const left = await leftOn<Packed>(piece, own).catch(() => []);
+      const next = await inTurn(() => pickUp(piece, own)).catch(() => undefined);
       void write(expectWork);
-      const fitting = left.filter(({ shape }) => shape === piece.shape);
-      const next = fitting[0] ?? left[0];
-      if (!next) return undefined;
-      takenUp = [next];
-      if (next !== fitting[0]) {
-        outdated?.();
-        return undefined;
-      }
-      if (fitting.length > 1) toast("Rozdělané je tu i něco z jiného okna. Najdeš to, až tohle dokončíš.");
-      return work !== undefined && isAt(next, own) ? work : unpack(next.packed);
+      takenUp = next ? [next] : [];
+      if (next?.shape === piece.shape) return work !== undefined && isAt(next, own) ? work : unpack(next.packed);
+      if (next) outdated?.();
+      return undefined;
     },
 
     /** The piece is being worked on from here on; `read` gives the work as it is, and nothing as long as nothing is done. */
     begin(piece: Piece, read: () => Work | undefined): void {
       const place: Place = [piece.project, piece.id, crypto.randomUUID()];
       if (inHand && isSame(inHand, piece)) takenUp = [...takenUp, inHand];
-      letGo();
-      letGo = holdLock(lockOf(place));
+      void write(() => hold(place));
       inHand = { ...piece, place, read, isStored: false, hasNews: false };
       const unstored = begun.filter((each) => !each.isStored && !isSame(each, piece) && each.read() !== undefined);
       begun = [...unstored, inHand];
@@ -177,8 +189,8 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
         inHand.hasNews = true;
       }
       inHand = undefined;
-      letGo();
       void keep();
+      void write(letGo);
       return work !== undefined;
     },
 
@@ -188,14 +200,12 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       const ended = [...begun, ...takenUp].filter((each) => isSame(each, piece));
       begun = begun.filter((each) => !ended.includes(each));
       takenUp = takenUp.filter((each) => !ended.includes(each));
-      if (inHand && isSame(inHand, piece)) {
-        inHand = undefined;
-        letGo();
-      }
+      if (inHand && isSame(inHand, piece)) inHand = undefined;
       void write(async () => {
         await saved;
         await forgetWork(...ended.map(({ place }) => place));
       });
+      void write(letGo);
     },
   };
 }
