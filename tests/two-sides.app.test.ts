@@ -100,3 +100,22 @@ test("two windows keep each other's rates, notes and parts, also those that come
   await page.getByRole("button", { name: "Vložit tvar" }).click();
   for (const one of [page, other]) await expect(parts(one)).toHaveText(/Kvádr.*(Válec.*Srdce|Srdce.*Válec)/);
 });
+
+test("an invoice that is open in two windows is one document", async ({ page }) => {
+  const other = await page.context().newPage();
+  await other.goto("/");
+  for (const one of [page, other]) {
+    await goTo(one, "Nastavení");
+    await one.locator("[data-settings-tab=quotes]").click();
+    await one.locator("#studio-gallery").getByRole("button", { name: "Faktura" }).click();
+    await one.locator("#studio-mode").click();
+  }
+  const field = (one: Page, name: string) => one.locator(`#studio-sheet [data-field=${name}]`);
+  await field(page, "customerName").fill("Anna");
+  await expect(field(other, "customerName")).toHaveValue("Anna");
+  await expect(other.locator("#studio-status"), "nobody has taken its number").not.toContainText("FA-");
+  await field(other, "customerAddress").fill("Dlouhá 1");
+  await field(page, "note").fill("Díky!");
+  await expect(field(other, "note")).toHaveValue("Díky!");
+  await expect(field(page, "customerAddress")).toHaveValue("Dlouhá 1");
+});

@@ -142,8 +142,6 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     },
     /** Before another document takes the place of the template's last one. */
     replacing: (templateId: TemplateId) => replaceQuestion(drafts.handwritten(templateId)),
-    /** Before the desk is cleared: another window may have put its own document in the place of what is written here. */
-    leaving: () => replaceQuestion(drafts.isReplaced() ? drafts.document : undefined),
   };
 }
 

@@ -95,9 +95,6 @@ test("what somebody has written is known as long as nobody has got it, in every 
   // As earlier versions store what is typed.
   one.edit({ customerName: "Emil" });
   expect(other.handwritten("invoice")).toMatchObject({ customerName: "Emil" });
-  one.write({ note: "Díky!" });
-  other.fill("invoice", quote);
-  expect([one, other].map((drafts) => drafts.isReplaced())).toEqual([true, false]);
 });
 
 test("looking at other documents leaves the supplier and their dates alone", () => {

@@ -154,10 +154,6 @@ export function createDrafts(sources: () => DraftSources) {
       const draft = loadStudioStore().drafts[templateId];
       return draft && isHandwritten(draft) ? draft : undefined;
     },
-    /** Whether another window has put its own document in the place of what is written here. */
-    isReplaced(): boolean {
-      return isHandwritten(active) && !isActive(loadStudioStore().drafts[active.templateId]);
-    },
     /**
      * The document leaves the house: its number is given out, whatever becomes of the draft. Returns it with what it told of the
      * job before.

@@ -137,8 +137,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
       make("b", "", title),
       make("small", "", description),
     );
-    card.onclick = async () => {
-      if (!(await settled({ questions: () => [openPoints.leaving()] }))) return;
+    card.onclick = () => {
       drafts.open(id);
       show();
       say(`Zobrazena šablona: ${title}. Klikni do libovolného pole a doplň své údaje.`);
@@ -195,7 +194,6 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   async function fill(templateId: TemplateId, chosen: QuoteRecord): Promise<boolean> {
     const order = () => workshop.quotes.find(({ id }) => id === chosen.id) ?? chosen;
     const questions = () => [
-      openPoints.leaving(),
       openPoints.replacing(templateId),
       templateId === "invoice" ? depositQuestion(workshop, order(), { isFinal: true }) : undefined,
     ];
@@ -285,7 +283,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   button("studio-html").onclick = () => once(saveHtml);
   button("studio-reset").onclick = async () => {
     const { templateId } = drafts.document;
-    if (!(await settled({ questions: () => [openPoints.leaving(), openPoints.replacing(templateId)] }))) return;
+    if (!(await settled({ questions: () => [openPoints.replacing(templateId)] }))) return;
     drafts.reset();
     show();
     say("Šablona obnovena na výchozí čistý vzor.");
@@ -296,11 +294,13 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   });
   on("trelmo-sync-applied", ({ keys }) => {
     if (!keys.includes(PAPERS)) return;
-    const { docNumber: before } = drafts.document;
+    const { docNumber: before, paperId: own } = drafts.document;
     drafts.refresh();
     show();
-    const { docNumber } = drafts.document;
-    if (docNumber !== before) say(`Číslo ${before} dostal doklad na jiném zařízení. Tenhle má teď ${docNumber}.`);
+    const { docNumber, paperId } = drafts.document;
+    // On another one nobody has written yet.
+    if (paperId === own && docNumber !== before)
+      say(`Číslo ${before} dostal doklad na jiném zařízení. Tenhle má teď ${docNumber}.`);
   });
   onSettingElsewhere(STUDIO_ENTRY, followWindows);
   workshop.onRender(() => {
@@ -308,7 +308,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     showQuotes();
     show();
   }, "quote-studio-root");
-  holdsUnfinished({ isUnfinished: () => isStudioLost() || drafts.isReplaced(), keep: studioOnDisk });
+  holdsUnfinished({ isUnfinished: isStudioLost, keep: studioOnDisk });
   show();
 
   return {
