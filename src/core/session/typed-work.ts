@@ -9,6 +9,7 @@
  *    much work in it, on the screen until somebody has read it.
  */
 import { DISMISSED, TO_BE_CONTINUED } from "../platform/dialogs.ts";
+import { inLanguage } from "../platform/i18n.ts";
 import {
   A_MOMENT,
   controlAt,
@@ -257,7 +258,7 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
     } else if (now !== entry.value) {
       const name = nameOf(control);
       const text = textOf(control, entry.value);
-      changed.push(text ? `${name} „${text}“` : name);
+      changed.push(text ? `${name} ${inLanguage(`„${text}“`)}` : name);
       if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [givenUpNote(root, name, text)]);
     }
   }
