@@ -114,8 +114,14 @@ test("an invoice that is open in two windows is one document", async ({ page }) 
   await field(page, "customerName").fill("Anna");
   await expect(field(other, "customerName")).toHaveValue("Anna");
   await expect(other.locator("#studio-status"), "nobody has taken its number").not.toContainText("FA-");
+  const price = page.locator("#sheet-items [data-item=unitPrice]");
+  await price.click();
+  await page.keyboard.type("12.");
+  // A browser under test has the focus in all its windows.
+  await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
   await field(other, "customerAddress").fill("Dlouhá 1");
-  await field(page, "note").fill("Díky!");
-  await expect(field(other, "note")).toHaveValue("Díky!");
   await expect(field(page, "customerAddress")).toHaveValue("Dlouhá 1");
+  await page.keyboard.type("5");
+  await expect(price, "whoever looks into the other window goes on typing").toHaveValue("12.5");
+  await expect(other.locator("#sheet-items [data-item=unitPrice]")).toHaveValue("12.5");
 });

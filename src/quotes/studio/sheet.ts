@@ -69,12 +69,9 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     const { items, checklist } = drafts.document;
     const { field: name, item, check } = field.dataset;
     if (name === "docNumber") return renumbered(drafts.document, field.value.trim());
-    if (name) return { [name]: READERS[name]?.(field.value) ?? field.value };
+    if (name) return { [name]: saidIn(field) };
     const row = rowOf(field);
-    if (item) {
-      const value = field.type === "number" ? Number(field.value) || 0 : field.value;
-      return { items: items.with(row, { ...(items[row] as StudioItem), [item]: value }) };
-    }
+    if (item) return { items: items.with(row, { ...(items[row] as StudioItem), [item]: saidIn(field) }) };
     const value = check === "checked" ? (field as HTMLInputElement).checked : field.value;
     return { checklist: checklist.with(row, { ...(checklist[row] as ChecklistLine), [check as string]: value }) };
   }
@@ -162,9 +159,15 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
   return show;
 }
 
-/** Where somebody is typing, and not in another window, the text stays as it was typed. */
+/** The field's text as the document has it. */
+function saidIn({ dataset: { field: name = "" }, type, value }: Field): string | number {
+  return READERS[name]?.(value) ?? (type === "number" ? Number(value) || 0 : value);
+}
+
+/** Where somebody is typing the text stays as it was typed, unless they have written another one in another window. */
 function fill(field: Field, value: unknown) {
-  if (field !== document.activeElement || !document.hasFocus()) field.value = String(value ?? "");
+  const isTyped = field === document.activeElement && (document.hasFocus() || saidIn(field) === value);
+  if (!isTyped) field.value = String(value ?? "");
 }
 
 /** Shows a payment as its code, and any other text as it is. The code is made anew only when it says something else. */
