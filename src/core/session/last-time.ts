@@ -30,7 +30,11 @@ export function tellOfChanged(root: HTMLElement, entries: readonly string[]): vo
   root.querySelector(".last-time.changed")?.remove();
   if (!entries.length) return;
   const text = `Z minula se nevrátilo, co se tu mezitím změnilo: ${entries.join(", ")}.`;
-  put(root, make("p", "last-time changed", text));
+  const line = make("p", "last-time changed", text);
+  // Below the button that is being pressed.
+  const offer = root.querySelector(".last-time");
+  if (offer) offer.after(line);
+  else put(root, line);
 }
 
 function put(root: HTMLElement, line: HTMLElement) {
