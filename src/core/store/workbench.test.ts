@@ -37,8 +37,13 @@ test("work is there for the next window as long as its part is the same, and gon
   expect(await there.take(cube), "it is in hand").toBeUndefined();
   held.clear();
   expect(await there.take(cube)).toBe("a nose");
-  expect(await there.take({ ...cube, shape: "60 × 40 × 40" })).toBeUndefined();
+  const wider = { ...cube, shape: "60 × 40 × 40" };
+  expect(await there.take(wider)).toBeUndefined();
   expect(outdated, "nothing is kept back in silence").toHaveBeenCalledOnce();
+  there.begin(wider, () => undefined);
+  there.end();
+  await keepUnfinished();
+  expect(await there.take(cube), "who has looked has given up nothing").toBe("a nose");
 
   let save = () => {};
   here.end(new Promise<void>((saved) => (save = saved)));

@@ -87,15 +87,15 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
   /** False when another window has in hand what lies there. */
   async function hold(place: Place): Promise<boolean> {
     const name = lockOf(place);
-    const letGo = held.get(name) ?? (await takeLock(name));
-    if (letGo) held.set(name, letGo);
-    return letGo !== undefined;
+    const release = held.get(name) ?? (await takeLock(name));
+    if (release) held.set(name, release);
+    return release !== undefined;
   }
 
   /** In turn with the writing: another window finds the work as it was left. */
   async function letGo(): Promise<void> {
     if (inHand) return;
-    for (const each of held.values()) each();
+    for (const release of held.values()) release();
     held.clear();
   }
 
@@ -197,7 +197,7 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     /** The work was given up, or applied: then it stays until the project is `saved`. */
     end(saved?: Promise<unknown>, piece: Piece | undefined = inHand): void {
       if (!piece) return;
-      const ended = [...begun, ...takenUp].filter((each) => isSame(each, piece));
+      const ended = [...begun, ...takenUp].filter((each) => isSame(each, piece) && each.shape === piece.shape);
       begun = begun.filter((each) => !ended.includes(each));
       takenUp = takenUp.filter((each) => !ended.includes(each));
       if (inHand && isSame(inHand, piece)) inHand = undefined;
