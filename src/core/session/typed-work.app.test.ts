@@ -148,6 +148,25 @@ test("what was typed into one record in two windows is saved, there again or nam
   await expect(field(page, "bed")).toHaveValue("60");
   await expect(field(page, "nozzle")).toHaveValue("215");
   await expect(page.locator("#spool-detail-dialog")).toContainText("co se tu mezitím změnilo: Tryska (°C) „210“.");
+  await page.keyboard.press("Escape");
+
+  const parameters = (window: Page) => window.locator("#params-dialog");
+  const openParameters = (window: Page) =>
+    window.evaluate(() => document.dispatchEvent(new CustomEvent("trelmo:params")));
+  await makeProject(page, "Krabička");
+  await openParameters(page);
+  await parameters(page).getByLabel("hodnota").fill("3");
+  await other.goto("/#editor");
+  await other.reload();
+  await expect(other.locator("#project-title")).toHaveText("Krabička");
+  await openParameters(other);
+  await parameters(other).getByLabel("hodnota").fill("4");
+  await other.locator("#params-save").click();
+  await expect(parameters(other)).toBeHidden();
+  await page.reload();
+  await expect(page.locator("#project-title")).toHaveText("Krabička");
+  await openParameters(page);
+  await expect(parameters(page), "a list has no name of its own").toContainText("změnilo: Parametry projektu.");
 });
 
 test("a dialog that begins as it was used last comes back as it was left, with both of its groups", async ({

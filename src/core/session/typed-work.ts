@@ -256,7 +256,7 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
       enter(control, entry.value);
       record(root, sheet, key, { ...entry, from });
     } else if (now !== entry.value) {
-      const name = nameOf(control);
+      const name = nameOf(control) || titleOf(root);
       const text = textOf(control, entry.value);
       changed.push(text ? `${name} ${inLanguage(`„${text}“`)}` : name);
       if (entry.work >= MUCH_WORK) raise("zelvorn:merge-notes", [givenUpNote(root, name, text)]);
@@ -280,8 +280,10 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
   };
 }
 
+const titleOf = (root: HTMLElement): string => root.querySelector("h2")?.textContent?.trim() ?? "";
+
 function givenUpNote(root: HTMLElement, name: string, text: string) {
-  const place = [root.querySelector("h2")?.textContent?.trim(), name].filter(Boolean).join(", ");
+  const place = [...new Set([titleOf(root), name])].filter(Boolean).join(", ");
   return {
     text: text
       ? `${place}: platí, co je tam teď. Z minula bylo rozepsané „${text}“.`
