@@ -13,7 +13,7 @@ test("a model is checked, estimated and handed to the printer's app", async ({ p
       opening.onsuccess = opened;
     });
     const writing = opening.result.transaction("spools", "readwrite");
-    writing.objectStore("spools").put({ id: 1, material: "PETG+", left: 1, net: 900, qty: 2 });
+    writing.objectStore("spools").put({ id: 1, material: "PETG+", left: 900 });
     await new Promise((written) => {
       writing.oncomplete = written;
     });
@@ -40,7 +40,7 @@ test("a model is checked, estimated and handed to the printer's app", async ({ p
   ]);
   // Only the newest of several choices is shown.
   for (const material of ["ABS", "TPU", "PETG"]) await page.locator("#print-material").selectOption(material);
-  await expect(checks.last()).toHaveText("Na skladě je 901 g PETG – stačí.");
+  await expect(checks.last()).toHaveText("Na skladě je 900 g PETG – stačí.");
   await expect(estimate).toContainText("g PETG");
   await expect(checks).toHaveCount(3);
 

@@ -34,16 +34,6 @@ export function spoolQty({ qty, left }: Pick<SpoolRecord, "qty" | "left">): numb
 export const spoolPct = ({ net, left }: Pick<SpoolRecord, "net" | "left">): number =>
   net > 0 ? Math.round(clamped((left / net) * 100 || 0, 0, 100)) : 0;
 
-/** The full ones on the shelf, beside the open one. */
-const unopened = (spool: Pick<SpoolRecord, "qty" | "left">): number => Math.max(0, spoolQty(spool) - 1);
-
-/** Grams on a full spool; old records don't say it. */
-const fullGrams = ({ net }: Partial<Pick<SpoolRecord, "net">>): number => net || 1000;
-
-/** What a line has for printing, the full spools on the shelf included. */
-export const gramsInStock = (spool: Pick<SpoolRecord, "qty" | "left"> & Partial<Pick<SpoolRecord, "net">>): number =>
-  spool.left + unopened(spool) * fullGrams(spool);
-
 export const knownQuality = (value: unknown): SpoolQuality =>
   Object.hasOwn(qualityLabels, String(value)) ? (value as SpoolQuality) : "good";
 export const knownFinish = (value: unknown): SpoolFinish =>
@@ -86,7 +76,7 @@ export function withPctUsed(spool: SpoolRecord, pct: number, use: Pick<SpoolUse,
 
 /** A spool after a print. What the open one doesn't hold comes from the next one on the shelf. */
 export function afterPrint<Spool extends SpoolRecord>(spool: Spool, grams: number): Spool {
-  const net = fullGrams(spool);
+  const net = spool.net || 1000;
   let qty = spoolQty(spool);
   let left = (spool.left || 0) - grams;
   for (; left <= 0 && qty > 1; qty--) left += net;
@@ -122,8 +112,8 @@ export function calcStats(prints: readonly PrintLogRecord[]): PrintStats {
   return { ok, fail, cancel, total: prints.length, rate };
 }
 
-/** Value of the stock in hundredths. */
+/** Value of the stock in hundredths: each line counts with what is left on its open spool. */
 export const stockValue = (spools: readonly SpoolRecord[]): number =>
-  spools.reduce((sum, spool) => sum + percentOf(spool.priceCents || 0, spoolPct(spool) + 100 * unopened(spool)), 0);
+  spools.reduce((sum, spool) => sum + percentOf(spool.priceCents || 0, spoolPct(spool)), 0);
 
 export type NewSpool = NewRecord<SpoolRecord>;

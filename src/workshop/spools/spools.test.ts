@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import {
   afterPrint,
   calcStats,
-  gramsInStock,
   spoolPct,
   spoolQty,
   stockLevel,
@@ -32,13 +31,7 @@ test("pieces and per cent, also of old and odd records", () => {
   expect([spool(1, 250), spool(1, 1200), spool(1, 5, 0)].map(spoolPct)).toEqual([25, 100, 0]);
   expect([0, 1, 2].map((pieces) => stockLevel(pieces, LIMITS))).toEqual(["empty", "min", "ok"]);
   expect([2, 3].map((pieces) => stockLevel(pieces, { emptyQty: 2, minQty: 1 }))).toEqual(["empty", "ok"]);
-});
-
-test("the stock is what is left on the open spool, and the full ones beside it", () => {
-  expect([spool(3, 400), spool(1, 400), spool(undefined, 400), spool(0, 0)].map(gramsInStock)).toEqual([
-    2400, 400, 400, 0,
-  ]);
-  expect(stockValue([spool(3, 400)])).toBe(120_000);
+  expect(stockValue([spool(3, 400)])).toBe(20_000);
 });
 
 test("the first spool that comes is opened, the last one that goes takes its rest along", () => {
