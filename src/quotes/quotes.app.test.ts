@@ -43,8 +43,14 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await expect(page.locator("#print-log-list")).toContainText("Držák");
   await expect(page.locator("#quote-spool-chip")).toContainText("96 % na cívce");
 
-  // What was typed stays until other rates are saved here.
+  // What was typed stays until other rates are saved here, also when another window saves its own meanwhile.
   await goTo(page, "settings");
+  const other = await page.context().newPage();
+  await other.goto("/#settings");
+  await other.locator("#profile-form [name=kwh]").fill("7");
+  await other.getByRole("button", { name: "Uložit moji kartu" }).click();
+  await expect(page.locator("#profile-form [name=kwh]")).toHaveValue("7");
+  await other.close();
   await page.locator("#profile-form [name=markup]").fill("45");
   await page.getByRole("button", { name: "Uložit moji kartu" }).click();
   await page.locator("[data-nav=stock]").first().click();
@@ -109,7 +115,6 @@ test("of a long list of quotes only the cards near the window have fields, and a
   await last.selectOption("Odesláno");
   await expect(last).toHaveValue("sent");
   await expect(last).toBeFocused();
-  await expect(status("Hák 200")).toHaveCount(0);
   expect(await page.locator("#quotes-list select").count()).toBeLessThan(100);
 
   await page.locator("#quote-find").fill("hák 200");

@@ -17,32 +17,24 @@ export function recordElement(tag: "article" | "button", className: string, { id
 /** So many cards fill any window. */
 const FIRST_SIGHT = 12;
 
-/** Shows or takes away what cards have only near the window. */
-const controls = new WeakMap<Element, { isThere: boolean; show(isNear: boolean): void }>();
+/** Gives a card the controls that it has been without so far. */
+const withoutControls = new WeakMap<Element, () => void>();
 
 /**
- * Gives a card its controls while it is near the window. The browser looks through all fields of the page whenever one of them
+ * Gives a card its controls once it comes near the window. The browser looks through all fields of the page whenever one of them
  * changes, so a thousand cards must not bring theirs along. Their texts are always there, and can be searched.
  */
 export function addNearWindow(card: HTMLElement, build: () => HTMLElement): void {
-  let part: HTMLElement | undefined;
-  const state = {
-    isThere: false,
-    show(isNear: boolean) {
-      // Put in its place again it would lose the keyboard.
-      if (isNear === state.isThere) return;
-      state.isThere = isNear;
-      part ??= build();
-      if (isNear) card.append(part);
-      else part.remove();
-    },
+  const complete = () => {
+    if (withoutControls.delete(card)) card.append(build());
   };
-  controls.set(card, state);
+  withoutControls.set(card, complete);
+  // They stay: a card that shrank behind the window would make the list jump on the way back.
   card.addEventListener("contentvisibilityautostatechange", (event) => {
-    state.show(!(event as ContentVisibilityAutoStateChangeEvent).skipped);
+    if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) complete();
   });
   // Not every browser tells.
-  if (!("ContentVisibilityAutoStateChangeEvent" in window)) state.show(true);
+  if (!("ContentVisibilityAutoStateChangeEvent" in window)) complete();
 }
 
 /** How the elements looked when they were made: a translation may have changed them since. */
@@ -84,10 +76,10 @@ export function redraw<Row extends StockRecord>(
   });
   const kept = new Set<Element>(next);
   const present = [...list.children];
-  // What comes in the place of a card in sight is complete at once, and so is what is shown first.
-  const isNear = (index: number) => (present[index] ? controls.get(present[index])?.isThere : index < FIRST_SIGHT);
+  // What comes in the place of a complete card is complete at once, and so is what is shown first.
   for (const [index, element] of next.entries()) {
-    if (isNear(index)) controls.get(element)?.show(true);
+    const there = present[index];
+    if (there ? !withoutControls.has(there) : index < FIRST_SIGHT) withoutControls.get(element)?.();
   }
   for (const element of present) if (!kept.has(element)) element.remove();
   let behind = list.firstElementChild;

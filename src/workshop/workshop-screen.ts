@@ -77,11 +77,15 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
     followProfile();
   }
 
-  /** Reads everything anew, each time when the stock or the settings are shown. Never fails. */
+  /**
+   * Each time when the stock or the settings are shown: what has changed while they were hidden is drawn at once, and then
+   * everything is read anew. Never fails.
+   */
   async function open() {
     setNotice("");
     followProfile();
     followNotifPrefs();
+    workshop.render();
     try {
       await workshop.refresh();
       checkPeriodicReminders(workshop);

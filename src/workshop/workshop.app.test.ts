@@ -87,6 +87,20 @@ test("the stock is filtered by words, quality and colour, and a new spool shows 
   await expect(added).toHaveAttribute("style", /gradient/);
 });
 
+test("what was changed while the stock was hidden is there with the screen, and doesn't wait for the reading", async ({
+  page,
+}) => {
+  await goTo(page, "stock");
+  await expect(page.locator("#kpi-value")).toContainText("Kč");
+  await goTo(page, "settings");
+  await page.locator("#profile-form [name=currency]").selectOption("EUR");
+  await page.getByRole("button", { name: "Uložit moji kartu" }).click();
+  await page.evaluate(holdRecords);
+  await page.locator("#app-nav [data-nav=stock]").click();
+  await expect(page.locator("#kpi-value")).toContainText("€");
+  await expect(page.locator("#stock-screen")).toHaveAttribute("aria-busy");
+});
+
 test("the first printer becomes the active one, and resin printers of the catalogue can be added too", async ({
   page,
 }) => {
@@ -149,3 +163,12 @@ test("the workshop's card keeps what is being typed, and what an invoice has tau
   await expect(card.locator("[name=shopAddress]")).toHaveValue(address);
   await expect(card.locator("[name=contact]")).toHaveValue("777 123 456");
 });
+
+/** The records can't be read as long as this goes on writing. */
+async function holdRecords(): Promise<void> {
+  const opening = indexedDB.open("trelmo-filament");
+  await new Promise((done) => opening.addEventListener("success", done));
+  const spools = opening.result.transaction(opening.result.objectStoreNames, "readwrite").objectStore("spools");
+  const goOn = () => spools.count().addEventListener("success", goOn);
+  goOn();
+}

@@ -55,7 +55,6 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     byId("print-job").hidden = !spool;
     byId("print-job-empty").hidden = Boolean(spool);
     if (!spool) return;
-    rates.follow();
     const printer = workshop.selectedPrinter();
     const { visible } = workshop;
     offer(spoolPicker, visible, () => visible.map((each) => option(`${each.label} · ${spoolPct(each)} %`, each.id)));
@@ -224,6 +223,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       return DOWNLOADED;
     }),
   );
+  // Whose the change is decides what becomes of a typed rate: that can't wait until somebody looks.
+  workshop.onRender(rates.follow);
   workshop.onRender(render, "print-form");
 
   return {
