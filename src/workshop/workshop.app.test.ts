@@ -85,6 +85,14 @@ test("the stock is filtered by words, quality and colour, and a new spool shows 
   await expect(added).toContainText("Duhová");
   // One plain colour can't show it.
   await expect(added).toHaveAttribute("style", /gradient/);
+
+  // Nor does a search in the stock decide whose price is asked for elsewhere.
+  await page.locator("#spool-find").fill("cerna");
+  await expect(cards).toHaveCount(1);
+  await page.locator("[data-print-tab=overview]").click();
+  const blue = page.locator("#dash-spools .spool-card", { hasText: "Modrá" });
+  await blue.getByRole("button", { name: "Cena" }).click();
+  await expect(page.locator("#quote-spool-chip")).toContainText("Modrá");
 });
 
 test("what was changed while the stock was hidden is there with the screen, and doesn't wait for the reading", async ({

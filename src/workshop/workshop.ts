@@ -182,7 +182,12 @@ export function createWorkshop() {
     selected(): SpoolRecord | undefined {
       return visible.find(({ id }) => id === chosen.spool) ?? visible[0];
     },
-    select: (id: number | undefined) => choose({ spool: id }),
+    /** Filters that hide the chosen spool are taken off: what follows is about that one. */
+    select(id: number | undefined) {
+      const spool = lists.spools.find((each) => each.id === id);
+      if (spool && !passes(spool, filters)) showFiltered(NO_FILTERS);
+      choose({ spool: id });
+    },
     /** The printer chosen last, else the default one, else the first. */
     selectedPrinter: (): PrinterRecord | undefined =>
       lists.printers.find(({ id }) => id === chosen.printer) ?? defaultPrinter(lists.printers),

@@ -12,7 +12,7 @@ import { byId, dialog, select } from "../../core/platform/elements.ts";
 import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { enteredSpool, labelTemp, type ReadSpool, USUAL_PRICE } from "./new-spool.ts";
-import { type Facet, knownValues, NO_FILTERS } from "./spool-filter.ts";
+import { type Facet, knownValues } from "./spool-filter.ts";
 
 const BLACK = "#22262e";
 const WEIGHTS = [250, 500, 750, 850, 1000, 2000];
@@ -97,8 +97,6 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
     try {
       const id = await workshop.change(["spools"], ({ spools }) => spools.add(spool));
       dialog("add-spool-dialog").close();
-      // The new spool must not hide behind a filter.
-      workshop.filter(NO_FILTERS);
       workshop.select(id);
       setNotice(`Cívka „${spool.label}“ přidána do skladu.`);
     } catch (error) {
