@@ -59,7 +59,7 @@ const TABLE = {
   account: { label: "Účet a přihlášení…", needs: "leaving" },
   saveToLibrary: { label: "Uložit díly do Knihovny", context: "Uložit do Knihovny" },
   insertFromLibrary: { label: "Vložit z Knihovny", insert: "Z Knihovny", needs: "leaving" },
-  projects: { label: "Zpět na projekty", needs: "leaving" },
+  projects: { label: "Zpět na projekty", key: "Esc", needs: "leaving" },
 
   // The parts
   undo: { label: "Zpět", key: "Ctrl+Z", needs: "rest" },
@@ -83,7 +83,7 @@ const TABLE = {
   addCylinder: { label: "Válec", context: "Přidat: Válec", sign: "▥", needs: "rest" },
   addSphere: { label: "Koule", context: "Přidat: Koule", needs: "rest" },
   addCone: { label: "Kužel", context: "Přidat: Kužel", needs: "rest" },
-  moreShapes: { label: "Další tvary a parametry…", needs: "design" },
+  moreShapes: { label: "Další tvary a parametry…", key: "Shift+A", needs: "design" },
   sketch: { label: "Skica → 3D", shelf: "Skica", sign: "✎", needs: "rest" },
   dimensionedShape: { label: "Tvar s kótami", sign: "✏️", needs: "design" },
   revolve: { label: "Rotační díl", sign: "🏺", needs: "design" },
@@ -95,7 +95,7 @@ const TABLE = {
   clearanceTest: { label: "Vzorek vůlí pro tiskárnu" },
 
   // How the model is looked at
-  shadeWire: { label: "Zobrazení: Drát" },
+  shadeWire: { label: "Zobrazení: Drát", key: "Z" },
   shadeSolid: { label: "Zobrazení: Plné" },
   shadeMaterial: { label: "Zobrazení: Materiál" },
   shadeClay: { label: "Zobrazení: Hlína" },

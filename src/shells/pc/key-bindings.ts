@@ -46,17 +46,12 @@ export const BINDINGS: readonly CommandBinding[] = Object.entries(CHOSEN).map(([
   key: COMMANDS[command].key ?? "",
 }));
 
-/** What a browser keeps for itself in its tabs; a window of the app's own gets it. */
-const BROWSERS_OWN = /^Ctrl\+(Shift\+)?[NTW]$/;
-const isInTab = () => matchMedia("(display-mode: browser)").matches;
-
-/** The key that runs a command, empty for none. Of two with the same key the first one has it, and a fixed key gives way. */
+/** The key that is shown beside a command, empty for none. One whose key can't be chosen loses it to whatever it is given to. */
 export function keyInForce(map: KeyMap, command: CommandName): string {
   const own = BINDINGS.find((binding) => binding.command === command);
   const key = (own && map.get(own.id)) ?? COMMANDS[command].key ?? "";
-  const owner = bindingOf(BINDINGS, map, key);
-  const isLost = (owner && owner !== own) || (BROWSERS_OWN.test(key) && isInTab());
-  return isLost ? "" : key;
+  const rightful = own ?? BINDINGS.find((binding) => binding.key === key);
+  return bindingOf(BINDINGS, map, key) === rightful ? key : "";
 }
 
 /** Keys that cannot be changed, by their place on the keypad: without its lock it gives arrows instead of digits. */
