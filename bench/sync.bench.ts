@@ -51,6 +51,7 @@ const idle: SyncWork = {
   look: async () => {},
   merge: async () => ({
     isWhole: true,
+    isPart: false,
     written: [],
     settings: [],
     joined: [],

@@ -104,7 +104,10 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
     };
     const afterMerge = () => trouble === "is closed" && closing.abort();
     const outcome = await on(actor, () =>
-      actor.sync({ tellMerge }, { signal: closing.signal, batchBytes: BATCH_BYTES, afterMerge }),
+      actor.sync(
+        { tellMerge },
+        { signal: closing.signal, batchBytes: BATCH_BYTES, partBytes: BATCH_BYTES, afterMerge },
+      ),
     ).then(
       ({ changed, sent, joined }) => `${changed} in, ${sent} out, ${joined} joined`,
       (error: Error) => error.message,
@@ -146,6 +149,10 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
     for (const actor of actors) sets.push(await actor.on(collectLocal));
     expect(sets[1], "all devices hold the same").toEqual(sets[0]);
     expect(sets[2], "all devices hold the same").toEqual(sets[0]);
+    const newcomer = trialDevice();
+    await newcomer.link(key);
+    await newcomer.sync({}, { partBytes: BATCH_BYTES });
+    expect(await newcomer.on(collectLocal), "a new device, too").toEqual(sets[0]);
     if (!wasRestored) witness.checkDeletions(sets[0] ?? {});
     const kept = new Set<string>();
     for (const actor of actors) {

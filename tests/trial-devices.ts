@@ -75,6 +75,7 @@ async function byServersClock<T>(act: () => Promise<T>): Promise<T> {
 interface TrialPass {
   readonly signal?: AbortSignal;
   readonly batchBytes?: number;
+  readonly partBytes?: number;
   /** Called between what the worker writes and what the page writes. */
   afterMerge?(): unknown;
 }
@@ -115,9 +116,9 @@ export function trialDevice(): TrialDevice {
   }
   return {
     on,
-    sync: (hooks = {}, { signal, batchBytes, afterMerge } = {}) =>
+    sync: (hooks = {}, { signal, batchBytes, partBytes, afterMerge } = {}) =>
       on(() => {
-        const work = createSyncWork(batchBytes);
+        const work = createSyncWork(batchBytes, partBytes);
         const merge: SyncWork["merge"] = async (protectedKeys) => {
           const merged = await work.merge(protectedKeys);
           afterMerge?.();

@@ -22,6 +22,8 @@ interface Listing {
   /** Everything that there is instead of what changed. */
   readonly full: boolean;
   readonly since: number;
+  /** Deletions up to here are of records that the device never got. */
+  readonly begun: number;
 }
 
 interface Row {
@@ -31,13 +33,31 @@ interface Row {
 }
 
 async function fetchRecords({ database, query, caller: { account } }: Call): Promise<Answer> {
-  const since = Number(query.get("since") ?? "0");
-  if (!Number.isSafeInteger(since) || since < 0) throw malformed();
-  const listing = await openListing(database, account, since);
+  const number = (name: string, standard: number) => {
+    const value = Number(query.get(name) ?? standard);
+    if (!Number.isSafeInteger(value) || value < 0) throw malformed();
+    return value;
+  };
+  const since = number("since", 0);
+  const listing = await openListing(database, account, since, number("begun", since));
+  // Devices with an older version of the app take everything at once.
+  const end = query.has("most") ? await endOfPart(database, account, listing, number("most", 0)) : undefined;
   const batch = query.get("batch");
   const arrived = batch ? await hasArrived(database, account, batch) : undefined;
-  const head = JSON.stringify({ rev: listing.rev, full: listing.full, arrived });
-  return { status: 200, body: answerPieces(database, account, listing, head) };
+  const { rev, full } = listing;
+  const head = JSON.stringify({ rev: end ?? rev, newest: end && rev, full, arrived });
+  return { status: 200, body: answerPieces(database, account, listing, head, end) };
+}
+
+/** The revision up to which the records take `most` bytes or a little more; undefined when that is all of them. */
+async function endOfPart({ query }: Database, account: string, { rev, since }: Listing, most: number) {
+  const [end] = await query<{ rev: number }>(
+    `SELECT rev FROM (
+       SELECT rev, sum(octet_length(blob)) OVER (ORDER BY rev) AS size FROM zelvorn.records WHERE account = $1 AND rev > $2
+     ) AS listed WHERE size >= $3 ORDER BY rev LIMIT 1`,
+    [account, since, most],
+  );
+  return end && end.rev < rev ? end.rev : undefined;
 }
 
 /** For a device that has sent a batch and got no answer. */
@@ -46,22 +66,26 @@ async function hasArrived({ query }: Database, account: string, batch: string): 
   return found.length > 0;
 }
 
-async function openListing({ query }: Database, account: string, since: number): Promise<Listing> {
+/** `begun` is the account's revision when the device, which takes it in parts, got the first of them. */
+async function openListing({ query }: Database, account: string, since: number, begun: number): Promise<Listing> {
   const [found] = await query<{ rev: number; floor: number; pruned: number; is_known: boolean }>(
-    `SELECT rev, floor_rev AS floor, pruned_rev AS pruned,
-       $2 <= counted_rev OR EXISTS (SELECT 1 FROM zelvorn.revisions WHERE account = $1 AND rev = $2) AS is_known
+    `SELECT rev, floor_rev AS floor, pruned_rev AS pruned, NOT EXISTS (
+         SELECT 1 FROM (VALUES ($2::bigint), ($3::bigint)) AS told (rev)
+         WHERE told.rev > counted_rev
+           AND NOT EXISTS (SELECT 1 FROM zelvorn.revisions r WHERE r.account = $1 AND r.rev = told.rev)
+       ) AS is_known
      FROM zelvorn.accounts WHERE token_hash = $1`,
-    [account, since],
+    [account, since, begun],
   );
   if (!found) throw unknownAccount();
   const { rev, floor } = found;
-  if (since === 0) return { rev, floor, full: true, since };
+  if (since === 0) return { rev, floor, full: true, since, begun };
   // A revision from elsewhere; a plain answer would read as a mass deletion. When the account was made anew, the person
   // has to link the device again. After a restored backup it is the same account, and the device may merge by itself.
   if (since < floor) throw unknownAccount();
   if (!found.is_known) throw unknownAccount({ restored: true });
   // Deletions that old are no longer known, so only everything will do.
-  return since < found.pruned ? { rev, floor, full: true, since: 0 } : { rev, floor, full: false, since };
+  return begun < found.pruned ? { rev, floor, full: true, since: 0, begun } : { rev, floor, full: false, since, begun };
 }
 
 /**
@@ -69,10 +93,10 @@ async function openListing({ query }: Database, account: string, since: number):
  * in its newer form, perhaps for the second time; its revision lies above `rev`, so the device gets it once more and
  * finds it unchanged.
  */
-async function* answerPieces(database: Database, account: string, listing: Listing, head: string) {
+async function* answerPieces(database: Database, account: string, listing: Listing, head: string, end?: number) {
   yield `${head.slice(0, -1)},"changes":{`;
   let comma = "";
-  for await (const ids of piecesOf(database, account, listing)) {
+  for await (const ids of piecesOf(database, account, listing, end)) {
     const start = comma;
     yield async () => start + (await readPiece(database, account, ids));
     comma = ",";
@@ -80,7 +104,7 @@ async function* answerPieces(database: Database, account: string, listing: Listi
   // The account may have been deleted in the middle, or old deletions forgotten.
   const still = await database.query(
     "SELECT 1 FROM zelvorn.accounts WHERE token_hash = $1 AND floor_rev = $2 AND ($3::boolean OR pruned_rev <= $4)",
-    [account, listing.floor, listing.full, listing.since],
+    [account, listing.floor, listing.full, listing.begun],
   );
   if (still.length === 0) throw new Error("The account changed while its records were being sent.");
   yield "}}";
@@ -97,15 +121,20 @@ async function readPiece({ query }: Database, account: string, ids: readonly str
 }
 
 /** The names in the order of their revisions: a record that is written meanwhile only moves on, so none is passed over. */
-async function* piecesOf({ query }: Database, account: string, { since, full }: Listing) {
+async function* piecesOf(
+  { query }: Database,
+  account: string,
+  { since, full }: Listing,
+  end = Number.MAX_SAFE_INTEGER,
+) {
   let last = { rev: since + 1, id: "" };
   let rows: Row[];
   do {
     rows = await query<Row>(
       `SELECT id, rev, coalesce(octet_length(blob), 0) AS size FROM zelvorn.records
-       WHERE account = $1 AND (rev, id) > ($2, $3) AND (blob IS NOT NULL OR NOT $4::boolean)
+       WHERE account = $1 AND (rev, id) > ($2, $3) AND rev <= $6 AND (blob IS NOT NULL OR NOT $4::boolean)
        ORDER BY rev, id LIMIT $5`,
-      [account, last.rev, last.id, full, NAMES],
+      [account, last.rev, last.id, full, NAMES, end],
     );
     let ids: string[] = [];
     let size = 0;

@@ -12,6 +12,8 @@ import type { SentBatch, SyncBase } from "./sync-base.ts";
 /** Stays below what the server accepts in one request; a larger record travels alone. */
 export const BATCH_BYTES = 4_000_000;
 const BATCH_RECORDS = 10_000;
+/** How much of an account is received at once. What a line that breaks has to begin again is no more, nor what lies in memory. */
+export const PART_BYTES = 32_000_000;
 
 const STANDS_STILL: RefusalOptions = { reason: "stands-still" };
 
@@ -20,6 +22,8 @@ const TOGETHER = 32;
 
 export interface Fetched {
   readonly rev: number;
+  /** Given when this is only a part of the account, and the server has yet to be asked for the next one. */
+  readonly begun?: number | undefined;
   /** Deleted records are undefined. */
   readonly changes: Map<RecordKey, unknown>;
   /** When settings were changed. */
@@ -28,39 +32,62 @@ export interface Fetched {
   readonly hasArrived: boolean;
 }
 
-/** What changed on the server since the base, or undefined when the server was restored from a backup that is older than the base. */
+/**
+ * What changed on the server since the base, or undefined when the server was restored from a backup that is older than the base.
+ * It comes in parts. A new device takes in one at a time; where a missing record says something, all are gathered first.
+ */
 export async function fetchChanges(
   material: KeyMaterial,
   base: SyncBase,
   local: Iterable<RecordKey>,
+  partBytes: number,
+  isNew = base.rev === 0 || base.begun !== undefined,
 ): Promise<Fetched | undefined> {
-  const { rev, newest = rev, hashes, sent } = base;
-  const ask = (since: number, question = "") =>
-    api(`/records?since=${since}${question}`, { token: material.token, device: material.device, timeout: TRANSFER_MS });
+  const { newest = base.rev, hashes, sent } = base;
+  const ask = async (since: number, question = "") =>
+    listed(
+      await api(`/records?since=${since}&most=${partBytes}${question}`, {
+        token: material.token,
+        device: material.device,
+        timeout: TRANSFER_MS,
+      }),
+    );
   // An older revision may be known where the newest isn't: then all that is missing would read as deleted.
-  if (newest > rev && !listed(await ask(newest))) return undefined;
-  const data = listed(await ask(rev, sent ? `&batch=${sent.id}` : ""));
-  if (!data) return undefined;
+  if (newest > base.rev && !(await ask(newest))) return undefined;
 
   const names = new Map<string, RecordKey>();
   for (const key of new Set([...local, ...hashes.keys()])) names.set(await recordId(material, key), key);
   const changes = new Map<RecordKey, unknown>();
   const times = new Map<RecordKey, number>();
-  const entries = Object.entries(data.changes as Record<string, string | null>);
-  for (let start = 0; start < entries.length; start += TOGETHER) {
-    const records = await Promise.all(
-      entries.slice(start, start + TOGETHER).map(async ([id, blob]): Promise<[RecordKey | undefined, unknown]> => {
-        if (blob === null) return [names.get(id), undefined];
-        const { k, v, t } = await decryptRecord(material, id, blob);
-        if (t) times.set(k, t);
-        return [k, v];
-      }),
-    );
-    for (const [key, value] of records) if (key !== undefined && isKnown(key)) changes.set(key, value);
-  }
+  let { rev, begun } = base;
+  let isFull = false;
+  let hasArrived = false;
+  do {
+    const data = await ask(rev, `${begun ? `&begun=${begun}` : ""}${sent ? `&batch=${sent.id}` : ""}`);
+    if (!data) return undefined;
+    const entries = Object.entries(data.changes as Record<string, string | null>);
+    for (let start = 0; start < entries.length; start += TOGETHER) {
+      const records = await Promise.all(
+        entries.slice(start, start + TOGETHER).map(async ([id, blob]): Promise<[RecordKey | undefined, unknown]> => {
+          if (blob === null) return [names.get(id), undefined];
+          const { k, v, t } = await decryptRecord(material, id, blob);
+          names.set(id, k);
+          if (t) times.set(k, t);
+          return [k, v];
+        }),
+      );
+      for (const [key, value] of records) if (key !== undefined && isKnown(key)) changes.set(key, value);
+    }
+    rev = Number(data.rev ?? 0);
+    isFull ||= data.full === true;
+    hasArrived ||= data.arrived === true;
+    // Only a part names the newest revision; older servers send everything at once.
+    if (data.newest === undefined) begun = undefined;
+    else if (!begun || data.full === true) begun = Number(data.newest);
+  } while (begun && (!isNew || newest > base.rev || (isFull && hashes.size > 0)));
   // A listing of all that the server has names no deletions.
-  if (data.full === true) for (const key of hashes.keys()) if (!changes.has(key)) changes.set(key, undefined);
-  return { rev: Number(data.rev ?? 0), changes, times, hasArrived: data.arrived === true };
+  if (isFull && !begun) for (const key of hashes.keys()) if (!changes.has(key)) changes.set(key, undefined);
+  return { rev, begun, changes, times, hasArrived };
 }
 
 /** What the server has answered; undefined when it was restored. */

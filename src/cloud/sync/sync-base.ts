@@ -11,6 +11,8 @@ export interface SyncBase {
   readonly rev: number;
   /** The newest revision of which some hashes are, when `rev` had to stay behind. */
   readonly newest?: number | undefined;
+  /** While a new device takes the account over in parts: the revision that the account had at the first of them. */
+  readonly begun?: number | undefined;
   readonly hashes: ReadonlyMap<RecordKey, string>;
   /** Names the databases of this device. */
   readonly madeAt: number | undefined;
@@ -30,11 +32,12 @@ type Hashes = readonly (readonly [RecordKey, string | null])[];
 export const emptyBase = (madeAt: number | undefined): SyncBase => ({ rev: 0, hashes: new Map(), madeAt });
 
 /** The base as it is stored, with the batch that is sent next. */
-export const baseText = ({ rev, newest, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
+export const baseText = ({ rev, newest, begun, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
   JSON.stringify({
     v: 2,
     rev,
     newest,
+    begun,
     hashes: Object.fromEntries(hashes),
     madeAt,
     sent: sent && { id: sent.id, hashes: sent.hashes },
@@ -46,9 +49,9 @@ export const baseText = ({ rev, newest, hashes, madeAt }: SyncBase, sent?: SentB
  */
 export function parsedBase(text: string | null, madeAt: number | undefined): SyncBase {
   try {
-    const { v, rev, newest, hashes, sent, ...base } = JSON.parse(text ?? "");
+    const { v, rev, newest, begun, hashes, sent, ...base } = JSON.parse(text ?? "");
     if (v === 2 && base.madeAt === madeAt) {
-      return { rev, newest, hashes: new Map(Object.entries(hashes)), madeAt, sent };
+      return { rev, newest, begun, hashes: new Map(Object.entries(hashes)), madeAt, sent };
     }
   } catch {
     // As below.
@@ -71,12 +74,13 @@ export function withHashes(base: SyncBase, changes: Hashes): SyncBase {
  */
 export function caughtUp(
   base: SyncBase,
-  { rev, changes }: { rev: number; changes: Records },
+  { rev, begun, changes }: { rev: number; begun?: number | undefined; changes: Records },
   left: ReadonlySet<RecordKey>,
 ): SyncBase {
   const taken = [...changes].filter(([key]) => !left.has(key));
   const hashes = taken.map(([key, value]) => [key, hashRecord(value)] as const);
-  return withHashes(reached(base, rev, taken.length === changes.size), hashes);
+  const isWhole = taken.length === changes.size;
+  return withHashes({ ...reached(base, rev, isWhole), begun: isWhole ? begun : base.begun }, hashes);
 }
 
 /** The base at a newer revision. Unless it has all of what lies before, only its hashes go on. */

@@ -107,6 +107,31 @@ test("a second device receives projects, library, workshop and settings, without
   expect(await pc.sync()).toMatchObject({ changed: 0, pushed: false, sent: 0 });
 });
 
+test("a new device takes a large account in parts, and goes on where its line broke", async () => {
+  for (const id of ["a", "b", "c", "d", "e"]) {
+    await put(phone, project(id, id, 1));
+    await phone.sync();
+  }
+  // Older deletions than those that it will need are forgotten already.
+  await cloud.database.query("UPDATE zelvorn.accounts SET pruned_rev = rev WHERE token_hash = $1", [
+    hashOf(await phone.on(() => authToken(getSyncKey()))),
+  ]);
+  const asked: string[] = [];
+  cloud.wire.out = (path) => {
+    if (asked.push(path) === 4) throw new TypeError("Failed to fetch");
+  };
+  await expect(pc.sync({}, { partBytes: 1 })).rejects.toThrow("Bez připojení");
+  expect(Object.keys(await pc.on(collectLocal))).toEqual(["p:a", "p:b", "p:c"]);
+
+  await remove(phone, "p:a");
+  await put(phone, project("b", "změněný", 2));
+  await remove(phone, "p:e");
+  await phone.sync();
+  expect(await pc.sync({}, { partBytes: 1 })).toMatchObject({ changed: 3, sent: 0 });
+  expect(await pc.on(collectLocal)).toEqual(await phone.on(collectLocal));
+  expect(asked.filter((path) => path.includes("since=0"))).toHaveLength(1);
+});
+
 test("edited on both devices while offline: the later edit stands and the earlier one stays as a saved version on both", async () => {
   await put(phone, project("a", "první", 1));
   await phone.sync();

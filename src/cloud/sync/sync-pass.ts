@@ -6,7 +6,7 @@
  *    changed is joined value by value (`both-sides.ts`), by the rules of its kind (`record-joins.ts`). What gives way there is
  *    a dispute, and the person reads a note about it. The worker writes the rows of the databases, the page the settings.
  * 4. `push` sends what the server lacks. Whatever was edited meanwhile, here or there, is taken in by another attempt.
- * 5. The other devices find the record at their step 2.
+ * 5. The other devices find the record at their step 2. A new device takes a large account in parts, by steps 2 and 3 in turn.
  *
  * The base says by hashes what both sides had in common last. The page stores it at the same moment as the settings; since no
  * browser can write the rows at that moment too, the worker stores a next base with them, which counts until the page has
@@ -61,6 +61,7 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     if (getSyncKey() !== key) throw new Refusal("Účet na tomto zařízení se mezitím změnil.");
   }
 
+  const changed = new Set<RecordKey>();
   const joined = new Set<RecordKey>();
   await hooks.beforeSync?.();
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
@@ -83,6 +84,7 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     mayGoOn();
     const taken = writeSettingRecords(merged.settings, settings);
     const written = [...merged.written, ...taken];
+    for (const key of written) changed.add(key);
     // Shown before anything is sent: if the push fails, the screen must not keep what the device no longer holds.
     const show = async () => written.length && hooks.afterApply?.(written);
     if (taken.length < merged.settings.length) {
@@ -105,9 +107,11 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
       if (!writeBase(pushed.base)) throw new Refusal(NO_ROOM, { reason: "stands-still" });
     } while (pushed.more);
     const { accepted, rev, sent } = pushed;
+    // Each part of a large account is a step forward.
+    if (merged.isPart) attempt = -1;
     if (!accepted) continue;
     changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, isBack: undefined, rev });
-    return { changed: written.length, pushed: sent > 0, sent, rev, joined: joined.size };
+    return { changed: changed.size, pushed: sent > 0, sent, rev, joined: joined.size };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
 }

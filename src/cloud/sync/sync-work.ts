@@ -20,7 +20,15 @@ import { type SettingTexts, type SettingTimes, settingRecords } from "../../core
 import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
 import { cardIn, foreignPrices, joinBothSides, type Meeting, type RecordDispute } from "./both-sides.ts";
 import { type Compared, compare } from "./compare.ts";
-import { BATCH_BYTES, type Batch, type Fetched, fetchChanges, packer, sendBatch } from "./server-records.ts";
+import {
+  BATCH_BYTES,
+  type Batch,
+  type Fetched,
+  fetchChanges,
+  PART_BYTES,
+  packer,
+  sendBatch,
+} from "./server-records.ts";
 import {
   baseText,
   caughtUp,
@@ -53,6 +61,8 @@ export interface Merged {
   written: RecordKey[];
   /** Whether that are all: one that was edited meanwhile has to be merged first. */
   isWhole: boolean;
+  /** Whether the server has more to tell before anything is sent. */
+  isPart: boolean;
   /** What only the page can write. */
   settings: RecordChange[];
   /** The records in which the edits of both sides met. */
@@ -92,8 +102,8 @@ interface Seen {
   readonly local: Stamps;
   readonly settings: Records;
   readonly remote: Fetched;
-  /** Whether that is what a pass had received whose page was closed. The server is asked once it is stored. */
-  readonly isLate: boolean;
+  /** Whether the server is asked again once this is stored: it is a part, or what a pass had received whose page was closed. */
+  readonly isPart: boolean;
   /** What a pass has found that was closed before it could say so. */
   readonly untold: readonly RecordDispute[];
 }
@@ -103,7 +113,7 @@ interface Pushing {
   readonly material: KeyMaterial;
   readonly pack: () => Promise<Batch | undefined>;
   batch: Batch | undefined;
-  readonly isLate: boolean;
+  readonly isPart: boolean;
   /** The server's settings, which are in common once the page has stored them and goes on. */
   readonly settled: Records;
   base: SyncBase;
@@ -114,7 +124,7 @@ interface Pushing {
 /** How many records are read at the same time. */
 const TOGETHER = 32;
 
-export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
+export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES): SyncWork {
   let seen: Seen | undefined;
   let pushing: Pushing | undefined;
 
@@ -132,15 +142,15 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       // The base of another database knows nothing of them.
       const late = kept.settings?.rev === base.newest ? kept.settings : undefined;
       let remote = await (late ??
-        fetchChanges(material, base, local.keys()).catch((error: unknown) => {
+        fetchChanges(material, base, local.keys(), partBytes).catch((error: unknown) => {
           const isNewAccount = device.isBack && error instanceof Refusal && error.reason === "unknown-account";
           if (!isNewAccount) throw error;
           // Nothing is in common with an empty server. By the old base all that is missing there would read as deleted.
           base = emptyBase(base.madeAt);
-          return fetchChanges(material, base, local.keys());
+          return fetchChanges(material, base, local.keys(), partBytes);
         }));
       if (!remote) {
-        remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys()));
+        remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys(), partBytes, false));
         base = await restoredBase(base, remote.changes);
       }
       if (remote.hasArrived && base.sent) base = withHashes(base, base.sent.hashes);
@@ -148,12 +158,12 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       // Hashed now, so that the merge takes a moment: it must not fall behind what the page says is being edited.
       for (const record of remote.changes.values()) hashRecord(record);
       await noteMissing(base, local, settings);
-      const isLate = late !== undefined;
-      seen = { device, material, base, local, settings, remote, isLate, untold: kept.untold as RecordDispute[] };
+      const isPart = late !== undefined || remote.begun !== undefined;
+      seen = { device, material, base, local, settings, remote, isPart, untold: kept.untold as RecordDispute[] };
     },
 
     async merge(protectedKeys) {
-      const { device, material, base, local, settings, remote, isLate, untold } = given(seen);
+      const { device, material, base, local, settings, remote, isPart, untold } = given(seen);
       const compared = compare(local, remote.changes, base.hashes, new Set(protectedKeys));
       const joint = await joinChanged(compared, given(seen));
       const isAsItIs = (key: RecordKey) => !joint.keys.has(key);
@@ -185,12 +195,12 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       for (const { key, value, time } of take) merged.set(key, { ...stampOf(value), ...(time && { time }) });
       const known = new Map([...settings, ...take.map(({ key, value }) => [key, value] as const)]);
       const pack = packer(material, recordsToSend(send, merged, known), batchBytes);
-      const batch = edited.length || isLate ? undefined : await pack();
+      const batch = edited.length || isPart ? undefined : await pack();
       pushing = {
         material,
         pack,
         batch,
-        isLate,
+        isPart,
         settled,
         base: caughtUp(base, remote, left),
         rev: remote.rev,
@@ -200,6 +210,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
       return {
         written,
         isWhole: edited.length === 0,
+        isPart,
         settings: forPage,
         joined: joint.joined.filter(({ key }) => !left.has(key)),
         disputes: [...untold, ...disputes],
@@ -226,7 +237,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES): SyncWork {
         state.batch = await pack();
       }
       const { base, rev, sent } = state;
-      return { accepted: !state.isLate, more: state.batch !== undefined, base: baseText(base, state.batch), rev, sent };
+      return { accepted: !state.isPart, more: state.batch !== undefined, base: baseText(base, state.batch), rev, sent };
     },
   };
 }
