@@ -97,7 +97,7 @@ async function sync(page: Page): Promise<void> {
 
 /** Settles when the device has sent its changes. */
 const nextPush = (page: Page) =>
-  page.waitForResponse((answer) => answer.request().method() === "POST" && answer.url().includes("/records"));
+  page.waitForResponse((answer) => answer.request().method() === "POST" && answer.url().endsWith("/records"));
 
 const projects = (page: Page) => page.locator("#project-list");
 
@@ -199,7 +199,7 @@ test("a deleted account is gone from the server, the projects stay on the device
   await sync(pc);
   await sync(phone);
   // The server is silent: the deletion can be called off, and doesn't happen later.
-  const speak = await silence(pc, "**/api/account?*");
+  const speak = await silence(pc, "**/api/account");
   await pc.click("#sync-delete-account");
   await pc.click("#confirm-submit");
   await pc.locator("#under-way li", { hasText: "Mažu účet" }).getByRole("button", { name: "Zastavit" }).click();

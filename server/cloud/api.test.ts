@@ -226,24 +226,25 @@ describeOnEachEngine("cloud API", (trial) => {
 
   test("others in a network neither hold back who has proven an account, nor learn of it", async () => {
     const club = await machine({ LOGINS_PER_DAY: "3", SHARES_PER_DAY: "1", ADDRESS_HEADER: "X-Forwarded-For" });
-    const ask = async (method: string, path: string, token = "", address = "5.5.5.5", body?: unknown) =>
-      club(method, path, token, body, { "X-Forwarded-For": address });
+    const ask = (device: string, method: string, path: string, token = "", address = "5.5.5.5", body?: unknown) =>
+      club(method, path, token, body, { "X-Forwarded-For": address, Accept: `application/json;device=${device}` });
     const read = async (token: string, device: string, address?: string) =>
-      (await ask("GET", `/records?since=0&device=${device}`, token, address)).status;
+      (await ask(device, "GET", "/records?since=0", token, address)).status;
     const [member, newcomer, other] = [await account(), await account(), await account()];
     expect(await read(member.token, "phone")).toBe(200);
     for (let guess = 0; guess < 5; guess++) await read(newToken(), "guesser");
     expect([await read(member.token, "phone"), await read(member.token, "phone", "6.6.6.6")]).toEqual([200, 200]);
     expect(await read(member.token, "guesser"), "the right token doesn't show").toBe(429);
-    expect(await read(newcomer.token, "new PC")).toBe(429);
+    expect(await read(newcomer.token, "new-PC")).toBe(429);
 
-    const { id } = (await ask("POST", "/pair", "", undefined, {})).data;
-    await ask("POST", `/pair/${id}?device=home`, newcomer.token, "7.7.7.7", { pk: "", blob: "" });
-    expect((await ask("GET", `/pair/${id}?device=new PC`)).status).toBe(200);
-    expect(await read(newcomer.token, "new PC"), "let in by a device of the account").toBe(200);
+    const { id } = (await ask("new-PC", "POST", "/pair", "", undefined, {})).data;
+    await ask("home", "POST", `/pair/${id}`, newcomer.token, "7.7.7.7", { pk: "", blob: "" });
+    for (const device of ["new-PC", "onlooker"]) expect((await ask(device, "GET", `/pair/${id}`)).status).toBe(200);
+    expect(await read(newcomer.token, "new-PC"), "let in by a device of the account").toBe(200);
+    expect(await read(newcomer.token, "onlooker"), "whoever has seen the code").toBe(429);
 
     const share = async (token: string) =>
-      (await ask("POST", "/share?device=phone", token, "8.8.8.8", { blob: "AAAA" })).status;
+      (await ask("phone", "POST", "/share", token, "8.8.8.8", { blob: "AAAA" })).status;
     expect([await share(other.token), await share(other.token), await share(member.token)]).toEqual([201, 429, 201]);
   });
 

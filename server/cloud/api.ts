@@ -96,7 +96,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
     const bytes = bounds ? announcedBytes(request, bounds) : 0;
     const network = networkOf(callerAddress(request, settings.addressHeader));
     const bearer = bearerOf(request);
-    const device = query.has("device") ? `device ${query.get("device")}` : `network ${network}`;
+    const device = deviceOf(request) ?? `network ${network}`;
     const asking = { database, settings, query, bearer, network, device };
     const account = hashOf(bearer);
     const likely = { network, device, account: met.has(answerKey(account, device)) ? account : "" };
@@ -206,6 +206,9 @@ function pathOf(method: string | undefined, pathname: string, id: string): Path 
 
 const bearerOf = ({ headers }: IncomingMessage): string =>
   /^Bearer (\S+)$/.exec(headers.authorization ?? "")?.[1] ?? "";
+
+/** It stands among the usual headers, because addresses are written into the logs of proxies. */
+const deviceOf = ({ headers }: IncomingMessage) => /;device=[\w-]+/.exec(headers.accept ?? "")?.[0];
 
 /** Behind a proxy everybody has its address; the last entry of the header is the one that the proxy itself wrote. */
 function callerAddress(request: IncomingMessage, header: string): string {

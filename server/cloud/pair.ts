@@ -1,5 +1,5 @@
 /** Letter box between two devices that log in by QR code: holds one sealed answer for a few minutes. */
-import { randomBytes } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import { signedIn } from "./account.ts";
 import { type Answer, anybody, type Call, FEW_WORDS, malformed, type Paths, Refusal } from "./calls.ts";
 import { rememberAnswer } from "./guesses.ts";
@@ -10,14 +10,17 @@ const LIFETIME = 300;
  * Nothing is stored for whoever waits, so nobody has to be refused: this is the way in when others have used up the logins of a
  * network. The name of the box begins with the second in which it ends.
  */
-async function open(): Promise<Answer> {
-  const end = Buffer.alloc(4);
-  end.writeUInt32BE(Math.floor(Date.now() / 1000) + LIFETIME);
-  return {
-    status: 201,
-    body: { id: Buffer.concat([end, randomBytes(12)]).toString("base64url"), expiresIn: LIFETIME },
-  };
+async function open({ caller }: Call): Promise<Answer> {
+  const start = randomBytes(8);
+  start.writeUInt32BE(Math.floor(Date.now() / 1000) + LIFETIME);
+  return { status: 201, body: { id: boxOf(start, caller.device), expiresIn: LIFETIME } };
 }
+
+/** Everybody may see the name, but only the device that has opened the box fits to it. */
+const boxOf = (start: Buffer, device: string): string =>
+  Buffer.concat([start, createHash("sha256").update(start).update(device).digest().subarray(0, 8)]).toString(
+    "base64url",
+  );
 
 function requireOpen(id: string): void {
   const bytes = Buffer.from(id, "base64url");
@@ -33,7 +36,8 @@ async function poll({ database, id, caller }: Call): Promise<Answer> {
   );
   if (!pairing) return { status: 202, body: {} };
   // The account has let the device in, so it has nothing to guess.
-  await rememberAnswer(database, pairing.account, caller.device, true);
+  if (id === boxOf(Buffer.from(id, "base64url").subarray(0, 8), caller.device))
+    await rememberAnswer(database, pairing.account, caller.device, true);
   return { status: 200, body: JSON.parse(pairing.answer) };
 }
 

@@ -48,6 +48,8 @@ export async function api(
 ): Promise<ServerAnswer> {
   const headers: Record<string, string> = {};
   if (token) headers.Authorization = `Bearer ${token}`;
+  // Among the usual headers: older servers let other origins send no others, and proxies write addresses into their logs.
+  if (device) headers.Accept = `application/json;device=${device}`;
   if (json !== undefined) headers["Content-Type"] = "application/json";
   const body = json === undefined ? null : JSON.stringify(json);
   const silence = new AbortController();
@@ -61,7 +63,7 @@ export async function api(
   goOn();
   try {
     const request = { method, headers, body, cache: "no-store", keepalive, signal: ending } as const;
-    const response = await fetch(addressOf(path, device), request);
+    const response = await fetch(SYNC_URL + path, request);
     answer = { status: response.status, text: await textOf(response, goOn) };
   } catch (cause) {
     signal?.throwIfAborted();
@@ -83,10 +85,6 @@ function textOf({ body }: Response, onPart: () => void): Promise<string> {
   });
   return new Response(body?.pipeThrough(heard)).text();
 }
-
-/** Older servers let other origins send no further header, so the device stands in the address. */
-const addressOf = (path: string, device = ""): string =>
-  SYNC_URL + path + (device && `${path.includes("?") ? "&" : "?"}device=${device}`);
 
 /** What the server answers when all went well; every other answer fails with its own words, or with `otherwise`. */
 export async function ask(

@@ -91,7 +91,7 @@ export interface PairingAttempt {
 
 /** The new device's side: offers itself and waits for an account. */
 export async function startPairing(): Promise<PairingAttempt> {
-  const started = await api("/pair", { method: "POST", json: {} }, UNREACHABLE);
+  const started = await api("/pair", { method: "POST", device: deviceSecret(), json: {} }, UNREACHABLE);
   const { status, data } = started;
   if (status !== 201) throw refusal(started, `Párování se nepodařilo spustit (HTTP ${status}).`);
   const id = String(data.id);

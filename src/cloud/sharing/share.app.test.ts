@@ -33,7 +33,7 @@ test("a link opens in the window where the app already runs, and a wrong one say
   await makeProject(page, "Krabička");
   await add(page);
   // A server that says nothing keeps nobody from going on.
-  const speak = await silence(page, "**/api/share?*");
+  const speak = await silence(page, "**/api/share");
   await chooseInMenu(page, "Soubor", "Sdílet projekt odkazem…");
   await goTo(page, "library");
   await page.getByRole("button", { name: "Zastavit" }).click();

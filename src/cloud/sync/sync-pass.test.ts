@@ -449,7 +449,7 @@ test("a record saved while the server's answer was on its way is merged, not ove
 /** Lets another device write each time this one is about to push. */
 function beforeEachPush(act: () => Promise<unknown>) {
   cloud.wire.out = async (path, method) => {
-    if (method !== "POST" || !path.includes("/records")) return;
+    if (method !== "POST" || !path.endsWith("/records")) return;
     const again = cloud.wire.out;
     cloud.wire.out = () => {};
     await act();
