@@ -37,6 +37,8 @@ export async function listen(
     });
   });
   server.setTimeout(SILENCE);
+  // A large project takes longer than the standard five minutes on a slow line.
+  server.requestTimeout = 0;
   // Proxies and browsers use a connection again after minutes; a request that meets its end would be lost.
   server.keepAliveTimeout = SILENCE;
   server.listen(port, host);

@@ -6,7 +6,8 @@ import { api, ask } from "./server-request.ts";
 /** Answers half a reply and then falls silent, or breaks off, as the path says. */
 const server = createServer((request, response) => {
   response.writeHead(request.url === "/login" ? 401 : 200, { "Content-Type": "application/json" });
-  if (request.url === "/text" || request.url === "/login") response.end("<html>");
+  if (request.url === "/upload") setTimeout(() => response.end("{}"), 600);
+  else if (request.url === "/text" || request.url === "/login") response.end("<html>");
   else if (request.url === "/empty") response.end("{}");
   else response.write('{"rev":');
   if (request.url === "/slow") for (const part of [1, 2, 3, 4]) setTimeout(() => response.write("1"), part * 150);
@@ -28,8 +29,11 @@ afterAll(() => {
   server.close();
 });
 
-test("a reply may take long, as long as it goes on", async () => {
+test("a reply may take long as long as it goes on, and so may what is sent", async () => {
   expect((await api("/slow", { timeout: 400 })).data).toEqual({ rev: 1111 });
+  expect(await api("/upload", { method: "POST", json: "A".repeat(160_000), timeout: 100 })).toMatchObject({
+    status: 200,
+  });
 });
 
 test("a reply that never ends, one that breaks off, a stranger's page and a request that was stopped", async () => {

@@ -14,7 +14,7 @@ export interface ServerRequest {
   json?: unknown;
   /** What the server's own answer always holds. Whoever says that all is well without it has stored nothing. */
   expects?: string;
-  /** Milliseconds until the next part of the answer must be here: a whole account takes long on a slow line. */
+  /** Milliseconds until the next part of the answer must be here, besides what a slow line needs to send the request. */
   timeout?: number;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
@@ -28,7 +28,10 @@ export interface ServerAnswer {
   data: Readonly<Record<string, unknown>>;
 }
 
-/** For a whole project on a slow line. */
+/** Bytes per millisecond of the slowest line. No browser tells how far it is with sending. */
+const SLOWEST = 16;
+
+/** For what the server has to work on for a while. */
 export const TRANSFER_MS = 180_000;
 
 export const OUTDATED_SERVER = "Synchronizační server je potřeba aktualizovat na šifrovanou verzi.";
@@ -54,13 +57,13 @@ export async function api(
   const body = json === undefined ? null : JSON.stringify(json);
   const silence = new AbortController();
   let wait: ReturnType<typeof setTimeout> | undefined;
-  const goOn = () => {
+  const goOn = (sending = 0) => {
     clearTimeout(wait);
-    wait = setTimeout(() => silence.abort(), timeout);
+    wait = setTimeout(() => silence.abort(), timeout + sending);
   };
   const ending = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal;
   let answer: { status: number; text: string };
-  goOn();
+  goOn((body?.length ?? 0) / SLOWEST);
   try {
     const request = { method, headers, body, cache: "no-store", keepalive, signal: ending } as const;
     const response = await fetch(SYNC_URL + path, request);
