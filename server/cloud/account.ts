@@ -10,9 +10,9 @@ import {
   type Paths,
   Refusal,
 } from "./calls.ts";
-import type { Database, Queries } from "./database.ts";
+import type { Queries } from "./database.ts";
 import { countGuess, hashOf } from "./guesses.ts";
-import { freeBytes } from "./scratch.ts";
+import { type Disk, freeBytes } from "./scratch.ts";
 
 /** Letters and digits in the groups that the app writes; the server never needs to know more of a token's form. */
 export const TOKEN = /^KX(-[A-Z0-9]{6}){4}$/;
@@ -77,7 +77,9 @@ async function remove({ database, caller }: Call): Promise<Answer> {
 }
 
 /** Refuses what would make an account store more than it may. Others who store something for it wait until this is written. */
-export async function requireSpace({ query }: Queries, { settings, caller }: Call, bytes: number): Promise<void> {
+export async function requireSpace(queries: Queries, call: Call, bytes: number): Promise<void> {
+  const { database, settings, caller } = call;
+  const { query } = queries;
   const [held] = await query<{ bytes: number }>(
     `SELECT bytes
        + (SELECT coalesce(sum(octet_length(blob)), 0) FROM zelvorn.shares WHERE account = $1)
@@ -87,6 +89,7 @@ export async function requireSpace({ query }: Queries, { settings, caller }: Cal
     [caller.account],
   );
   if (!held) throw unknownAccount();
+  await requireShare(queries, database.disk, caller, bytes);
   if (held.bytes + bytes > settings.accountBytes)
     throw new Refusal(
       413,
@@ -98,7 +101,12 @@ export async function requireSpace({ query }: Queries, { settings, caller }: Cal
  * New accounts and strangers, all together, store no more than what they leave free for the others. So nobody can fill the disk,
  * and who has just begun is let in also where it is small.
  */
-export async function requireShare({ query, disk }: Database, { isSettled }: Caller, bytes: number): Promise<void> {
+export async function requireShare(
+  { query }: Queries,
+  disk: Disk,
+  { isSettled }: Caller,
+  bytes: number,
+): Promise<void> {
   if (isSettled || disk.reserve === 0) return;
   const [{ held } = { held: 0 }] = await query<{ held: number }>(
     `WITH newcomers AS (SELECT token_hash, bytes FROM zelvorn.accounts WHERE ${IS_NEW})

@@ -355,7 +355,8 @@ test("a push is answered when the disk has it; a full disk refuses it, and can s
   const token = newToken();
   await call("POST", "/link", "", { token });
   let { rev } = (await call("GET", "/records?since=0", token)).data;
-  const push = () => call("POST", "/records", token, { baseRev: rev, put: { [recordId("a")]: blob("1") }, del: [] });
+  const push = (put: Blobs = { [recordId("a")]: blob("1") }, del: string[] = []) =>
+    call("POST", "/records", token, { baseRev: rev, put, del });
   await database.query("UPDATE zelvorn.accounts SET seen_at = now() - interval '2 days'");
   const { bsize } = await statfs(choice.dataFolder);
   vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 10 } as StatsFs);
@@ -366,7 +367,10 @@ test("a push is answered when the disk has it; a full disk refuses it, and can s
   expect((await push()).status, "the first sync on a small disk").toBe(200);
   ({ rev } = (await call("GET", "/records?since=0", token)).data);
   await database.query("UPDATE zelvorn.accounts SET bytes = 250e6");
-  expect((await push()).status, "no more than what is left for others").toBe(507);
+  const more = { [recordId("b")]: blob("1") };
+  expect((await push(more)).status, "no more than what is left for others").toBe(507);
+  expect((await push({}, [recordId("a")])).status, "whoever makes room").toBe(200);
+  ({ rev } = (await call("GET", "/records?since=0", token)).data);
   await database.query("UPDATE zelvorn.accounts SET created_at = now() - interval '8 days'");
   expect((await push()).status).toBe(200);
   ({ rev } = (await call("GET", "/records?since=0", token)).data);

@@ -109,7 +109,8 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
         met.add(answerKey(caller.account, device));
         countOpen(caller.account, response);
       }
-      if (bounds && bounds.bytes > SMALL) await requireShare(database, caller, bytes);
+      // What an account sends may make room.
+      else if (bounds && bounds.bytes > SMALL) await requireShare(database, database.disk, caller, bytes);
       return caller;
     }
     async function answerTo(caller: Caller, body: Fields): Promise<Answer> {
@@ -120,7 +121,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
 
     if (!bounds) return workFor(likely, async () => answerTo(await identify(), {}));
     const caller = await workFor(likely, identify);
-    if (bounds.bytes > SMALL && !(await hasRoom(database.disk, caller.isSettled))) throw diskFull();
+    if (bytes > SMALL && !(await hasRoom(database.disk, caller.isSettled))) throw diskFull();
     const parcel = await receive(request, bytes, database.disk, caller.isSettled);
     try {
       return await workFor(caller, async () => answerTo(caller, parseFields(await parcel.text(), bounds)));

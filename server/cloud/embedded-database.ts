@@ -31,10 +31,12 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
     const tidy = tidier(queriesOf(engine), folder);
     const write = async <Result>(work: () => Promise<Result>): Promise<Result> => {
       await requireRoom(folder);
-      const result = await work();
-      // What was written stays written.
-      await tidy().catch(({ message }: Error) => console.error("The database could not be tidied up:", message));
-      return result;
+      try {
+        return await work();
+      } finally {
+        // What was written stays written, and what was refused has left something behind, too.
+        await tidy().catch(({ message }: Error) => console.error("The database could not be tidied up:", message));
+      }
     };
     return {
       query<Row>(sql: string, values?: readonly unknown[]) {
