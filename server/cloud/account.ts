@@ -57,7 +57,7 @@ async function link({ database, settings, caller, body: { token } }: Call): Prom
   const used = await database.query("SELECT 1 FROM zelvorn.accounts WHERE token_hash = $1 AND seen_at IS NOT NULL", [
     account,
   ]);
-  await countGuess({ database, settings, ...caller }, account, true);
+  await countGuess({ database, settings, ...caller }, account, used.length > 0);
   if (used.length > 0) throw taken();
   const made = await database.query(
     `INSERT INTO zelvorn.accounts (token_hash, rev, floor_rev, pruned_rev, counted_rev)

@@ -232,6 +232,8 @@ describeOnEachEngine("cloud API", (trial) => {
       (await ask(device, "GET", "/records?since=0", token, address)).status;
     const [member, newcomer, other] = [await account(), await account(), await account()];
     expect(await read(member.token, "phone")).toBe(200);
+    for (let pupil = 0; pupil < 5; pupil++)
+      expect(await read((await account()).token, `pc-${pupil}`), "a class that knows its passwords").toBe(200);
     for (let guess = 0; guess < 5; guess++) await read(newToken(), "guesser");
     expect([await read(member.token, "phone"), await read(member.token, "phone", "6.6.6.6")]).toEqual([200, 200]);
     expect(await read(member.token, "guesser"), "the right token doesn't show").toBe(429);

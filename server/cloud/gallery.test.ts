@@ -104,13 +104,16 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
   });
 
   test("the moderator's key cannot be tried out, not even at a model", async () => {
-    const key = "0123456789abcdef";
+    const key = "fedcba9876543210";
     const strict = await machine({ MODERATION_KEY: key, LOGINS_PER_DAY: "1", ADDRESS_HEADER: "X-Forwarded-For" });
     const ask = async (by: string, address: string) =>
       (await strict("GET", "/gallery/any", by, undefined, { "X-Forwarded-For": address })).status;
     expect([await ask("a-wrong-key", "6.6.6.6"), await ask(key, "6.6.6.6")]).toEqual([401, 429]);
-    expect([await ask(key, "7.7.7.7"), await ask("a-wrong-key", "7.7.7.7"), await ask(key, "7.7.7.7")]).toEqual([
-      404, 429, 404,
-    ]);
+    expect([
+      await ask(key, "7.7.7.7"),
+      await ask("a-wrong-key", "7.7.7.7"),
+      await ask("another-one", "7.7.7.7"),
+    ]).toEqual([404, 401, 429]);
+    expect(await ask(key, "7.7.7.7")).toBe(404);
   });
 });

@@ -2,12 +2,13 @@
  * Tokens and keys follow from what people remember, so whoever asks about them may be guessing. Asking again is no guess, and
  * neither is what a device asks that has proven the account: it says a secret of its own, which no guesser knows. So others
  * in its network can neither hold it back nor find out by its being let in. Past the limit nobody else gets an answer at
- * all: one for the right token only would be what a guesser is looking for.
+ * all: one for the right token only would be what a guesser is looking for. Until then whoever is right takes no attempt from
+ * the others in the network: a whole class may log in at once.
  */
 import { createHash } from "node:crypto";
 import { type Asking, Refusal } from "./calls.ts";
 import type { Queries } from "./database.ts";
-import { countAttempt, loginLimits } from "./limits.ts";
+import { countAttempt, loginLimits, requireAttempt } from "./limits.ts";
 
 /** Only the hash of a token or a key is ever stored: each is a whole credential. */
 export const hashOf = (secret: string): string => createHash("sha256").update(secret).digest("hex");
@@ -30,7 +31,9 @@ export async function countGuess(
     answerKey(hash, device),
   ]);
   if (answered.length > 0) return;
-  await countAttempt(database, loginLimits(settings), { network, account: "" }, tooManyLogins);
+  const limits = loginLimits(settings);
+  await requireAttempt(database, limits, { network, account: "" }, tooManyLogins);
+  await countAttempt(database, limits, { network, account: isRight ? hash : "" }, tooManyLogins);
   await rememberAnswer(database, hash, device, isRight);
 }
 

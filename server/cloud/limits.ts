@@ -29,22 +29,23 @@ export const telemetryLimit = ({ telemetryPerDay }: Settings): Limit[] => [
   { ...daily("telemetry", telemetryPerDay), together: true },
 ];
 
-/**
- * Counts one attempt and refuses it when it is one too many. What is used up comes back little by little, so that nobody
- * waits longer than one attempt takes to recover; `ends_at` is when all of it will be back.
- */
-export async function countAttempt(
-  { query }: Queries,
-  limits: readonly Limit[],
-  { account, network }: Pick<Caller, "account" | "network">,
-  refusal = (minutes: number) => tooMany(account, minutes),
-): Promise<void> {
-  const counters = limits.map(({ name, seconds, most, together }) => {
+type Counted = Pick<Caller, "account" | "network">;
+
+const countersOf = (limits: readonly Limit[], { account, network }: Counted) =>
+  limits.map(({ name, seconds, most, together }) => {
     // Of none at all one attempt is too much.
     const each = seconds / (most || 0.5);
     return { key: `${name}: ${together ? "everybody" : account || network}`, each, rest: seconds - each };
   });
-  // Whoever goes on and on after the last one costs a look, and nothing is written.
+
+/** Refuses whoever has no attempt left. */
+export async function requireAttempt(
+  { query }: Queries,
+  limits: readonly Limit[],
+  caller: Counted,
+  refusal = (minutes: number) => tooMany(caller.account, minutes),
+): Promise<void> {
+  const counters = countersOf(limits, caller);
   const [spent] = await query<{ seconds: number }>(
     `SELECT extract(epoch FROM ends_at - now())::float8 - rest AS seconds FROM zelvorn.attempts
      JOIN unnest(string_to_array($1, ','), string_to_array($2, ',')::float8[]) AS counter (name, rest) ON key = name
@@ -52,8 +53,22 @@ export async function countAttempt(
     [counters.map(({ key }) => key).join(), counters.map(({ rest }) => rest).join()],
   );
   if (spent) throw refusal(Math.ceil(spent.seconds / 60));
-  for (const { key, each, rest } of counters) {
-    const counted = await query(
+}
+
+/**
+ * Counts one attempt and refuses it when it is one too many. What is used up comes back little by little, so that nobody
+ * waits longer than one attempt takes to recover; `ends_at` is when all of it will be back.
+ */
+export async function countAttempt(
+  queries: Queries,
+  limits: readonly Limit[],
+  caller: Counted,
+  refusal = (minutes: number) => tooMany(caller.account, minutes),
+): Promise<void> {
+  // Whoever goes on and on after the last one costs a look, and nothing is written.
+  await requireAttempt(queries, limits, caller, refusal);
+  for (const { key, each, rest } of countersOf(limits, caller)) {
+    const counted = await queries.query(
       `INSERT INTO zelvorn.attempts SELECT $1, now() + $2::float8 * interval '1 second' WHERE $3::float8 >= 0
        ON CONFLICT (key) DO UPDATE SET ends_at = greatest(attempts.ends_at, now()) + $2::float8 * interval '1 second'
          WHERE attempts.ends_at <= now() + $3::float8 * interval '1 second'
