@@ -1,5 +1,6 @@
 /** The account's records on the server: asking for what has changed, and sending changes in batches. */
 import { hashRecord } from "../../core/model/record-hash.ts";
+import { PROFILE } from "../../core/model/record-joins.ts";
 import { Refusal, type RefusalOptions } from "../../core/model/refusal.ts";
 import type { RecordChange, RecordKey } from "../../core/model/shared-records.ts";
 import { isKnown } from "../../core/store/account-records.ts";
@@ -13,7 +14,7 @@ import type { SentBatch, SyncBase } from "./sync-base.ts";
 export const BATCH_BYTES = 4_000_000;
 const BATCH_RECORDS = 10_000;
 /** How much of an account is received at once. What a line that breaks has to begin again is no more, nor what lies in memory. */
-export const PART_BYTES = 32_000_000;
+export const PART_BYTES = 8_000_000;
 
 const STANDS_STILL: RefusalOptions = { reason: "stands-still" };
 
@@ -34,14 +35,14 @@ export interface Fetched {
 
 /**
  * What changed on the server since the base, or undefined when the server was restored from a backup that is older than the base.
- * It comes in parts. A new device takes in one at a time; where a missing record says something, all are gathered first.
+ * It comes in parts. A new device takes in one at a time. Where a missing record says something, all are gathered first.
  */
 export async function fetchChanges(
   material: KeyMaterial,
   base: SyncBase,
   local: Iterable<RecordKey>,
   partBytes: number,
-  isNew = base.rev === 0 || base.begun !== undefined,
+  isRestored = false,
 ): Promise<Fetched | undefined> {
   const { newest = base.rev, hashes, sent } = base;
   const ask = async (since: number, question = "") =>
@@ -56,7 +57,10 @@ export async function fetchChanges(
   if (newest > base.rev && !(await ask(newest))) return undefined;
 
   const names = new Map<string, RecordKey>();
-  for (const key of new Set([...local, ...hashes.keys()])) names.set(await recordId(material, key), key);
+  const known = new Set([...local, ...hashes.keys()]);
+  for (const key of known) names.set(await recordId(material, key), key);
+  // Two workshops' prices can be told apart only by the cards of both.
+  const isNew = base.begun !== undefined || (base.rev === 0 && !isRestored && !known.has(PROFILE));
   const changes = new Map<RecordKey, unknown>();
   const times = new Map<RecordKey, number>();
   let { rev, begun } = base;

@@ -150,7 +150,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
           return fetchChanges(material, base, local.keys(), partBytes);
         }));
       if (!remote) {
-        remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys(), partBytes, false));
+        remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys(), partBytes, true));
         base = await restoredBase(base, remote.changes);
       }
       if (remote.hasArrived && base.sent) base = withHashes(base, base.sent.hashes);
