@@ -133,6 +133,22 @@ describeOnEachEngine("cloud API", (trial) => {
     expect(second.status).toBe(200);
   });
 
+  test("an account comes in parts, each as a push has left it", async () => {
+    const { token, rev } = await account();
+    const [a, b, c] = ["a", "b", "c"].map(recordId) as [string, string, string];
+    const { data: first } = await push(token, rev, { [a]: blob("1"), [b]: blob("2") });
+    const { data: second } = await push(token, first.rev, { [c]: blob("3") });
+    const part = async (question: string) => (await call("GET", `/records?most=1&since=${question}`, token)).data;
+    expect(await part("0")).toMatchObject({
+      rev: first.rev,
+      newest: second.rev,
+      changes: { [a]: blob("1"), [b]: blob("2") },
+    });
+    const last = { rev: second.rev, full: false, changes: { [c]: blob("3") } };
+    expect(await part(`${first.rev}&begun=${second.rev}`)).toEqual(last);
+    expect(await part(`${first.rev}&begun=${second.rev + 1}`), "restored in between").toMatchObject({ restored: true });
+  });
+
   test("a device from another history must link again instead of deleting its data", async () => {
     const { token, rev } = await account();
     const { data } = await push(token, rev, { [recordId("a")]: blob("1") });

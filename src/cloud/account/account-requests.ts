@@ -1,7 +1,7 @@
 /** Making, finding and deleting an account on the server. Nothing is stored on the device here. */
 import { Refusal } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
-import { api, OUTDATED_SERVER, refusal, type ServerAnswer } from "../server-request.ts";
+import { api, OUTDATED_SERVER, refusal, type ServerAnswer, TRANSFER_MS } from "../server-request.ts";
 import { generateKey, keyFromLogin, normalizeUser } from "./account-key.ts";
 import { deviceSecret, getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
@@ -64,7 +64,7 @@ const askForSpace = (token: string): Promise<ServerAnswer> =>
 export async function deleteAccount(signal: AbortSignal): Promise<void> {
   const key = getSyncKey();
   if (!key) throw new Refusal("Nejsi přihlášený.");
-  const answer = await api("/account", { method: "DELETE", ...(await proofOf(key)), signal });
+  const answer = await api("/account", { method: "DELETE", ...(await proofOf(key)), timeout: TRANSFER_MS, signal });
   const { status } = answer;
   if (status !== 200 && status !== 401) throw refusal(answer, `Smazání se nepovedlo (HTTP ${status}).`);
 }
