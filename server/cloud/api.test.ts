@@ -375,12 +375,14 @@ test("a push is answered when the disk has it; a full disk refuses it, and can s
   let { rev } = (await call("GET", "/records?since=0", token)).data;
   const push = (put: Blobs = { [recordId("a")]: blob("1") }, del: string[] = []) =>
     call("POST", "/records", token, { baseRev: rev, put, del });
+  const changes = { [recordId("large")]: blob("1".repeat(200_000)) };
+  ({ rev } = (await push(changes)).data);
   await database.query("UPDATE zelvorn.accounts SET seen_at = now() - interval '2 days'");
   const { bsize } = await statfs(choice.dataFolder);
   vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 10 } as StatsFs);
   vi.spyOn(console, "error").mockImplementation(() => {});
   expect((await push()).status).toBe(507);
-  expect((await call("GET", "/records?since=0", token)).data).toEqual({ rev, full: true, changes: {} });
+  expect((await call("GET", "/records?since=0", token)).data).toEqual({ rev, full: true, changes });
   vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 500e6 / bsize } as StatsFs);
   expect((await push()).status, "the first sync on a small disk").toBe(200);
   ({ rev } = (await call("GET", "/records?since=0", token)).data);

@@ -35,13 +35,26 @@ export async function openScratch({ folder }: Disk): Promise<FileHandle> {
   return file;
 }
 
+/** What newcomers may have in memory while the disk is full, all together: the largest record, and some more. */
+const IN_MEMORY = 100_000_000;
+let inMemory = 0;
+
+function* fromMemory(bytes: Buffer): Generator<Buffer, void> {
+  inMemory += bytes.length;
+  try {
+    yield bytes;
+  } finally {
+    inMemory -= bytes.length;
+  }
+}
+
 /** Something that was made at once, to be taken at the speed of a line. */
 export async function putAside(bytes: Buffer, disk: Disk, isSettled?: boolean): Promise<Iterable<Buffer> | ReadStream> {
   // Escapes may double what was small.
   if (bytes.length <= 2 * SMALL) return [bytes];
   if (!(await hasRoom(disk, isSettled))) {
     // What somebody has stored here can be fetched also when the disk is full.
-    if (isSettled) return [bytes];
+    if (isSettled || inMemory + bytes.length < IN_MEMORY) return fromMemory(bytes);
     throw diskFull();
   }
   const file = await openScratch(disk);
