@@ -106,8 +106,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   async function welcome({ toast: text, login }: FirstWords): Promise<void> {
     showAccount(login?.isFresh ? "Propojení vytvořeno, nahrávám data…" : "Připojuji…");
     if (login?.notes.length) raise("zelvorn:merge-notes", login.notes);
-    await syncNow(true);
-    if (text) toast(text);
+    // A pass that failed has said why.
+    if ((await syncNow(true)) && text) toast(text);
     if (login?.isFresh) showRescueKey(true);
   }
 
