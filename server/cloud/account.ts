@@ -12,6 +12,7 @@ import {
 } from "./calls.ts";
 import type { Queries } from "./database.ts";
 import { countGuess, hashOf } from "./guesses.ts";
+import { deleteEach, emptyRecords } from "./large-deletions.ts";
 import { type Disk, freeBytes } from "./scratch.ts";
 
 /** Letters and digits in the groups that the app writes; the server never needs to know more of a token's form. */
@@ -71,8 +72,14 @@ async function link({ database, settings, caller, body: { token } }: Call): Prom
 }
 
 /** Everything that belongs to an account refers to its row and goes with it. */
-async function remove({ database, caller }: Call): Promise<Answer> {
-  await database.query("DELETE FROM zelvorn.accounts WHERE token_hash = $1", [caller.account]);
+async function remove({ database, caller: { account } }: Call): Promise<Answer> {
+  await database.transaction(async (queries) => {
+    // The account first, as a push does it.
+    await queries.query("SELECT 1 FROM zelvorn.accounts WHERE token_hash = $1 FOR UPDATE", [account]);
+    await emptyRecords(queries, account);
+    for (const table of ["shares", "gallery"] as const) await deleteEach(queries, table, "account = $1", [account]);
+    await queries.query("DELETE FROM zelvorn.accounts WHERE token_hash = $1", [account]);
+  });
   return { status: 200, body: {} };
 }
 

@@ -4,11 +4,17 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { openDatabase } from "./database.ts";
 import { embeddedDatabase } from "./embedded-database.ts";
+import { emptyRecords } from "./large-deletions.ts";
 import { migrate, STEPS } from "./migrations.ts";
 import { embedded } from "./trial-engines.ts";
 
 vi.mock("node:fs/promises", { spy: true });
 vi.setConfig({ testTimeout: 180_000 });
+
+const sizeOf = (folder: string): number =>
+  readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .map((file) => statSync(join(folder, file)).size)
+    .reduce((sum, size) => sum + size);
 
 test("what was replaced makes room for what comes next, in the tables and in the log", async () => {
   const { choice, remove } = embedded();
@@ -19,10 +25,24 @@ test("what was replaced makes room for what comes next, in the tables and in the
       "INSERT INTO zelvorn.records VALUES ('a', 'a', 1, $1) ON CONFLICT (account, id) DO UPDATE SET blob = excluded.blob",
       [`${edit % 10}`.repeat(8_000_000)],
     );
-  const sizes = readdirSync(choice.dataFolder, { recursive: true, encoding: "utf8" }).map(
-    (file) => statSync(join(choice.dataFolder, file)).size,
-  );
-  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(400e6);
+  expect(sizeOf(choice.dataFolder)).toBeLessThan(400e6);
+  await database.close();
+  remove();
+});
+
+test("a large account that is deleted doesn't fill the disk with its log", async () => {
+  const { choice, remove } = embedded();
+  const database = await openDatabase(choice);
+  await database.query("INSERT INTO zelvorn.accounts VALUES ('a', 1, 1, 1, now(), now(), 1)");
+  for (let record = 0; record < 30; record++)
+    await database.query("INSERT INTO zelvorn.records VALUES ('a', $1, 1, repeat('A', 10000000))", [`${record}`]);
+  await database.transaction(async (queries) => {
+    await emptyRecords(queries, "a");
+    expect(sizeOf(join(choice.dataFolder, "postgres/pg_wal"))).toBeLessThan(200e6);
+  });
+  expect(await database.query("SELECT sum(octet_length(blob))::integer AS bytes FROM zelvorn.records")).toEqual([
+    { bytes: 0 },
+  ]);
   await database.close();
   remove();
 });

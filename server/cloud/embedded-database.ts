@@ -8,6 +8,8 @@ import { SYNC_PARAMETERS, SyncedFolder } from "./synced-folder.ts";
 
 /** Twice what the largest push writes, log included. */
 const RESERVE = 256_000_000;
+/** Single statements write little. On a full disk a new device can still log in. */
+const LAST_RESERVE = RESERVE / 2;
 /** After so much of new log the engine tidies up. */
 const TIDY_AFTER = 100_000_000;
 /** Else it keeps a gigabyte of old log for later. */
@@ -29,8 +31,8 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
       parsers: { [types.INT8]: Number },
     });
     const tidy = tidier(queriesOf(engine), folder);
-    const write = async <Result>(work: () => Promise<Result>): Promise<Result> => {
-      await requireRoom(folder);
+    const write = async <Result>(work: () => Promise<Result>, room = RESERVE): Promise<Result> => {
+      await requireRoom(folder, room);
       try {
         return await work();
       } finally {
@@ -41,9 +43,10 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
     return {
       query<Row>(sql: string, values?: readonly unknown[]) {
         const ask = () => queriesOf(engine).query<Row>(sql, values);
-        return sql.startsWith("SELECT") ? ask() : write(ask);
+        return sql.startsWith("SELECT") ? ask() : write(ask, LAST_RESERVE);
       },
-      transaction: (work) => write(() => engine.transaction((transaction) => work(queriesOf(transaction)))),
+      transaction: (work) =>
+        write(() => engine.transaction((transaction) => work(withShortLog(queriesOf(transaction))))),
       // While one caller's files are written, another's statements run.
       connections: 2,
       disk: { folder, reserve: RESERVE },
@@ -59,8 +62,8 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
 }
 
 /** Keeps writes away from the end of the disk, where the embedded engine does not survive. */
-async function requireRoom(folder: string): Promise<void> {
-  if ((await freeBytes(folder)) < RESERVE)
+async function requireRoom(folder: string, room = RESERVE): Promise<void> {
+  if ((await freeBytes(folder)) < room)
     throw Object.assign(new Error(`The disk of ${folder} is full: ${RESERVE / 1e6} MB must be free.`), {
       code: DISK_FULL,
     });
@@ -73,9 +76,7 @@ async function requireRoom(folder: string): Promise<void> {
 function tidier({ query }: Queries, folder: string): () => Promise<void> {
   let tidied = 0;
   return async () => {
-    const [{ written } = { written: 0 }] = await query<{ written: number }>(
-      "SELECT pg_wal_lsn_diff(pg_current_wal_lsn(), '0/0')::bigint AS written",
-    );
+    const written = await writtenLog(query);
     if (written < tidied + TIDY_AFTER) return;
     tidied = written;
     // What it looks at for the first time after a checkpoint goes through the log.
@@ -92,6 +93,31 @@ function tidier({ query }: Queries, folder: string): () => Promise<void> {
       );
     await query("CHECKPOINT");
   };
+}
+
+/** Cuts the log in the middle of a transaction, too. */
+function withShortLog({ query }: Queries): Queries {
+  let cut = 0;
+  return {
+    async query<Row>(sql: string, values?: readonly unknown[]) {
+      cut ||= await writtenLog(query);
+      const rows = await query<Row>(sql, values);
+      const written = await writtenLog(query);
+      if (written > cut + TIDY_AFTER / 2) {
+        await query("CHECKPOINT");
+        cut = written;
+      }
+      return rows;
+    },
+  };
+}
+
+/** How much log there has ever been. */
+async function writtenLog(query: Queries["query"]): Promise<number> {
+  const [log] = await query<{ written: number }>(
+    "SELECT pg_wal_lsn_diff(pg_current_wal_lsn(), '0/0')::bigint AS written",
+  );
+  return log?.written ?? 0;
 }
 
 function queriesOf(engine: Pick<PGlite, "query">): Queries {

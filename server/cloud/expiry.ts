@@ -1,10 +1,11 @@
 /** What the database forgets by itself. Several machines may do this at the same time. */
 import type { Database } from "./database.ts";
+import { deleteEach } from "./large-deletions.ts";
 import { BYTES } from "./records.ts";
 
 export async function forgetExpired(database: Database, keepDeletionsDays: number): Promise<void> {
   await database.query("DELETE FROM zelvorn.pairings WHERE expires_at < now()");
-  await database.query("DELETE FROM zelvorn.shares WHERE expires_at < now()");
+  await deleteEach(database, "shares", "expires_at < now()");
   // No limit lasts longer than a day, unless the machine's clock was wrong.
   await database.query(
     "DELETE FROM zelvorn.attempts WHERE ends_at < now() OR (ends_at > now() + interval '1 day' AND key NOT LIKE 'answered: %')",

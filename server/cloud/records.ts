@@ -3,6 +3,7 @@ import type { Fields } from "../../src/core/model/checks.ts";
 import { requireSpace, signedIn, unknownAccount } from "./account.ts";
 import { type Answer, type Bounds, type Call, isBlob, malformed, type Paths, Refusal } from "./calls.ts";
 import type { Database, Queries } from "./database.ts";
+import { emptyRecords, PORTION } from "./large-deletions.ts";
 
 /**
  * One record is never split, so this bounds the largest project that can be synced. Each value is a row to write while
@@ -168,6 +169,7 @@ async function pushRecords(call: Call): Promise<Answer> {
     const { next } = space;
     const ids = [...changes.keys()].join();
     const before = await bytesOf(query, account, ids);
+    if (before > PORTION) await emptyRecords({ query }, account, ids);
     // Names and blobs hold no comma, and one long text is written much faster than a list of texts. What was never
     // there needs no deletion: no other device has it.
     await query(
