@@ -96,12 +96,12 @@ export async function requireSpace(queries: Queries, call: Call, bytes: number):
     [caller.account],
   );
   if (!held) throw unknownAccount();
-  await requireShare(queries, database.disk, caller, bytes);
   if (held.bytes + bytes > settings.accountBytes)
     throw new Refusal(
       413,
       "Účet je plný. Smaž projekty nebo modely z galerie, které už nepotřebuješ. Sdílené odkazy uvolní místo samy do 60 dnů.",
     );
+  await requireShare(queries, database.disk, caller, bytes);
 }
 
 /**

@@ -54,7 +54,8 @@ export async function putAside(bytes: Buffer, disk: Disk, isSettled?: boolean): 
   if (bytes.length <= 2 * SMALL) return [bytes];
   if (!(await hasRoom(disk, isSettled))) {
     // What somebody has stored here can be fetched also when the disk is full.
-    if (isSettled || inMemory + bytes.length < IN_MEMORY) return fromMemory(bytes);
+    if (isSettled) return [bytes];
+    if (inMemory + bytes.length < IN_MEMORY) return fromMemory(bytes);
     throw diskFull();
   }
   const file = await openScratch(disk);
