@@ -383,6 +383,10 @@ test("a push is answered when the disk has it; a full disk refuses it, and can s
   vi.spyOn(console, "error").mockImplementation(() => {});
   expect((await push()).status).toBe(507);
   expect((await call("GET", "/records?since=0", token)).data).toEqual({ rev, full: true, changes });
+  vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 200e6 / bsize } as StatsFs);
+  const newDevice = { Accept: "application/json;device=new" };
+  expect((await call("GET", "/records?since=0", token, undefined, newDevice)).data.changes).toEqual(changes);
+  expect((await push()).status).toBe(507);
   vi.mocked(statfs).mockResolvedValue({ bsize, bavail: 500e6 / bsize } as StatsFs);
   expect((await push()).status, "the first sync on a small disk").toBe(200);
   ({ rev } = (await call("GET", "/records?since=0", token)).data);
