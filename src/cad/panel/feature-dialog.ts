@@ -8,7 +8,7 @@ import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
 import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import type { TextOutline } from "../cad-interface.ts";
-import { setupDrawingHand } from "../drawing-hand.ts";
+import { followDrawingHand, remembered } from "../drawing-hand.ts";
 import { dragged } from "../drawn-shape.ts";
 import { middleOffset, uprightSign } from "../recipe-frames.ts";
 import { paintTopView } from "../top-view.ts";
@@ -137,13 +137,21 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     paintTopView(canvas, { span: SPAN, ground, sketch });
   }
 
-  const onFace = ([x, z]: Vec2): Vec2 => [sign * Math.round(x), sign * Math.round(-z)];
-  const dropPen = setupDrawingHand(canvas, {
+  const endStroke = followDrawingHand({
+    canvas,
     span: () => SPAN,
-    isFree: () => !panel.isBusy(),
-    drag(from, to) {
-      const drawn = isText() ? undefined : dragged(profile.value as FlatProfile, onFace(from), onFace(to), 1);
-      const [u, v] = drawn?.center ?? onFace(to);
+    isBusy: panel.isBusy,
+    place: ([x, y]) => [sign * Math.round(x), sign * Math.round(-y)],
+    begin() {
+      const writeBack = remembered([...offset, width, depth]);
+      return () => {
+        writeBack();
+        draw();
+      };
+    },
+    draw(from, to) {
+      const drawn = isText() ? undefined : dragged(profile.value as FlatProfile, from, to, 1);
+      const [u, v] = drawn?.center ?? to;
       offset[0].value = String(u);
       offset[1].value = String(v);
       if (drawn) width.value = String(drawn.width);
@@ -204,7 +212,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     event.preventDefault();
     void panel.attempt(submit);
   };
-  box.onclose = dropPen;
+  box.onclose = endStroke;
   new ResizeObserver(() => box.open && draw()).observe(canvas);
   return open;
 }

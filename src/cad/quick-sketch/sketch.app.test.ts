@@ -20,6 +20,13 @@ test("a circle is drawn and pulled up; a hole is placed on it", async ({ page })
   const summary = page.locator("#sketch-summary");
   await drag(page, [0.4, 0.4], [0.6, 0.65]);
   await expect(summary).toHaveText("40 × 30 mm → výška 10 mm");
+  // Escape breaks off a stroke as if it had never begun, and the dialog stays.
+  await page.mouse.down();
+  await page.mouse.move(0, 0);
+  await expect(summary).not.toHaveText("40 × 30 mm → výška 10 mm");
+  await page.keyboard.press("Escape");
+  await page.mouse.up();
+  await expect(summary).toHaveText("40 × 30 mm → výška 10 mm");
   await press(page, "◯ Kruh");
   await drag(page, [0.5, 0.5], [0.6, 0.5]);
   await expect(summary).toHaveText("40 × 40 mm → výška 10 mm");

@@ -14,7 +14,7 @@ import { button, byId, dialog, input, select, showFields, showText } from "../..
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
 import { CANCELLED } from "../cad-client.ts";
-import { setupDrawingHand } from "../drawing-hand.ts";
+import { followDrawingHand, remembered } from "../drawing-hand.ts";
 import { dragged } from "../drawn-shape.ts";
 import { gridStep, paintSection, paintTopView } from "../top-view.ts";
 import { createWorkNote } from "../work-note/work-note.ts";
@@ -148,26 +148,34 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   const onGrid = (value: number) =>
     Math.min(FARTHEST, Math.max(-FARTHEST, rounded(toStep(value, getSettings().snap), 3)));
 
-  function placeHole([x, z]: Vec2) {
-    write(fields.x, onGrid(x));
-    write(fields.z, onGrid(z));
+  function drawTo(from: Vec2, to: Vec2) {
+    if (target) {
+      write(fields.x, to[0]);
+      write(fields.z, to[1]);
+    } else {
+      const drawn = dragged(profile, from, to, getSettings().snap);
+      center = drawn.center;
+      write(fields.width, drawn.width);
+      write(fields.depth, drawn.depth);
+    }
     draw();
   }
 
-  function drawShape(from: Vec2, to: Vec2) {
-    const [start, end] = [from, to].map(([x, z]): Vec2 => [onGrid(x), onGrid(z)]) as [Vec2, Vec2];
-    const drawn = dragged(profile, start, end, getSettings().snap);
-    center = drawn.center;
-    write(fields.width, drawn.width);
-    write(fields.depth, drawn.depth);
-    draw();
-  }
-
-  const dropPen = setupDrawingHand(canvas, {
+  const endStroke = followDrawingHand({
+    canvas,
     span: () => span,
-    isFree: () => !drilling,
-    press: (at) => target && placeHole(at),
-    drag: (from, to) => (target ? placeHole(to) : drawShape(from, to)),
+    isBusy: () => Boolean(drilling),
+    place: ([x, z]) => [onGrid(x), onGrid(z)],
+    begin(at) {
+      const [middle, writeBack] = [center, remembered(Object.values(fields))];
+      if (target) drawTo(at, at);
+      return () => {
+        center = middle;
+        writeBack();
+        draw();
+      };
+    },
+    draw: drawTo,
   });
 
   // The other controls
@@ -247,7 +255,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   box.oncancel = (event) => {
     if (drilling) event.preventDefault();
   };
-  box.onclose = dropPen;
+  box.onclose = endStroke;
   new ResizeObserver(() => box.open && draw()).observe(canvas);
   define("sketch", { run: () => open() });
   define("hole", { run: () => open(current()) });

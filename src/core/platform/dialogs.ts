@@ -98,10 +98,7 @@ function ask(question: Question) {
   byId("confirm-description").textContent = question.text;
   const other = button("confirm-refuse");
   other.textContent = question.otherLabel ?? "Zrušit";
-  // The second half of a double click was meant for what stood there before the question, or for the one before it.
-  const isSecond = ({ detail }: MouseEvent) => detail > 1;
-  other.onclick = (event) => {
-    if (isSecond(event)) return;
+  other.onclick = () => {
     box.close(other.value);
     question.refuse?.();
   };
@@ -109,9 +106,7 @@ function ask(question: Question) {
   submit.textContent = question.label;
   submit.className = question.look;
   submit.disabled = false;
-  submit.onclick = (event) => {
-    if (!isSecond(event)) question.confirm();
-  };
+  submit.onclick = question.confirm;
 
   // The event comes a moment after the closing, when the next question may already be shown.
   box.onclose = () => {

@@ -46,7 +46,10 @@ test("a catalogue shape is inserted, then turned into another one without losing
 
 test("a curve drawn in the air becomes a tube", async ({ page }) => {
   await makeProject(page, "Krabička");
-  await add(page, "〰 Trubka po křivce");
+  await page.locator("#pc-add-toggle").click();
+  // The second half of a double click does nothing: neither in the dialog that the first one opened …
+  await page.getByRole("button", { name: "〰 Trubka po křivce" }).dblclick();
+  await expect(page.locator("#tube-radius")).toBeFocused();
   await page.locator("#tube-clear").click();
   const canvas = page.locator("#tube-canvas");
   await canvas.click({ position: { x: 60, y: 250 } });
@@ -54,7 +57,7 @@ test("a curve drawn in the air becomes a tube", async ({ page }) => {
   await expect(page.locator("#tube-error")).toHaveText("Nakresli alespoň 2 body křivky.");
   await canvas.click({ position: { x: 200, y: 80 } });
   await canvas.click({ position: { x: 400, y: 250 } });
-  // The second half of a double click, which would open the mesh of what lies behind, does nothing.
+  // … nor behind the one that it closed, where it would open the mesh.
   await page.locator("#tube-submit").dblclick();
   await expect(page.locator("#toast")).toHaveText("Trubka po křivce vložena do scény");
   await expect(page.locator("dialog[open]")).toHaveCount(0);

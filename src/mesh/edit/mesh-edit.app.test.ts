@@ -83,6 +83,12 @@ test("the selection is dragged, along one axis if wanted, and Escape leaves ever
   await page.locator("#mesh-edit-move").click();
   await page.mouse.move(...at(0, 0));
   await page.mouse.down();
+  await page.mouse.move(...at(0, -0.1), { steps: 4 });
+  await page.keyboard.press("Escape");
+  await page.mouse.up();
+  await expect(undo).toBeDisabled();
+  await page.mouse.move(...at(0, 0));
+  await page.mouse.down();
   await page.keyboard.press("y");
   await page.mouse.move(...at(0, -0.1), { steps: 4 });
   await page.mouse.up();

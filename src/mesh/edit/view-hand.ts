@@ -127,9 +127,7 @@ export function setupViewHand(host: HandHost, signal: AbortSignal): ViewHand {
 
   function lose() {
     pressed = undefined;
-    if (!drag) return;
-    letGo();
-    host.rebuild();
+    cancelDrag();
   }
 
   // Before the camera, which listens on the same canvas.
