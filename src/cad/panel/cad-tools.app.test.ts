@@ -64,6 +64,8 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await page.locator(".param-value").fill("30");
   await press(page, "Uložit a přepočítat");
   await expect(page.locator("#params-save")).toBeDisabled();
+  for (const _ of [1, 2]) await page.keyboard.press("Escape");
+  await expect(page.locator("#params-dialog"), "what is typed there next would be closed with it").toBeVisible();
   await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();
   await expect(steps(page).nth(0)).toHaveText("Válec 50 × 40 × 40 mm");

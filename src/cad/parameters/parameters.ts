@@ -1,5 +1,5 @@
 /** The dialog for the numbers that recur in a project. Expressions in the history of exact parts refer to them by name. */
-import { openDialog } from "../../core/platform/dialogs.ts";
+import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import "./parameters.css";
 import { validParameters } from "../../core/model/project-document.ts";
 import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts";
@@ -94,9 +94,11 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     rememberParameters(editor.bodiesSnapshot(), project?.document.parameters);
     setParams(parameters);
     button("params-save").disabled = true;
+    holdOpen(box, true);
     recomputing = new AbortController();
     const { count, failures } = await recompute(editor, recomputing.signal);
     button("params-save").disabled = false;
+    holdOpen(box, false);
     if (getProject()?.id !== project?.id) return;
     rememberParameters(editor.bodiesSnapshot(), parameters);
     // Together with the parts: whoever leaves the page before that finds both as they were.

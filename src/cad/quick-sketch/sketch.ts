@@ -3,7 +3,7 @@
  * placed on a part. It collects and checks the numbers; the editor acts.
  */
 import { FARTHEST } from "../../core/model/limits.ts";
-import { openDialog } from "../../core/platform/dialogs.ts";
+import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import "./sketch.css";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
@@ -235,9 +235,8 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   function setDrilling(job: AbortController | undefined) {
     drilling = job;
     note.show(Boolean(job));
-    button("sketch-close").disabled = button("sketch-submit").disabled = Boolean(job);
-    // Escape doesn't close it either.
-    box.setAttribute("closedby", job ? "none" : "closerequest");
+    button("sketch-submit").disabled = Boolean(job);
+    holdOpen(box, Boolean(job));
   }
 
   const form = byId("sketch-form", HTMLFormElement);
@@ -251,9 +250,6 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
     if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
     form.requestSubmit();
-  };
-  box.oncancel = (event) => {
-    if (drilling) event.preventDefault();
   };
   box.onclose = endStroke;
   new ResizeObserver(() => box.open && draw()).observe(canvas);

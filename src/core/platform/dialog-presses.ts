@@ -9,8 +9,8 @@ export function followDialogPresses(): void {
 const [SOON, NEAR] = [400, 8];
 
 /**
- * The presses of a double click mean what lay under the first one. Once a dialog has opened or closed there, the rest of them
- * do nothing: they neither reach the model behind, nor answer the next question, nor close two dialogs at once.
+ * A double click, and a key that is held down, mean what was there at first. Once that has opened or closed a dialog, the rest
+ * does nothing: it neither reaches the model behind, nor answers the next question, nor fills in what has just opened.
  */
 function stopLatePresses(): void {
   let changed = 0;
@@ -23,21 +23,28 @@ function stopLatePresses(): void {
 
   const isNear = (event: MouseEvent) =>
     press !== undefined && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= NEAR;
-  function follow(next: PointerEvent) {
+  function followPointer(next: PointerEvent) {
     if (!press || next.timeStamp - press.timeStamp > SOON || !isNear(next)) first = next.timeStamp;
     press = next;
     isLate = changed > first;
   }
-  function dropLate(event: MouseEvent) {
-    // A key presses buttons, too, and that happens nowhere near.
-    if (!isLate || !isNear(event)) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
+  function followKey(event: KeyboardEvent) {
+    // Whoever has used a key meanwhile has seen what lies there.
+    press = undefined;
+    if (!event.repeat) first = event.timeStamp;
+    else if (changed > first) drop(event);
   }
-  window.addEventListener("pointerdown", follow, { capture: true });
+  window.addEventListener("pointerdown", followPointer, { capture: true });
+  window.addEventListener("keydown", followKey, { capture: true });
   for (const type of ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "dblclick"] as const) {
-    window.addEventListener(type, dropLate, { capture: true });
+    // What the app presses itself lies nowhere near.
+    window.addEventListener(type, (event) => isLate && isNear(event) && drop(event), { capture: true });
   }
+}
+
+function drop(event: Event) {
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 /** Escape breaks off what a hand is drawing in a dialog, and only the next one closes it. */
@@ -51,9 +58,8 @@ function breakOffFirst(): void {
   }
   const keepOpen = (event: Event) => {
     if (!(event.target instanceof HTMLDialogElement) || !(press?.target instanceof HTMLCanvasElement)) return;
-    event.preventDefault();
     // Nor does the dialog's own room hear of it, which may close it.
-    event.stopImmediatePropagation();
+    drop(event);
     press.target.dispatchEvent(new PointerEvent("pointercancel", press));
   };
   document.addEventListener("cancel", keepOpen, { capture: true });

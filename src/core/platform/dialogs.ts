@@ -29,6 +29,12 @@ function startIn(box: HTMLDialogElement) {
   if (start instanceof HTMLInputElement) start.select();
 }
 
+/** While a dialog is at work that must not get lost, neither its own button nor Escape closes it. */
+export function holdOpen(box: HTMLDialogElement, isHeld: boolean): void {
+  box.setAttribute("closedby", isHeld ? "none" : "closerequest");
+  for (const closing of box.querySelectorAll<HTMLButtonElement>("[data-close-dialog]")) closing.disabled = isHeld;
+}
+
 interface Question {
   title: string;
   text: string;
@@ -131,4 +137,9 @@ export function followCloseButtons(): void {
     const closing = target instanceof Element && target.closest<HTMLButtonElement>("[data-close-dialog]");
     if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || DISMISSED);
   });
+  // Some browsers don't know the attribute yet.
+  const keepHeld = (event: Event) => {
+    if (event.target instanceof Element && event.target.matches("[closedby=none]")) event.preventDefault();
+  };
+  document.addEventListener("cancel", keepHeld, { capture: true });
 }

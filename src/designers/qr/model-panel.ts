@@ -4,7 +4,8 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import type { QrMatrix } from "../../core/model/qr-modules.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
-import { button, byId, input } from "../../core/platform/elements.ts";
+import { holdOpen } from "../../core/platform/dialogs.ts";
+import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import type { FileWriters } from "../../exchange/exchange-interface.ts";
 import { exportGroup3MF, exportGroupSTL } from "../design-exports.ts";
 import { createDesignView, type DesignView, lightFrom, type Stage } from "../design-view.ts";
@@ -81,7 +82,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
   function showActions() {
     const isSound = input("qr-width").validity.valid && input("qr-relief").validity.valid;
     for (const id of ["qr-stl", "qr-3mf"]) button(id).disabled = !state().code || busy || !isSound;
-    button("qr-close").disabled = busy;
+    holdOpen(dialog("designer-qr-dialog"), busy);
     button("qr-stop").hidden = !builder.isBuilding();
   }
 

@@ -145,10 +145,6 @@ export function setupQrLabel(host: QrLabelHost): void {
     openDialog(studio);
     refresh(0);
   };
-  // A file that is being made must not get lost.
-  studio.oncancel = (event) => {
-    if (button("qr-close").disabled) event.preventDefault();
-  };
   studio.onclose = () => {
     // The event comes a moment after the closing.
     if (!studio.open) model.stop();

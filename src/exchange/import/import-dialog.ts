@@ -1,5 +1,5 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
-import { openDialog } from "../../core/platform/dialogs.ts";
+import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
@@ -24,7 +24,6 @@ interface ImportHost extends Pick<Session, "getProject" | "toast">, StepReader {
 export function setupSTLImport({ getProject, insert, toast, importStep }: ImportHost) {
   const box = dialog("stl-dialog");
   const submit = button("stl-submit");
-  const cancel = button("stl-cancel");
   const quality = select("step-quality");
   const STEP = stepFormat({ importStep });
   let format = STL;
@@ -93,7 +92,7 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     byId("stl-loading").textContent = status;
     byId("stl-error").textContent = error || fault;
     submit.disabled = !model || inserting || Boolean(fault);
-    cancel.disabled = inserting;
+    holdOpen(box, inserting);
   }
 
   async function commit(): Promise<void> {
@@ -110,12 +109,10 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     }
     inserting = false;
     say({ error });
-    // The browser lets nobody be locked in: a second Escape closes the dialog also now.
-    if (!box.open) toast(error || done);
-    else if (!error) {
-      box.close();
-      toast(done);
-    }
+    // Not every browser keeps it open until then.
+    if (error && box.open) return;
+    box.close();
+    toast(error || done);
   }
 
   for (const id of ["stl-unit", "stl-axis", "stl-scale"]) {
@@ -128,10 +125,6 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     event.preventDefault();
     void commit();
   });
-  cancel.onclick = () => box.close();
-  box.oncancel = (event) => {
-    if (inserting) event.preventDefault();
-  };
   box.onclose = () => {
     // The event comes a moment later, when the next file may already be shown.
     if (!box.open) forget();

@@ -171,7 +171,11 @@ test("a part is added by keys alone: what a key opens has the focus, and keeps i
 test("Enter does what a dialog is for that a key has opened", async ({ page }) => {
   await makeProject(page, "Krabička");
   await add(page);
-  for (const keys of ["h", "Enter"]) await page.keyboard.press(keys);
+  for (const key of ["h", "Enter"]) {
+    // Held for a moment too long, it types nothing into the dialog that it has opened.
+    for (const _ of [1, 2]) await page.keyboard.down(key);
+    await page.keyboard.up(key);
+  }
   await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
   await page.keyboard.press("Control+e");
   await expect(page.getByRole("button", { name: "↓ Barevný 3MF" })).toBeFocused();
