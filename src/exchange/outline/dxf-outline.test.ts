@@ -251,6 +251,16 @@ test("the lines of dimensions and notes aren't anything larger that is missing, 
     (rows) => outlineFromDXF(dxf(...header(4), ...rows, ...hole, ...dimension, ...note)).doubt,
   );
   expect(doubts).toEqual([undefined, "chybí v něm větší čáry, které na sebe nenavazují"]);
+
+  // A writing at its lines doesn't make a note of a plate: neither with two sides missing, nor beside another view of it.
+  const strip = polyline(1, [0, 30], [40, 30], [40, 33], [0, 33]);
+  const plates = [
+    [...line(0, 0, 40, 0), ...line(0, 20, 40, 20), ...hole, ...text(16, 22)],
+    [...threeSides, ...strip],
+  ];
+  for (const plate of plates) {
+    expect(outlineFromDXF(dxf(...header(4), ...plate, ...text(16, 2))).doubt).toBe(doubts[1]);
+  }
 });
 
 test("a frame around the drawing can't be told from a plate, but looks like one", () => {

@@ -137,13 +137,15 @@ function withoutAxes(ways: readonly Vec2[], [left, top, right, bottom]: Box): Ve
 }
 
 /**
- * Of pairs of points those that belong to no dimension and to no note: such lines meet one another, have a writing beside
- * them, and don't lie around the outline as the rest of a larger one would.
+ * Of pairs of points those that belong to no dimension and to no note. Such lines meet one another and have a writing beside
+ * them. Unlike the rest of a larger outline they don't lie around the one that was found, nor turn at corners: those of a
+ * dimension run on where they meet, and the one of a note bends once.
  */
 function withoutNotes(ways: readonly Vec2[], writings: readonly Writing[], outline: Box): readonly Vec2[] {
   const isNote = (group: readonly Vec2[]) => {
     const box = boxOf([group]);
-    return !holds(box, outline) && writings.some((writing) => standsAt(writing, group, box));
+    const meeting = group.length > 2 && cornersIn(group) < 2;
+    return meeting && !holds(box, outline) && writings.some((writing) => standsAt(writing, group, box));
   };
   return writings.length
     ? connected(ways)
@@ -177,6 +179,13 @@ function connected(ways: readonly Vec2[]): Vec2[][] {
     if (group.length) groups.push(group);
   }
   return groups;
+}
+
+/** Places where one line ends and just one other goes on. */
+function cornersIn(ways: readonly Vec2[]): number {
+  const meeting = new Map<Vec2, number>();
+  for (const end of ways) meeting.set(end, (meeting.get(end) ?? 0) + 1);
+  return [...meeting.values()].filter((count) => count === 2).length;
 }
 
 function standsAt({ at, height }: Writing, ways: readonly Vec2[], [left, top, right, bottom]: Box): boolean {
