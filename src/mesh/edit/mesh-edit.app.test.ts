@@ -37,6 +37,7 @@ test("a face is pulled by a typed length, taken back, and the rest applied as on
   await page.keyboard.press("Escape");
   await expect(page.locator("#mesh-edit-dialog")).toBeHidden();
   await page.locator("#mesh-edit-open").click();
+  await expect(page.locator("#mesh-edit-dialog")).toBeVisible();
   await expect(info).toHaveText("10 ploch · 12 bodů · uzavřené těleso");
   await page.keyboard.press("a");
   await page.keyboard.press("a");
