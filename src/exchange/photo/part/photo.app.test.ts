@@ -40,7 +40,8 @@ test("a photographed part is traced, measured and made; the draft outlives a res
   await expect(page.locator("#toast")).toHaveText("Fotka je připravená. Pokračuj výběrem obrysu.");
   const [message, stage] = await Promise.all(["#toast", "#photo-stage"].map((id) => page.locator(id).boundingBox()));
   expect(message!.y + message!.height, "no corner of the photo is covered").toBeLessThan(stage!.y);
-  await next(page);
+  await page.locator("#photo-next").dblclick();
+  await expect(page.locator("[data-photo-step='2']")).toHaveAttribute("aria-current", "step");
 
   await page.locator("#photo-outline-open").click();
   await page.getByRole("button", { name: "Obkreslit ručně" }).click();

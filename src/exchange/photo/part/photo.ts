@@ -104,7 +104,9 @@ export function setupPhoto(host: PhotoScreenHost) {
   for (const control of document.querySelectorAll<HTMLElement>("[data-photo-step]")) {
     control.onclick = () => go(Number(control.dataset.photoStep) as Step);
   }
-  button("photo-next").onclick = () => {
+  button("photo-next").onclick = ({ detail }) => {
+    // A double click goes one step: the outline after it is only a proposal, and has to be seen.
+    if (detail > 1) return;
     if (desk.step === 4) void result.create();
     else go((desk.step + 1) as Step);
   };
