@@ -12,6 +12,7 @@ export type FileContent = string | Uint8Array<ArrayBuffer> | Blob;
 /** Where the Android app serves its own files. Only there does it take files from the page. */
 const NATIVE_ORIGIN = "https://appassets.androidplatform.net";
 const RELEASE_MS = 60_000;
+const DOUBLE_CLICK_MS = 500;
 
 /** Saves a file. False in the Android app, which asks for the place first, and shows on the page how it went. */
 export function download(content: FileContent, name: string, type: string): boolean {
@@ -57,9 +58,16 @@ export async function readProjectFile<Project>(file: File, parse: (text: string)
 
 const fileHost = () => (location.origin === NATIVE_ORIGIN ? nativeHost() : undefined);
 
+let saved = { name: "", size: 0, time: -Infinity };
+
 function saveInBrowser(content: FileContent, name: string, type: string) {
+  const file = new Blob([content], { type });
+  const before = saved;
+  saved = { name, size: file.size, time: performance.now() };
+  // A double click asks for one file, not for two.
+  if (before.name === name && before.size === file.size && saved.time - before.time < DOUBLE_CLICK_MS) return;
   const link = document.createElement("a");
-  link.href = URL.createObjectURL(new Blob([content], { type }));
+  link.href = URL.createObjectURL(file);
   link.download = name;
   document.body.append(link);
   link.click();

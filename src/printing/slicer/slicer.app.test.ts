@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import type { Route } from "@playwright/test";
+import type { Download, Route } from "@playwright/test";
 import { add, expect, makeProject, test } from "../../../tests/app.ts";
 
 test("a part is sliced, looked through and saved", async ({ page }) => {
@@ -33,9 +33,13 @@ test("a part is sliced, looked through and saved", async ({ page }) => {
   // What is saved has the settings that stand beside it.
   await page.locator("#slicer-layer").selectOption("0,28 mm (rychlá)");
   await expect(page.locator("#slicer-layers")).toHaveText("143 vrstev");
-  const [file] = await Promise.all([page.waitForEvent("download"), page.click("#slicer-download")]);
+  const files: Download[] = [];
+  page.on("download", (file) => files.push(file));
+  const [file] = await Promise.all([page.waitForEvent("download"), page.dblclick("#slicer-download")]);
   expect(file.suggestedFilename()).toBe("Kvádr-1.gcode");
   expect(await readFile(await file.path(), "utf8")).toContain("; model = Kvádr 1\n; printer_model = Malá\n");
+
+  expect(files, "of a double click").toHaveLength(1);
 
   const [weight] = (await page.locator("#slicer-grams").innerText()).split(" ");
   await page.getByRole("button", { name: "Spočítat cenu" }).click();
