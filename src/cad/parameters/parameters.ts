@@ -93,12 +93,9 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     const project = getProject();
     rememberParameters(editor.bodiesSnapshot(), project?.document.parameters);
     setParams(parameters);
-    button("params-save").disabled = true;
-    holdOpen(box, true);
+    setBusy(true);
     recomputing = new AbortController();
-    const { count, failures } = await recompute(editor, recomputing.signal);
-    button("params-save").disabled = false;
-    holdOpen(box, false);
+    const { count, failures } = await recompute(editor, recomputing.signal).finally(() => setBusy(false));
     if (getProject()?.id !== project?.id) return;
     rememberParameters(editor.bodiesSnapshot(), parameters);
     // Together with the parts: whoever leaves the page before that finds both as they were.
@@ -106,6 +103,11 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     box.close();
     if (failures[0]) toast(`Některé díly nejde přepočítat – ${failures[0]}`);
     else toast(count ? `Přepočítáno dílů: ${count}.` : "Parametry uloženy.");
+  }
+
+  function setBusy(isBusy: boolean) {
+    button("params-save").disabled = isBusy;
+    holdOpen(box, isBusy);
   }
 
   function stopAll({ target }: Event) {
