@@ -89,8 +89,10 @@ test("the overhang view judges by the lowest point, however the parts are turned
   expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0, needsSupports: false });
   show(box("on edge", { size: [100, 5, 100], pos: [0, 50, 0], rot: [0, 0, 90] }), box("hanging", { pos: [40, 30, 0] }));
   expect(meshes.overhangs()).toMatchObject({ criticalPercent: 8, needsSupports: true });
-  show(box("a"), box("b", { pos: [2, 15, 0] }));
-  expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0, needsSupports: false });
+  for (const below of [box("a"), box("a mirror image", { pos: [-20, 5, 0], mirrorX: true })]) {
+    show(below, box("b", { pos: [2 - below.pos[0], 15, 0] }));
+    expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0, needsSupports: false });
+  }
 });
 
 test("the overhang view looks again only at parts that a moved one may carry", () => {

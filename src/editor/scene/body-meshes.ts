@@ -55,7 +55,7 @@ export function createBodyMeshes(source: MeshSource): BodyMeshes {
   function dress(shown: readonly DisplayedPart[]): void {
     const view = source.view();
     const isJudged = source.isOverhangView();
-    const grounds = isJudged ? shown.flatMap((part) => part.ground() ?? []) : [];
+    const grounds = isJudged ? shown.flatMap((part) => part.grounds()) : [];
     const floor = isJudged ? Math.min(...grounds.map(({ extent }) => extent[1][0])) : undefined;
     const stats = shown.flatMap((part) => part.dress({ view, materials, floor, grounds }) ?? []);
     overhangs = isJudged ? summarise(stats) : undefined;

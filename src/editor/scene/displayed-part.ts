@@ -58,8 +58,8 @@ export type Selected = "primary" | "also" | undefined;
 export interface DisplayedPart {
   /** Takes over the record: builds the surface and puts it in its place. `solid` is the exact result, where it is known. */
   shape(body: Body, solid: CadResult | undefined): void;
-  /** A part that the overhang view judges, as it carries what stands on it. */
-  ground(): Ground | undefined;
+  /** A part that the overhang view judges, and its mirror image, as they carry what stands on them. */
+  grounds(): Ground[];
   /** Colours, material and shadow; returns the figures of the overhang view. */
   dress(view: PartView): PrintStats | undefined;
   highlight(selected: Selected, edges: boolean, picked: Picked): void;
@@ -97,6 +97,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
   const analyses = kept<PrintAnalysis>(({ geometry }) => geometry.dispose());
   const paintedStats = kept<PrintStats>();
   const ownGround = kept<Ground>();
+  const twinGround = kept<Ground>();
   const highlights = kept<void>();
   const own = new Mesh() as unknown as BodyMesh;
   const twin = new Mesh() as unknown as BodyMesh;
@@ -135,7 +136,11 @@ export function createDisplayedPart(first: Body): DisplayedPart {
       place(twin, mirrored(body), !!result);
     },
 
-    ground,
+    grounds() {
+      const itself = ground();
+      if (!itself) return [];
+      return hasTwin() ? [itself, twinGround([itself], () => groundOf(worldCorners(twin)))] : [itself];
+    },
 
     dress({ view, materials, floor, grounds }) {
       const painted = Object.keys(body.faceColors ?? {}).length > 0;
@@ -150,7 +155,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
           : undefined;
       own.geometry = analysis?.geometry ?? coloring ?? surface;
       own.material = analysis ? materials.analysed(wireframe) : materials.material(view, look);
-      if (!analysis) for (const cell of [analyses, paintedStats, ownGround]) cell.release();
+      if (!analysis) for (const cell of [analyses, paintedStats, ownGround, twinGround]) cell.release();
       if (!coloring) paintings.release();
       own.castShadow = !pending && !wireframe && view.shadows;
       own.receiveShadow = true;
