@@ -9,13 +9,15 @@ export function followDialogPresses(): void {
 const [SOON, NEAR] = [400, 8];
 
 /**
- * A double click, and a key that is held down, mean what was there at first. Once that has opened or closed a dialog, the rest
- * does nothing: it neither reaches the model behind, nor answers the next question, nor fills in what has just opened.
+ * A double click, Enter twice at once, and a key that is held down mean what was there at first. Once that has opened or closed
+ * a dialog, the rest does nothing: it neither reaches the model behind, nor answers the next question, nor fills in what has
+ * just opened.
  */
 function stopLatePresses(): void {
   let changed = 0;
   let first = 0;
   let press: PointerEvent | undefined;
+  let key: KeyboardEvent | undefined;
   let isLate = false;
   new MutationObserver((changes) => {
     if (changes.some(({ target }) => target instanceof HTMLDialogElement)) changed = performance.now();
@@ -31,7 +33,9 @@ function stopLatePresses(): void {
   function followKey(event: KeyboardEvent) {
     // Whoever has used a key meanwhile has seen what lies there.
     press = undefined;
-    if (!event.repeat) first = event.timeStamp;
+    const isSecondEnter = event.key === "Enter" && key?.key === "Enter" && event.timeStamp - key.timeStamp <= SOON;
+    key = event;
+    if (!event.repeat && !isSecondEnter) first = event.timeStamp;
     else if (changed > first) drop(event);
   }
   window.addEventListener("pointerdown", followPointer, { capture: true });

@@ -59,7 +59,9 @@ test("an open mesh is applied only after a question, and refusals stand in the e
   await page.locator("#mesh-edit-bevel").click();
   await expect(page.locator("#mesh-edit-error")).toHaveText("Šířka zkosení musí být větší než 0.");
 
-  await page.locator("#mesh-edit-apply").click();
+  // The second half of a double Enter doesn't answer what the first one has led to.
+  await page.locator("#mesh-edit-apply").focus();
+  for (const _ of [1, 2]) await page.keyboard.press("Enter");
   await page.locator("#confirm-dialog").getByRole("button", { name: "Zrušit" }).click();
   await expect(page.locator("#mesh-edit-dialog")).toBeVisible();
   await page.locator("#mesh-edit-apply").click();
