@@ -1,7 +1,8 @@
-/** What a press means while a dialog opens or closes under it. */
+/** What a press means that comes too soon after another one, or while a dialog opens or closes under it. */
 
 export function followDialogPresses(): void {
   stopLatePresses();
+  sendOnce();
   breakOffFirst();
 }
 
@@ -44,6 +45,14 @@ function stopLatePresses(): void {
     // What the app presses itself lies nowhere near.
     window.addEventListener(type, (event) => isLate && isNear(event) && drop(event), { capture: true });
   }
+}
+
+/** A double click sends a form once, however quickly that was done. */
+function sendOnce(): void {
+  window.addEventListener("click", (event) => {
+    const pressed = event.target instanceof Element && event.target.closest("button");
+    if (event.detail > 1 && pressed && pressed.form && pressed.type === "submit") event.preventDefault();
+  });
 }
 
 function drop(event: Event) {
