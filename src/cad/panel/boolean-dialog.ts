@@ -1,5 +1,6 @@
 /** Joins another part to the selected one, or subtracts it. */
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
+import { isReshaped } from "../../core/model/exact-surface.ts";
 import type { Body, RecipeNode } from "../../core/model/types.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
@@ -15,13 +16,22 @@ export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void
   const tools = select("cad-tool");
   const operation = select("cad-boolean-op");
 
+  /** False when the person would rather keep what the exact solids of the two know nothing of. */
+  async function agrees(body: Body, tool: Body): Promise<boolean> {
+    if (!(await panel.agrees(body))) return false;
+    // The mirror image of a part gets that of the tool.
+    if (!isReshaped(tool) && (!tool.mirrorX || body.mirrorX)) return true;
+    const text = "Druhé těleso se použije jen ve svém základním tvaru: bez zúžení, živých modifikátorů a zrcadla.";
+    return host.ask("Pokračovat bez modifikátorů?", text, "Pokračovat");
+  }
+
   async function submit() {
     const body = host.current();
     const tool = host.getBodies().find(({ id }) => id === tools.value);
     if (!body || !tool) return;
     const op = operation.value === "cut" ? "cut" : "union";
     const step: RecipeNode = { kind: "boolean", op, left: worldRecipe(body), right: toolRecipe(tool) };
-    if (!(await panel.agrees(body))) return;
+    if (!(await agrees(body, tool))) return;
     const result = await panel.solve(body, step, { box });
     if (!result) return;
     box.close();

@@ -22,9 +22,12 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await expect(toast(page)).toHaveText("Text vygravírován do plochy.");
   await expect(steps(page)).toHaveText(["Kvádr 40 × 40 × 40 mm", "Vyrytý text „Až“"]);
 
+  await page.locator("#mod-live-mirror").check();
   await add(page, "Válec");
   await page.locator("#cad-boolean").click();
   await press(page, "Provést operaci");
+  await expect(page.locator("#confirm-dialog")).toContainText("bez zúžení, živých modifikátorů a zrcadla");
+  await press(page, "Pokračovat");
   await expect(toast(page)).toHaveText("Tělesa spojena do jednoho dílu.");
   await expect(page.locator("#objects .name")).toHaveCount(1);
 
