@@ -430,7 +430,12 @@ function rowBesidePlate(roll: Dice, side: 1 | -1): Thing {
         name: "first of two blocks higher",
         step: 0,
         typed: { [LENGTH]: higher },
-        next: (now) => ({ ...now, high: now.high! + higher }),
+        // One as high as the other goes on being so.
+        next: (now) => ({
+          ...now,
+          high: now.high! + higher,
+          low: now.low! + (now.low === now.high ? higher : 0),
+        }),
       },
       {
         name: "second of two blocks higher and wider",
@@ -616,8 +621,10 @@ function rolledChange(seed: number) {
   // A third of the changes come of a parameter that the plate uses, too.
   if (roll(3) > 0) return { plate, things, change: own };
   const by = Object.values(edit.typed)[0]!;
+  // Beside a wall that becomes as much thicker as the part becomes wider, the floor moves as a whole, and takes things along.
+  const movesFloor = edit.name === "wall on the floor thicker";
   const size = pick(roll, [
-    "width",
+    ...(movesFloor ? [] : (["width"] as const)),
     "height",
     "depth",
     ...(wall && wall + by > 0.5 ? (["wall"] as const) : []),

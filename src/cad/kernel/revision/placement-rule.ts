@@ -1,6 +1,10 @@
 /**
  * Where the two ends of a tool go when its part changes, or its own length does. Each direction is reckoned by itself and with
  * numbers only, so the rules can be read and tried without a kernel.
+ *
+ * Numbers count from the middle of the base shape, which grows to both sides from there, upwards and downwards too. So "stays"
+ * means as far from the middle as before: what a person reads in the step doesn't change. A hole in the side of a box is
+ * therefore no longer as high above the bed when the box becomes higher.
  */
 import { AXES, type Axis } from "../../../core/model/axes.ts";
 import type { ToolSide, Vec3 } from "../../../core/model/types.ts";
@@ -157,7 +161,7 @@ function withinGround({ tool, grounds, foot, spans }: Surroundings, axis: Axis):
 }
 
 /** What lies between two numbers and is nearest to a third one. */
-const between = (a: number, b: number, wanted = 0): number =>
+export const between = (a: number, b: number, wanted = 0): number =>
   Math.min(Math.max(wanted, Math.min(a, b)), Math.max(a, b));
 
 /** Whether a tool lies within the outline of a flat face that it goes through along a direction. */

@@ -87,14 +87,14 @@ export function placed(
   const back = atHome(stays, old, step, move);
   if (back) return finished(back);
 
-  // Else it goes with the faces that it goes through, and sideways with what it lies in. Only the result shows which way suits
-  // an end out of sight: the first one that leaves the part open where it was.
-  // Only measured here: a solid that the scope knows wouldn't be built as this step's own.
+  // Else it goes with the faces that it goes through, and sideways with what it lies in. It is only measured here, as a copy:
+  // a solid that the scope knows wouldn't be built as this step's own.
   const { reach } = isMeant ? toolPlace(scope, structuredClone(grown)) : tool;
   /** What the person has put elsewhere, or made shorter where it grows, may end there in the part. */
   const mayEnd = (crossing: Crossing) => isMeant && (put.includes(crossing.axis) || grows.includes(sideOf(crossing)));
   const tries = [];
   let refusal: Refusal | undefined;
+  // Only the result shows which way suits an end out of sight: the first one that leaves the part open where it was.
   for (const hidden of WAYS) {
     const next = movedTool(grown, placement(around, hidden, reach), tool.frame, move);
     const built = unlessRefused(() => finished(next));

@@ -144,6 +144,14 @@ test("a hole that was typed so deep that it goes through is as deep again as is 
   expect(() => typed(made(box(40, 40, 40), drill([5, 0, 0], 42)), 12)).toThrow("krok 2: Odečtené těleso by po změně");
 });
 
+test.each([
+  ["notch too narrow", without(box(8, 10, 14), [47, 6, 0]), { "right.source.size.0": 1 }],
+  ["hole too short", without(rod(5, 8), [5, 9, 0]), { "right.source.size.1": 3 }],
+  ["post too short", joined(rod(5, 8), [5, 11, 0]), { "right.source.size.1": 3 }],
+])("a %s to leave anything on its part is refused, and not put deeper", (_, step, typed) => {
+  expect(() => changed(made(box(100, 20, 40), step), 1, typed)).toThrow(/^krok 2: (Odečítané|Přidané) těleso/);
+});
+
 test("a hole stays where another version of the app has put it, whatever that remembers of it", () => {
   const wider = changed(made(box(40, 40, 40), drill([5, 15, 0], 12)), 0, { "size.1": 60 });
   const moved = withValues(wider.root, historySteps(wider.root)[1]!.path, { "right.pos.0": -9 });
@@ -386,6 +394,16 @@ test.each<[string, step: number, path: string, values: readonly [number, number]
         const base: RecipeNode = { kind: "preset", shape: "polygon", size: [40, 20, 40], params: { sides } };
         return made(base, roundUpright(3), hollow(2), drill([5, 0, 3], 22));
       },
+    ],
+    [
+      "a hole across a blind one from the side stays where it is",
+      ...([0, "size.0", [60, 70]] as const),
+      (width) =>
+        made(
+          box(width, 30, 40),
+          without(rod(8, 26), [width / 2 - 12, 0, 0], [0, 0, 90]),
+          without(rod(4, 34), [15, 0, 0]),
+        ),
     ],
     [
       "a blind hole in a tilted plate keeps its depth",

@@ -12,7 +12,7 @@ import { boundsOf } from "../measures.ts";
 import { buildShape } from "../recipe-build.ts";
 import { transformed } from "../solids.ts";
 import { axes, ORIGIN } from "../wires.ts";
-import type { Ends, Extent } from "./placement-rule.ts";
+import { between, type Ends, type Extent } from "./placement-rule.ts";
 
 export type ToolStep = Extract<RecipeNode, { kind: "boolean" }> | FeatureNode;
 
@@ -82,7 +82,7 @@ function middleOf({ face, u, v }: FeatureNode): Vec3 {
   return add(face.center, add(scaled(basis.u, u), scaled(basis.v, v)));
 }
 
-/** A direction in which a tool can be made longer. */
+/** A direction in which a tool can be made longer. The width of a round one is none: it always grows about its middle line. */
 interface Length {
   readonly along: Vec3;
   readonly length: number;
@@ -186,9 +186,8 @@ export interface Move {
 
 /** The step with its tool where its ends are to be. */
 export function movedTool(step: ToolStep, ends: readonly Ends[], frame: Frame, move: Move): ToolStep {
-  const { by, lengths } = stretch(lengthsOf(step), ends, frame);
-  const free = Object.entries(lengths).filter(([path]) => move.isFree(path));
-  return carried(withValues(step, [], Object.fromEntries(free)) as ToolStep, by, move);
+  const { by, lengths } = stretch(lengthsOf(step), ends, frame, move);
+  return carried(withValues(step, [], lengths) as ToolStep, by, move);
 }
 
 /** The step with its tool elsewhere, as far as its place is free. */
@@ -221,25 +220,30 @@ function sketchAt(step: FeatureNode, at: Vec3, { isFree, face = step.face }: Mov
 const LONGEST = 1000;
 const SHORTEST = 1;
 
-/** How the middle of a tool moves, and which of its lengths change, for its ends to come where they are to be. */
-function stretch(lengths: readonly Length[], ends: readonly Ends[], frame: Frame) {
+/**
+ * How the middle of a tool moves, and which of its lengths change, for its ends to come where they are to be. One that can't
+ * become so long or short moves no farther than it must.
+ */
+function stretch(lengths: readonly Length[], ends: readonly Ends[], frame: Frame, { isFree }: Move) {
   let by = ORIGIN;
   const changed: Record<string, number> = {};
   for (const [index, [low, high]] of ends.entries()) {
     const direction = frame[index]!;
-    const middle = (low + high) / 2;
-    const grown = high - low;
     const reach = ({ along, length }: Length) => Math.abs(dot(along, direction)) * length;
     const [longest] = lengths.filter(({ isRigid }) => !isRigid).sort((a, b) => reach(b) - reach(a));
     const slope = longest ? dot(longest.along, direction) : 0;
-    if (!longest || Math.abs(grown) < 1e-6 || Math.abs(slope) < 0.1) {
-      by = add(by, scaled(direction, middle));
-      continue;
+    const isStiff = !longest || Math.abs(high - low) < 1e-6 || Math.abs(slope) < 0.1;
+    let missing = high - low;
+    if (!isStiff && isFree(longest.path)) {
+      const wanted = longest.length + missing / Math.abs(slope);
+      const next = Math.min(LONGEST, Math.max(Math.min(SHORTEST, longest.length), wanted));
+      changed[longest.path] = rounded(next, 6);
+      missing = (wanted - next) * Math.abs(slope);
     }
+    const middle = (low + high) / 2;
+    const moved = between(middle - missing / 2, middle + missing / 2);
     // A slanted tool slides along itself.
-    by = add(by, scaled(longest.along, middle / slope));
-    const next = longest.length + grown / Math.abs(slope);
-    changed[longest.path] = rounded(Math.min(LONGEST, Math.max(Math.min(SHORTEST, longest.length), next)), 6);
+    by = add(by, isStiff ? scaled(direction, moved) : scaled(longest.along, moved / slope));
   }
   return { by, lengths: changed };
 }

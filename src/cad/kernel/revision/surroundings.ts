@@ -97,6 +97,7 @@ export function surroundings(
   { gates, earlier, isHole }: Around,
 ): Omit<Surroundings, "spans"> {
   const own = gates.find(({ opened }) => isDrawnOn(scope, step, opened));
+  /** The wall of another hole that this tool only comes across: it holds nothing, unlike the floor of a pocket. */
   const isLoose = ({ opened, ground, crossings }: Gate) =>
     isHole(opened.name) &&
     !(surfaceType(scope, opened.face) === "PLANE" && holds(ground, tool.reach, crossings[0]!.axis));
@@ -105,7 +106,8 @@ export function surroundings(
     const went = earlier.behind(opened.name)?.went;
     return went && within(tool.frame, went);
   };
-  const grounds = [...gates.map((gate) => ({ ...gate.ground, went: wentOf(gate) })), ...earlier.around(tool)];
+  const holding = gates.filter((gate) => !isLoose(gate));
+  const grounds = [...holding.map((gate) => ({ ...gate.ground, went: wentOf(gate) })), ...earlier.around(tool)];
   return {
     tool: tool.reach,
     isCut: isCut(step),
