@@ -398,11 +398,15 @@ function besidePlate(roll: Dice, side: 1 | -1): Thing {
   };
 }
 
+/** What is as high as its neighbour goes on being so. With this, in mm, nothing is by chance. */
+const ODD = 0.1;
+
 /** Two blocks in a row beside the plate; whatever becomes of the first one, the second goes on touching it. */
 function rowBesidePlate(roll: Dice, side: 1 | -1): Thing {
   const [higher, wider] = [signed(roll, 2), signed(roll, 4)];
   const sizes = {
-    ...{ first: half(roll, 8, 16), high: half(roll, 4, 11), second: half(roll, 8, 16), low: half(roll, 4, 11) + 0.25 },
+    ...{ first: half(roll, 8, 16), high: half(roll, 4, 11) + ODD },
+    ...{ second: half(roll, 8, 16), low: half(roll, 4, 11) + 2 * ODD },
     ...{ z: half(roll, -3, 3), long: half(roll, 10, 20) },
   };
   return {
@@ -430,12 +434,7 @@ function rowBesidePlate(roll: Dice, side: 1 | -1): Thing {
         name: "first of two blocks higher",
         step: 0,
         typed: { [LENGTH]: higher },
-        // One as high as the other goes on being so.
-        next: (now) => ({
-          ...now,
-          high: now.high! + higher,
-          low: now.low! + (now.low === now.high ? higher : 0),
-        }),
+        next: (now) => ({ ...now, high: now.high! + higher }),
       },
       {
         name: "second of two blocks higher and wider",
@@ -450,7 +449,12 @@ function rowBesidePlate(roll: Dice, side: 1 | -1): Thing {
 /** A block that was turned on the bed and pushed into an end of the plate. */
 function turnedBesidePlate(roll: Dice, side: 1 | -1): Thing {
   const higher = signed(roll, 3);
-  const sizes = { wide: half(roll, 12, 18), high: half(roll, 5, 30), z: half(roll, -4, 4), out: half(roll, 1, 3) };
+  const sizes = {
+    wide: half(roll, 12, 18),
+    high: half(roll, 5, 30) + ODD,
+    z: half(roll, -4, 4),
+    out: half(roll, 1, 3),
+  };
   const turn = pick(roll, [20, 30, 45]);
   return {
     sizes,
