@@ -259,6 +259,8 @@ test("a spool that was priced in crowns has no price in a workshop that reckons 
   const { value, disputes } = joinByKind("s:spools:7", sides, { prices });
   expect(value).toMatchObject({ ...spool, priceCents: 0 });
   expect(disputes).toEqual([{ why: "currency", path: ["priceCents"], stands: undefined, lost: 49_900 }]);
+  // Nobody has to enter again what never had a price, or has lost it already.
+  expect(joinByKind("s:spools:7", { ...sides, later: spool }, { prices }).disputes).toEqual([]);
   const edited = { common: spool, later: { ...spool, priceCents: 45_000, note: "nová" }, earlier: spool };
   expect(joinByKind("s:spools:7", edited, { prices }).value).toMatchObject({ priceCents: 0, note: "nová" });
   const printed = { common: undefined, later: undefined, earlier: { ...spool, uses: [use(3, 100)] } };

@@ -198,9 +198,11 @@ export const price: Join = (sides, joining) => {
   if (!prices) return usual(sides, joining);
   const [stands, lost] = prices === "later" ? [sides.later, sides.earlier] : [sides.earlier, sides.later];
   const isKnown = !keepsAll && isSame(lost, sides.common);
-  const isEntered = lost !== undefined && !isKnown && !isSame(lost, stands);
+  const value = stands ?? (typeof lost === "number" ? 0 : undefined);
+  // Nothing costs nothing in any currency.
+  const isEntered = lost !== undefined && !isKnown && !isSame(lost, value);
   if (isEntered) joining.dispute({ why: "currency", path: [], stands, lost });
-  return stands ?? (typeof lost === "number" ? 0 : undefined);
+  return value;
 };
 
 /** The currency itself comes from the same side as the prices. */
