@@ -80,7 +80,9 @@ export function createLedger(first: LocalRecordSet) {
     for (const [way, value] of fresh) {
       const isNew = old.get(way) !== value;
       const entry = entries.get(`${way} ${value}`);
-      if (isNew)
+      // Whoever goes back to a saved version has entered nothing new.
+      const isBack = entry?.isReplaced && way.includes("/document/");
+      if (isNew && !isBack)
         entries.set(`${way} ${value}`, { way, value, isReplaced: false, currencies: new Set([currency(after)]) });
       else if (currency(before) !== currency(after)) entry?.currencies.add(currency(after));
     }

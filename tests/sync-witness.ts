@@ -34,6 +34,8 @@ export function createWitness(material: KeyMaterial) {
   const deletions: { key: string; known: ReadonlySet<string> }[] = [];
   /** States and documents that the server has had, if only as a step on the way to what it got. */
   const reached = new Set<string>();
+  /** Documents that somebody has written over where they stood: they were given up, though they are among the saved versions. */
+  const writtenOver = new Set<string>();
 
   const lineageOf = (state: string): ReadonlySet<string> => lineage.get(state) ?? new Set();
 
@@ -55,6 +57,8 @@ export function createWitness(material: KeyMaterial) {
     const known = lineageOf(stateOf(before));
     if (after === undefined) deletions.push({ key, known });
     else note(after, known);
+    const [old = "", now = ""] = [before, after].map((record) => documentOf.get(stateOf(record)));
+    if (now && now !== old) writtenOver.add(old).delete(now);
   }
 
   async function accepted(body: string) {
@@ -79,7 +83,7 @@ export function createWitness(material: KeyMaterial) {
       const state = stateOf(record);
       const versions = before.versions.get(key) ?? [];
       const edits = versions.filter(({ source }) => !source).map(({ document }) => stateOf(document));
-      const unsent = edits.filter((edit) => !reached.has(edit));
+      const unsent = edits.filter((edit) => !reached.has(edit) && !writtenOver.has(edit));
       if (after.records[key] === undefined) {
         expect(wasMeant(key, state, unsent), `${key} is gone with an edit that nobody knew`).toBe(true);
         continue;
