@@ -226,6 +226,11 @@ test("a customer who has moved stands on the order's next paper as on the last o
   expect(withDocument(quote, { ...written, customerName: "" }).job.client).toBe("Malá");
   // An older paper that is printed once more says nothing new.
   expect(withDocument(order, written).customer).toBe(order.customer);
+  const corrected = { ...written, customerContact: "602 000 000" };
+  expect(withDocument(order, corrected).customer, "nor by its other fields").toEqual({
+    ...order.customer,
+    phone: "602 000 000",
+  });
 });
 
 test("a paid order is not asked for again, and a quote keeps its currency", () => {

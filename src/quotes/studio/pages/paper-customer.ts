@@ -15,11 +15,13 @@ export const customerOn = ({ customer, job }: Pick<QuoteRecord, "customer" | "jo
 /** The order with what somebody has written of its customer since the document was made, or has last left the house. */
 export function withCustomer(order: QuoteRecord, document: StudioDocument): QuoteRecord {
   const { madeFor: last } = document;
-  const [name = "", place = "", contact = ""] = FIELDS.map((field) =>
-    document[field].trim().replace(/\s*\n\s*/g, ", "),
-  );
   // Whoever leaves the name out on one paper still knows whose order it is.
-  if (!last || !name || FIELDS.every((field) => document[field] === last[field])) return order;
+  if (!last || !document.customerName.trim() || FIELDS.every((field) => document[field] === last[field])) return order;
+  // What nobody has touched here may have been put right on another paper since.
+  const known = customerOn(order);
+  const [name = "", place = "", contact = ""] = FIELDS.map((field) =>
+    (document[field] === last[field] ? known : document)[field].trim().replace(/\s*\n\s*/g, ", "),
+  );
   const [, address = "", ico = ""] = /^(.*?)[ ,·]*(?:IČO:? *(\d[\d ]*))?$/.exec(place) ?? [];
   const contacts = contact.split(/ *[,;·] *| \/ /);
   const email = contacts.find((each) => each.includes("@")) ?? "";
