@@ -128,3 +128,38 @@ test("settings last: the form when it is saved, reduced motion at once", async (
   await expect(page.getByLabel("Výchozí vůle (mm)")).toHaveValue("0");
   await expect(page.locator("body")).toHaveClass(/reduced-motion/);
 });
+
+test("a name and tags that are typed in dialogs of two windows both stay, and a name that gave way is named", async ({
+  page,
+}) => {
+  await makeProject(page, "Krabička");
+  const other = await page.context().newPage();
+  await other.goto("/");
+  const choose = async (one: Page, action: string) => {
+    await one
+      .getByLabel(/^Akce .* Krabička$/)
+      .filter({ visible: true })
+      .click();
+    await one.getByRole("button", { name: action, exact: true }).last().click();
+  };
+  await choose(page, "Uložit do knihovny");
+  await expect(page.locator("#toast")).toContainText("Kopie projektu uložena");
+  for (const one of [page, other]) await choose(one, "Přejmenovat");
+  await nameIt(other, "Box");
+  await nameIt(page, "Bedna");
+  const notes = page.locator("#merge-notes-list li");
+  await expect(notes).toHaveText(/název: platí „Bedna“, na druhém místě bylo „Box“/);
+
+  for (const one of [page, other]) {
+    await goTo(one, "library");
+    await choose(one, "Název a štítky");
+  }
+  await other.locator("#library-labels").fill("dílna");
+  await page.locator("#library-name").fill("Krabice");
+  for (const one of [other, page]) {
+    await one.locator("#library-save").click();
+    await expect(one.locator("#library-edit")).toBeHidden();
+  }
+  await expect(page.locator("#library-list")).toContainText("Krabice");
+  await expect(page.locator("#library-tags button")).toHaveText(["dílna"]);
+});

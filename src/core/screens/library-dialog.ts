@@ -3,6 +3,7 @@ import type { Body, ListedItem } from "../model/types.ts";
 import { openDialog } from "../platform/dialogs.ts";
 import { button, byId, dialog, input } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
+import { withOtherWindow } from "../store/other-window.ts";
 import type { ProjectRepository } from "../store/projects.ts";
 
 export function setupLibraryDialog(
@@ -55,13 +56,20 @@ export function setupLibraryDialog(
     const save = button("library-save");
     save.disabled = true;
     await session.run(async () => {
-      if (item) await repository.editLibraryItem(item.id, name, tags);
+      if (item) await edit(item, { name, tags });
       else await repository.storeLibraryParts({ name, tags, bodies });
       dialog("library-edit").close();
       if (session.screen() === "library") await session.refresh("library");
       session.toast("Položka uložena do Knihovny.");
     });
     save.disabled = false;
+  }
+
+  async function edit(shown: ListedItem, edited: Labels) {
+    const { id } = shown;
+    const stored = (await repository.listLibrary()).find((item) => item.id === id) ?? shown;
+    const { name, tags } = withOtherWindow(`l:${id}`, { edited, shown: labelsOf(shown), stored: labelsOf(stored) });
+    await repository.editLibraryItem(id, name, tags);
   }
 
   byId("library-form").addEventListener("submit", submit);
@@ -81,6 +89,9 @@ export function setupLibraryDialog(
     },
   };
 }
+
+type Labels = Pick<ListedItem, "name" | "tags">;
+const labelsOf = ({ name, tags }: Labels): Labels => ({ name, tags });
 
 const tagsOf = (labels: string): string[] => [
   ...new Set(

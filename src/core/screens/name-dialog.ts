@@ -6,6 +6,7 @@ import { openDialog } from "../platform/dialogs.ts";
 import { button, byId, dialog, input } from "../platform/elements.ts";
 import { inLanguage } from "../platform/i18n.ts";
 import type { Session } from "../session/session.ts";
+import { withOtherWindow } from "../store/other-window.ts";
 import type { ProjectRepository } from "../store/projects.ts";
 
 interface Naming {
@@ -75,13 +76,12 @@ export function setupNameDialog(session: Session, repository: ProjectRepository)
         title: "Přejmenovat projekt",
         name,
         submit: "Uložit název",
-        async act(newName) {
-          if (session.getProject()?.id === id) {
-            await session.renameProject(newName);
-          } else {
-            const stored = await storedProject(repository, id);
-            await repository.save(id, stored.revision, { name: newName });
-          }
+        async act(typed) {
+          const stored = await storedProject(repository, id);
+          const names = { edited: { name: typed }, shown: { name }, stored: { name: stored.name } };
+          const { name: newName } = withOtherWindow(`p:${id}`, names);
+          if (session.getProject()?.id === id) await session.renameProject(newName);
+          else await repository.save(id, stored.revision, { name: newName });
           dialog("name-dialog").close();
           await session.refresh("projects");
         },
