@@ -109,8 +109,8 @@ test("a plane makes two parts that stand where they were cut", () => {
   expect(parts[0]?.id).toBe("a");
   expect(splitBody(library, { ...request, keep: "1" })).toMatchObject([{ id: "a", name: "Kostka · B" }]);
   expect(() => splitBody(library, { ...request, offset: 20 })).toThrow("Rovina musí protínat materiál");
-  const given = { mirrorX: true, smooth: true, material: { metalness: 1 } };
-  expect(splitBody(library, { ...request, base: { ...request.base, ...given } })).toMatchObject([given, given]);
+  const mirrored = splitBody(library, { ...request, base: { ...request.base, mirrorX: true } });
+  expect(mirrored.map(({ mirrorX }) => mirrorX)).toEqual([true, true]);
 });
 
 test("parts laid flat rest on their cut faces, side by side", () => {

@@ -1,6 +1,5 @@
-import { SHAPE_FIELDS } from "../core/model/part-fields.ts";
 import { hashRecord } from "../core/model/record-hash.ts";
-import type { Body, BodyField } from "../core/model/types.ts";
+import { type Body, type BodyField, SHAPE_FIELDS } from "../core/model/types.ts";
 import { toast } from "../core/platform/toast.ts";
 import type { InProject, Piece } from "../core/store/workbench.ts";
 

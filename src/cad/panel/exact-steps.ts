@@ -73,10 +73,18 @@ export function nextColors({ faceColors }: Body, { earlierFaces = [] }: CadResul
   return painted.length ? Object.fromEntries(painted) : undefined;
 }
 
-/** The part after an exact step. Only its shape is another: whatever was painted stays so. */
+/** The part after an exact step. Only its shape is another: whatever was painted, locked or mirrored stays so. */
 export function nextBody(body: Body, result: CadResult): CadBody {
+  const { hidden, locked, mirrorX, material } = body;
   const faceColors = nextColors(body, result);
-  return { ...cadBody(body, result), ...(faceColors && { faceColors }) };
+  return {
+    ...cadBody(body, result),
+    ...(hidden && { hidden }),
+    ...(locked && { locked }),
+    ...(mirrorX && { mirrorX }),
+    ...(material && { material }),
+    ...(faceColors && { faceColors }),
+  };
 }
 
 /** The mirrored copy of a part with the shape and the face colours that the kernel has found for it. */

@@ -44,14 +44,13 @@ test("the new part stands where its triangles stood, whatever vertices lie about
   });
 });
 
-test("it keeps what the owner gave the part and drops what shaped it", () => {
+test("it keeps what marks the part and drops what shaped it", () => {
   const { mesh, size, pos, ...kept } = sculptMeshBody(edited(), {
     ...base,
     reference: false,
     mirrorX: true,
     material: { metalness: 1 },
     hidden: true,
-    smooth: true,
     taper: 0.5,
     faceColors: { "m:1": "#000000" },
   } as Body);
@@ -62,7 +61,7 @@ test("it keeps what the owner gave the part and drops what shaped it", () => {
     color: "#112233",
     rot: [10, 20, 30],
     sculpted: true,
-    hidden: true,
+    reference: false,
     mirrorX: true,
     material: { metalness: 1 },
   });

@@ -1,5 +1,4 @@
 import { encodePositions } from "../model/mesh-data.ts";
-import { type OwnFields, ownFields } from "../model/part-fields.ts";
 import { Refusal } from "../model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../model/types.ts";
 import { add, mean, subtract, turned } from "./vectors.ts";
@@ -10,8 +9,8 @@ interface IndexedTriangles {
   readonly index: ArrayLike<number>;
 }
 
-/** The part that a mesh replaces. */
-type MeshBodyBase = OwnFields & Pick<Body, "id" | "pos" | "rot">;
+/** What a mesh takes over from the part that it replaces. */
+type MeshBodyBase = Pick<Body, "id" | "name" | "color" | "pos" | "rot" | "reference" | "material" | "mirrorX">;
 
 /** Smallest and largest extent of a mesh part (mm). */
 const [LEAST_SIZE, MOST_SIZE] = [0.001, 1000];
@@ -34,19 +33,23 @@ export function meshBody({ position, index }: IndexedTriangles, base: MeshBodyBa
   }
   return {
     id: base.id,
-    ...ownFields(base),
+    name: base.name,
+    color: base.color,
     type: "mesh",
     rot: [...base.rot],
     size,
     pos: add(base.pos, turned(center, base.rot)),
     ...(sculpted && { sculpted }),
+    ...(base.reference !== undefined && { reference: base.reference }),
+    ...(base.material && { material: { ...base.material } }),
+    ...(base.mirrorX && { mirrorX: true }),
     mesh: { encoding: "float32-le", triangles: index.length / 3, positions: encodePositions(positions) },
   };
 }
 
-/** The same, shown with soft edges all over: creases that were kept sharp are none any more. */
+/** The same, shown with soft edges all over. */
 export const sculptMeshBody = (triangles: IndexedTriangles, base: MeshBodyBase): MeshBody =>
-  meshBody(triangles, { ...base, smooth: false }, true);
+  meshBody(triangles, base, true);
 
 function boxOfTriangles(position: ArrayLike<number>, index: ArrayLike<number>): { min: Vec3; max: Vec3 } {
   const min: [number, number, number] = [Infinity, Infinity, Infinity];

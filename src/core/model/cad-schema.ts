@@ -5,7 +5,6 @@
 
 import { AXES, mapped } from "./axes.ts";
 import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
-import { type OwnFields, ownFields } from "./part-fields.ts";
 import { holesError, outlineError } from "./photo-outline.ts";
 import { presetError } from "./preset-schema.ts";
 import { Refusal } from "./refusal.ts";
@@ -260,9 +259,9 @@ export function recipeKey(body: Body): string {
   return key;
 }
 
-type CadSource = OwnFields & Pick<Body, "id"> & Pick<CadBody, "bindings">;
+type CadSource = Pick<Body, "id" | "name" | "color" | "reference"> & Pick<CadBody, "bindings">;
 
-/** The part that a kernel's result becomes. */
+/** The part that a kernel's result becomes; it takes over who the source is, not how it was shown. */
 export function cadBody(
   source: CadSource,
   result: Pick<CadResult, "root" | "origin" | "size">,
@@ -270,12 +269,13 @@ export function cadBody(
 ): CadBody {
   return {
     id: source.id,
-    ...ownFields(source),
     type: "cad",
     name: name.slice(0, 100),
     size: mapped(result.size, storedLength),
     pos: result.origin,
     rot: [0, 0, 0],
+    color: source.color,
+    ...(source.reference && { reference: true }),
     ...(source.bindings && { bindings: source.bindings }),
     cad: { version: 1, engine: CAD_ENGINE, root: result.root },
   };

@@ -1,7 +1,6 @@
 /** Joins what two windows or devices have made of one model since the state that both had. */
 import { usedParameters } from "./bindings.ts";
 import { isRecord } from "./checks.ts";
-import { OWN_FIELDS } from "./part-fields.ts";
 import { validDocument } from "./project-document.ts";
 import { withKnownParts } from "./same-document.ts";
 import { type Dispute, entries, type Join, members, type Sides, single } from "./three-way-join.ts";
@@ -66,22 +65,25 @@ const SILENT = { dispute() {} };
 
 const memberOf = (name: string) => (entry: unknown) => (isRecord(entry) ? (entry[name] as string) : undefined);
 
+/** What can be changed about a part without touching its shape. */
+const LOOK = ["name", "color", "hidden", "locked", "reference", "mirrorX", "smooth", "material"];
+
 /** Shape, size and place belong together: a part that grew on one side moves its centre. */
 const body: Join = (sides, joining) => {
   const [common, later, earlier] = [sides.common, sides.later, sides.earlier].map(divided);
-  const joined = OWN_AND_SHAPE({ common, later, earlier }, joining);
-  const { shape, ...own } = joined as { shape: object };
-  return { ...own, ...shape };
+  const joined = LOOK_AND_SHAPE({ common, later, earlier }, joining);
+  const { shape, ...look } = joined as { shape: object };
+  return { ...look, ...shape };
 };
-const OWN_AND_SHAPE = members({ shape: single });
+const LOOK_AND_SHAPE = members({ shape: single });
 
 function divided(part: unknown) {
   if (!isRecord(part)) return undefined;
-  const isOwn = ([name]: [string, unknown]) => OWN_FIELDS.some((field) => field === name);
-  const fields = Object.entries(part);
+  const isLook = ([name]: [string, unknown]) => LOOK.includes(name);
+  const look = Object.entries(part).filter(isLook);
   return {
-    ...Object.fromEntries(fields.filter(isOwn)),
-    shape: Object.fromEntries(fields.filter((each) => !isOwn(each))),
+    ...Object.fromEntries(look),
+    shape: Object.fromEntries(Object.entries(part).filter((each) => !isLook(each))),
   };
 }
 

@@ -123,6 +123,11 @@ export type BodyType = Body["type"];
 type FieldOf<Each> = Each extends unknown ? keyof Each : never;
 /** The fields of all types together. */
 export type BodyField = FieldOf<Body>;
+/** What gives a part its surface, before `size` scales it. */
+export const SHAPE_FIELDS: readonly BodyField[] = [
+  ...(["type", "profile", "holes", "preset", "mesh", "cad"] as const),
+  ...(["taper", "mods"] as const),
+];
 
 export type Bodies = readonly Body[];
 

@@ -89,5 +89,5 @@ function displayedMesh(ctx: EditorContext, body: Body): Body {
   if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
   const position = cornersOf(mesh.userData.surface, mesh.scale.toArray());
   const index = Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
-  return meshBody({ position, index }, { ...body, smooth: true });
+  return { ...meshBody({ position, index }, body), smooth: true };
 }

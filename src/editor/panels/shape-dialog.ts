@@ -1,7 +1,6 @@
 /** The catalogue of preset shapes: inserts one, or changes the shape, size and parameters of a part that came from it. */
 
 import { perAxis } from "../../core/model/axes.ts";
-import { ownFields } from "../../core/model/part-fields.ts";
 import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
@@ -10,7 +9,7 @@ import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { BUSY, withBody } from "../state/body-edits.ts";
+import { BUSY, changed, withBody } from "../state/body-edits.ts";
 import { checkRoom } from "../state/new-bodies.ts";
 import { shipKit } from "../state/ship-kits.ts";
 
@@ -131,11 +130,9 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
   };
 }
 
-/** The old part in its new shape, under the name that was typed with it. What its shape had been changed by goes. */
-const reshaped = (old: Body, { name, ...body }: Body): Body => {
-  const { id, pos, rot } = old;
-  return { ...body, ...ownFields(old), name, id, pos, rot };
-};
+/** The old part in its new shape: where it stands and how it is coloured stays, what its shape had been changed by goes. */
+const reshaped = ({ id, pos, rot, color, reference }: Body, body: Body): Body =>
+  changed({ ...body, id, pos, rot, color }, { reference });
 
 function addShipParts(ctx: EditorContext, kind: string): void {
   if (ctx.exact().isBusy()) throw new Refusal(BUSY);

@@ -20,7 +20,6 @@ test("a catalogue shape is inserted, then turned into another one without losing
   const x = page.locator("#position input").first();
   await x.fill("25");
   await x.press("Enter");
-  await page.locator("#mod-live-mirror").check();
   await page.locator("#shape-edit").click();
   await expect(page.locator("#shape-points")).toHaveValue("6");
   await page.locator("#shape-name").fill("Ozdoba");
@@ -31,7 +30,6 @@ test("a catalogue shape is inserted, then turned into another one without losing
   await submit.click();
   await expect(names).toHaveText(["Ozdoba"]);
   await expect(x).toHaveValue("25");
-  await expect(page.locator("#mod-live-mirror"), "the other half of the model").toBeChecked();
 
   await add(page, "✦ Další tvary a parametry…");
   await page.getByRole("button", { name: "Motory L+P" }).click();

@@ -14,7 +14,8 @@ export function bakedPart(body: Body): Body {
   const position = cornersOf(geometry(body), body.size);
   if (position.length / 9 > MAX_MESH_TRIANGLES) throw new Refusal(TOO_LARGE);
   const index = Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
-  return meshBody({ position, index }, body);
+  const baked = meshBody({ position, index }, body);
+  return body.smooth ? { ...baked, smooth: true } : baked;
 }
 
 /** A copy of what is displayed, in the unit frame; an exact surface has its size already. */

@@ -4,9 +4,8 @@ import { type Ground, groundOf, groundsUnder } from "../../core/geometry/ground.
 import { buildPrintAnalysisGeometry, type PrintAnalysis, type PrintStats } from "../../core/geometry/print-analysis.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
-import { SHAPE_FIELDS } from "../../core/model/part-fields.ts";
 import { holesOf } from "../../core/model/through-holes.ts";
-import type { Body, BodyField, CadResult } from "../../core/model/types.ts";
+import { type Body, type BodyField, type CadResult, SHAPE_FIELDS } from "../../core/model/types.ts";
 import type { ViewOptions } from "../editor-interface.ts";
 import { fieldOf } from "../state/body-edits.ts";
 import { exactSurface } from "./exact-surface.ts";

@@ -1,5 +1,4 @@
-import { SHAPE_FIELDS } from "../../core/model/part-fields.ts";
-import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
+import { type Bodies, type Body, type BodyField, SHAPE_FIELDS } from "../../core/model/types.ts";
 import { fieldOf } from "../state/body-edits.ts";
 import { exactly, type WorldBox } from "../state/transform-rules.ts";
 

@@ -1,9 +1,8 @@
 import { withEditsOfOthers } from "../../core/model/document-join.ts";
-import { SHAPE_FIELDS } from "../../core/model/part-fields.ts";
 import { valid } from "../../core/model/parts.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
-import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
+import { type Bodies, type Body, type BodyField, SHAPE_FIELDS } from "../../core/model/types.ts";
 import { fieldOf } from "./body-edits.ts";
 
 /**

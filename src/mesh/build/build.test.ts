@@ -18,8 +18,7 @@ function volumeOf({ mesh, size }: MeshBody): number {
   const corners = decodePositions(mesh).map((value, i) => value * size[i % 3]!);
   return withSolids(library, (shop) => solidInside(shop, corners).volume());
 }
-const given = { mirrorX: true, reference: true };
-const cube = sampleBody({ size: [40, 40, 40], pos: [10, 20, 0], rot: [0, 90, 0], name: "Krabička", ...given });
+const cube = sampleBody({ size: [40, 40, 40], pos: [10, 20, 0], rot: [0, 90, 0], name: "Krabička", mirrorX: true });
 const shell = (body: Body, options: Parameters<typeof buildShellMeshBody>[2]) =>
   buildShellMeshBody(body, geometry(body), options);
 
@@ -29,7 +28,8 @@ test.each([
 ])("a shell that is %s has walls of the given thickness", (_, options, volume) => {
   const hollow = shell(cube, options);
   expect(volumeOf(hollow)).toBeCloseTo(volume, 0);
-  expect(hollow).toMatchObject({ pos: cube.pos, rot: cube.rot, size: cube.size, name: "Krabička (plášť)", ...given });
+  expect(hollow).toMatchObject({ pos: cube.pos, rot: cube.rot, size: cube.size, name: "Krabička (plášť)" });
+  expect(hollow.mirrorX).toBe(true);
   expect(hollow.id).not.toBe(cube.id);
   expect(valid([hollow])).toBe(true);
 });

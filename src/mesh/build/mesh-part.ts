@@ -3,7 +3,6 @@ import { mapped, perAxis } from "../../core/model/axes.ts";
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import { encodePositions } from "../../core/model/mesh-data.ts";
 import { rounded } from "../../core/model/numbers.ts";
-import { type OwnFields, ownFields } from "../../core/model/part-fields.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 
@@ -32,7 +31,9 @@ export function extentOf(triangles: Triangles): Extent {
 }
 
 /** Where the triangles were built, and what the part looks like; without a place they lie in the world. */
-type MeshPartLook = Partial<OwnFields & Pick<Body, "pos" | "rot">> & Pick<Body, "name">;
+interface MeshPartLook extends Partial<Pick<Body, "pos" | "rot" | "color" | "material" | "mirrorX">> {
+  readonly name: string;
+}
 
 /** A new part from triangles, which stays where they are. */
 export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): MeshBody {
@@ -44,15 +45,18 @@ export function finalizeMeshBody(triangles: Triangles, look: MeshPartLook): Mesh
   const extents = mapped(size, (extent) => Math.max(0.001, extent));
   const positions = new Float32Array(triangles.length);
   for (let i = 0; i < positions.length; i++) positions[i] = (triangles[i]! - center[i % 3]!) / extents[i % 3]!;
-  const { pos = [0, 0, 0], rot = [0, 0, 0], color = "#63b5a0" } = look;
+  const { name, pos = [0, 0, 0], rot = [0, 0, 0], color = "#63b5a0", material, mirrorX } = look;
   const whole = (vector: Vec3) => mapped(vector, (value) => rounded(value, 3));
   return {
     id: crypto.randomUUID(),
-    ...ownFields({ ...look, color }),
     type: "mesh",
+    name,
     size: whole(extents),
     pos: center.some((offset) => Math.abs(offset) > 1e-6) ? whole(add(pos, turned(center, rot))) : pos,
     rot,
+    color,
     mesh: { encoding: "float32-le", triangles: count, positions: encodePositions(positions) },
+    ...(material && { material }),
+    ...(mirrorX && { mirrorX }),
   };
 }

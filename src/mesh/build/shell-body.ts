@@ -5,7 +5,6 @@ import { coordinatesOf } from "../../core/geometry/surface.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
 import { perAxis } from "../../core/model/axes.ts";
-import { ownFields } from "../../core/model/part-fields.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
@@ -59,12 +58,14 @@ export function buildShellMeshBody(
   const shell: number[] = [];
   for (const [a, b, c] of walls) shell.push(a, b, c, under + a, under + c, under + b);
   for (const [from, to] of rimOf(lid)) shell.push(from, to, under + to, from, under + to, under + from);
-  const { name, pos, rot } = body;
+  const { name, pos, rot, color, material, mirrorX } = body;
   return finalizeMeshBody(coordinatesOf([...points, ...inner], shell), {
-    ...ownFields(body),
     name: name.endsWith(inLanguage("(plášť)")) ? name : `${name.slice(0, 86)} ${inLanguage("(plášť)")}`,
     pos,
     rot,
+    color,
+    ...(material && { material }),
+    ...(mirrorX && { mirrorX }),
   });
 }
 

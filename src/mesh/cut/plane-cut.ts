@@ -9,7 +9,6 @@ import { turned } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { copiesShown } from "../../core/model/mods-schema.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
-import { ownFields } from "../../core/model/part-fields.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { button, byId, dialog, showFill } from "../../core/platform/elements.ts";
@@ -65,6 +64,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
   async function split(): Promise<void> {
     if (!open || isCutting || !form.reportValidity()) return;
     const { body, positions } = open;
+    const { id, name, color, pos, reference, mirrorX = false } = body;
     const isPinned = byId("cut-pins", HTMLDetailsElement).open && number("pins") > 0;
     isCutting = submit.disabled = true;
     say("Počítám řez…");
@@ -76,7 +76,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
         positions,
         copies: copiesShown(body),
         // A live mirror image is cut with its original, and gets pins of its own.
-        base: { ...ownFields(body), id: body.id, pos: body.pos },
+        base: { id, name, color, pos, mirrorX, ...(reference !== undefined && { reference }) },
         layFlat,
         pins: isPinned
           ? {

@@ -120,7 +120,8 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
   function result(): Body {
     const { indices: index } = triangulate(edited.mesh);
     if (!index.length) throw new Refusal("Síť je prázdná.");
-    return meshBody({ position: edited.mesh.verts.flat(), index }, { ...part.body, smooth: smooth.checked });
+    const body = meshBody({ position: edited.mesh.verts.flat(), index }, part.body);
+    return smooth.checked ? { ...body, smooth: true } : body;
   }
 
   smooth.addEventListener(

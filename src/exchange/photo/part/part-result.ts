@@ -3,7 +3,6 @@
 import type { CadClient, CreateCadClient } from "../../../cad/cad-interface.ts";
 import { add, turned } from "../../../core/geometry/vectors.ts";
 import { cadBody } from "../../../core/model/cad-schema.ts";
-import { ownFields } from "../../../core/model/part-fields.ts";
 import { photoRecipe } from "../../../core/model/photo-outline.ts";
 import { withPercent } from "../../../core/model/phrases.ts";
 import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
@@ -150,9 +149,12 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
 }
 
 function partOf(solid: CadResult, isHolder: boolean, earlier: Body | undefined): Body {
-  const name = inLanguage(isHolder ? "Držák z fotografie" : "Díl z fotografie");
-  const id = earlier?.id ?? crypto.randomUUID();
-  const body = cadBody({ id, ...(earlier ? ownFields(earlier) : { name, color: COLOR }) }, solid);
+  const { id, name, color } = earlier ?? {
+    id: crypto.randomUUID(),
+    name: inLanguage(isHolder ? "Držák z fotografie" : "Díl z fotografie"),
+    color: COLOR,
+  };
+  const body = cadBody({ id, name, color }, solid);
   // A new part stands on the bed; an earlier one stays where it was put, on its underside.
   if (!earlier) return { ...body, pos: [0, body.size[1] / 2, 0], rot: [0, 0, 0] };
   const { pos, rot } = earlier;
