@@ -1,6 +1,7 @@
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { isUnfinished, keepUnfinished } from "../platform/unfinished.ts";
+import { keepWork, keptWork } from "./unfinished-work.ts";
 import { createWorkbench } from "./workbench.ts";
 
 /** What all windows hold. A page that is lost lets go of it. */
@@ -51,6 +52,25 @@ test("work is there for the next window as long as its part is the same, and gon
   save();
   await keepUnfinished();
   expect(await there.take(cube)).toBeUndefined();
+});
+
+test("an earlier version finds the work where its own lay, and nobody's is written over there", async () => {
+  const ball = { ...cube, id: "ball" };
+  const place = ["box", "ball"] as const;
+  await keepWork(place, { stamp: "1", shape: ball.shape, packed: "a nose" });
+  const [here, there] = [createWorkbench(asItIs), createWorkbench(asItIs)];
+  const left = await here.take(ball);
+  here.begin(ball, () => `${left} and ears`);
+  there.begin(ball, () => "a tail");
+  await keepUnfinished();
+  expect(await keptWork(place)).toMatchObject({ shape: ball.shape, packed: "a nose and ears" });
+  here.leave();
+  there.leave();
+  await keepUnfinished();
+  const wider = { ...ball, shape: "60 × 40 × 40" };
+  here.begin(wider, () => "a hat");
+  await keepUnfinished();
+  expect(await keptWork(place)).toMatchObject({ packed: "a nose and ears" });
 });
 
 test("work that finds no room in the store stays in the page, which then isn't left without a question", async () => {

@@ -5,7 +5,7 @@
  */
 import { takeLock } from "../platform/held-lock.ts";
 import { holdsUnfinished } from "../platform/unfinished.ts";
-import { allKeptWork, expectWork, forgetWork, keepWork, type Place } from "./unfinished-work.ts";
+import { allKeptWork, expectWork, forgetWork, keepWork, keptWork, type Place } from "./unfinished-work.ts";
 
 /** What is worked on. */
 export interface Piece {
@@ -44,6 +44,7 @@ interface Placed extends Piece {
 }
 
 interface Begun<Work> extends Placed {
+  place: Place;
   /** Undefined as long as nothing is done. */
   read: () => Work | undefined;
   isStored: boolean;
@@ -92,6 +93,17 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     return release !== undefined;
   }
 
+  /**
+   * The first window has the place where earlier versions of the app look: one that still runs, or that somebody goes back to,
+   * finds the work, too.
+   */
+  async function settle(piece: Begun<Work>, before: readonly Placed[]): Promise<void> {
+    const first = { ...piece, place: [piece.project, piece.id] } as const;
+    const isFree = before.some((each) => isAt(each, first)) || (await keptWork(first.place)) === undefined;
+    if (isFree && (await hold(first.place))) piece.place = first.place;
+    else await hold(piece.place);
+  }
+
   /** In turn with the writing: another window finds the work as it was left. */
   async function letGo(): Promise<void> {
     if (inHand) return;
@@ -111,16 +123,19 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
   }
 
   async function store(piece: Begun<Work>): Promise<void> {
-    const { place, shape, isStored } = piece;
+    const { shape, isStored } = piece;
     const work = piece.read();
     piece.hasNews = false;
     // Nothing new is no reason to give up what fits another shape.
     const before = takenUp.filter((each) => isSame(each, piece) && (work !== undefined || each.shape === shape));
     if (work === undefined && !isStored && !before.length) return;
     const row: Row<Packed> | undefined = work && { at: Date.now(), shape, packed: pack(work) };
-    const others = before.map((each) => each.place);
     piece.isStored = false;
-    if (await write(() => (row ? keepWork(place, row, ...others) : forgetWork(place, ...others)))) {
+    const writeRow = () => {
+      const others = before.map(({ place }) => place);
+      return row ? keepWork(piece.place, row, ...others) : forgetWork(piece.place, ...others);
+    };
+    if (await write(writeRow)) {
       piece.isStored = row !== undefined;
       takenUp = takenUp.filter((each) => !before.includes(each));
     } else piece.hasNews = true;
@@ -168,10 +183,12 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
 
     /** The piece is being worked on from here on; `read` gives the work as it is, and nothing as long as nothing is done. */
     begin(piece: Piece, read: () => Work | undefined): void {
-      const place: Place = [piece.project, piece.id, crypto.randomUUID()];
       if (inHand && isSame(inHand, piece)) takenUp = [...takenUp, inHand];
-      void write(() => hold(place));
-      inHand = { ...piece, place, read, isStored: false, hasNews: false };
+      const before = takenUp.filter((each) => isSame(each, piece) && each.shape === piece.shape);
+      const place: Place = [piece.project, piece.id, crypto.randomUUID()];
+      const next: Begun<Work> = { ...piece, place, read, isStored: false, hasNews: false };
+      void write(() => settle(next, before));
+      inHand = next;
       const unstored = begun.filter((each) => !each.isStored && !isSame(each, piece) && each.read() !== undefined);
       begun = [...unstored, inHand];
       changed();
