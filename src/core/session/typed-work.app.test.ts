@@ -163,6 +163,7 @@ test("what was typed into one record in two windows is saved, there again or nam
   await parameters(other).getByLabel("hodnota").fill("4");
   await other.locator("#params-save").click();
   await expect(parameters(other)).toBeHidden();
+  await expect(other.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();
   await expect(page.locator("#project-title")).toHaveText("Krabička");
   await openParameters(page);
