@@ -177,6 +177,8 @@ test("Enter does what a dialog is for that a key has opened", async ({ page }) =
     await page.keyboard.up(key);
   }
   await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
+  // The browser takes the focus out of a closed dialog with its next picture.
+  await expect(page.locator("body")).toBeFocused();
   await page.keyboard.press("Control+e");
   await expect(page.getByRole("button", { name: "↓ Barevný 3MF" })).toBeFocused();
 });
