@@ -157,18 +157,14 @@ interface Outcome {
 /** Compares what a tool does now with what it did before. */
 function judged({ places, source, before: { node }, isHole }: StepChange, { gates, before, now, reach }: Outcome) {
   const [there, opened] = [namesOf(places.of(source)), namesOf(now.opened)];
-  const closed = gates.filter(
-    ({ crossings, opened: { name } }) => crossings.length && there.has(name) && !opened.has(name),
-  );
-  /** Another hole that this one came out into may well have gone. */
-  const shut = closed.filter((gate) => !isHole(gate.opened.name)).flatMap(({ crossings }) => crossings);
+  // Another hole that this one came out into may well have gone.
+  const closed = gates.filter(({ opened: { name } }) => there.has(name) && !opened.has(name) && !isHole(name));
   const hasCut = isCut(node as ToolStep);
-  const buried = hasCut ? shut.filter((crossing) => !isReached(crossing, reach)) : [];
   return {
     /** A cut has become a hollow that nobody sees, or an addition has gone under; unless it was so before. */
     isGone: hasCut ? before.opened.length > 0 && !now.opened.length : before.marks.length > 0 && !now.marks.length,
     /** Where a hole ends inside the part on a side where it came out. */
-    buried,
+    buried: closed.flatMap(({ crossings }) => crossings.filter((crossing) => hasCut && !isReached(crossing, reach))),
     /** The sides of the tool that can be seen only now, such as an end. A narrow part may leave no other way. */
     strayed: added(before.marks, now.marks),
   };
