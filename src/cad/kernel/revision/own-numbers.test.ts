@@ -116,7 +116,8 @@ function throughHole(roll: Dice, x: number): Thing {
         name: "through hole longer or shorter",
         step: 0,
         typed: { [LENGTH]: by },
-        next: (now) => (now.above! + now.below! + by > -0.01 ? now : undefined),
+        next: (now, { height }, before) =>
+          now.above! + now.below! + by > height - before.height - 0.01 ? now : undefined,
       },
       { name: "through hole wider", step: 0, typed: across(1.5), next: (now) => ({ ...now, bore: now.bore! + 1.5 }) },
     ],
@@ -722,7 +723,12 @@ test.for(Array.from({ length: Number(CHANGES) }, (_, index) => Number(FIRST_CHAN
     // So it is in any order, with the plate changed in between.
     if (change.bound.length) return;
     const roll = dice(seed + 1e6);
-    const [size, by] = [pick(roll, ["size.0", "size.1", "size.2"]), pick(roll, [6, 3, -1.5])];
+    // As long as it was before, a hole doesn't go through a higher plate.
+    const isThrough = change.name === "through hole longer or shorter";
+    const [size, by] = [
+      pick(roll, isThrough ? ["size.0", "size.2"] : ["size.0", "size.1", "size.2"]),
+      pick(roll, [6, 3, -1.5]),
+    ];
     const other = { typed: new Map([[0, { [size]: by }]]), bound: [] };
     const order = [
       [change, 1],

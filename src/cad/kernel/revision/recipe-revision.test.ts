@@ -142,6 +142,10 @@ test("a hole that was typed so deep that it goes through is as deep again as is 
   expect(changed(through, 0, { "size.1": 70 }).volume).toBeCloseTo(112_000 - Math.PI * 9 * 70, 6);
   expect(measured(typed(through, 12))).toEqual(shapeOf(blind(12)));
   expect(() => typed(made(box(40, 40, 40), drill([5, 0, 0], 42)), 12)).toThrow("krok 2: Odečtené těleso by po změně");
+
+  // What was cut from a face keeps its opening there, however deep it was.
+  const slot = (height: number) => made(box(40, 20, 40), sketched("cut", [0, 1, 0], [5, 10, 0], { width: 8, height }));
+  expect(measured(changed(slot(25), 1, { height: 6 }))).toEqual(shapeOf(slot(6)));
 });
 
 test.each([
