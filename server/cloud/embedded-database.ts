@@ -64,7 +64,7 @@ export async function embeddedDatabase(folder: string): Promise<Database> {
 /** Keeps writes away from the end of the disk, where the embedded engine does not survive. */
 async function requireRoom(folder: string, room = RESERVE): Promise<void> {
   if ((await freeBytes(folder)) < room)
-    throw Object.assign(new Error(`The disk of ${folder} is full: ${RESERVE / 1e6} MB must be free.`), {
+    throw Object.assign(new Error(`The disk of ${folder} is full: ${room / 1e6} MB must be free.`), {
       code: DISK_FULL,
     });
 }

@@ -162,9 +162,7 @@ export function migrate(database: Database, steps = STEPS): Promise<void> {
     await requireRoomFor(steps.slice(done).flat(), query, database.disk);
     for (const [index, statements] of steps.entries()) {
       if (index < done) continue;
-      for (const statement of statements) {
-        await query(statement);
-      }
+      for (const statement of statements) await query(statement);
       await query("INSERT INTO zelvorn.migrations VALUES ($1)", [index + 1]);
     }
   });

@@ -1,5 +1,4 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
-import { openDialog } from "../core/platform/dialogs.ts";
 import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
@@ -9,6 +8,7 @@ import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { type CheckRow, checkRow } from "../core/platform/check-rows.ts";
 import { define } from "../core/platform/commands.ts";
+import { openDialog } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";

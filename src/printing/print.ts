@@ -1,5 +1,4 @@
 /** The dialog between a model and the printer: checks, an estimate, and the ways to send it. */
-import { openDialog } from "../core/platform/dialogs.ts";
 import "./print.css";
 import { USUAL_PRINTER } from "../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../core/model/materials.ts";
@@ -9,6 +8,7 @@ import { attempt } from "../core/platform/attempt.ts";
 import { type CheckRow, checkRow } from "../core/platform/check-rows.ts";
 import { define } from "../core/platform/commands.ts";
 import { option } from "../core/platform/controls.ts";
+import { openDialog } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, onPress, select } from "../core/platform/elements.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";

@@ -1,9 +1,9 @@
 /** Two trials for an assembly: which parts overlap, and whether the selected one can turn on a hinge without hitting the others. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./assembly.css";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make, onPress, select, showFill } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { BodyPoses } from "../../editor/editor-interface.ts";

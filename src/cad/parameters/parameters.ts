@@ -1,10 +1,10 @@
 /** The dialog for the numbers that recur in a project. Expressions in the history of exact parts refer to them by name. */
-import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import "./parameters.css";
 import { validParameters } from "../../core/model/project-document.ts";
 import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { madeField } from "../../core/platform/controls.ts";
+import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { setParams } from "./expressions.ts";

@@ -1,5 +1,4 @@
 /** The dialog that multiplies the selected part into a row or onto a circle. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./patterns.css";
 import { length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { perAxis, withAxis } from "../../core/model/axes.ts";
@@ -9,6 +8,7 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFields } from "../../core/platform/elements.ts";
 import type { PatternHost } from "../../editor/tools-interface.ts";
 import { type PatternOptions, planPattern, radiusAbout } from "./pattern-plan.ts";

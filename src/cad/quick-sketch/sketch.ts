@@ -2,14 +2,14 @@
  * One dialog for two quick tools: a rectangle or circle that is drawn on the bed and pulled up, and a round hole that is
  * placed on a part. It collects and checks the numbers; the editor acts.
  */
-import { FARTHEST } from "../../core/model/limits.ts";
-import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import "./sketch.css";
+import { FARTHEST } from "../../core/model/limits.ts";
 import { rounded, toStep } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { holeError, holesOf, profileOf } from "../../core/model/through-holes.ts";
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFields, showText } from "../../core/platform/elements.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";

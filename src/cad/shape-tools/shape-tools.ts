@@ -1,12 +1,12 @@
 /** Three small dialogs: a part that leads from one outline to another, and hollowing and tapering the selected part. */
-import { openDialog } from "../../core/platform/dialogs.ts";
-import { inLanguage } from "../../core/platform/i18n.ts";
 import "./shape-tools.css";
 import { cadBody, validRecipe } from "../../core/model/cad-schema.ts";
 import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
 import { createShownKernel } from "../shown-kernel.ts";

@@ -1,5 +1,4 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
-import { inLanguage } from "../../core/platform/i18n.ts";
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import { MAX_OUTLINE_BYTES } from "../../core/model/limits.ts";
@@ -10,6 +9,7 @@ import { define } from "../../core/platform/commands.ts";
 import { filePicker } from "../../core/platform/controls.ts";
 import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showText } from "../../core/platform/elements.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { createWorkbench, type InProject, type Piece } from "../../core/store/workbench.ts";
 import type { SketchOutline } from "../../exchange/exchange-interface.ts";

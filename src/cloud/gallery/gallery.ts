@@ -1,7 +1,7 @@
 /** The public gallery: everybody may look around and take models along; with an account one's own can be added. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./gallery.css";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { markTabs } from "../../core/platform/tabs.ts";

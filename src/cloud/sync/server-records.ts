@@ -63,6 +63,19 @@ export async function fetchChanges(
   const isNew = base.begun !== undefined || (base.rev === 0 && !isRestored && !known.has(PROFILE));
   const changes = new Map<RecordKey, unknown>();
   const times = new Map<RecordKey, number>();
+  async function take(sealed: readonly (readonly [id: string, blob: string | null])[]) {
+    const records = await Promise.all(
+      sealed.map(async ([id, blob]): Promise<[RecordKey | undefined, unknown]> => {
+        if (blob === null) return [names.get(id), undefined];
+        const { k, v, t } = await decryptRecord(material, id, blob);
+        names.set(id, k);
+        if (t) times.set(k, t);
+        return [k, v];
+      }),
+    );
+    for (const [key, value] of records) if (key !== undefined && isKnown(key)) changes.set(key, value);
+  }
+
   let { rev, begun } = base;
   let isFull = false;
   let hasArrived = false;
@@ -70,18 +83,7 @@ export async function fetchChanges(
     const data = await ask(rev, `${begun ? `&begun=${begun}` : ""}${sent ? `&batch=${sent.id}` : ""}`);
     if (!data) return undefined;
     const entries = Object.entries(data.changes as Record<string, string | null>);
-    for (let start = 0; start < entries.length; start += TOGETHER) {
-      const records = await Promise.all(
-        entries.slice(start, start + TOGETHER).map(async ([id, blob]): Promise<[RecordKey | undefined, unknown]> => {
-          if (blob === null) return [names.get(id), undefined];
-          const { k, v, t } = await decryptRecord(material, id, blob);
-          names.set(id, k);
-          if (t) times.set(k, t);
-          return [k, v];
-        }),
-      );
-      for (const [key, value] of records) if (key !== undefined && isKnown(key)) changes.set(key, value);
-    }
+    for (let start = 0; start < entries.length; start += TOGETHER) await take(entries.slice(start, start + TOGETHER));
     rev = Number(data.rev ?? 0);
     isFull ||= data.full === true;
     hasArrived ||= data.arrived === true;

@@ -2,9 +2,9 @@
  * What a person should know once the work of several devices or windows has met: of which entries only one could stay. The
  * notes stay on the screen, and over a restart, until somebody has read them.
  */
-import { EXTRAS, kindOf, PROFILE, QUOTE_DESIGN, type RecordKind } from "../model/record-joins.ts";
 import "./merge-notes.css";
 import { isRecord } from "../model/checks.ts";
+import { EXTRAS, kindOf, PROFILE, QUOTE_DESIGN, type RecordKind } from "../model/record-joins.ts";
 import type { RecordKey } from "../model/shared-records.ts";
 import { button, byId, make } from "../platform/elements.ts";
 import { onSettingElsewhere, readStored, removeSetting, writeSetting } from "../platform/key-value.ts";

@@ -1,9 +1,9 @@
 /** The QR studio: what somebody types becomes a code at once, and the code a picture, a tag or a stand for the desk. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./qr-label.css";
 import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { choice } from "../../core/platform/controls.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { createModelPanel, type ModelPanelHost, type StudioState } from "./model-panel.ts";

@@ -1,9 +1,9 @@
 /** Notes pinned to places of the model. They belong to the project's document, not to its bodies, and know no undo. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./comments.css";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { ModelComment, ProjectRecord, Vec3 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Editor } from "../editor-interface.ts";

@@ -1,8 +1,8 @@
 /** The model, or one part of it, as a drawing on a sheet of A4: to look at, to save, to print. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./drawing.css";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { on } from "../../core/platform/page-events.ts";

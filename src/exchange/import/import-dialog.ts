@@ -1,5 +1,4 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
-import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
@@ -8,6 +7,7 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { fileChoice } from "../../core/platform/controls.ts";
+import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
 import { MODEL_FILE } from "../../core/platform/files.ts";
 import { on } from "../../core/platform/page-events.ts";

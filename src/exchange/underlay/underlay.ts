@@ -1,10 +1,10 @@
 /** A reference photo that lies under the model, so that a person can build over it in its true size. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./underlay.css";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { ProjectRecord, Underlay } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { filePicker } from "../../core/platform/controls.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { readPhotoImage } from "../photo/photo-image.ts";

@@ -1,8 +1,8 @@
 /** Short lessons that teach a first model by making it: the app is watched, and every step ticks itself off. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./lessons.css";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { isInSight, setInSight } from "../../core/platform/in-sight.ts";
 import { on } from "../../core/platform/page-events.ts";

@@ -1,8 +1,8 @@
 /** A short video of the whole way from an empty project to the printer: once after the start, and whenever it is asked for. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./quick-tour.css";
 import mobileVideo from "../../assets/tutorial-mobile.mp4";
 import pcVideo from "../../assets/tutorial-pc.mp4";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, dialog, input } from "../../core/platform/elements.ts";
 import { currentLang } from "../../core/platform/i18n.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";

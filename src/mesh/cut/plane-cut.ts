@@ -1,7 +1,4 @@
 /** The dialog that cuts the selected part in two. */
-import { openDialog } from "../../core/platform/dialogs.ts";
-import { inLanguage } from "../../core/platform/i18n.ts";
-import { wantedIn } from "../../core/platform/number-field.ts";
 import "./plane-cut.css";
 import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
@@ -11,7 +8,10 @@ import { copiesShown } from "../../core/model/mods-schema.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, showFill } from "../../core/platform/elements.ts";
+import { inLanguage } from "../../core/platform/i18n.ts";
+import { wantedIn } from "../../core/platform/number-field.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { ModellingTools, SurfaceSource } from "../../editor/tools-interface.ts";
 import { type CutPreview, createCutPreview } from "./cut-preview.ts";

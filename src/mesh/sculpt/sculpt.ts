@@ -1,11 +1,11 @@
 /** Shaping a part with brushes, like clay. The project changes only when the result is applied. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "../workbench.css";
 import "./sculpt.css";
 import type { SculptSymmetry } from "../../core/geometry/sculpt-brushes.ts";
 import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-limits.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { keysOf } from "../../core/platform/keys.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";

@@ -1,5 +1,4 @@
 /** Slices the model on the device, shows it layer by layer, and hands the G-code over. */
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./slicer-dialog.css";
 import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
@@ -7,6 +6,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { checkRow } from "../../core/platform/check-rows.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import type { Session } from "../../core/session/session.ts";

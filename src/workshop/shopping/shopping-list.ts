@@ -1,7 +1,7 @@
-import { openDialog } from "../../core/platform/dialogs.ts";
 import "./shopping.css";
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { joined } from "../../core/model/phrases.ts";
+import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";

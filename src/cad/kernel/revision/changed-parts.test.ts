@@ -1,15 +1,15 @@
 import { expect, test } from "vitest";
 import { type Dice, dice, pick } from "../../../core/geometry/mesh-samples.ts";
-import { length, subtract } from "../../../core/geometry/vectors.ts";
 import { Refusal } from "../../../core/model/refusal.ts";
 import type { CadResult } from "../../../core/model/types.ts";
 import { box, rod } from "../../recipe-samples.ts";
 import type { Kernel } from "../kernel.ts";
-import { loadKernel } from "../sample-kernel.ts";
 import {
+  apart,
   changedPart,
   hollow,
   joined,
+  kernelFor,
   madePart,
   roundUpright,
   type Step,
@@ -170,15 +170,11 @@ function rolledPart(roll: Dice) {
   return { block, tools, size, value };
 }
 
-/** How far the faces of one part lie from those of another. */
-const apart = (a: CadResult, b: CadResult) =>
-  Math.max(...a.faces.map(({ center }) => Math.min(...b.faces.map((face) => length(subtract(center, face.center))))));
-
 test.for(Array.from({ length: Number(PARTS) }, (_, index) => Number(FIRST_PART) + index))(
   "a part changed equals the part drawn anew: part %i",
   async (seed, { skip }) => {
     const { block, tools, size, value } = rolledPart(dice(seed));
-    const oc = await kernel(seed);
+    const oc = await kernelFor(seed);
     const story = `${JSON.stringify(block)}, ${tools.map(([name]) => name).join(", ")}; ${size} ${value}`;
     const [old, anew] = [block, { ...block, [size]: value }].map((each) => ifDrawn(() => made(oc, each, tools)));
     if (!old || !anew) return skip("No such part can be drawn.");
@@ -195,11 +191,3 @@ test.for(Array.from({ length: Number(PARTS) }, (_, index) => Number(FIRST_PART) 
     expect(apart(back, old), story).toBeLessThan(2e-3);
   },
 );
-
-let started: Promise<Kernel> | undefined;
-/** A kernel's heap never shrinks. */
-function kernel(seed: number): Promise<Kernel> {
-  if (seed % 25 === 0) started = undefined;
-  started ??= loadKernel();
-  return started;
-}

@@ -4,15 +4,14 @@
  */
 import { expect, test } from "vitest";
 import { type Dice, dice, pick } from "../../../core/geometry/mesh-samples.ts";
-import { add, length, subtract } from "../../../core/geometry/vectors.ts";
+import { add, subtract } from "../../../core/geometry/vectors.ts";
 import { Refusal } from "../../../core/model/refusal.ts";
 import type { CadResult, RecipeNode, Vec3 } from "../../../core/model/types.ts";
 import { historySteps, valueAt, withValues } from "../../history/history-steps.ts";
 import { box, cut, placed, rod, union } from "../../recipe-samples.ts";
 import type { Kernel } from "../kernel.ts";
 import { analyzeRecipe } from "../recipe-analyze.ts";
-import { loadKernel } from "../sample-kernel.ts";
-import { hollow, isSame, madePart, type Step } from "./sample-parts.ts";
+import { apart, hollow, isSame, kernelFor, madePart, type Step } from "./sample-parts.ts";
 
 /** A few for every day. More by hand: CHANGES=1000 npx vitest run --project node src/cad/kernel/revision/own-numbers */
 const { CHANGES = "16", FIRST_CHANGE = "0" } = process.env;
@@ -678,10 +677,6 @@ function unlessRefused(work: () => CadResult): CadResult | Refusal {
 const mapped = (sizes: Sizes, change: (value: number) => number): Sizes =>
   Object.fromEntries(Object.entries(sizes).map(([name, value]) => [name, change(value)]));
 
-/** How far the faces of one part lie from those of another. */
-const apart = (a: CadResult, b: CadResult) =>
-  Math.max(...a.faces.map(({ center }) => Math.min(...b.faces.map((face) => length(subtract(center, face.center))))));
-
 const summary = (part: CadResult | Refusal, like: CadResult | Refusal) =>
   part instanceof Refusal
     ? { refusal: part.message }
@@ -695,7 +690,7 @@ test.for(Array.from({ length: Number(CHANGES) }, (_, index) => Number(FIRST_CHAN
   "own numbers of a step are changed as if it had been drawn so: change %i",
   async (seed, { skip }) => {
     const { plate, things, change } = rolledChange(seed);
-    const oc = await kernel(seed);
+    const oc = await kernelFor(seed);
     const part = (on: Plate, sizes: readonly (Sizes | undefined)[]) =>
       sizes.every((each) => each !== undefined)
         ? unlessRefused(() =>
@@ -749,11 +744,3 @@ test.for(Array.from({ length: Number(CHANGES) }, (_, index) => Number(FIRST_CHAN
     expect(summary(detour, anew), `by way of more: ${story}`).toEqual(wanted(anew));
   },
 );
-
-let started: Promise<Kernel> | undefined;
-/** A kernel's heap never shrinks. */
-function kernel(seed: number): Promise<Kernel> {
-  if (seed % 25 === 0) started = undefined;
-  started ??= loadKernel();
-  return started;
-}

@@ -1,9 +1,11 @@
 /** Parts made step by step for tests, as the exact tools make them, and changed as in their history. */
+import { length, subtract } from "../../../core/geometry/vectors.ts";
 import type { CadEdge, CadResult, EdgeReference, RecipeNode, Vec3 } from "../../../core/model/types.ts";
 import { historySteps, withoutStep, withValues } from "../../history/history-steps.ts";
 import { cut, faceTowards, placed, union } from "../../recipe-samples.ts";
 import type { Kernel } from "../kernel.ts";
 import { analyzeRecipe } from "../recipe-analyze.ts";
+import { loadKernel } from "../sample-kernel.ts";
 
 export type Step = (source: RecipeNode, known: CadResult) => RecipeNode;
 
@@ -77,3 +79,15 @@ export const sketched =
 
 const along = (place: Vec3, direction: Vec3) =>
   place[0] * direction[0] + place[1] * direction[1] + place[2] * direction[2];
+
+/** How far the faces of one part lie from those of another. */
+export const apart = (a: CadResult, b: CadResult): number =>
+  Math.max(...a.faces.map(({ center }) => Math.min(...b.faces.map((face) => length(subtract(center, face.center))))));
+
+let started: Promise<Kernel> | undefined;
+/** Many random parts need a new kernel now and then: its heap never shrinks. */
+export function kernelFor(seed: number): Promise<Kernel> {
+  if (seed % 25 === 0) started = undefined;
+  started ??= loadKernel();
+  return started;
+}
