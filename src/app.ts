@@ -24,7 +24,7 @@ import { setupSketch } from "./cad/quick-sketch/sketch.ts";
 import { setupShapeTools } from "./cad/shape-tools/shape-tools.ts";
 import { setupPolySketch } from "./cad/sketcher/polysketch.ts";
 import { isLoggedIn, syncUser } from "./cloud/account/account-store.ts";
-import { lastOwner } from "./cloud/account/device-owner.ts";
+import { lastOwner, recoverOwner } from "./cloud/account/device-owner.ts";
 import { setupLoginGate } from "./cloud/account/login-gate.ts";
 import { setupFeedback } from "./cloud/feedback/feedback.ts";
 import { trackEvent } from "./cloud/feedback/telemetry.ts";
@@ -119,6 +119,8 @@ start().catch(showFailure);
 async function start() {
   void keepStorage();
   const store = openRepository();
+  // Elsewhere nobody can log in.
+  if (isSecureContext) await recoverOwner();
   await Promise.all([store.migrate(readSetting("nubrix-v1")), recoverSettings()]);
   let sync: Sync | undefined;
   const pcBackup = isPcCompanion() ? createPcBackup(backupSender()) : undefined;

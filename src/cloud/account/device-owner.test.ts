@@ -5,18 +5,11 @@ import { trialDevice } from "../../../tests/trial-devices.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
 import { applyLocal } from "../../core/store/account-records.ts";
 import { readSecret, writeSecret } from "../../core/store/secrets.ts";
-import { setAside, takeBack } from "../../core/store/set-aside.ts";
+import { clearAccount, copyAside, copyBack, forgetAside } from "../../core/store/set-aside.ts";
 import { keepWork, keptWork } from "../../core/store/unfinished-work.ts";
-import { isSomebodyElse, type Owner } from "./device-owner.ts";
 
-test.each<[string, Owner, Owner, boolean]>([
-  ["the same account again", { account: "a", user: "Anna" }, { account: "a", user: "" }, false],
-  ["a second account of one person", { account: "a", user: "Anna" }, { account: "b", user: " anna" }, false],
-  ["another person", { account: "a", user: "Anna" }, { account: "b", user: "Boris" }, true],
-  ["another account without a name", { account: "a", user: "" }, { account: "b", user: "" }, true],
-])("whose data lie on the device: %s", (_, before, next, isOther) => {
-  expect(isSomebodyElse(before, next)).toBe(isOther);
-});
+const setAside = (owner: string) => copyAside(owner).then(() => clearAccount());
+const takeBack = (owner: string) => copyBack(owner).then(() => forgetAside(owner));
 
 /** Everything that lies on the device, but for what waits for its owner. */
 async function stored(): Promise<string[]> {

@@ -3,32 +3,33 @@
  * them into an account of their own without knowing it.
  */
 
-import { Refusal, refusalOf } from "../../core/model/refusal.ts";
+import { refusalOf } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
-import { readFields, removeSetting, writeSetting } from "../../core/platform/key-value.ts";
+import { readFields, writeSetting } from "../../core/platform/key-value.ts";
 import { readStamps } from "../../core/store/account-records.ts";
-import { bringAlong, setAside, takeBack } from "../../core/store/set-aside.ts";
+import {
+  bringAlong,
+  clearAccount,
+  copyAside,
+  copyBack,
+  forgetAside,
+  readAccountSettings,
+  replaceAccountSettings,
+} from "../../core/store/set-aside.ts";
 import { readSettingTexts, settingRecords } from "../../core/store/shared-settings.ts";
 import { normalizeUser } from "./account-key.ts";
-import { readBase, storeAccount, storeUser, writeBase } from "./account-store.ts";
+import { forgetAccount, readBase, storeAccount, storeUser, writeBase } from "./account-store.ts";
+import { type Holder, NOBODY, type Owner, readHolder, writeHolder } from "./holder.ts";
 import { joinAside } from "./join-aside.ts";
-import { keyMaterial, recordId } from "./key-material.ts";
-
-export interface Owner {
-  /** Tells accounts apart; the key doesn't follow from it. */
-  readonly account: string;
-  /** As it was typed at login; empty after a login by key. */
-  readonly user: string;
-}
+import { keyMaterial, ownerId } from "./key-material.ts";
 
 const ENTRY = "trelmo-device-owner";
-const COMING = DEVICE_SETTINGS.comingAlong;
 const FULL = "Na přihlášení není v zařízení dost místa. Nic se neztratilo: uvolni místo a přihlas se znovu.";
 
 export const ownerOf = async (key: string, user: string): Promise<Owner> => ({
-  account: await recordId(await keyMaterial(key), "owner"),
+  account: await ownerId(await keyMaterial(key)),
   user,
 });
 
@@ -44,11 +45,23 @@ export function lastOwner(): Owner | undefined {
   return typeof account === "string" && account ? { account, user: String(user ?? "") } : undefined;
 }
 
-/** One person may have several accounts, but hardly under two names. */
-export function isSomebodyElse(before: Owner, next: Owner): boolean {
-  const [name, other] = [before, next].map(({ user }) => normalizeUser(user));
-  return before.account !== next.account && (name !== other || !name);
-}
+/**
+ * Before anything is read at the start: after a power cut the settings may be those of the person before. Then the rows' owner
+ * gets back their own ones, and has to log in again.
+ */
+export const recoverOwner = (): Promise<void> =>
+  // While somebody logs in in another window the two differ, too.
+  aloneAtLogin(async (isAlone) => {
+    const holder = isAlone && (await readHolder());
+    if (!holder || holder.owner.account === lastOwner()?.account) return;
+    forgetAccount();
+    replaceAccountSettings(holder.settings ?? new Map());
+    rememberOwner(holder.owner);
+  });
+
+/** Two people at once, each in a window, would get a mixture of both. */
+export const aloneAtLogin = <Result>(act: (isAlone: boolean) => Promise<Result>): Promise<Result> =>
+  navigator.locks.request("trelmo-login", { ifAvailable: true }, (lock) => act(lock !== null));
 
 /**
  * Makes the device that of an account. Everybody finds again what they have left here, together with what was in common with
@@ -61,33 +74,51 @@ export const handOver = (key: string, user: string, untouched?: Records) =>
   });
 
 async function moveIn(key: string, user: string, untouched: Records = new Map()) {
-  const [before, next] = [lastOwner(), await ownerOf(key, user)];
-  if (before && before.account !== next.account) await makeWay(before, next);
-  await takeBack(next.account);
+  const next = await ownerOf(key, user);
+  const holder = await readHolder();
+  const disputes = holder?.owner.account === next.account ? [] : await exchange(holder, next, untouched);
   rememberOwner(next);
-  const isBack = Boolean(readBase());
-  // Nor may that of another account take its place.
-  if (!isBack) writeBase("");
-
-  const { from, to, isWhole } = readFields(COMING);
-  const comes = to === next.account && typeof from === "string";
-  const disputes = comes ? await joinAside(from, untouched) : [];
-  if (comes) await bringAlong(from, isWhole === true);
-  removeSetting(COMING);
   storeUser(user);
-  storeAccount(key, isBack);
+  storeAccount(key, Boolean(readBase()));
   return disputes;
 }
 
-/** Puts away what the person before has here, and notes whether it comes along: the page may be closed in the middle. */
-async function makeWay(before: Owner, next: Owner): Promise<void> {
-  const isOther = isSomebodyElse(before, next);
-  const waiting = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
-  const comes = !isOther || ((await isInUse(waiting)) && (await isJoined(before)));
-  removeSetting(COMING);
-  const note = JSON.stringify({ from: before.account, to: next.account, isWhole: !isOther });
-  if (comes && !writeSetting(COMING, note)) throw new Refusal(FULL);
-  await setAside(before.account, waiting);
+/** Whoever comes finds what they have left here. Wherever it breaks off, the next login begins anew from what lies aside. */
+async function exchange(holder: Holder | undefined, next: Owner, untouched: Records) {
+  // It belongs to whoever comes.
+  const waiting: RecordKey = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
+  // The rows of an earlier version of the app don't say whose they are.
+  const before = holder?.owner ?? lastOwner();
+  let coming = holder?.coming;
+  if (before && before.account !== next.account) {
+    if (before.account !== NOBODY.account) {
+      const comes = (await isInUse(waiting)) && (await isJoined(before, next));
+      coming = comes ? { from: before.account, to: next.account, isWhole: isNamesake(before, next) } : undefined;
+      // Left over from when it came back: what was deleted since would come back, too.
+      if (holder) await forgetAside(before.account);
+      await copyAside(before.account, waiting);
+      await writeHolder({ owner: NOBODY, coming });
+    }
+    await clearAccount(waiting);
+  }
+  await copyBack(next.account);
+  rememberOwner(next);
+  // Nor may the base of another account take the place of a missing one.
+  if (!readBase()) writeBase("");
+  let disputes: Awaited<ReturnType<typeof joinAside>> = [];
+  if (coming?.to === next.account) {
+    disputes = await joinAside(coming.from, untouched);
+    await bringAlong(coming.from, coming.isWhole);
+  }
+  await writeHolder({ owner: next, settings: readAccountSettings() });
+  await forgetAside(next.account);
+  return disputes;
+}
+
+/** Two accounts under one name may be those of two people, but whoever joins them means one. */
+function isNamesake(before: Owner, next: Owner): boolean {
+  const [name, other] = [before, next].map(({ user }) => normalizeUser(user));
+  return name === other && Boolean(name);
 }
 
 /** Whether somebody has records on this device, besides the one that waits for its next owner. */
@@ -96,7 +127,8 @@ async function isInUse(waiting: RecordKey): Promise<boolean> {
   return records.length > 0 || settingRecords(readSettingTexts()).length > 0;
 }
 
-async function isJoined({ user }: Owner): Promise<boolean> {
+async function isJoined(before: Owner, next: Owner): Promise<boolean> {
+  const user = isNamesake(before, next) ? "" : before.user;
   const text = user
     ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí.`
     : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem ten účet zase přihlásí.";

@@ -53,3 +53,6 @@ export async function recordId(material: KeyMaterial, recordKey: string): Promis
   material.ids.set(recordKey, id);
   return id;
 }
+
+/** Tells accounts apart on this device; the key doesn't follow from it. */
+export const ownerId = (material: KeyMaterial): Promise<string> => recordId(material, "owner");

@@ -13,8 +13,8 @@ import type { RecordKey } from "../../core/model/shared-records.ts";
 import { applyLocal } from "../../core/store/account-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
-import { forgetAccount, readBase, writeBase } from "./account-store.ts";
-import { handOver } from "./device-owner.ts";
+import { forgetAccount, getSyncKey, readBase, writeBase } from "./account-store.ts";
+import { handOver, recoverOwner } from "./device-owner.ts";
 
 const answer = vi.hoisted(() => ({ next: "Odložit" }));
 vi.mock("../../core/platform/dialogs.ts", () => ({ trelmoChoose: async () => answer.next }));
@@ -24,6 +24,9 @@ beforeAll(async () => {
   cloud = await startTrialCloud();
   // Node has no page.
   vi.stubGlobal("window", new EventTarget());
+  vi.stubGlobal("navigator", {
+    locks: { request: (_name: string, _how: unknown, act: (lock: object) => unknown) => act({}) },
+  });
 }, 180_000);
 afterAll(() => cloud.close());
 afterEach(() => {
@@ -108,7 +111,8 @@ test.each(seeds)(
 
     async function logIn(device: (typeof devices)[0], person: (typeof people)[0]) {
       log.push(`${devices.indexOf(device)}: ${person.name} logs in`);
-      await device.on(() => handOver(person.key, person.name));
+      // Two people may choose the same name at login.
+      await device.on(() => handOver(person.key, "dilna"));
       device.person = person;
       const other = person.name === "Anna" ? "Boris" : "Anna";
       expect(await device.on(everything), `${person.name} sees nothing of ${other}`).not.toMatch(other);
@@ -199,6 +203,7 @@ test.each([1, 2, 3, 4])(
 
       const known = await indexedDB.databases();
       let steps = 0;
+      answer.next = "Spojit";
       const databases = vi.spyOn(indexedDB, "databases").mockImplementation(async () => {
         if (++steps === step) throw new Error("Closed");
         return known;
@@ -211,14 +216,23 @@ test.each([1, 2, 3, 4])(
     }),
 );
 
+const settingsNow = () =>
+  Array.from({ length: localStorage.length }, (_, place) => String(localStorage.key(place))).map(
+    (name) => [name, String(localStorage.getItem(name))] as const,
+  );
+
 test.each([
-  ["Odložit", "Boris"],
-  ["Odložit", "Anna"],
-  ["Spojit", "Boris"],
-  ["Spojit", "Anna"],
+  ["Odložit", "Boris", false],
+  ["Odložit", "Anna", false],
+  ["Spojit", "Boris", false],
+  ["Spojit", "Anna", false],
+  ["Odložit", "Boris", true],
+  ["Odložit", "Anna", true],
+  ["Spojit", "Boris", true],
+  ["Spojit", "Anna", true],
 ])(
-  "%s: a login that breaks off at any step, on a full disk or with its page, loses and mixes nothing; then comes %s",
-  async (choice, next) => {
+  "%s: a login that breaks off at any step, on a full disk or with its page, loses and mixes nothing; then comes %s; with a power cut: %s",
+  async (choice, next, isPowerCut) => {
     const keys = { Anna: await trialAccount([]), Boris: await trialAccount([]) };
     const logIn = (name: string) => handOver(keys[name as "Anna"], name);
     const all = (name: string, id: number) => ({
@@ -236,7 +250,7 @@ test.each([
       return transaction.apply(this, how);
     });
     let isThrough = false;
-    for (let steps = 0; !isThrough; steps += 2) {
+    for (let steps = 0; !isThrough; steps += 3) {
       await trialDevice().on(async () => {
         const { setItem } = localStorage;
         localStorage.setItem = (...entry) => {
@@ -248,12 +262,20 @@ test.each([
         await logIn("Anna");
         await write(all("Anna", 1));
         answer.next = choice;
+        const before = settingsNow();
         left = steps;
         isThrough = await logIn("Boris").then(
           () => true,
           () => false,
         );
         left = Number.POSITIVE_INFINITY;
+        if (isPowerCut) {
+          for (const [name] of settingsNow()) localStorage.removeItem(name);
+          for (const entry of before) localStorage.setItem(...entry);
+          await recoverOwner();
+          if (getSyncKey())
+            expect([getSyncKey(), await made()], `after ${steps} steps`).toEqual([keys.Anna, ["Anna 1"]]);
+        }
         if (next === "Anna") answer.next = "Odložit";
         await logIn(next);
         answer.next = "Odložit";

@@ -1,5 +1,5 @@
 /** The base: what this device and the server had in common last, each record by its hash, and how it lasts between two passes. */
-import { hashRecord, hashString } from "../../core/model/record-hash.ts";
+import { hashRecord } from "../../core/model/record-hash.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { withDatabase } from "../../core/store/local-db.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
@@ -8,6 +8,8 @@ import type { RecordDispute } from "./both-sides.ts";
 import type { Fetched } from "./server-records.ts";
 
 export interface SyncBase {
+  /** Grows with every one that is stored. Those of earlier versions of the app have none. */
+  readonly at?: number | undefined;
   readonly rev: number;
   /** The newest revision of which some hashes are, when `rev` had to stay behind. */
   readonly newest?: number | undefined;
@@ -32,8 +34,9 @@ type Hashes = readonly (readonly [RecordKey, string | null])[];
 export const emptyBase = (madeAt: number | undefined): SyncBase => ({ rev: 0, hashes: new Map(), madeAt });
 
 /** The base as it is stored, with the batch that is sent next. */
-export const baseText = ({ rev, newest, begun, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
+export const baseText = ({ at = 0, rev, newest, begun, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
   JSON.stringify({
+    at: Math.max(at + 1, Date.now()),
     v: 2,
     rev,
     newest,
@@ -49,10 +52,11 @@ export const baseText = ({ rev, newest, begun, hashes, madeAt }: SyncBase, sent?
  */
 export function parsedBase(text: string | null, madeAt: number | undefined): SyncBase {
   try {
-    const { v, rev, newest, begun, hashes, sent, ...base } = JSON.parse(text ?? "");
+    const { v, at, rev, newest, begun, hashes, sent, ...base } = JSON.parse(text ?? "");
     if (v === 2 && base.madeAt === madeAt) {
-      return { rev, newest, begun, hashes: new Map(Object.entries(hashes)), madeAt, sent };
+      return { at, rev, newest, begun, hashes: new Map(Object.entries(hashes)), madeAt, sent };
     }
+    return { ...emptyBase(madeAt), at };
   } catch {
     // As below.
   }
@@ -87,31 +91,36 @@ export function caughtUp(
 export const reached = (base: SyncBase, rev: number, isWhole: boolean): SyncBase =>
   isWhole ? { ...base, rev, newest: undefined } : { ...base, newest: rev };
 
-/** What the worker has written is ahead of the base that the page has stored. */
-interface NextBase {
-  readonly base: string | null;
+/** As the worker keeps it beside the rows. */
+interface KeptBase {
+  readonly base: string;
   /** What the person has yet to be told of the merge that led here. */
   readonly untold: readonly RecordDispute[];
   /** The server's settings that the page has yet to store. Prices in the rows may be in a currency that is among them. */
   readonly settings?: Fetched | undefined;
 }
 
-const NEXT_BASE = "nextSyncBase";
+const PLACE = "nextSyncBase";
 
 /**
- * Kept as soon as the rows are written: the page may be closed before it has stored its base, or may have to begin again. From
- * the old base a join would add the same purchase twice.
+ * Kept as soon as the rows are written, and before anything is sent: the page may be closed before it has stored its base, or
+ * may have to begin again, and browsers lose what it has stored in the last minute. From an older base than the rows a join
+ * would add the same purchase twice.
  */
-export async function keepNextBase(stored: string | null, next: NextBase): Promise<void> {
-  if (stored === null) return;
-  await withDatabase(openProjectsDb(), (db) =>
-    upkeep(db, (tx) => tx.objectStore("settings").put({ ...next, after: hashString(stored) }, NEXT_BASE)),
-  ).catch(() => {});
-}
+export const keepBase = (kept: KeptBase): Promise<unknown> =>
+  withDatabase(openProjectsDb(), (db) => upkeep(db, (tx) => tx.objectStore("settings").put(kept, PLACE))).catch(
+    () => {},
+  );
 
-/** The next base, unless the page has stored another one since. */
-export const currentBase = (stored: string | null): Promise<NextBase> =>
+/** The newer one of the base that the page has stored and the one beside the rows. */
+export const currentBase = (
+  stored: string | null,
+  madeAt: number | undefined,
+): Promise<Omit<KeptBase, "base"> & { base: SyncBase }> =>
   withDatabase(openProjectsDb(), async (db) => {
-    const next = (await db.get("settings", NEXT_BASE)) as (NextBase & { after: string }) | undefined;
-    return stored !== null && next?.after === hashString(stored) ? next : { base: stored, untold: [] };
+    const kept = (await db.get("settings", PLACE)) as KeptBase | undefined;
+    const [base, beside] = [stored, kept?.base ?? null].map((text) => parsedBase(text, madeAt)) as [SyncBase, SyncBase];
+    // An earlier version of the app has stored one without a time, and has been here last.
+    const isOlder = (base.at ?? Number.POSITIVE_INFINITY) < (beside.at ?? 0);
+    return kept && isOlder ? { ...kept, base: beside } : { base, untold: [] };
   });

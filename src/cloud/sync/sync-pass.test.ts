@@ -25,7 +25,7 @@ import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts"
 import { writeSettingRecords } from "../../core/store/shared-settings.ts";
 import { createRepository } from "../../core/store/stored-projects.ts";
 import { generateKey } from "../account/account-key.ts";
-import { getSyncKey, readBase } from "../account/account-store.ts";
+import { getSyncKey, readBase, writeBase } from "../account/account-store.ts";
 import { authToken, keyMaterial, recordId } from "../account/key-material.ts";
 import { api } from "../server-request.ts";
 import type { SyncHooks } from "./sync-pass.ts";
@@ -559,6 +559,20 @@ test("a project whose saved versions hold an edit that nobody else has outlives 
   await pc.sync();
   await phone.sync();
   expect(await read(phone, "a")).toBeUndefined();
+});
+
+test("pieces are counted once, also when the browser has lost what the page stored last", async () => {
+  const spool = { id: 42, label: "Černá", material: "PLA", net: 1, left: 1, priceCents: 1 };
+  const count = (qty: number, _mod: number) => applyLocal([{ key: "s:spools:42", value: { ...spool, qty, _mod } }]);
+  await pc.on(() => count(1, 1));
+  await pc.sync();
+  const early = await pc.on(async () => readBase());
+  await pc.on(() => count(12, 2));
+  await pc.sync();
+  await pc.on(() => count(11, 3));
+  await pc.on(async () => writeBase(early ?? ""));
+  await pc.sync();
+  expect(await pc.on(collectLocal)).toMatchObject({ "s:spools:42": { qty: 11 } });
 });
 
 test("a pass of an account that was left meanwhile writes neither records nor its base", async () => {

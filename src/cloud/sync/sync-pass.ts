@@ -9,9 +9,9 @@
  * 5. The other devices find the record at their step 2. A new device takes a large account in parts, by steps 2 and 3 in turn.
  *
  * The base says by hashes what both sides had in common last. The page stores it at the same moment as the settings; since no
- * browser can write the rows at that moment too, the worker stores a next base with them, which counts until the page has
- * stored its own (`sync-base.ts`). If the page is closed before, the next pass first merges the settings that it had yet to
- * store. Common records are what stands behind the hashes: a join needs them (`common-records.ts`).
+ * browser can write the rows at that moment too, the worker keeps one beside them, and the newer of the two counts
+ * (`sync-base.ts`). If the page is closed before, the next pass first merges the settings that it had yet to store. Common
+ * records are what stands behind the hashes: a join needs them (`common-records.ts`).
  *
  * All of this lies as it is while its person is logged out, put aside if somebody else comes (`set-aside.ts`), and goes on
  * from there when they are back.
@@ -116,11 +116,11 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
 }
 
-/** The first one is empty, but has a name of its own: by that the worker's next base is known to follow it. */
+/** The first one is empty, but says when it began: what the worker keeps from now on is newer. */
 function storedBase(): string {
   const stored = readBase();
   if (stored !== null) return stored;
-  const first = JSON.stringify({ begun: crypto.randomUUID() });
+  const first = JSON.stringify({ at: Date.now() });
   writeBase(first);
   return first;
 }

@@ -17,7 +17,8 @@ import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/st
 import { commonHashes, findCommon, forgetCommon, keepCommon } from "../../core/store/common-records.ts";
 import { findModels, keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
-import { type KeyMaterial, keyMaterial } from "../account/key-material.ts";
+import { readHolder } from "../account/holder.ts";
+import { type KeyMaterial, keyMaterial, ownerId } from "../account/key-material.ts";
 import { cardIn, foreignPrices, joinBothSides, type Meeting, type RecordDispute } from "./both-sides.ts";
 import { type Compared, compare } from "./compare.ts";
 import {
@@ -34,8 +35,7 @@ import {
   caughtUp,
   currentBase,
   emptyBase,
-  keepNextBase,
-  parsedBase,
+  keepBase,
   reached,
   type SentBatch,
   type SyncBase,
@@ -132,13 +132,17 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
     async look(device) {
       seen = pushing = undefined;
       const material = { ...(await keyMaterial(device.key)), device: device.secret };
+      const holder = await readHolder();
+      // By this base all records of the key's owner would read as deleted, and the others as theirs.
+      if (holder && holder.owner.account !== (await ownerId(material)))
+        throw new Refusal("Účet na tomto zařízení se mezitím změnil.");
       const settings = new Map(settingRecords(device.settings));
       const local = new Map(await readStamps());
       for (const [name, value] of settings) {
         local.set(name, { ...stampOf(value), time: device.times[name] ?? 0 });
       }
-      const kept = await currentBase(device.base);
-      let base = parsedBase(kept.base, await readMadeAt());
+      const kept = await currentBase(device.base, await readMadeAt());
+      let { base } = kept;
       // The base of another database knows nothing of them.
       const late = kept.settings?.rev === base.newest ? kept.settings : undefined;
       let remote = await (late ??
@@ -163,7 +167,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
     },
 
     async merge(protectedKeys) {
-      const { device, material, base, local, settings, remote, isPart, untold } = given(seen);
+      const { material, base, local, settings, remote, isPart, untold } = given(seen);
       const compared = compare(local, remote.changes, base.hashes, new Set(protectedKeys));
       const joint = await joinChanged(compared, given(seen));
       const isAsItIs = (key: RecordKey) => !joint.keys.has(key);
@@ -187,7 +191,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const settled = new Map(common.filter(([key]) => isForPage(key)));
       if (written.length || nextUntold.length) {
         const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
-        await keepNextBase(device.base, { base: baseText(next), untold: nextUntold, settings: unsettled });
+        await keepBase({ base: baseText(next), untold: nextUntold, settings: unsettled });
       }
       await keepCommon(new Map(common.filter(([key]) => !isForPage(key))));
 
@@ -223,6 +227,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const { material, batch, pack } = state;
       if (state.sent === 0) await keepCommon(state.settled);
       if (batch) {
+        await keepBase({ base: baseText(state.base, batch), untold: [] });
         // Without an answer it may be in common all the same.
         await keepCommon(batch.records);
         const rev = await sendBatch(material, state.rev, batch);

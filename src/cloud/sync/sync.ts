@@ -24,7 +24,7 @@ import {
   storeAccount,
   syncUser,
 } from "../account/account-store.ts";
-import { handOver, lastOwner, ownerOf, rememberOwner } from "../account/device-owner.ts";
+import { aloneAtLogin, handOver, lastOwner, ownerOf, rememberOwner } from "../account/device-owner.ts";
 import { type FirstWords, leaveWords, takeWords } from "../account/first-words.ts";
 import { tellHosts } from "../account/host-token.ts";
 import { showLoginNotice } from "../account/login-gate.ts";
@@ -78,9 +78,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
 
   /** `text` is what the person reads once everything is there. */
   const link = (key: string, user: string, text: string, isFresh = false): Promise<void> =>
-    // Two people at once, each in a window, would get a mixture of both.
-    navigator.locks.request("trelmo-login", { ifAvailable: true }, (lock) => {
-      if (!lock) throw new Refusal("V jiném okně se právě někdo přihlašuje.");
+    aloneAtLogin((isAlone) => {
+      if (!isAlone) throw new Refusal("V jiném okně se právě někdo přihlašuje.");
       return linkAlone(key, user, text, isFresh);
     });
 

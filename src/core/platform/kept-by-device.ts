@@ -13,8 +13,6 @@ export const DEVICE_SETTINGS = {
   earlierVideoTour: "trelmo-quick-tour-v1",
   /** A shared project that was opened before anybody had logged in: it belongs to whoever does. */
   waitingProject: "trelmo-shared-waiting",
-  /** Whose records come along to the next account, until they have. */
-  comingAlong: "trelmo-coming-along",
   /** Who is logged in. They are gone before anybody else can come. */
   syncKey: "trelmo-sync-key",
   syncVersion: "trelmo-sync-version",
@@ -26,6 +24,8 @@ export const DEVICE_SETTINGS = {
 const DEVICE_ROWS: readonly (readonly string[])[] = [
   // By this a database is known again.
   ["nubrix", "settings", "madeAt"],
+  // Says whose the others are.
+  ["nubrix", "settings", "holder"],
   // Opens the secrets, which do belong to the account.
   ["trelmo-secrets", "keys"],
   // Solids are found only by whoever has their recipe.

@@ -40,7 +40,19 @@ const SETTING = "setting";
 const EARLIER_NAMES = ["nubrix", "trelmo-filament"];
 
 const DEVICE_NAMES: ReadonlySet<string> = new Set(Object.values(DEVICE_SETTINGS));
-const accountSettings = () => settingNames().filter((name) => !DEVICE_NAMES.has(name));
+
+/** All but those that the device keeps for everybody. */
+export const readAccountSettings = (): Map<string, string> =>
+  new Map(
+    settingNames()
+      .filter((name) => !DEVICE_NAMES.has(name))
+      .map((name) => [name, readSetting(name) ?? ""]),
+  );
+
+export function replaceAccountSettings(settings: ReadonlyMap<string, string>): void {
+  for (const name of readAccountSettings().keys()) removeSetting(name);
+  for (const entry of settings) writeSetting(...entry);
+}
 
 /** Does something with each database in which people have something. */
 async function inDatabases(act: (db: IDBPDatabase, name: string) => Promise<unknown>): Promise<void> {
@@ -68,38 +80,35 @@ const portions = <Item>(items: readonly Item[]): Item[][] =>
     items.slice(at * TOGETHER, (at + 1) * TOGETHER),
   );
 
-/**
- * Puts everything away under the name of its owner, but for one record that `stays`. Copied first and removed afterwards: if it
- * breaks off, nothing is lost, and it can be done again.
- */
-export async function setAside(owner: string, stays?: RecordKey): Promise<void> {
+/** Copies everything to where it waits for its owner, but for one record that `stays`. */
+export async function copyAside(owner: string, stays?: RecordKey): Promise<void> {
   // Writing a little on a full disk could clear everything.
   await withDatabase(openProjectsDb(), findRoom);
-  const settings = accountSettings();
-  const copied = new Map<string, Row[]>();
   await withDatabase(openAside(), async (aside) => {
     await inDatabases(async (db, name) => {
-      const rows = await accountRows(db, name, stays);
-      for (const some of portions(rows)) {
+      for (const some of portions(await accountRows(db, name, stays))) {
         const values = await Promise.all(some.map(([store, key]) => db.get(store, key)));
         const tx = aside.transaction("rows", "readwrite", ON_DISK);
         for (const [at, row] of some.entries()) void tx.store.put(values[at], [owner, name, ...row]);
         await tx.done;
       }
-      copied.set(name, rows);
     });
     const tx = aside.transaction("rows", "readwrite", ON_DISK);
-    for (const name of settings) void tx.store.put(readSetting(name), [owner, SETTING, name]);
+    for (const [name, text] of readAccountSettings()) void tx.store.put(text, [owner, SETTING, name]);
     await tx.done;
   });
+}
+
+/** Removes what is here, but for one record that `stays`. */
+export async function clearAccount(stays?: RecordKey): Promise<void> {
   await inDatabases(async (db, name) => {
-    const rows = copied.get(name) ?? [];
+    const rows = await accountRows(db, name, stays);
     if (!rows.length) return;
     const tx = db.transaction([...db.objectStoreNames], "readwrite", ON_DISK);
     for (const [store, key] of rows) void tx.objectStore(store).delete(key);
     await tx.done;
   });
-  for (const name of settings) removeSetting(name);
+  replaceAccountSettings(new Map());
 }
 
 async function accountRows(db: IDBPDatabase, name: string, stays: RecordKey | undefined): Promise<Row[]> {
@@ -108,22 +117,24 @@ async function accountRows(db: IDBPDatabase, name: string, stays: RecordKey | un
   return rows.filter((row) => !isOfDevice(name, ...row) && (!stays || recordOf(name, ...row) !== stays));
 }
 
-/** Brings back what was put away for this owner. */
-export async function takeBack(owner: string): Promise<void> {
+/** Copies back what waits for this owner. */
+export async function copyBack(owner: string): Promise<void> {
+  for (const open of [openAside, openEarlier]) await withDatabase(open(), (aside) => copyFrom(aside, owner));
+}
+
+/** To be called once all of it is here. */
+export async function forgetAside(owner: string): Promise<void> {
   for (const open of [openAside, openEarlier])
-    await withDatabase(open(), async (aside) => {
-      await copyBack(aside, owner);
-      await aside.delete("rows", rangeUnder(owner));
-    });
+    await withDatabase(open(), (aside) => aside.delete("rows", rangeUnder(owner)));
 }
 
 /** Copies what was put away for this owner to where there is nothing yet: all of it, or what belongs to shared records. */
 export const bringAlong = (owner: string, isWhole: boolean): Promise<void> =>
   withDatabase(openAside(), (aside) =>
-    copyBack(aside, owner, isWhole ? undefined : (...row) => recordOf(...row) !== undefined),
+    copyFrom(aside, owner, isWhole ? undefined : (...row) => recordOf(...row) !== undefined),
   );
 
-async function copyBack(
+async function copyFrom(
   aside: AsideDb,
   owner: string,
   isWanted: (database: string, ...row: Row) => boolean = () => true,
