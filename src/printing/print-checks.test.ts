@@ -29,14 +29,11 @@ test("errors come first, warnings last, and each says whether to print", () => {
   });
 });
 
-test.each([
-  [0.08, "ok", "Malé převisy (8 % povrchu)"],
-  [0.085, "warn", "Převisy: 9 % povrchu"],
-])("overhangs of %d", (ratio, level, text) => {
-  expect(modelChecks(report, overhangs(ratio), printer).rows[1]).toEqual({
-    level,
-    text: expect.stringContaining(text),
-  });
+test("small overhangs are called so only where nothing droops", () => {
+  const small = { level: "ok", text: "Malé převisy (21 % povrchu) – obvykle bez podpěr." };
+  const drooping = { level: "warn", text: "Převisy" } as const;
+  expect(modelChecks(report, overhangs(0.21), printer).rows.slice(1)).toEqual([small]);
+  expect(modelChecks(report, overhangs(0.01), printer, [drooping]).rows.slice(1)).toEqual([drooping]);
 });
 
 test.each([

@@ -12,7 +12,7 @@ interface ModelChecks {
   readonly printable: boolean;
 }
 
-/** `overhangs` are undefined when they couldn't be told; `inAir` names the parts that can't be begun where they stand. */
+/** `overhangs` are undefined when they couldn't be told; `inAir` tells of what needs supports. */
 export function modelChecks(
   { errors, warnings, dimensions: [x, y, z] }: InspectReport,
   overhangs: OverhangStats | undefined,
@@ -34,17 +34,12 @@ export function modelChecks(
   };
 }
 
-const NEEDS_SUPPORTS = 0.08;
-
+/** What droops has a row of its own, and leaves no room for this one. */
 function overhangRow(overhangs: OverhangStats | undefined): CheckRow {
   if (!overhangs) return { level: "warn", text: "Převisy se nepodařilo zkontrolovat." };
   const { over, ratio } = overhangs;
-  const share = Math.round(ratio * 100);
-  if (ratio > NEEDS_SUPPORTS) {
-    const text = `Převisy: ${share} % povrchu visí ve vzduchu – zapni ve sliceru podpěry, nebo díl otoč.`;
-    return { level: "warn", text };
-  }
-  if (over > 1) return { level: "ok", text: `Malé převisy (${share} % povrchu) – obvykle bez podpěr.` };
+  if (over > 1)
+    return { level: "ok", text: `Malé převisy (${Math.round(ratio * 100)} % povrchu) – obvykle bez podpěr.` };
   return { level: "ok", text: "Bez převisů, podpěry nejsou potřeba." };
 }
 

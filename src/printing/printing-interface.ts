@@ -239,5 +239,12 @@ export interface BadStart {
   readonly height: number;
 }
 
+/** What a print without supports gets wrong. */
+export interface AirReport {
+  readonly badStarts: readonly BadStart[];
+  /** Height above the bed of the lowest place that droops, in mm. Not looked for where parts can't even be begun. */
+  readonly overhang: number | undefined;
+}
+
 /** Names the parts of a file that can't be begun where they stand, and says so when that couldn't be checked. */
 export type FindPartsInAir = (scope: string, signal: AbortSignal) => Promise<readonly CheckRow[]>;

@@ -5,11 +5,11 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import type { CheckRow } from "../../core/platform/check-rows.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { FullEditor, PrintedPart, Scope } from "../../editor/editor-interface.ts";
-import type { BadStart } from "../printing-interface.ts";
+import type { AirReport, BadStart } from "../printing-interface.ts";
 import type { AirRequest } from "./mid-air-worker.ts";
 
 const UNFINISHED = "Kontrolu, na čem díly stojí, se nepodařilo dokončit.";
-const client = createWorkerClient<AirRequest, BadStart[]>(
+const client = createWorkerClient<AirRequest, AirReport>(
   () => new Worker(new URL("./mid-air-worker.ts", import.meta.url), { type: "module", name: "mid-air" }),
   UNFINISHED,
   { rest: 30_000, isFragile: true },
@@ -50,7 +50,7 @@ async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?:
   const lowest = boxes.map(({ min }) => min.y);
   const under = Math.min(...lowest);
   const corners = parts.map((part) => part.corners);
-  const found = await client.ask(
+  const { badStarts, overhang } = await client.ask(
     { parts: corners, bed: bed === "of the scene" && !scope ? Math.min(0, under) : under },
     { transfer: corners.map(({ buffer }) => buffer), signal, limit: { ms: LONGEST_MS, text: UNFINISHED } },
   );
@@ -62,7 +62,11 @@ async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?:
     return boxes.every((other, i) => parts[i]!.id === parts[part]!.id || !other.intersectsBox(place));
   }
   const sunk = [...parts.keys()].filter((i) => lowest[i]! < -FLAT);
-  return airRows(found, parts, (part) => {
+  if (overhang !== undefined) {
+    const text = `Převisy: ve výšce ${czechNumber(overhang, 0)} mm se model při tisku prověsí – zapni ve sliceru podpěry, nebo ho otoč.`;
+    return [{ level: "warn", text }];
+  }
+  return airRows(badStarts, parts, (part) => {
     // A part that stands on the bed of the scene hangs because another one reaches below it.
     const wrong = Math.abs(lowest[part]!) > FLAT ? [part] : sunk;
     if (!wrong.length || !wrong.every(hasRoomOnBed)) return undefined;

@@ -1,6 +1,7 @@
 import openLibrary from "manifold-3d";
 import { BoxGeometry, type BufferGeometry, ConeGeometry, CylinderGeometry, Matrix4, SphereGeometry } from "three";
 import { expect, test } from "vitest";
+import { buildMesh } from "../mesh-slicing.ts";
 import { badStarts } from "./mid-air.ts";
 
 const library = await openLibrary();
@@ -86,6 +87,6 @@ test.each([
     [],
   ],
 ])("%s", (_, parts, expected) => {
-  const found = badStarts(library, parts, 0);
+  const found = badStarts(library, parts.map(buildMesh), 0);
   expect(found.map(({ part, height, kind }) => [part, Number(height.toFixed(1)), kind])).toEqual(expected);
 });

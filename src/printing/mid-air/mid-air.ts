@@ -2,7 +2,7 @@
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
 import { rangeOf } from "../../core/geometry/surface.ts";
 import { createKeeper } from "../layer-skins.ts";
-import { buildMesh, type Loop, sliceMesh } from "../mesh-slicing.ts";
+import { type buildMesh, type Loop, sliceMesh } from "../mesh-slicing.ts";
 import type { BadStart } from "../printing-interface.ts";
 
 type Mesh = ReturnType<typeof buildMesh>;
@@ -25,15 +25,14 @@ const REACH = 1;
 const TIP = { foot: 0.1, body: 2, share: 0.1, enough: 150 };
 
 /**
- * The parts (nine numbers for each triangle, in mm with Y up) that can't be begun where they stand. `bed` is the height of
+ * The parts that can't be begun where they stand. `bed` is the height of
  * the bed. A part is looked at by itself: one that only stands beside another is not held by it.
  */
 export function badStarts(
   { CrossSection: Region }: ManifoldToplevel,
-  parts: readonly ArrayLike<number>[],
+  meshes: readonly Mesh[],
   bed: number,
 ): BadStart[] {
-  const meshes = parts.map(buildMesh);
   const regionOf = (loops: Loop[]) => new Region(loops.length ? loops : [[]], "NonZero");
   const topOf = ({ highest }: Mesh) => highest.reduce((most, each) => Math.max(most, each), -Infinity);
   const places = meshes.map(({ vertices }) => [rangeOf(vertices, 0), rangeOf(vertices, 2)]);
