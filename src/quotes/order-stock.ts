@@ -26,10 +26,6 @@ export function stockShortages(lines: readonly SpoolUser[], qty = 1): Shortage[]
   });
 }
 
-/** The filament to take off each spool once the order is done. */
-export const deductions = (parts: readonly SpoolUser[] = [], qty = 1): { spoolId: number; grams: number }[] =>
-  [...gramsBySpool(parts)].map(([spoolId, { grams }]) => ({ spoolId, grams: rounded(grams * Math.max(1, qty), 1) }));
-
 function gramsBySpool(parts: readonly SpoolUser[]) {
   const used = new Map<number, { spool: QuoteSpool; grams: number }>();
   for (const { spool, grams } of parts) {

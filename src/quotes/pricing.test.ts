@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { nextDocNumber } from "../core/model/document-number.ts";
-import { calibratedFactor, deductions, extraDeductions, stockShortages } from "./order-stock.ts";
+import { calibratedFactor, extraDeductions, stockShortages } from "./order-stock.ts";
 import { cleanRates, computeQuote, DEFAULT_RATES, materialCents } from "./pricing.ts";
 
 const part = (fields = {}) => ({ name: "Díl", grams: 50, hours: 2, ...fields });
@@ -77,9 +77,7 @@ test("a spool is short when all its parts together need more than is left", () =
   expect(stockShortages(tenths, 10)).toEqual([]);
 });
 
-test("a finished order takes filament by tenths of a gram and whole pieces", () => {
-  const parts = [part({ grams: 12.34, spool: spool() }), part({ spool: spool({ id: null }) })];
-  expect(deductions(parts, 3)).toEqual([{ spoolId: 7, grams: 37 }]);
+test("a finished order takes whole pieces", () => {
   const extras = [
     { stockId: "magnet", perPiece: 1.1 },
     { stockId: "magnet", perPiece: 0.25 },

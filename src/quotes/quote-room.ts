@@ -13,7 +13,7 @@ import { recoverStudio } from "./studio/studio-store.ts";
 import { type QuoteWizardHost, setupQuoteWizard } from "./wizard/wizard.ts";
 
 export interface QuoteRoomHost
-  extends Omit<QuoteWizardHost & OrderCardHost, "documents" | "look">,
+  extends Omit<QuoteWizardHost & OrderCardHost, "documents" | "look" | "finishOrder">,
     Pick<QuoteStudioHost, "trackEvent" | "meetDevices"> {
   session: Session;
 }
@@ -21,11 +21,12 @@ export interface QuoteRoomHost
 export async function setupQuoteRoom(host: QuoteRoomHost) {
   await recoverStudio();
   const { session, stock, trackEvent, meetDevices } = host;
-  const { look, ...made } = setupQuoteDocuments(host);
+  const finishOrder = setupFinishDialog(stock);
+  const { look, ...made } = setupQuoteDocuments({ ...host, finishOrder });
   const documents = { ...made.documents, ...initQuoteStudio({ session, stock, look, trackEvent, meetDevices }) };
   const calculator = setupCalculator({ stock, documents });
   session.onShow("stock", () => void calculator.showProjects());
-  stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder: setupFinishDialog(stock) }));
+  stock.addQuoteActions(createQuoteActions({ stock, documents, finishOrder }));
   button("quote-from-model").onclick = () => void session.run(() => priceOpenProject(session));
 
   return {

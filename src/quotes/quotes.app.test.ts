@@ -65,19 +65,15 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   expect((await download).suggestedFilename()).toBe("Nabidka-Držák.html");
   await expect(page.locator("#print-status")).toHaveText("Nabídka stažena a uložena do přehledu.");
   await expect(page.locator("#quotes-list .quote-card")).toHaveCount(2);
-  // A double click saves one quote, also when that was done between its halves.
-  for (const clickCount of [1, 2]) {
-    await page.getByRole("button", { name: "Stáhnout HTML" }).hover();
-    await page.mouse.down({ clickCount });
-    await page.mouse.up({ clickCount });
-    await expect(page.locator("#quotes-list .quote-card")).toHaveCount(3);
-  }
+  // What hasn't changed stays one quote.
+  await page.getByRole("button", { name: "Uložit", exact: true }).click();
+  await expect(page.locator("#print-status")).toHaveText("Nabídka uložena do přehledu.");
   // The next job isn't the last customer's.
   await expect(form.locator("[name=client]")).toHaveValue("Jana");
   await fill({ job: "Víko" });
   await page.keyboard.press("Tab");
   await expect(form.locator("[name=client]")).toHaveValue("");
-  await expect(page.locator("#quotes-list .quote-card")).toHaveCount(3);
+  await expect(page.locator("#quotes-list .quote-card")).toHaveCount(2);
 });
 
 test("an order whose print was logged by hand doesn't take its filament again, unless somebody says so", async ({

@@ -1,5 +1,6 @@
 /** What the overview says of the saved quotes. */
 import { type Currency, currency } from "../core/model/money.ts";
+import { totalOf } from "../core/model/orders.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
 import type { Workshop } from "./workshop.ts";
 
@@ -8,7 +9,7 @@ export function quoteFigures({
   currencyCode,
   currencyOf,
 }: Pick<Workshop, "quotes" | "currencyCode" | "currencyOf">) {
-  const paid = quotes.filter(({ status, cost }) => status === "paid" && cost?.total > 0);
+  const paid = quotes.filter((quote) => quote.status === "paid" && totalOf(quote) > 0);
   return {
     "kpi-quotes": String(quotes.length),
     "kpi-quotes-total": paid.length ? `Zaplaceno ${sumOf(paid)}` : `${sumOf(quotes)} celkem`,
@@ -19,7 +20,7 @@ export function quoteFigures({
     const sums = new Map<Currency, number>();
     for (const quote of list) {
       const code = currencyOf(quote);
-      sums.set(code, (sums.get(code) ?? 0) + (quote.cost?.total || 0));
+      sums.set(code, (sums.get(code) ?? 0) + totalOf(quote));
     }
     if (!sums.size) sums.set(currencyCode, 0);
     return [...sums].map(([code, sum]) => currency(sum, code)).join(" + ");

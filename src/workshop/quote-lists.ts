@@ -1,7 +1,7 @@
 /** The saved quotes: the newest on the overview, and all of them in a list that can be searched. */
 import { currency } from "../core/model/money.ts";
 import { czechNumber } from "../core/model/numbers.ts";
-import { newestFirst, piecesOf } from "../core/model/orders.ts";
+import { newestFirst, piecesOf, totalOf } from "../core/model/orders.ts";
 import { czechDate } from "../core/model/phrases.ts";
 import { matchesQuery } from "../core/model/text-search.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
@@ -50,7 +50,7 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
       used,
     ];
     about.append(...facts.filter((fact) => fact).flatMap((fact, i) => [i ? " · " : "", fact || ""]));
-    card.append(title, make("span", "price", currency(cost?.total || 0, workshop.currencyOf(quote))), about);
+    card.append(title, make("span", "price", currency(totalOf(quote), workshop.currencyOf(quote))), about);
     const build = actions;
     if (build) addNearWindow(card, () => build(quote));
     return card;

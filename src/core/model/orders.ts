@@ -1,7 +1,9 @@
 /** What several rooms read off saved quotes and logged prints. Records of other devices may lack any of it. */
 import type { Currency } from "./money.ts";
+import { rounded } from "./numbers.ts";
 import { mayBeIssued, type Papers } from "./papers.ts";
-import type { QuoteRecord, QuoteStatus } from "./workshop-records.ts";
+import { gramsOf } from "./stock-rules.ts";
+import type { PrintLogRecord, QuoteRecord, QuoteStatus, SpoolRecord } from "./workshop-records.ts";
 
 /** At least one. */
 export const piecesOf = ({ job }: { readonly job?: { readonly qty?: number } }): number =>
@@ -11,6 +13,42 @@ export const piecesOf = ({ job }: { readonly job?: { readonly qty?: number } }):
 export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number): QuoteRecord {
   const last = Date.parse(quote.statusAt ?? "") || 0;
   return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
+}
+
+/** What the customer was told last that it costs, in hundredths; before any paper, what it was reckoned to. */
+export const totalOf = ({ cost, lastPaper }: Partial<Pick<QuoteRecord, "cost" | "lastPaper">>): number =>
+  lastPaper?.total ?? (cost?.total || 0);
+
+interface Logged {
+  readonly prints: readonly PrintLogRecord[];
+  readonly spools: readonly SpoolRecord[];
+}
+
+/**
+ * Filament that the order still has to take, by spool. What its good prints have taken stands in the log, which joins by
+ * itself where two devices have logged some; a finished order takes no more.
+ */
+export function filamentLeft(
+  order: QuoteRecord,
+  { prints, spools }: Logged,
+): { spoolId: number | null; grams: number }[] {
+  const { id, parts, spool, cost, finished } = order;
+  if (finished) return [];
+  const left = new Map<number | null, number>();
+  const add = (from: number | null, grams: number) => left.set(from, (left.get(from) ?? 0) + grams);
+  for (const part of parts ?? []) add(part.spool?.id ?? null, (part.grams || 0) * piecesOf(order));
+  if (!parts?.length) add(spool?.id ?? null, cost?.used || 0);
+  for (const { quoteId, status, isDeducted, spoolId, pct, ...print } of prints) {
+    if (quoteId !== id || status !== "ok" || !isDeducted) continue;
+    let grams = print.grams ?? gramsOf(spools.find((each) => each.id === spoolId)?.net || 1000, pct);
+    // Another spool may have stood in for the planned one.
+    for (const from of [spoolId, ...left.keys()]) {
+      const share = Math.min(grams, left.get(from) ?? 0);
+      if (share) add(from, -share);
+      grams -= share;
+    }
+  }
+  return [...left].map(([spoolId, grams]) => ({ spoolId, grams: rounded(grams, 1) })).filter(({ grams }) => grams > 0);
 }
 
 type Deposits = Partial<Pick<QuoteRecord, "status" | "documents">>;

@@ -159,7 +159,7 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
       actualHours: lasting(single),
       // Whoever has got a paper knows its number.
       documents: lasting(entries(named("number"))),
-      lastPaper: newest,
+      lastPaper: lasting(chosenAt("at", "total")),
     },
     [
       ["statusAt", "status"],

@@ -115,7 +115,7 @@ export interface PrintLogRecord extends StockRecord {
   readonly printerName: string;
   /** Share of one whole spool, in per cent. */
   readonly pct: number;
-  /** Old entries say this instead. */
+  /** What was taken off the spool for an order, to the gram. Old entries say this instead of the share. */
   readonly grams?: number;
   readonly hours: number;
   readonly status: PrintStatus;
@@ -227,6 +227,8 @@ export interface OrderDocument {
   readonly taken?: number;
   /** What a credit note has given back; nothing by any other invoice. */
   readonly credit?: number;
+  /** The number of the order's invoice that this one stands for. */
+  readonly replaces?: string | undefined;
 }
 
 export interface QuoteRecord extends StockRecord {
@@ -250,7 +252,7 @@ export interface QuoteRecord extends StockRecord {
   readonly validDays?: number;
   /** What was made from it: no other document may get one of these numbers. */
   readonly documents?: readonly OrderDocument[];
-  /** The last paper that told the customer a price; those of the order itself have no number. */
+  /** The last paper that told the customer a price, which is the agreed one; those of the order itself have no number. */
   readonly lastPaper?: { readonly number: string; readonly total: number; readonly at: string };
   /** Set once, when the order is done and its filament taken off the stock. */
   readonly finished?: boolean;

@@ -136,7 +136,9 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     slicerFile: "text",
     settings: { layerHeight: "number", infill: "number", walls: "number" },
     validDays: "number",
-    documents: [{ number: "text", deposit: "number", paid: "number", taken: "number", credit: "number" }],
+    documents: [
+      { number: "text", deposit: "number", paid: "number", taken: "number", credit: "number", replaces: "text" },
+    ],
     lastPaper: { number: "text", total: "number", at: "text" },
     finished: "flag",
     actualHours: "number",

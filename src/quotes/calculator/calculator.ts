@@ -5,6 +5,7 @@ import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { withLastPaper } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
+import { hashRecord } from "../../core/model/record-hash.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { spoolPct } from "../../core/model/stock-rules.ts";
 import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
@@ -13,7 +14,7 @@ import { button, byId, onPress, select, showFields } from "../../core/platform/e
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import { ownPaper } from "../documents/paper-questions.ts";
+import { ownPaper, rememberPaper } from "../documents/paper-questions.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
 import { calculatePrint } from "./calculate-print.ts";
@@ -37,6 +38,15 @@ function openFold(field: Element) {
   if (fold) fold.open = true;
 }
 
+/** What is offered, whenever that is saved. */
+const offerOf = ({ job, cost, spool, meta, currency }: NewRecord<QuoteRecord>) => ({
+  job,
+  cost,
+  spool,
+  meta,
+  currency,
+});
+
 const DOWNLOADED = "Nabídka stažena a uložena do přehledu.";
 
 export function setupCalculator({ stock, documents }: CalculatorHost) {
@@ -47,7 +57,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   const projectPicker = select("quote-project-select");
   const rates = followRates(workshop, fields);
   /** What was saved last from here, until another job begins. */
-  let saved: Pick<QuoteRecord, "job" | "meta"> | undefined;
+  let saved: QuoteRecord | undefined;
   fields.fill({ diameter: FILAMENT_DIAMETER, density: PLA.density });
 
   function render() {
@@ -155,11 +165,14 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       cost: calculatePrint(spool, job),
       meta: quoteMeta(workshop.profile, workshop.selectedPrinter(), projectPicker.value || null),
     };
-    const done = issue?.(quote) ?? "Nabídka uložena do přehledu.";
+    // What hasn't changed since is the same order, whether it is saved, printed or both.
+    const isSame = saved && hashRecord(offerOf(saved)) === hashRecord(offerOf(quote));
+    const known = isSame ? workshop.quotes.find(({ id, finished }) => id === saved?.id && !finished) : undefined;
+    const done = issue?.(known ?? quote) ?? "Nabídka uložena do přehledu.";
     const kept = issue ? withLastPaper(quote, ownPaper(quote), Date.now()) : quote;
     try {
-      await workshop.change(["quotes"], ({ quotes }) => quotes.add(kept));
-      saved = quote;
+      if (!known) saved = { ...quote, id: await workshop.change(["quotes"], ({ quotes }) => quotes.add(kept)) };
+      else if (issue) await rememberPaper(workshop, known, ownPaper(known));
       typingIsDone(fields.form);
       setNotice(done);
     } catch (error) {

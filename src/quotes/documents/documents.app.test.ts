@@ -87,9 +87,9 @@ test("the customer gets a package, with the model only when it is theirs", async
   expect(strFromU8(files["Zakazka-drzak/Karta-zakazky-drzak.html"]!)).toContain("zákazníkův 3D model");
 
   await card.getByRole("button", { name: "✅ Označit jako dokončenou" }).click();
-  await expect(card.locator("#order-card-price")).toContainText("Zaplaceno");
-  await page.keyboard.press("Escape");
-  await quote.getByRole("button", { name: "📦 Karta zakázky" }).click();
+  await page.getByRole("button", { name: "Zakázka je hotová" }).click();
+  await quote.getByRole("button", { name: "📦 Karta" }).click();
+  await expect(card.locator("#order-card-price")).toContainText("Hotovo");
   await expect(card.getByLabel("Model patří zákazníkovi")).toBeChecked();
   await expect(card.getByRole("button", { name: "✅ Označit jako dokončenou" })).toBeHidden();
 });

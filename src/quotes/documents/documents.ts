@@ -5,7 +5,7 @@ import { download, filename } from "../../core/platform/files.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { type OrderCardHost, setupOrderCard } from "./order/order-card.ts";
 import { renderBrandedQuoteHtml } from "./pages/quote-page.ts";
-import { orderQuestions, ownPaper, rememberPaper, settled } from "./paper-questions.ts";
+import { depositQuestion, ownPaper, rememberPaper, settled } from "./paper-questions.ts";
 import { printQuotePdf, printWindow } from "./print-document.ts";
 import { setupQuoteDesignForm } from "./quote-design-form.ts";
 import { createQuoteLook, type QuoteLook } from "./quote-look.ts";
@@ -26,7 +26,7 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
   async function issue(opened: QuoteRecord, as: "print" | "download") {
     const order = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
     const printing = as === "print" ? printWindow() : undefined;
-    const questions = () => orderQuestions(workshop, order(), { isFinal: false });
+    const questions = () => [depositQuestion(workshop, order(), { isFinal: false })];
     if (!(await settled({ questions, printing }))) return;
     const quote = order();
     if (printing) printing.print(page(quote), pageName(quote));

@@ -5,15 +5,15 @@ import {
   openDeposits,
   type PaperSum,
   paidDeposit,
+  totalOf,
   withLastPaper,
   withPaidDeposit,
 } from "../../core/model/orders.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
-import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
+import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
-import { orderPrice } from "./pages/order-price.ts";
 import type { PrintWindow } from "./print-document.ts";
 
 export interface PaperQuestion {
@@ -108,13 +108,6 @@ export const sayPaid = (workshop: Workshop, id: number, ...said: readonly { numb
     ),
   );
 
-/** The order's last paper may have told the customer another price. */
-export function sumQuestion(order: QuoteRecord, paper: PaperSum, code: Currency): PaperQuestion | undefined {
-  const text = otherSum(order, paper, code);
-  if (!text) return undefined;
-  return { text, ask: async () => ((await trelmoAsk("Jiná cena než minule", text)) ? ANSWERED : undefined) };
-}
-
 /** Both sums, where they differ. A correction is compared with nothing: it takes the place of what it corrects. */
 export function otherSum({ lastPaper }: QuoteRecord, { number, total }: PaperSum, code: Currency): string | undefined {
   if (!lastPaper || lastPaper.total === total || (number && number === lastPaper.number)) return undefined;
@@ -124,16 +117,10 @@ export function otherSum({ lastPaper }: QuoteRecord, { number, total }: PaperSum
     : `Poslední vydaný doklad zakázky uvádí cenu ${before}, tenhle ${now}.`;
 }
 
-/** Before a page of the order itself leaves the house, which says what is left to pay. `order` is as it stands by now. */
-export const orderQuestions = (workshop: Workshop, order: QuoteRecord, page: AskingPaper) => [
-  depositQuestion(workshop, order, page),
-  sumQuestion(order, ownPaper(order), workshop.currencyOf(order)),
-];
-
 /** A paper that shows the order as it was saved. */
-export const ownPaper = (order: Pick<QuoteRecord, "job" | "cost">): PaperSum => ({
+export const ownPaper = (order: Pick<QuoteRecord, "cost" | "lastPaper">): PaperSum => ({
   number: "",
-  total: orderPrice(order).total,
+  total: totalOf(order),
 });
 
 /** The order's next papers are compared with this one. */

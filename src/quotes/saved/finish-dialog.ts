@@ -1,5 +1,6 @@
 /** Asks how an order ended, and takes what it used off the stock. */
 import { rounded } from "../../core/model/numbers.ts";
+import { filamentLeft } from "../../core/model/orders.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf } from "../../core/platform/controls.ts";
@@ -9,14 +10,7 @@ import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import {
-  extraCuts,
-  filamentCuts,
-  finishedOrder,
-  type OrderEnd,
-  printOfOrder,
-  withoutExtras,
-} from "./finished-order.ts";
+import { extraCuts, filamentCuts, finishedOrder, type OrderEnd, shareToLog, withoutExtras } from "./finished-order.ts";
 
 /** Returns the function that asks about one order. */
 export function setupFinishDialog({
@@ -34,21 +28,21 @@ export function setupFinishDialog({
 
   function open(quote: QuoteRecord) {
     order = quote;
-    const filament = filamentCuts(quote, workshop.spools).map(
-      ({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`,
-    );
+    const filament = filamentCuts(quote, workshop).map(({ spool, grams }) => `${spool.label} ${Math.round(grams)} g`);
     const extras = extraCuts(quote, loadExtras()).map(({ item, count }) => `${item.name} ${count} ks`);
     byId("finish-title").textContent = `✓ Hotovo: ${quote.job?.job || "zakázka"}`;
     fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
     isMeasured = false;
-    const logged = printOfOrder(quote, workshop.prints);
-    log.checked = !logged;
-    deduct.checked = filament.length > 0 && !logged?.isDeducted;
-    byId("finish-logged").hidden = !logged;
+    const share = shareToLog(quote, workshop);
+    log.checked = share > 0;
+    deduct.checked = filament.length > 0;
+    byId("finish-logged").hidden = share === 1;
     deduct.disabled = filament.length === 0;
     byId("finish-filament").textContent = filament.length
       ? `Odečíst ze skladu: ${filament.join(", ")}`
-      : "Nabídka nemá přiřazenou cívku ze skladu";
+      : filamentLeft(quote, workshop).length
+        ? "Nabídka nemá přiřazenou cívku ze skladu"
+        : "Filament už je ze skladu odečtený";
     byId("finish-extras").textContent = extras.length
       ? `Ze skladu dalších položek se odečte: ${extras.join(", ")}.`
       : "";
@@ -83,7 +77,11 @@ export function setupFinishDialog({
       if (!quote) throw new Refusal("Tento záznam už v dílně není.");
       // Another window may have been quicker; the stock must not pay twice.
       if (quote.finished) throw new Refusal("Zakázka už je hotová.");
-      const stock = { spools: await stores.spools.getAll(), printers: await stores.printers.getAll() };
+      const stock = {
+        spools: await stores.spools.getAll(),
+        prints: await stores.prints.getAll(),
+        printers: await stores.printers.getAll(),
+      };
       const changes = finishedOrder(quote, stock, end);
       for (const spool of changes.spools) await stores.spools.put(spool);
       if (changes.printer) await stores.printers.put(changes.printer);

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import type { PrinterRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
+import type { PrinterRecord, PrintLogRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { extraCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
 
 const spool: SpoolRecord = { id: 7, label: "PLA · Černá", material: "PLA", net: 800, left: 500, priceCents: 40_000 };
 const printer = { id: 3, name: "Dílna 250", timeFactor: 1 } as PrinterRecord;
-const stock = { spools: [spool], printers: [printer] };
+const stock = { spools: [spool], prints: [], printers: [printer] };
 const end: OrderEnd = {
   actualHours: 0,
   takesFilament: true,
@@ -43,6 +43,19 @@ test("a calculated order takes its filament off the spool and is logged with all
       isDeducted: true,
     },
   });
+});
+
+test("what the log says to be taken isn't taken again, nor logged, whichever version has logged it", () => {
+  const logged = { quoteId: 1, status: "ok", isDeducted: true, spoolId: 7, pct: 3, hours: 1 } as PrintLogRecord;
+  const ended = (...prints: PrintLogRecord[]) => {
+    const { spools, print } = finishedOrder(quote, { ...stock, prints }, end);
+    return [spools[0]?.uses?.[0]?.grams, print?.hours];
+  };
+  expect(ended({ ...logged, grams: 30 })).toEqual([10, 0.75]);
+  expect(ended(logged), "3 % of a spool").toEqual([16, 1.2]);
+  expect(ended({ ...logged, spoolId: 9, grams: 30 }), "from another spool").toEqual([10, 0.75]);
+  expect(ended({ ...logged, status: "fail" }, { ...logged, quoteId: 2 }, { ...logged, isDeducted: false })[0]).toBe(40);
+  expect(ended({ ...logged, grams: 50 })[0]).toBeUndefined();
 });
 
 test("an order that was paid in advance stays paid", () => {

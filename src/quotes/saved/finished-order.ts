@@ -1,5 +1,6 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
-import { piecesOf, withStatus } from "../../core/model/orders.ts";
+import { rounded } from "../../core/model/numbers.ts";
+import { filamentLeft, piecesOf, withStatus } from "../../core/model/orders.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
 import type {
   ExtraItem,
@@ -9,7 +10,7 @@ import type {
   QuoteRecord,
   SpoolRecord,
 } from "../../core/model/workshop-records.ts";
-import { calibratedFactor, deductions, extraDeductions } from "../order-stock.ts";
+import { calibratedFactor, extraDeductions } from "../order-stock.ts";
 
 interface FilamentCut {
   readonly spool: SpoolRecord;
@@ -39,20 +40,22 @@ interface OrderChanges {
   readonly print?: NewRecord<PrintLogRecord> | undefined;
 }
 
-/** The filament that the order has used, from spools that are still in the stock. */
-export function filamentCuts(quote: QuoteRecord, spools: readonly SpoolRecord[]): FilamentCut[] {
-  const { parts, spool, cost } = quote;
-  const qty = piecesOf(quote);
-  const used = parts?.length ? parts : [{ spool: spool ?? null, grams: (cost?.used || 0) / qty }];
-  return deductions(used, qty).flatMap(({ spoolId, grams }) => {
-    const found = spools.find(({ id }) => id === spoolId);
-    return found ? [{ spool: found, grams }] : [];
-  });
-}
+type Stock = Parameters<typeof filamentLeft>[1];
 
-/** A successful print of the order that somebody has logged by hand. */
-export const printOfOrder = (quote: QuoteRecord, prints: readonly PrintLogRecord[]): PrintLogRecord | undefined =>
-  prints.find(({ quoteId, status }) => quoteId === quote.id && status === "ok");
+/** What the end of the order takes, from spools that are still in the stock. */
+export const filamentCuts = (quote: QuoteRecord, stock: Stock): FilamentCut[] =>
+  filamentLeft(quote, stock).flatMap(({ spoolId, grams }) => {
+    const spool = stock.spools.find(({ id }) => id === spoolId);
+    return spool ? [{ spool, grams }] : [];
+  });
+
+/** The share of the order that its end adds to the log: all of it, or what no print in there has taken yet. */
+export function shareToLog(quote: QuoteRecord, stock: Stock): number {
+  const left = filamentLeft(quote, stock).reduce((sum, { grams }) => sum + grams, 0);
+  const share = quote.cost?.used > 0 ? Math.min(1, left / quote.cost.used) : 1;
+  const isLogged = stock.prints.some(({ quoteId, status }) => quoteId === quote.id && status === "ok");
+  return isLogged && share === 1 ? 0 : share;
+}
 
 /** The bought pieces that the order has used, as far as somebody counts them. */
 export const extraCuts = (quote: QuoteRecord, items: readonly ExtraItem[]): ExtraCut[] =>
@@ -74,11 +77,11 @@ export const withoutExtras = (
 
 export function finishedOrder(
   quote: QuoteRecord,
-  stock: { readonly spools: readonly SpoolRecord[]; readonly printers: readonly PrinterRecord[] },
+  stock: Stock & { readonly printers: readonly PrinterRecord[] },
   end: OrderEnd,
 ): OrderChanges {
   const { actualHours, createdAt } = end;
-  const cuts = filamentCuts(quote, stock.spools);
+  const cuts = filamentCuts(quote, stock);
   const printer =
     stock.printers.find(({ id }) => id === quote.meta?.printerId) ??
     stock.printers.find(({ id }) => id === end.printerId);
@@ -97,7 +100,9 @@ export function finishedOrder(
       printer && estimate > 0 && actualHours > 0
         ? { ...printer, timeFactor: calibratedFactor(printer.timeFactor, estimate, actualHours) }
         : undefined,
-    print: end.isLogged ? loggedOrder(quote, cuts[0], printer, end) : undefined,
+    print: end.isLogged
+      ? loggedOrder(quote, cuts[0], printer, { ...end, share: shareToLog(quote, stock) || 1 })
+      : undefined,
   };
 }
 
@@ -105,7 +110,7 @@ function loggedOrder(
   quote: QuoteRecord,
   cut: FilamentCut | undefined,
   printer: PrinterRecord | undefined,
-  { actualHours, createdAt, takesFilament }: OrderEnd,
+  { actualHours, createdAt, takesFilament, share }: OrderEnd & { readonly share: number },
 ): NewRecord<PrintLogRecord> {
   const qty = piecesOf(quote);
   return {
@@ -116,7 +121,7 @@ function loggedOrder(
     printerId: printer?.id ?? null,
     printerName: printer?.name ?? "",
     pct: cut && cut.spool.net > 0 ? Math.round((cut.grams / cut.spool.net) * 100) : 0,
-    hours: (actualHours || quote.job?.hours || 0) * qty,
+    hours: rounded((actualHours || quote.job?.hours || 0) * qty * share, 2),
     status: "ok",
     reason: "",
     note: `Zakázka ${qty} ks`,

@@ -1,13 +1,12 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
 import { type Currency, cents, currency } from "../../core/model/money.ts";
-import { lastDeposit, type PaperSum } from "../../core/model/orders.ts";
+import { lastDeposit, type PaperSum, totalOf } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
-import { orderPrice } from "../documents/pages/order-price.ts";
 import {
   ANSWERED,
   depositQuestion,
@@ -15,10 +14,9 @@ import {
   type PaperQuestion,
   saidDeposit,
   sayPaid,
-  sumQuestion,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { leftToTake, sumOn, takenBefore } from "./pages/from-quote.ts";
+import { leftToTake, standingInvoice, sumOn } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals } from "./pages/totals.ts";
@@ -45,6 +43,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   function showNotes() {
     const [issued, said, sum] = [drafts.issuedBefore(), deposit(), sumOn(drafts.document)];
     showNote("studio-issued", issued && issuedText(issued));
+    showNote("studio-second", issued ? undefined : invoicedBefore()?.text);
     showNote("studio-deposit", said?.text);
     if (said) button("studio-deposit-change").textContent = said.otherwise;
     const of = order();
@@ -74,23 +73,32 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     };
   }
 
-  /** What has come is taken off once, but an invoice may also stand for the one before it. */
-  function takenQuestion(): PaperQuestion | undefined {
+  /** The order's invoice from before this one. */
+  function invoicedBefore() {
     const { docNumber, templateId } = drafts.document;
     const of = templateId === "invoice" ? billedOrder() : undefined;
-    const before = of && takenBefore(of, docNumber, givenNumbers().papers);
+    const before = of && standingInvoice(of, docNumber, givenNumbers().papers);
+    if (!before) return undefined;
+    const text = `Zakázku už účtuje faktura ${before.number || "bez čísla"}.`;
+    return { of, before, text };
+  }
+
+  /** Asked where money depends on it: what has come is taken off once, and another sum is the order's new price or comes on top. */
+  function secondQuestion(): PaperQuestion | undefined {
+    const [{ docNumber, replaces, isPaid }, sum] = [drafts.document, sumOn(drafts.document)];
+    const second = invoicedBefore();
+    if (!second || !sum || second.before.number === replaces) return undefined;
+    const { of, before, text } = second;
     // A later deposit may have come since.
-    const left = of && before?.taken ? leftToTake(of, docNumber) : 0;
-    if (!before || computeDocTotals(drafts.document).paidAmt <= left) return undefined;
-    const number = before.number || "bez čísla";
-    const text = before.taken
-      ? `Zálohu už odečetl doklad ${number}. Odečíst ji i na tomhle?`
-      : `Zálohu možná odečetl už doklad ${number}, podívej se na něj. Odečíst ji i na tomhle?`;
+    const left = before.taken ? leftToTake(of, docNumber) : 0;
+    const isTaking = isPaid || computeDocTotals(drafts.document).paidAmt > left;
+    if (!isTaking && sum.total === totalOf(of)) return undefined;
     return {
       text,
       async ask() {
-        const answer = await trelmoChoose("Odečíst zálohu znovu?", text, "Neodečítat", "Odečíst");
-        if (answer === "Neodečítat") drafts.edit({ paidDeposit: left / 100 });
+        const answer = await trelmoChoose("Nahrazuje tahle faktura tu první?", text, "Nahrazuje", "Je další");
+        if (answer === "Nahrazuje") drafts.edit({ replaces: before.number });
+        if (answer === "Je další") drafts.edit({ isExtra: true, paidDeposit: left / 100 });
         return answer && ANSWERED;
       },
     };
@@ -99,10 +107,9 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   /** What is invoiced besides what a paid order was to cost may be paid, too, or not. */
   function extraQuestion(of: QuoteRecord, { number, total }: PaperSum): PaperQuestion | undefined {
     const { templateId, isPaid } = drafts.document;
-    const price = orderPrice(of).total;
+    const price = totalOf(of);
     const isReprint = of.documents?.some((each) => each.number === number) && !drafts.issuedBefore();
-    const isKnown = [price, of.lastPaper?.total].includes(total) || isReprint;
-    if (templateId !== "invoice" || !isPaid || total === 0 || isKnown) return undefined;
+    if (templateId !== "invoice" || !isPaid || total === 0 || total === price || isReprint) return undefined;
     const [paid, now] = [price, total].map((sum) => currency(sum, currencyCode()));
     const text = `Zakázka za ${paid} je zaplacená, tenhle doklad uvádí ${now}.`;
     return {
@@ -126,7 +133,7 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
       const { papers } = givenNumbers();
       const { number = docNumber } = (of && lastDeposit(of, papers)) ?? {};
       // What another invoice has taken off has come, even if less is taken off here.
-      if (of && (paid > orderDeposit || !takenBefore(of, docNumber, papers)))
+      if (of && (paid > orderDeposit || (standingInvoice(of, docNumber, papers)?.taken ?? 0) === 0))
         void sayPaid(workshop, of.id, { number, paid });
     },
     /** To be asked before the document leaves the house. */
@@ -136,8 +143,8 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
       return [
         numberQuestion(),
         billed && depositQuestion(workshop, billed, { isFinal: templateId === "invoice", number }),
-        takenQuestion(),
-        of && sum && (extraQuestion(of, sum) ?? sumQuestion(of, sum, currencyCode())),
+        secondQuestion(),
+        of && sum && extraQuestion(of, sum),
       ];
     },
     /** Before another document takes the place of the template's last one. */

@@ -3,6 +3,7 @@
 import { type DocumentCounters, nextDocNumber, withNumber } from "../../core/model/document-number.ts";
 import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
+import { currencyOn } from "../../core/model/record-joins.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { withTrueSentences } from "./pages/balance.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
@@ -46,6 +47,7 @@ export function createDrafts(sources: () => DraftSources) {
       ...fresh,
       paperId: crypto.randomUUID(),
       isHandwritten: false,
+      currency: currencyOn(around.profile),
       shopName: shopName || fresh.shopName,
       // These have their home on the workshop's card.
       shopAddress: around.profile?.shopAddress ?? shopAddress ?? "",
@@ -60,7 +62,9 @@ export function createDrafts(sources: () => DraftSources) {
     const draft = loadStudioStore().drafts[templateId];
     if (!draft) return fresh;
     const items = draft.items?.length ? draft.items : fresh.items;
-    const kept = { templateId, paperId: idOf(draft), items, isHandwritten: isHandwritten(draft) };
+    // Those of older versions are in the currency that the workshop had first.
+    const currency = draft.currency ?? sources().profile?.firstCurrency ?? fresh.currency;
+    const kept = { templateId, paperId: idOf(draft), items, currency, isHandwritten: isHandwritten(draft) };
     return withOrderState({ ...fresh, ...draft, ...kept });
   }
 
@@ -192,6 +196,7 @@ export function createDrafts(sources: () => DraftSources) {
           ...(issued?.on === issueDate && { issueDate: fresh.issueDate, dueDate: fresh.dueDate }),
           ...nextNumber(active),
           paperId: crypto.randomUUID(),
+          replaces: undefined,
         });
         return keep(store);
       });

@@ -159,35 +159,31 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await expect(page.locator("#studio-sum")).toHaveText(sums);
   await page.locator("#studio-deposit-change").click();
   await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*6,50/);
-  await page.locator("#studio-print").click();
-  await expect(page.locator("#confirm-description")).toHaveText(sums);
   const printing = page.waitForEvent("popup");
-  await page.getByRole("button", { name: "Pokračovat" }).click();
+  await page.locator("#studio-print").click();
   await expect((await printing).locator("body")).toContainText("6,50 Kč");
 
   // One question follows the other, whichever way it was answered.
   await invoice();
   await page.locator("#studio-print").click();
-  await expect(page.locator("#confirm-title")).toHaveText("Odečíst zálohu znovu?");
-  await page.getByRole("button", { name: "Odečíst", exact: true }).click();
-  await expect(page.locator("#confirm-description")).toHaveText(
-    /\(FA-\d{4}-00\d\) uvádí cenu 9,00\sKč, tenhle 9,98\sKč/,
-  );
-  await page.keyboard.press("Escape");
+  await expect(page.locator("#confirm-title")).toHaveText("Nahrazuje tahle faktura tu první?");
+  const replacing = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Nahrazuje" }).click();
+  await expect((await replacing).locator("body")).toContainText("6,50 Kč");
 
   // What is invoiced besides a paid order isn't paid by that.
   await page.locator("[data-nav=stock]").first().click();
   await page.getByLabel("Stav nabídky Víko").last().selectOption("Zaplaceno");
   await invoice();
-  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem uhrazeno\s*9,98/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem uhrazeno\s*9,00/);
   await page.locator("#studio-print").click();
   const whole = page.waitForEvent("popup");
-  await page.getByRole("button", { name: "Pokračovat" }).click();
+  await page.getByRole("button", { name: "Nahrazuje" }).click();
   await expect((await whole).locator("body")).toContainText("už uhrazena");
   await sheet.getByLabel("Cena / j.").fill("12");
   await page.locator("#studio-print").click();
   await page.getByRole("button", { name: "Oprava" }).click();
   const extra = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nezaplacený" }).click();
-  await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−9,98\sKč\s*Zbývá uhradit\s*2,02/);
+  await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−9,00\sKč\s*Zbývá uhradit\s*3,00/);
 });

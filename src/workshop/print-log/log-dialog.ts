@@ -22,7 +22,7 @@ import {
   quoteValue,
   sourceGroups,
 } from "./log-sources.ts";
-import { alertsAfter, gramsTaken, isLogged, loggedPrint } from "./logged-print.ts";
+import { alertsAfter, gramsTaken, loggedPrint } from "./logged-print.ts";
 
 /** What the form begins with. */
 export interface LogStart {
@@ -57,7 +57,8 @@ export function setupLogDialog(
   setupLogImport(readSlicerFile, (print) => {
     const { printers } = workshop;
     const job = print.job || fields.text("job");
-    apply({ ...capturedEntry(print, printers), job, grams: print.grams || grams, note: undefined, quoteId });
+    const isTaken = !fields.isChecked("deduct");
+    apply({ ...capturedEntry(print, printers), job, grams: print.grams || grams, note: undefined, quoteId, isTaken });
     return fields.number("pct");
   });
 
@@ -65,7 +66,7 @@ export function setupLogDialog(
     showImportStatus("");
     const { spools, quotes, prints, printers } = workshop;
     const projects = await loadFinishedProjects(listProjects);
-    showSources(sourceGroups({ quotes, prints, printers, projects }));
+    showSources(sourceGroups({ quotes, prints, spools, printers, projects }));
     const spoolEntries = spools.map((spool) => option(`${spool.label} · ${spoolPct(spool)} %`, spool.id));
     fill("spool", "— Bez přiřazené cívky —", spoolEntries);
     fill(
@@ -75,14 +76,14 @@ export function setupLogDialog(
     );
     const spoolId = start.spoolId ?? workshop.selected()?.id ?? spools[0]?.id;
     fields.fill({ spool: spoolId, printer: workshop.selectedPrinter()?.id });
-    fields.fill({ job: "", pct: 10, hours: 1, status: "ok", note: "" });
+    fields.fill({ job: "", pct: 10, hours: 1, status: "ok", note: "", deduct: true });
     grams = 0;
     quoteId = undefined;
     onSaved = start.onSaved;
     if (start.quote) {
       // Older quotes are not on offer, and can be logged all the same.
       if (entries.has(quoteValue(start.quote))) source.value = quoteValue(start.quote);
-      apply(quoteEntry(start.quote, printers));
+      apply(quoteEntry(start.quote, workshop));
     } else if (start.captured) apply(capturedEntry(start.captured, printers));
     showReason();
     const box = dialog("log-dialog");
@@ -117,7 +118,8 @@ export function setupLogDialog(
     if (note !== undefined) fields.fill({ note });
     grams = entry.grams && entry.grams > 0 ? entry.grams : 0;
     quoteId = entry.quoteId;
-    showImportStatus(isLogged(quoteId, workshop.prints) ? "Tisk této zakázky už v deníku je." : "");
+    fields.fill({ deduct: !entry.isTaken });
+    showImportStatus(entry.isTaken ? "Filament této zakázky už je ze skladu odečtený." : "");
     showPct();
     showReason();
   }
@@ -167,7 +169,7 @@ export function setupLogDialog(
     workshop.change(["spools", "prints"], async ({ spools, prints }) => {
       const spool = print.spoolId === null ? undefined : await spools.get(print.spoolId);
       const taken = gramsTaken(print.pct, spool, deduction);
-      const by = await prints.add({ ...print, isDeducted: taken > 0 });
+      const by = await prints.add({ ...print, grams: taken, isDeducted: taken > 0 });
       if (spool && taken > 0) await spools.put(withUse(spool, { by, at: print.createdAt, grams: taken }));
     });
 

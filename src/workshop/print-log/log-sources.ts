@@ -1,6 +1,6 @@
 /** What the app already knows of a print that is about to be logged. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
-import { newestFirst, piecesOf } from "../../core/model/orders.ts";
+import { filamentLeft, newestFirst, piecesOf } from "../../core/model/orders.ts";
 import { joined, projectText } from "../../core/model/phrases.ts";
 import { fold } from "../../core/model/text-search.ts";
 import { labelOf, quoteStatusLabels, statusLabels } from "../../core/model/workshop-labels.ts";
@@ -25,6 +25,8 @@ export interface LogEntry {
   readonly status?: PrintStatus | undefined;
   readonly note?: string | undefined;
   readonly quoteId?: number | undefined;
+  /** The order has taken all its filament off the stock. */
+  readonly isTaken?: boolean;
 }
 
 /** A print reported by a printer's app, a file or a notification. */
@@ -51,17 +53,19 @@ interface SourceGroup {
 interface Known {
   readonly quotes: readonly QuoteRecord[];
   readonly prints: readonly PrintLogRecord[];
+  readonly spools: readonly SpoolRecord[];
   readonly printers: readonly PrinterRecord[];
   readonly projects: readonly FinishedProject[];
 }
 
-export function sourceGroups({ quotes, prints, printers, projects }: Known): SourceGroup[] {
+export function sourceGroups(known: Known): SourceGroup[] {
+  const { quotes, prints, projects } = known;
   const groups = [
     {
       label: "Hotové nabídky",
       sources: ranked(quotes)
         .slice(0, 20)
-        .map((quote) => ({ value: quoteValue(quote), text: quoteText(quote), entry: quoteEntry(quote, printers) })),
+        .map((quote) => ({ value: quoteValue(quote), text: quoteText(quote), entry: quoteEntry(quote, known) })),
     },
     {
       label: "Hotové 3D projekty",
@@ -99,17 +103,21 @@ const quoteText = (quote: QuoteRecord) =>
     quote.cost?.used > 0 && `${czechNumber(quote.cost.used)} g`,
   );
 
-export function quoteEntry(quote: QuoteRecord, printers: readonly PrinterRecord[]): LogEntry {
+/** What is left of the order to print. */
+export function quoteEntry(quote: QuoteRecord, known: Omit<Known, "quotes" | "projects">): LogEntry {
   const { job, meta, spool, cost } = quote;
-  const printer = printers.find(({ id, name }) => id === meta?.printerId || name === meta?.printerName);
+  const [next] = filamentLeft(quote, known);
+  const share = next && cost?.used > 0 ? next.grams / cost.used : 1;
+  const printer = known.printers.find(({ id, name }) => id === meta?.printerId || name === meta?.printerName);
   return {
     job: `${job?.job ?? ""}${timesPieces(quote)}`,
-    spoolId: spool?.id,
+    spoolId: next?.spoolId ?? spool?.id,
     printerId: printer?.id,
-    grams: cost?.used,
-    hours: rounded((job?.hours || 0) * piecesOf(quote), 1),
+    grams: next?.grams ?? cost?.used,
+    hours: rounded((job?.hours || 0) * piecesOf(quote) * share, 1),
     note: job?.client ? `Zákazník: ${job.client}` : "",
     quoteId: quote.id,
+    isTaken: !next && cost?.used > 0,
   };
 }
 

@@ -61,10 +61,6 @@ export function gramsTaken(pct: number, spool: SpoolRecord | undefined, { isWant
   return grams && pct === pctOfSpool(grams, spool) ? grams : ((spool.net || 1000) * pct) / 100;
 }
 
-/** The order's print is in the log already. */
-export const isLogged = (quoteId: number | undefined, prints: readonly PrintLogRecord[]): boolean =>
-  quoteId !== undefined && prints.some((print) => print.quoteId === quoteId && print.status === "ok");
-
 interface Records {
   readonly spools: readonly SpoolRecord[];
   readonly printers: readonly PrinterRecord[];

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { PrinterRecord, PrintLogRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { printerMaintenanceInfo } from "../printers/maintenance.ts";
 import { capturedEntry, pctOfSpool, quoteEntry, sourceGroups } from "./log-sources.ts";
-import { alertsAfter, gramsTaken, isLogged } from "./logged-print.ts";
+import { alertsAfter, gramsTaken } from "./logged-print.ts";
 
 const print = (fields: Partial<PrintLogRecord>) =>
   ({ status: "ok", job: "Držák", pct: 10, hours: 1, ...fields }) as PrintLogRecord;
@@ -19,7 +19,8 @@ const quote = (fields: Partial<QuoteRecord>): QuoteRecord => ({
 });
 
 test("a quote fills in all its pieces", () => {
-  expect(quoteEntry(quote({}), [printer({})])).toEqual({
+  const known = { prints: [], spools: [], printers: [printer({})] };
+  expect(quoteEntry(quote({}), known)).toEqual({
     job: "Krabička (3×)",
     spoolId: 5,
     printerId: 1,
@@ -27,7 +28,11 @@ test("a quote fills in all its pieces", () => {
     hours: 3.8,
     note: "Zákazník: Jana",
     quoteId: 1,
+    isTaken: false,
   });
+  const half = print({ quoteId: 1, spoolId: 5, grams: 75, isDeducted: true });
+  expect(quoteEntry(quote({}), { ...known, prints: [half] })).toMatchObject({ grams: 75, hours: 1.9, isTaken: false });
+  expect(quoteEntry(quote({ finished: true }), known)).toMatchObject({ grams: 150, isTaken: true });
   const shares = [150, 3, 1500].map((grams) => pctOfSpool(grams, undefined));
   expect([...shares, pctOfSpool(150, { net: 250 }), pctOfSpool(20, { net: 50 })]).toEqual([15, 1, 100, 60, 20]);
 });
@@ -43,7 +48,7 @@ test("approved quotes come first, and each successful job once, the newest", () 
     print({ createdAt: "2026-01-02" }),
     print({ createdAt: "2026-01-03", status: "fail", job: "Víko" }),
   ];
-  const groups = sourceGroups({ quotes, prints, printers: [], projects: [] });
+  const groups = sourceGroups({ quotes, prints, spools: [], printers: [], projects: [] });
   expect(groups.map(({ sources }) => sources.map(({ text }) => text))).toEqual([
     ["Krabička (3×) · Schváleno · 150 g", "Krabička (3×) · Návrh · 150 g", "Krabička (3×) · Tiskne se · 150 g"],
     ["Držák · 10 % · 1 h"],
@@ -91,5 +96,4 @@ test("a logged print tells of a spool that runs out and of a printer that wants 
   const records = { spools: [spool({ left: 150 })], printers: [printer({})], prints, profile };
   expect(alertsAfter({ spoolId: 5, printerId: 1 }, records).map(({ kind }) => kind)).toEqual(["low-5", "maint-1"]);
   expect(alertsAfter({ spoolId: null, printerId: null }, records)).toEqual([]);
-  expect([isLogged(7, [print({ quoteId: 7 })]), isLogged(undefined, [print({})])]).toEqual([true, false]);
 });

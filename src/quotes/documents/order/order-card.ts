@@ -1,7 +1,7 @@
 /** The card of an order: whose model it was, what goes into the package for the customer, and whether it is paid. */
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { piecesOf, withLastPaper, withStatus } from "../../../core/model/orders.ts";
+import { piecesOf, totalOf, withLastPaper } from "../../../core/model/orders.ts";
 import { joined, projectText } from "../../../core/model/phrases.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
@@ -15,7 +15,7 @@ import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
-import { orderQuestions, ownPaper, saidDeposit, settled } from "../paper-questions.ts";
+import { depositQuestion, ownPaper, saidDeposit, settled } from "../paper-questions.ts";
 import { type PrintWindow, printWindow } from "../print-document.ts";
 import type { QuoteLook } from "../quote-look.ts";
 import { shownQuote } from "../shown-quote.ts";
@@ -31,6 +31,8 @@ export interface OrderCardHost {
   /** Draws the model for the package. There is none where the device cannot show 3D. */
   pictures: PictureRenderer | undefined;
   writers: ModelWriters;
+  /** Asks how the order ended, and ends it. */
+  finishOrder(order: QuoteRecord): void;
 }
 
 const ZIP = "application/zip";
@@ -43,6 +45,7 @@ export function setupOrderCard({
   getProject,
   pictures,
   writers,
+  finishOrder,
 }: OrderCardHost): (quote: QuoteRecord) => void {
   const { workshop, loadFinishedProjects } = stock;
   const box = dialog("order-card-dialog");
@@ -83,12 +86,12 @@ export function setupOrderCard({
   }
 
   function showOrder() {
-    const { job, cost, spool, meta, status } = order;
+    const { job, cost, spool, meta, status, finished } = order;
     const state = labelOf(quoteStatusLabels, status) ?? quoteStatusLabels.draft;
     const title = byId("order-card-title");
     title.textContent = job?.job || "Zakázka";
     title.translate = !job?.job;
-    byId("order-card-price").textContent = joined(currency(cost?.total || 0, workshop.currencyOf(order)), state);
+    byId("order-card-price").textContent = joined(currency(totalOf(order), workshop.currencyOf(order)), state);
     byId("order-card-facts").textContent = joined(
       job?.client && `Zákazník: ${job.client}`,
       `${piecesOf(order)} ks`,
@@ -96,7 +99,7 @@ export function setupOrderCard({
       meta?.printerName,
       cost?.used > 0 && `${czechNumber(cost.used)} g`,
     );
-    button("order-card-mark-done").hidden = status === "paid";
+    button("order-card-mark-done").hidden = finished === true;
     const said = saidDeposit(workshop, order);
     const note = byId("order-card-deposit");
     note.hidden = !said;
@@ -174,7 +177,7 @@ export function setupOrderCard({
   async function mayHandOver(printing?: PrintWindow): Promise<boolean> {
     const opened = order;
     const current = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
-    const questions = () => orderQuestions(workshop, current(), { isFinal: true });
+    const questions = () => [depositQuestion(workshop, current(), { isFinal: true })];
     return settled({ questions, printing });
   }
 
@@ -251,9 +254,10 @@ export function setupOrderCard({
     return "";
   });
   onAction("order-card-mark-done", "Zakázku se nepodařilo uložit.", async () => {
-    await keepSelection((stored) => withStatus(stored, "paid", Date.now()));
-    toast("✓ Zakázka označena jako dokončená.");
-    return "✓ Zakázka označena jako dokončená (Zaplaceno).";
+    const kept = await keepSelection((stored) => stored);
+    box.close();
+    finishOrder(kept);
+    return "";
   });
   projectPicker.addEventListener("change", () => void chooseProject());
   for (const tick of [customerModel, ...Object.values(boxes)]) {

@@ -1,7 +1,7 @@
 /** What an order comes to: every paper takes its lines, its tax and its total from here. */
 import { partOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
-import { piecesOf } from "../../../core/model/orders.ts";
+import { piecesOf, totalOf } from "../../../core/model/orders.ts";
 import type { QuoteExtra, QuoteRecord } from "../../../core/model/workshop-records.ts";
 
 interface PriceLine {
@@ -21,7 +21,7 @@ export interface OrderPrice {
   readonly total: number;
 }
 
-type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras">;
+type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras" | "lastPaper">;
 
 /**
  * The total is what the customer was promised. A quote that knows of no tax has it inside its price: a workshop that pays
@@ -29,9 +29,9 @@ type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extra
  */
 export function orderPrice(quote: PricedQuote, vatRate = 0): OrderPrice {
   const { cost } = quote;
-  const total = cost?.total || 0;
+  const total = totalOf(quote);
   const rate = cost?.vatRate ?? vatRate;
-  const net = cost?.net ?? withoutTax(total, rate);
+  const net = (total === cost?.total ? cost.net : undefined) ?? withoutTax(total, rate);
   return { lines: priceLines(quote, net), net, vat: total - net, vatRate: rate, total };
 }
 

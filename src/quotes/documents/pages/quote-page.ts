@@ -93,10 +93,11 @@ function facts(quote: ShownQuote, { showTechInfo }: QuoteDesign): string {
 
 function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (cents?: number) => string) {
   const { job, cost } = quote;
-  const { total, vat, vatRate } = orderPrice(quote);
+  const { total, net, vat, vatRate } = orderPrice(quote);
   const qty = piecesOf(quote);
   const discount = `(${czechNumber(job.discount || 0)} %)`;
   const raise = raiseToLeastPrice(cost);
+  const change = net - (cost.net ?? cost.total);
   const rows: [name: string, value: string, isShown: unknown][] = showBreakdown
     ? [
         ["Materiál (filament)", money(cost.material), true],
@@ -108,6 +109,7 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
         ["Doprava a balné", money(cost.shipping), cost.shipping],
         [`Sleva ${discount}`, `−${money(cost.discount)}`, cost.discount],
         ["Doplatek do nejnižší ceny zakázky", money(raise), raise],
+        ["Dohodnutá změna ceny", change < 0 ? `−${money(-change)}` : money(change), change],
         [`DPH (${czechNumber(vatRate)} %)`, money(vat), vat],
       ]
     : [

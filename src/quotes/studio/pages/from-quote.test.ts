@@ -7,7 +7,7 @@ import {
   documentFromQuote,
   leftToTake,
   quotesToPick,
-  takenBefore,
+  standingInvoice,
   withDocument,
   withOrder,
   withTaxRate,
@@ -184,16 +184,16 @@ test("an invoice of an older version may have taken the deposit off, unless it w
   const documents = [{ number: "ZF-2026-001", deposit: 100 }, { number: "NA-2026-001" }, { number: "FA-2026-001" }];
   const paper = { number: "FA-2026-001", at: "2026-12-24" };
   const issued = { to: "Anna", on: "24. 12. 2026", said: "" };
-  expect(takenBefore({ documents }, "FA-2026-002", { a: { ...paper, issued } })?.number).toBe("FA-2026-001");
-  expect(takenBefore({ documents }, "FA-2026-001", { a: { ...paper, issued } })).toBeUndefined();
-  expect(takenBefore({ documents }, "FA-2026-002", { a: paper })).toBeUndefined();
+  expect(standingInvoice({ documents }, "FA-2026-002", { a: { ...paper, issued } })?.number).toBe("FA-2026-001");
+  expect(standingInvoice({ documents }, "FA-2026-001", { a: { ...paper, issued } })).toBeUndefined();
+  expect(standingInvoice({ documents }, "FA-2026-002", { a: paper })).toBeUndefined();
   // Somebody may have typed a number of another kind.
   const typed = [...documents.slice(0, 2), { number: "2026/15" }];
-  expect(takenBefore({ documents: typed }, "FA-2026-002", {})?.number).toBe("2026/15");
+  expect(standingInvoice({ documents: typed }, "FA-2026-002", {})?.number).toBe("2026/15");
   const protocol = documentFromQuote(buildDefaultDoc("handover"), quote, "2026/16");
-  expect(takenBefore(withDocument({ ...quote, documents: [] }, protocol), "FA-2026-002", {})).toBeUndefined();
+  expect(standingInvoice(withDocument({ ...quote, documents: [] }, protocol), "FA-2026-002", {})).toBeUndefined();
   // Two papers without a number aren't one.
-  expect(takenBefore({ documents: [{ number: "", taken: 100 }] }, "", {})?.taken).toBe(100);
+  expect(standingInvoice({ documents: [{ number: "", taken: 100 }] }, "", {})?.taken).toBe(100);
 });
 
 test("a second invoice takes off what has come since the first one", () => {
@@ -201,6 +201,8 @@ test("a second invoice takes off what has come since the first one", () => {
   const came = { number: "ZF-2026-001", deposit: 100, paid: 100 };
   const later = { number: "ZF-2026-002", deposit: 50, paid: 150 };
   const left = (...documents: OrderDocument[]) => leftToTake({ documents }, "FA-2026-002");
+  const next = { number: "FA-2026-003", taken: 100, credit: 0, replaces: "FA-2026-001" };
+  expect([left(came, first, next), standingInvoice({ documents: [first, next] }, "", {})]).toEqual([0, next]);
   expect([left(came, first), left(came, first, later), left(came)]).toEqual([0, 50, 100]);
 });
 

@@ -103,36 +103,41 @@ export function withDocument(before: QuoteRecord, document: StudioDocument, now 
   };
 }
 
-const FACTS = ["deposit", "paid", "taken", "credit"] as const;
+const FACTS = ["deposit", "paid", "taken", "credit", "replaces"] as const;
 
 function madeOf(document: StudioDocument, order: QuoteRecord, known: OrderDocument | undefined): OrderDocument {
   const { docNumber: number, templateId } = document;
   const { depositAmt, paidAmt, grandTotal } = computeDocTotals(document);
-  if (templateId === "invoice") return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal) };
+  if (templateId === "invoice") {
+    const { replaces = known?.replaces } = document;
+    return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal), ...(replaces && { replaces }) };
+  }
   if (templateId !== "deposit") return { ...known, number, taken: 0 };
   // Whoever sends a request for a deposit that hasn't come waits for it anew.
   return { ...(cameFor(order, number) > 0 && known), number, deposit: depositAmt + (document.ownDeposit ?? 0) };
 }
 
 /**
- * The other invoice that has taken the order's deposit off already, unless this one has done so, too: a number makes two papers
- * one, and one without a number is only itself. Papers of earlier versions don't say what they have taken; whatever isn't in the
- * series of another template may have been an invoice.
+ * The other invoice that stands for the order, unless this one is its invoice already: a number makes two papers one. Those of
+ * earlier versions don't say what they are; whatever isn't in the series of another template may have been an invoice.
  */
-export function takenBefore(
-  { documents = [] }: Pick<QuoteRecord, "documents">,
-  number: string,
-  papers: Papers,
-): OrderDocument | undefined {
-  const mayHaveTaken = (each: OrderDocument) =>
+export function standingInvoice(order: Invoiced, number: string, papers: Papers): OrderDocument | undefined {
+  const mayBeInvoice = (each: OrderDocument) =>
     each.deposit === undefined && isInvoiceNumber(each.number) && mayBeIssued(papers, each.number);
-  const taking = documents.filter((each) => each.taken ?? mayHaveTaken(each));
-  return number && taking.some((each) => each.number === number) ? undefined : taking[0];
+  const invoices = standing(order).filter((each) => each.credit === 0 || (each.taken ?? mayBeInvoice(each)));
+  if (number && invoices.some((each) => each.number === number)) return undefined;
+  return invoices.find(({ taken }) => taken) ?? invoices.at(-1);
 }
 
+type Invoiced = Pick<QuoteRecord, "documents">;
+
+/** Without those that another one stands for. */
+const standing = ({ documents = [] }: Invoiced) =>
+  documents.filter(({ number }) => !number || !documents.some(({ replaces }) => replaces === number));
+
 /** What has come for the order, in hundredths, without what its other invoices have taken off. */
-export function leftToTake({ documents = [] }: Pick<QuoteRecord, "documents">, number: string): number {
-  const others = documents.filter((each) => each.number !== number);
+export function leftToTake({ documents = [] }: Invoiced, number: string): number {
+  const others = standing({ documents }).filter((each) => each.number !== number);
   return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), paidDeposit({ documents }));
 }
 

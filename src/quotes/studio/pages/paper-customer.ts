@@ -22,7 +22,8 @@ export function withCustomer(order: QuoteRecord, document: StudioDocument): Quot
   const [name = "", place = "", contact = ""] = FIELDS.map((field) =>
     (document[field] === last[field] ? known : document)[field].trim().replace(/\s*\n\s*/g, ", "),
   );
-  const [, address = "", ico = ""] = /^(.*?)[ ,·]*(?:IČO:? *(\d[\d ]*))?$/.exec(place) ?? [];
+  const [said = "", ico = ""] = /[ ,·]*IČO:? *(\d[\d ]*)/.exec(place) ?? [];
+  const address = place.replace(said, "").replace(/^[ ,·]+/, "");
   const contacts = contact.split(/ *[,;·] *| \/ /);
   const email = contacts.find((each) => each.includes("@")) ?? "";
   const phone = joined(...contacts.filter((each) => each !== email));

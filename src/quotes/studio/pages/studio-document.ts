@@ -81,6 +81,8 @@ export interface StudioDocument extends Supplier {
   readonly isBegun?: boolean;
   /** Somebody has said that it isn't paid together with its order. */
   readonly isExtra?: boolean;
+  /** The number of the order's invoice that it stands for, once somebody has said so. */
+  readonly replaces?: string | undefined;
   /** What the quote said last of a paid deposit, in hundredths. Somebody may have typed another one. */
   readonly orderDeposit?: number;
   /** What has come for this very request for a deposit, in hundredths. */
