@@ -28,7 +28,7 @@ export function setupFasteners({ insert, toast }: FastenersHost): void {
   showTemplateFields(fields, [
     ["diameter", "Velikost závitu", "4", choicesOf("diameter")],
     ["length", "Délka šroubu pod hlavou (mm)", 12, 3, 100],
-    ["gap", "Vůle pro tisk (mm)", usualGap("4"), 0.05, 1, 0.05],
+    ["gap", "Vůle pro tisk (mm)", usualGap("4"), 0.05, 1],
     ["parts", "Vytvořit", "pair", choicesOf("parts")],
   ]);
 

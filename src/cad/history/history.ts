@@ -2,7 +2,7 @@
 import "./history.css";
 import { readBindings } from "../../core/model/bindings.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
-import { isUnitOn, plainNumber, unitAfter } from "../../core/model/typed-number.ts";
+import { isUnitIn, plainNumber, unitAfter } from "../../core/model/typed-number.ts";
 import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
@@ -203,7 +203,7 @@ function changed({ root, path, index, node, ...entry }: Entry, fields: readonly 
 function withoutUnit(text: string, name: string): string {
   const unit = unitAfter(plainNumber(text));
   const number = text.slice(0, text.length - unit.length).trim();
-  return unit && isUnitOn([name], unit) && !isExpression(number) ? number : text;
+  return unit && isUnitIn(name, unit) && !isExpression(number) ? number : text;
 }
 
 function numberIn(text: string): number {

@@ -89,7 +89,9 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     for (const field of offset) field.value = "0";
     byId("cad-feature-title").textContent = `Skica na ploše ${face.index + 1}`;
     panel.showError("");
-    box.dataset.about = `${host.current()?.id} ${face.index} ${kind}`;
+    // Every step counts the faces anew.
+    const place = [...face.normal, ...(face.middle ?? face.center)].map((each) => rounded(each, 2));
+    box.dataset.about = `${host.current()?.id} ${place} ${kind}`;
     openDialog(box);
     update();
   }

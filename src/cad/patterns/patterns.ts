@@ -8,7 +8,7 @@ import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
-import { openDialog } from "../../core/platform/dialogs.ts";
+import { openDialog, TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFields } from "../../core/platform/elements.ts";
 import type { PatternHost } from "../../editor/tools-interface.ts";
 import { type PatternOptions, planPattern, radiusAbout } from "./pattern-plan.ts";
@@ -179,7 +179,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     }
   };
   define("pattern", { run: open });
-  return { close: () => box.close() };
+  return { close: () => box.close(TO_BE_CONTINUED) };
 }
 
 const moved = (point: Vec3, axis: number, by: number): Vec3 => withAxis(point, axis, point[axis]! + by);

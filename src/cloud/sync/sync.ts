@@ -7,6 +7,7 @@
  */
 
 import { Refusal } from "../../core/model/refusal.ts";
+import { TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { onSettingElsewhere } from "../../core/platform/key-value.ts";
 import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -138,7 +139,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   /** For as long as the page can't be loaded anew. */
   function showLogin(status = "") {
     isLoggedOut = true;
-    for (const box of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) box.close();
+    for (const box of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) box.close(TO_BE_CONTINUED);
     showAccount(status);
     showLoginNotice(status);
     raise("zelvorn:account", { linked: false });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSeveralNumbers, isUnitOn, plainNumber, unitAfter } from "./typed-number.ts";
+import { isSeveralNumbers, isUnitIn, plainNumber, unitAfter } from "./typed-number.ts";
 
 test.each([
   [",", "."],
@@ -38,22 +38,14 @@ test.each([
 });
 
 test.each([
-  [["Počet kusů"], ["ks", "ks.", "kusů", "x"], ["mm", "g", "%"]],
-  [["Počet sloupců"], ["ks", "sloupců"], ["mm"]],
-  [["Filament na kus (g)"], ["g", "gramů"], ["ks", "kg", "%"]],
-  [["Sleva (%)"], ["%", "procent"], ["Kč", "mm"]],
-  [["Cena cívky (Kč)"], ["Kč", "kč", "korun", "-", "-Kč", "CZK"], ["€", "ks"]],
-  [["Opotřebení tiskárny (Kč/h)"], ["Kč", "Kč/h"], ["€/h"]],
-  [["Čas tisku (h)"], ["h", "hod", "hodin"], ["min", "dní"]],
-  [["Platnost nabídky (dny)"], ["dní", "dnů", "den"], ["h"]],
-  [["Tryska (°C)"], ["°C", "°", "C"], ["mm"]],
-  [["Šířka X", "ROZMĚRY cm"], ["cm"], ["mm", "m", "x"]],
-  [["Stěna (0 = plná)"], ["mm", "milimetrů"], ["m", "cm", "%"]],
-  [["Pieces"], ["pcs", "pieces", "ks"], ["mm"]],
-])("%j take %j, and not %j", (labels, own, others) => {
-  expect([...own, ...others].filter((unit) => isUnitOn(labels, unit))).toEqual(own);
+  ["Počet kusů ks", ["ks", "ks.", "kusů"], ["mm", "g", "%"]],
+  ["Sleva (%)", ["%"], ["Kč", "mm"]],
+  ["Opotřebení tiskárny (Kč/h)", ["Kč/h", "Kč", "-", "-Kč"], ["€/h", "h"]],
+  ["Šířka X ROZMĚRY cm", ["cm"], ["mm", "m"]],
+])("%j takes %j, and not %j", (words, own, others) => {
+  expect([...own, ...others].filter((unit) => isUnitIn(words, unit))).toEqual(own);
 });
 
 test("a unit may be half typed", () => {
-  expect(["m", "mm", "c"].map((unit) => isUnitOn(["Výška (mm)"], unit, true))).toEqual([true, true, false]);
+  expect(["m", "mm", "c"].map((unit) => isUnitIn("Výška (mm)", unit, true))).toEqual([true, true, false]);
 });

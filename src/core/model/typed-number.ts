@@ -29,46 +29,11 @@ export function unitAfter(plain: string): string {
   return /^e$/i.test(unit) ? "" : unit;
 }
 
-/** Words for the same unit, on labels and behind numbers; those of more than two letters have many endings. */
-const UNITS = [
-  ["mm", "milim"],
-  ["cm", "centim"],
-  ["in", "inch", "palc", "palec", '"'],
-  ["°", "stup", "deg"],
-  ["°c", "c", "°", "stup", "deg"],
-  ["%", "proc", "perc"],
-  ["ks", "kus", "počet", "x", "pc", "pcs", "piece", "count", "number"],
-  ["g", "gram"],
-  ["w", "watt"],
-  ["h", "hod.", "hodin", "hour"],
-  ["dny", "dní", "dnů", "den", "day"],
-  ["kč", "kc", "czk", "korun", "crown", "-"],
-  ["€", "eur", "-"],
-];
-
-const isForm = (word: string, name: string): boolean => (name.length > 2 ? word.startsWith(name) : word === name);
-
-/** The words on a label that may be its field's unit: "Filament na kus (g)" is about grams, and an axis is none. */
-const wordsOf = (label: string): string[] =>
-  (/\((.*?)\)/.exec(label)?.[1] ?? label)
-    .toLowerCase()
-    .split(/[\s,/]+/)
-    .filter((word) => word && !/^[xyz]$/.test(word));
-
-const unitOf = (word: string) => UNITS.find((names) => names.some((name) => isForm(word, name)));
-
-/** What labels say of their field's unit. What names none is a length. */
-function unitsOn(labels: readonly string[]): string[] {
-  const words = labels.map(wordsOf);
-  const known = words.flatMap((each) => each.map(unitOf).find(Boolean) ?? []);
-  return [...(known.length ? known : (UNITS[0] as string[])), ...words.flat()];
-}
-
-/** Whether labels name this unit, of which no more than the first letters may be there `soFar`. */
-export function isUnitOn(labels: readonly string[], unit: string, soFar = false): boolean {
-  const [typed = ""] = unit
-    .toLowerCase()
-    .replace(/^-(?=.)|\.$/g, "")
-    .split("/");
-  return unitsOn(labels).some((name) => isForm(typed, name) || ((soFar || typed.length > 2) && name.startsWith(typed)));
+/** Whether a field takes this unit: it stands in the `words` at it, or `soFar` its first letters do. */
+export function isUnitIn(words: string, unit: string, soFar = false): boolean {
+  const typed = unit.toLowerCase().replace(/^-(?=.)|\.$/g, "");
+  const own = words.toLowerCase().split(/[\s()]+/);
+  // "499,-" is a whole price, and "6 Kč" is meant where it says "Kč/h".
+  if (typed === "-") return true;
+  return own.some((word) => (soFar ? word.startsWith(typed) : [word, word.split("/")[0]].includes(typed)));
 }

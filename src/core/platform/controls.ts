@@ -73,6 +73,7 @@ export function recordForm<Shown extends Values>(
   save: (before: Partial<Shown>) => unknown,
 ) {
   const fields = fieldsOf(id);
+  fields.form.dataset.about = "record";
   let shown: Values = {};
   function fill() {
     shown = record();

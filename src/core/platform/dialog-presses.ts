@@ -1,58 +1,43 @@
-/** What a press means that comes too soon after another one, or while a dialog opens or closes under it. */
+/** What a press means while a dialog opens or closes under it. */
 
 export function followDialogPresses(): void {
-  stopLatePresses();
-  sendOnce();
+  endWithFirstHalf();
+  keepKeysInside();
   breakOffFirst();
 }
 
-/** In ms and px: presses that follow one another so closely make a double click, or belong to somebody impatient. */
-const [SOON, NEAR] = [400, 8];
-
 /**
- * A double click, Enter twice at once, and a key that is held down mean what was there at first. Once that has opened or closed
- * a dialog, the rest does nothing: it neither reaches the model behind, nor answers the next question, nor fills in what has
- * just opened.
+ * The second half of a double click, and a key that is held down, mean what was there at first. Once that has opened or closed a
+ * dialog, the rest does nothing there; nor does it send a form again.
  */
-function stopLatePresses(): void {
-  let changed = 0;
-  let first = 0;
-  let press: PointerEvent | undefined;
-  let key: KeyboardEvent | undefined;
-  let isLate = false;
+function endWithFirstHalf(): void {
+  let isSpent = false;
   new MutationObserver((changes) => {
-    if (changes.some(({ target }) => target instanceof HTMLDialogElement)) changed = performance.now();
+    isSpent ||= changes.some(({ target }) => target instanceof HTMLDialogElement);
   }).observe(document.body, { subtree: true, attributeFilter: ["open"] });
 
-  const isNear = (event: MouseEvent) =>
-    press !== undefined && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) <= NEAR;
-  function followPointer(next: PointerEvent) {
-    if (!press || next.timeStamp - press.timeStamp > SOON || !isNear(next)) first = next.timeStamp;
-    press = next;
-    isLate = changed > first;
+  function follow(event: KeyboardEvent | MouseEvent) {
+    const isRest = event instanceof KeyboardEvent ? event.repeat : event.detail > 1;
+    const isFirst = event.type === "keydown" || event.type === "mousedown";
+    if (!isRest) isSpent &&= !isFirst;
+    else if (isSpent) drop(event);
+    else if (event.type === "click" && (event.target as Element).closest("form [type=submit]")) event.preventDefault();
   }
-  function followKey(event: KeyboardEvent) {
-    // Whoever has used a key meanwhile has seen what lies there.
-    press = undefined;
-    const isSecondEnter = event.key === "Enter" && key?.key === "Enter" && event.timeStamp - key.timeStamp <= SOON;
-    key = event;
-    if (!event.repeat && !isSecondEnter) first = event.timeStamp;
-    else if (changed > first) drop(event);
-  }
-  window.addEventListener("pointerdown", followPointer, { capture: true });
-  window.addEventListener("keydown", followKey, { capture: true });
-  for (const type of ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "dblclick"] as const) {
-    // What the app presses itself lies nowhere near.
-    window.addEventListener(type, (event) => isLate && isNear(event) && drop(event), { capture: true });
+  for (const type of ["keydown", "mousedown", "mouseup", "click", "dblclick"] as const) {
+    window.addEventListener(type, follow, { capture: true });
   }
 }
 
-/** A double click sends a form once, however quickly that was done. */
-function sendOnce(): void {
-  window.addEventListener("click", (event) => {
-    const pressed = event.target instanceof Element && event.target.closest("button");
-    if (event.detail > 1 && pressed && pressed.form && pressed.type === "submit") event.preventDefault();
-  });
+/** A button that its own press has disabled lets go of the keyboard, but the next key still belongs to its dialog. */
+function keepKeysInside(): void {
+  function follow(event: KeyboardEvent) {
+    const box = [...document.querySelectorAll<HTMLDialogElement>("dialog:modal")].at(-1);
+    if (!box || event.target !== document.body) return;
+    event.stopImmediatePropagation();
+    box.focus({ preventScroll: true });
+    if (!box.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+  }
+  window.addEventListener("keydown", follow, { capture: true });
 }
 
 function drop(event: Event) {

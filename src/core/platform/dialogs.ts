@@ -1,9 +1,22 @@
-/** How every dialog opens, and questions in the app's own one. There is one, so a new question answers the one before it with no. */
+/**
+ * How every dialog opens, and questions in the app's own one. There is one, so a new question answers the one before it with no.
+ * A question takes no key but Escape: whoever is typing hasn't read it yet.
+ *
+ * `close()` says that the work of a dialog is done, and what was typed there is forgotten; `raise("zelvorn:work-done")` says so of
+ * one that stays open, as every file does that leaves the app. Whoever closes a dialog in the middle of its work says
+ * `close(TO_BE_CONTINUED)`.
+ */
 import { button, byId, dialog } from "./elements.ts";
 import { hasFinger } from "./pc-layout.ts";
 import { run } from "./work-queue.ts";
 
 export { toast } from "./toast.ts";
+
+declare module "./page-events.ts" {
+  interface PageEvents {
+    "zelvorn:work-done": undefined;
+  }
+}
 
 /**
  * Opens a dialog where its work begins, so that Enter does what it is for and never closes it: in the first line to fill in,
@@ -123,10 +136,7 @@ function ask(question: Question) {
   openDialog(box);
 }
 
-/**
- * What a dialog returns whose work goes on later, as its room leads on to something else first. One that has done its work
- * returns nothing, and "Zrušit" says so.
- */
+/** What a dialog returns whose work goes on later. One that has done its work returns nothing, and "Zrušit" says so. */
 export const TO_BE_CONTINUED = "continued";
 /** What it returns when a person was through with it without having sent it. */
 export const DISMISSED = "dismissed";

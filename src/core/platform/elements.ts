@@ -60,18 +60,19 @@ export function onSubmit(form: string, act: () => unknown): void {
 }
 
 /**
- * What a button does; while that lasts it cannot be pressed again. A button that another module makes may be missing:
+ * What a button does; while that lasts it is busy, and keeps the keyboard. A button that another module makes may be missing:
  * without that module there is nothing to press.
  */
 export function onPress(id: string, act: () => unknown): void {
   const found = document.getElementById(id);
   if (!(found instanceof HTMLButtonElement)) return;
   found.onclick = async () => {
-    found.disabled = true;
+    if (found.ariaBusy) return;
+    found.ariaBusy = "true";
     try {
       await act();
     } finally {
-      found.disabled = false;
+      found.ariaBusy = null;
     }
   };
 }

@@ -3,6 +3,7 @@ import { MAX_PROJECT_BYTES } from "../model/limits.ts";
 import { Refusal } from "../model/refusal.ts";
 import { sendNatively } from "./native-files.ts";
 import { nativeHost } from "./native-host.ts";
+import { raise } from "./page-events.ts";
 
 /** The models that the import dialog reads, by their names; the `accept` of file fields says so, too. */
 export const MODEL_FILE = /\.(stl|step|stp)$/i;
@@ -17,17 +18,20 @@ const DOUBLE_CLICK_MS = 500;
 /** Saves a file. False in the Android app, which asks for the place first, and shows on the page how it went. */
 export function download(content: FileContent, name: string, type: string): boolean {
   const host = fileHost();
+  raise("zelvorn:work-done");
   if (host) void sendNatively(host, { way: "save", content: new Blob([content]), name, type });
   else saveInBrowser(content, name, type);
   return !host;
 }
 
 /** Hands a file to another app, or saves it where that isn't possible; undefined when the person changed their mind. */
-export async function share(
-  content: FileContent,
-  name: string,
-  type = "application/octet-stream",
-): Promise<"shared" | "saved" | undefined> {
+export async function share(content: FileContent, name: string, type = "application/octet-stream") {
+  const way = await handOn(content, name, type);
+  if (way) raise("zelvorn:work-done");
+  return way;
+}
+
+async function handOn(content: FileContent, name: string, type: string): Promise<"shared" | "saved" | undefined> {
   const host = fileHost();
   if (host?.beginShare) {
     void sendNatively(host, { way: "share", content: new Blob([content]), name, type });

@@ -3,7 +3,8 @@
  * leaving the field takes it over, or Escape gives it up; the model's own undo begins where the entry ends.
  */
 import { czechNumber } from "../model/numbers.ts";
-import { isSeveralNumbers, isUnitOn, plainNumber, unitAfter } from "../model/typed-number.ts";
+import { isSeveralNumbers, isUnitIn, plainNumber, unitAfter } from "../model/typed-number.ts";
+import { on } from "./page-events.ts";
 import { isPcEditor } from "./pc-layout.ts";
 import { toast } from "./toast.ts";
 
@@ -92,7 +93,9 @@ export function wantedIn(field: HTMLInputElement): string {
 }
 
 export function setupNumberFields(): void {
-  const ownSign = ownDecimalSign();
+  let ownSign = ownDecimalSign();
+  // Some take that of the page's language.
+  on("trelmo:lang", () => (ownSign = ownDecimalSign()));
   document.addEventListener("focusin", ({ target }) => {
     if (isTextField(target)) followVisit(target, ownSign);
   });
@@ -174,13 +177,17 @@ function typedText(field: HTMLInputElement, entry: Entry, text: string): string 
 function refusalOf(field: HTMLInputElement, typed: string, soFar = false): string | undefined {
   if (isSeveralNumbers(typed)) return "Napiš jedno číslo, pole samo nepočítá.";
   const unit = unitAfter(typed);
-  return !unit || isUnitOn(wordsOn(field), unit, soFar) ? undefined : wantedIn(field);
+  return !unit || isUnitIn(wordsAt(field), unit, soFar) ? undefined : wantedIn(field);
 }
 
-/** Whatever tells a person which unit a field has: "20 mm" is 20 there, and "2 cm" isn't 2. */
-function wordsOn(field: HTMLInputElement): string[] {
+/**
+ * A field says its unit in its label, its placeholder or the heading above it, and `data-unit` where there is no room for it:
+ * "20 mm" is 20 there, and "2 cm" isn't 2.
+ */
+function wordsAt(field: HTMLInputElement): string {
   const labels = [...(field.labels ?? []), headingOf(field)].map((label) => label?.textContent);
-  return [...labels, field.ariaLabel, field.placeholder].filter((words) => !!words) as string[];
+  const { dataset } = field.closest<HTMLElement>("[data-unit]") ?? field;
+  return [...labels, field.ariaLabel, field.placeholder, dataset.unit].join(" ");
 }
 
 /**

@@ -1,8 +1,8 @@
 /**
  * What somebody types into a dialog, or into a form on a screen, is theirs until it is sent or given up:
  * 1. Every entry is noted with what stood there before (`noteEntry`), and the workbench stores them while the typing goes on.
- * 2. A dialog that `closed` after a press on one of its buttons has done its work, and they are forgotten. They stay when one
- *    press of Escape was too many, or the page was lost.
+ * 2. A dialog says when its work is done (`dialogs.ts`), and they are forgotten. They stay after Escape, and when the page was
+ *    lost.
  * 3. When the same is `opened` again soon, they stand there again. Whoever closed the dialog themselves, or comes back on
  *    another day, begins anew, and finds them one press away (`last-time.ts`).
  * 4. A field that was changed elsewhere meanwhile stays so, and the entry that gives way to it is named: there, and when there is
@@ -22,7 +22,7 @@ import {
   valuesIn,
   workIn,
 } from "../platform/kept-controls.ts";
-import { raise } from "../platform/page-events.ts";
+import { on, raise } from "../platform/page-events.ts";
 import { toast } from "../platform/toast.ts";
 import { createWorkbench, type Piece, type Workbench } from "../store/workbench.ts";
 import { hideLastTime, tellOfChanged, tellOfLastTime } from "./last-time.ts";
@@ -51,8 +51,8 @@ interface Sheet {
   before: ReadonlyMap<string, string>;
   /** More was typed than what came back. */
   hasNews: boolean;
-  /** The last press on a button or on Escape, if nobody has typed since. */
-  press?: Event | undefined;
+  /** Escape; a room that is still at work refuses it. */
+  escape?: Event;
   /** What lies there from last time, as long as nobody has taken it up. */
   offered?: Kept | undefined;
 }
@@ -92,8 +92,14 @@ export function followTyping(projectId: () => string | undefined): void {
   });
   for (const type of ["focusin", "pointerdown"]) document.addEventListener(type, lookAt, { capture: true });
   for (const type of ["input", "change", "click"]) document.addEventListener(type, noteEntry);
-  // Ahead of whatever closes the dialog.
-  for (const type of ["click", "submit", "cancel"]) document.addEventListener(type, notePress, { capture: true });
+  const noteEscape = (event: Event) => {
+    const sheet = sheets.get(event.target as HTMLElement);
+    if (sheet) sheet.escape = event;
+  };
+  document.addEventListener("cancel", noteEscape, { capture: true });
+  on("zelvorn:work-done", () => {
+    for (const root of [...sheets.keys()]) if (root instanceof HTMLDialogElement) typingIsDone(root);
+  });
   document.addEventListener("submit", ({ target }) => {
     if (target instanceof HTMLElement && !target.closest("dialog")) typingIsDone(target);
   });
@@ -158,7 +164,6 @@ function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
   if (!entries.size) bench.begin(piece, () => keptOf(root, sheet));
   entries.delete(key);
   entries.set(key, entry);
-  sheet.press = undefined;
   bench.changed();
 }
 
@@ -180,38 +185,31 @@ const workOf = (entries: Entries): number => [...entries.values()].reduce((sum, 
 
 const isMuch = (entries: Entries): boolean => workOf(entries) >= MUCH_WORK;
 
-/** Whether something stands there that took somebody more than a moment: it is not to be written over without a question. */
+/** Whether something stands there that isn't sent yet: it is not to be written over without a question. */
 export function isTypedInto(root: HTMLElement): boolean {
   const sheet = sheets.get(root);
-  return sheet !== undefined && isMuch(entered(root, sheet));
-}
-
-function notePress(event: Event) {
-  if (!(event.target instanceof Element)) return;
-  const box = event.target.closest(event.type === "click" ? "dialog button" : "dialog")?.closest("dialog");
-  const sheet = box && sheets.get(box);
-  if (sheet) sheet.press = event;
+  return sheet !== undefined && workOf(entered(root, sheet)) > A_MOMENT;
 }
 
 function closed(box: HTMLDialogElement, sheet: Sheet) {
-  const { press, hasNews } = sheet;
-  // A room that is still at work refuses Escape.
-  const isEscaped = press?.type === "cancel" && !press.defaultPrevented;
-  if (press && !isEscaped && ![DISMISSED, TO_BE_CONTINUED].includes(box.returnValue)) {
+  const isEscaped = sheet.escape?.defaultPrevented === false;
+  if (!isEscaped && ![DISMISSED, TO_BE_CONTINUED].includes(box.returnValue)) {
     typingIsDone(box);
     return;
   }
   // A room that leads on to something else speaks of that.
-  const isNews = hasNews && box.returnValue !== TO_BE_CONTINUED && isMuch(entered(box, sheet));
+  const isNews = sheet.hasNews && box.returnValue !== TO_BE_CONTINUED && isMuch(entered(box, sheet));
   putAway(box);
   if (isNews) toast("Rozdělané úpravy najdeš při dalším otevření.");
 }
 
-/** To be called when the form has done its work without being sent. */
+/** To be called when a form has done its work without being sent, or a dialog without being closed. */
 export function typingIsDone(root: HTMLElement): void {
   const sheet = sheets.get(root);
   if (sheet?.entries.size) sheet.bench.end();
   putAway(root);
+  // Who types on there begins anew.
+  if (rootOf(root)) sheetOf(root);
 }
 
 function putAway(root: HTMLElement) {
@@ -232,7 +230,7 @@ async function opened(root: HTMLElement) {
     const giveUp = bring();
     sheet.hasNews = false;
     if (sheet.entries.size) tellOfLastTime(root, bring, giveUp);
-  } else if (isMuch(kept.typed)) {
+  } else {
     sheet.offered = kept;
     tellOfLastTime(root, bring);
   }
@@ -240,8 +238,8 @@ async function opened(root: HTMLElement) {
 
 /** Returns what gives it up again: then all is as it began, but for what has changed since. */
 function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void {
-  // Of what is only being made nothing can have changed meanwhile: such a dialog begins as it was used last.
-  const isNew = root instanceof HTMLDialogElement && !root.dataset.about;
+  // Of what is only being made nothing can have changed meanwhile: it begins as it was used last.
+  const isNew = !root.dataset.about;
   const { entries, bench, piece } = sheet;
   const before = valuesIn(root);
   sheet.before = before;

@@ -6,6 +6,7 @@ import { choice } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
+import { raise } from "../../core/platform/page-events.ts";
 import { createModelPanel, type ModelPanelHost, type StudioState } from "./model-panel.ts";
 import { drawQrToCanvas } from "./qr-canvas.ts";
 import { qrMatrix } from "./qr-matrix.ts";
@@ -134,6 +135,7 @@ export function setupQrLabel(host: QrLabelHost): void {
         await navigator.clipboard.writeText(payload);
         say("✓ Obsah QR kódu zkopírován do schránky.");
       }
+      raise("zelvorn:work-done");
     } catch {
       say("Kopírování do schránky není povoleno — použij stažení PNG nebo SVG.");
     }
@@ -142,6 +144,8 @@ export function setupQrLabel(host: QrLabelHost): void {
   form.oninput = () => refresh();
   form.onsubmit = (event) => event.preventDefault();
   button("designer-qr-open").onclick = () => {
+    // The last customer's; what isn't finished comes back.
+    for (const name of ["amount", "vs", "message"]) (form.elements.namedItem(name) as HTMLInputElement).value = "";
     openDialog(studio);
     refresh(0);
   };

@@ -134,6 +134,7 @@ test("work that wasn't applied outlives the page, for each part", async ({ page 
   await open(0);
   await expect(info).toHaveText(divided);
   await page.locator("#mesh-edit-cancel").click();
+  await page.getByRole("button", { name: "Zahodit" }).click();
   await open(1);
   await expect(info).toHaveText("96 ploch · 98 bodů · uzavřené těleso");
   await page.locator("#mesh-edit-apply").click();

@@ -68,7 +68,8 @@ export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: Sel
     });
   }
 
-  button("mesh-edit-cancel").onclick = () => {
+  button("mesh-edit-cancel").onclick = async () => {
+    if (workspace?.hasEdits() && !(await trelmoAsk("Zahodit úpravy sítě?", "", "Zahodit"))) return;
     bench.end();
     close();
   };

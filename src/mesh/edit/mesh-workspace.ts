@@ -22,6 +22,7 @@ export interface MeshWorkspace {
   /** Takes a running transform back; returns whether there was one. */
   cancelTransform(): boolean;
   isClosed(): boolean;
+  hasEdits(): boolean;
   /** The part with its new surface. */
   result(): Body;
   /** Does it, or shows why not. */
@@ -140,6 +141,7 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
     settle: modal.confirm,
     cancelTransform,
     isClosed: () => isClosed(edited.mesh),
+    hasEdits: () => edited.hasEdits,
     result,
     tryTo,
     dispose() {

@@ -5,7 +5,7 @@ import type { SculptSymmetry } from "../../core/geometry/sculpt-brushes.ts";
 import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-limits.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
-import { openDialog } from "../../core/platform/dialogs.ts";
+import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { keysOf } from "../../core/platform/keys.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
@@ -162,7 +162,8 @@ export function setupSculpt(host: SculptHost & InProject) {
       bench.end(host.saved());
       close();
     });
-  button("sculpt-cancel").onclick = () => {
+  button("sculpt-cancel").onclick = async () => {
+    if (workspace?.hasEdits() && !(await trelmoAsk("Zahodit úpravy povrchu?", "", "Zahodit"))) return;
     bench.end();
     close();
   };

@@ -3,7 +3,7 @@ import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
 import { filamentCount, joined } from "../../core/model/phrases.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import { fieldsOf } from "../../core/platform/controls.ts";
+import { fieldsOf, madeField } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
 import type { ReadSlicerFile, UsedFilament } from "../../printing/printing-interface.ts";
 import { matchingChoice } from "./material-choice.ts";
@@ -12,9 +12,11 @@ import { type ChosenFile, fileLines, type QuoteLine } from "./quote-lines.ts";
 
 const SLATE = "#64748b";
 
-export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () => Materials) {
+/** `changed` is called when another file counts, or none. */
+export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () => Materials, changed: () => void) {
   const fields = fieldsOf("quote-wizard-form");
-  let file: ChosenFile | undefined;
+  const made = madeField<ChosenFile | null>("quote-wizard-form", "slicer", show, "Soubor ze sliceru");
+  let file: ChosenFile | null = null;
 
   function filamentRow({ grams, type, color }: UsedFilament, place: number, { choices }: ChosenFile): HTMLElement {
     const row = make("div", "wizard-part");
@@ -24,9 +26,31 @@ export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () =
     head.append(dot, make("span", "", joined(`Filament ${place + 1}`, type)));
     const picker = materialSelect(materials(), choices[place] ?? "", (choice) => {
       choices[place] = choice;
+      made.change(file);
     });
     row.append(head, picker, make("small", "", `${czechNumber(grams)} g podle sliceru`));
     return row;
+  }
+
+  function show(next: ChosenFile | null) {
+    file = next;
+    if (file) showFacts(file);
+    changed();
+  }
+
+  function showFacts(read: ChosenFile) {
+    const { name, seconds, filaments } = read;
+    const time = seconds ? hoursText(seconds / 3600) : "";
+    const grams = filaments.reduce((sum, used) => sum + used.grams, 0);
+    byId("wizard-file-facts").textContent = joined(
+      `📂 ${name}`,
+      time || "čas neuveden",
+      `${czechNumber(rounded(grams, 1))} g`,
+    );
+    byId("wizard-filaments").replaceChildren(...filaments.map((used, place) => filamentRow(used, place, read)));
+    byId("wizard-status").textContent = time
+      ? `Přesně podle sliceru: ${time} tisku. Oprava odhadu času se tu nepoužívá.`
+      : "Soubor neobsahuje čas tisku – elektřina a opotřebení se nepočítají.";
   }
 
   return {
@@ -41,29 +65,20 @@ export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () =
         filaments,
         choices: filaments.map((used) => matchingChoice(used, spools)),
       };
-      file = read;
-      const time = seconds ? hoursText(seconds / 3600) : "";
-      const grams = filaments.reduce((sum, used) => sum + used.grams, 0);
-      byId("wizard-file-facts").textContent = joined(
-        `📂 ${chosen.name}`,
-        time || "čas neuveden",
-        `${czechNumber(rounded(grams, 1))} g`,
-      );
-      byId("wizard-filaments").replaceChildren(...filaments.map((used, place) => filamentRow(used, place, read)));
-      byId("wizard-status").textContent = time
-        ? `Přesně podle sliceru: ${time} tisku. Oprava odhadu času se tu nepoužívá.`
-        : "Soubor neobsahuje čas tisku – elektřina a opotřebení se nepočítají.";
+      show(read);
+      made.change(read);
       const count = filamentCount(filaments.length);
-      return time ? `Načteno ze sliceru: ${count}, ${time}.` : `Načteno ze sliceru: ${count}.`;
+      return `Načteno ze sliceru: ${seconds ? `${count}, ${hoursText(seconds / 3600)}` : count}.`;
     },
     forget() {
-      file = undefined;
+      made.begin(null);
+      show(null);
     },
     /** Undefined while the model is what counts. */
     get file() {
       return file;
     },
     lines: (): readonly QuoteLine[] | undefined =>
-      file && fileLines(file, Math.max(1, fields.number("inFile")), materials().spools),
+      file ? fileLines(file, Math.max(1, fields.number("inFile")), materials().spools) : undefined,
   };
 }

@@ -61,7 +61,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   const rates = setupRateFields(workshop, host.look);
   const customer = setupCustomerFields();
   const extras = setupExtraRows();
-  const fileSource = createFileSource(host.readSlicerFile, materials);
+  const fileSource = createFileSource(host.readSlicerFile, materials, showSource);
   const modelSource = createModelSource({ ...host, editor, materials, printer, changed: showPrice });
   const slicedPrint = () => host.slicedPrint(editor);
   let spools: readonly SpoolRecord[] = [];
@@ -101,7 +101,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     modelSource.open(bodies, slicedPrint());
     box.dataset.about = getProject()?.id;
     openDialog(box);
-    useModel();
+    fileSource.forget();
   }
 
   function showPrinters() {
@@ -125,20 +125,13 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     showFields("wizard-model", !isFile);
     showFields("wizard-settings", !isFile);
     showFields("wizard-slicer", isFile);
-  }
-
-  function useModel() {
-    fileSource.forget();
-    showSource();
-    modelSource.start();
+    if (isFile) modelSource.stop();
+    else modelSource.start();
   }
 
   async function useFile(file: File) {
     try {
       toast(await fileSource.read(file));
-      modelSource.stop();
-      showSource();
-      showPrice();
     } catch (error) {
       toast(sentenceOf(error));
     }
@@ -218,8 +211,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
       if (!fileSource.file) modelSource.start();
     });
   }
-  button("wizard-from-model").onclick = useModel;
-  button("wizard-back").onclick = useModel;
+  for (const id of ["wizard-from-model", "wizard-back"]) button(id).onclick = fileSource.forget;
   filePicker("wizard-from-file", "wizard-file", (file) => void useFile(file));
   onPress("wizard-save", () => save(false));
   onPress("wizard-save-open", () => save(true));
