@@ -50,3 +50,19 @@ test("no text has two English forms", () => {
     expect(entries.filter((entry) => english.get(entry.czech) !== entry.english)).toEqual([]);
   }
 });
+
+test("a tab that a text sends people to exists, in both languages", () => {
+  const inEnglish = new Map(general.map(({ czech, english }) => [czech, english]));
+  const screens = { "Nastavení → ": "core/screens/settings.html", "v Tisk → ": "workshop/stock.html" };
+  for (const [way, screen] of Object.entries(screens)) {
+    const markup = readFileSync(join(root, screen), "utf8");
+    const tabs = [...markup.matchAll(/role="tab"[^>]*>([^<]+)</g)].map(([, name = ""]) => name);
+    const lost = [...general, ...wiki].filter(({ czech, english }) =>
+      czech
+        .split(way)
+        .slice(1)
+        .some((rest) => !tabs.some((tab) => rest.startsWith(tab) && english.includes(`→ ${inEnglish.get(tab)}`))),
+    );
+    expect(lost).toEqual([]);
+  }
+});

@@ -35,7 +35,7 @@ function save(): void {
     `Účet: ${syncUser() || "—"}`,
     `Klíč: ${getSyncKey()}`,
     "",
-    "Když zapomeneš heslo: Nastavení → Účet → Pokročilé: propojit klíčem → vlož klíč.",
+    "Když zapomeneš heslo, otevři pod přihlášením „Zapomenuté heslo? Přihlásit záchranným klíčem“ a vlož tento klíč.",
     "Kdo tento klíč má, vidí tvoje data. Nikomu ho neposílej.",
   ];
   download(lines.map((line) => `${line}\n`).join(""), "Zelvorn-zachranny-klic.txt", "text/plain");

@@ -116,6 +116,6 @@ function suggestReporting(): void {
   onUncaught(() => {
     if (performance.now() <= quietUntil) return;
     quietUntil = performance.now() + NUDGE_PAUSE_MS;
-    toast("Něco se pokazilo. Pomůže, když to nahlásíš: Nápověda → Nahlásit problém.");
+    toast("Něco se pokazilo. Pomůže, když to nahlásíš: Nastavení → O aplikaci → Nahlásit problém.");
   });
 }

@@ -30,8 +30,8 @@ export function setupHoleList(ctx: EditorContext): { refresh(): void } {
       if (!body) return;
       byId("legacy-holes").hidden = body.type === "mesh" || body.type === "cad";
       byId("hole-help").textContent = isProfiled(body)
-        ? "Novou díru přidáš přes pravé + → Díra (místní osa Y, střed X/Z vůči dílu)."
-        : "Novou díru přidáš přes pravé + → Díra.";
+        ? "Novou díru přidáš nástrojem Díra (místní osa Y, střed X/Z vůči dílu)."
+        : "Novou díru přidáš nástrojem Díra.";
       list.replaceChildren(...holesOf(body).map((hole, index) => row(body, hole, index)));
     },
   };

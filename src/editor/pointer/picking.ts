@@ -161,7 +161,7 @@ export function setupPicking(ctx: EditorContext, host: PickingHost): Picking {
     const choose = (edge: CadEdge) => () => ctx.exact().pickEdge(body, edge.id);
     const edges = edgesAt(event, seen, ctx.meshes());
     const [edge] = edges;
-    if (!edge) ctx.toast("Přibliž model nebo vyber hranu ze seznamu v nabídce Vybrat.");
+    if (!edge) ctx.toast("Přibliž model nebo vyber hranu ze seznamu hran.");
     else if (edges.length === 1) choose(edge)();
     else {
       const items = edges.map((one) => ({

@@ -59,7 +59,7 @@ interface QuoteSurroundings {
 
 /** True before there is a price, too. */
 export const WITHOUT_PRINTER =
-  "ℹ Nemáš uloženou tiskárnu – elektřina a opotřebení jsou odhadnuté obecně. Tiskárnu přidáš v Tisk → Tiskárny.";
+  "ℹ Nemáš uloženou tiskárnu – elektřina a opotřebení jsou odhadnuté obecně. Tiskárnu přidáš v Nastavení → Tiskárny.";
 
 export function priceWarnings(
   { lines, extraLines, qty, rates }: QuoteBreakdown<QuoteLine>,

@@ -52,7 +52,7 @@ export function setupNotificationSettings(): () => void {
   button("notif-access").onclick = () => {
     if (nativeHost()?.openNotificationAccess) askHost((host) => host.openNotificationAccess?.());
     else {
-      const elsewhere = "Oprávnění čtení oznámení je dostupné v Android aplikaci (Nastavení → Přístup k oznámením).";
+      const elsewhere = "Číst oznámení umí jen aplikace pro Android. Povolíš to tam tímhle tlačítkem.";
       setNotice(elsewhere, "notifications");
     }
   };

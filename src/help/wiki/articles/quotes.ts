@@ -16,7 +16,7 @@ export const quotes: WikiArticle = {
   stage: "quotesZip",
   steps: [...SHARED_STEPS, "<b>Balíček ZIP.</b> Zákazníkovi ho pošleš tlačítkem <code>📤 Sdílet ZIP</code>."],
   tip: "Sazby za elektřinu, práci a opotřebení vyplň jednou. Každá další nabídka je použije sama.",
-  action: { label: "Nastavení → Nabídky & ZIP", screen: "settings", tab: "quotes" },
+  action: { label: "Nastavení → Nabídky", screen: "settings", tab: "quotes" },
   pc: {
     steps: [
       ...SHARED_STEPS,
