@@ -1,4 +1,5 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
+import { counted } from "../core/model/phrases.ts";
 import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
@@ -115,7 +116,7 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
 
   function check(): void {
     const { count = 0, triangles, dimensions, errors, warnings } = editor.inspect(scope.value);
-    byId("export-summary").textContent = `${count} těles · ${czechNumber(triangles, 0)} trojúhelníků`;
+    byId("export-summary").textContent = `${counted(count, "solid")} · ${czechNumber(triangles, 0)} trojúhelníků`;
     byId("export-dimensions").textContent = `${dimensions.map((size) => size.toFixed(1)).join(" × ")} mm`;
     const rows: CheckRow[] = [
       ...errors.map((text) => ({ level: "bad", text }) as const),

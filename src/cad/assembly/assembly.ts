@@ -1,4 +1,5 @@
 /** Two trials for an assembly: which parts overlap, and whether the selected one can turn on a hinge without hitting the others. */
+import { counted } from "../../core/model/phrases.ts";
 import "./assembly.css";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
@@ -72,13 +73,13 @@ function setupCollisions(volumeOf: Volumes): CheckCollisions {
 }
 
 function verdict({ hits, checked }: CollisionResult): string {
-  if (hits.length) return `Překrývá se ${hits.length} ${hits.length === 1 ? "dvojice" : "dvojic"} dílů:`;
+  if (hits.length) return counted(hits.length, "overlap");
   return checked ? "✓ Žádné díly se nepřekrývají." : "Žádné díly nejsou u sebe, není co kontrolovat.";
 }
 
 function unmeasuredNote(bodies: Bodies): string {
   const count = unmeasured(bodies);
-  return count ? `(${count} síťových dílů STL nejde přesně zkontrolovat.)` : "";
+  return count ? `(${counted(count, "meshPart")} nejde přesně zkontrolovat.)` : "";
 }
 
 /** Sentences that are translated one by one. */

@@ -24,7 +24,7 @@ const SECTIONS: Record<LoftSection["shape"], string> = { circle: "kruh", rect: "
 export function stepLabel(node: RecipeNode): string {
   switch (node.kind) {
     case "primitive": {
-      const holes = node.holes?.length ? ` · ${node.holes.length} děr` : "";
+      const holes = node.holes?.length ? ` · ${counted(node.holes.length, "hole")}` : "";
       return `${SHAPES[node.type]} ${sizes(node.size)} mm${holes}`;
     }
     case "preset":
@@ -67,7 +67,7 @@ function toolName(node: RecipeNode): string {
 }
 
 function edgesOf({ radius, edges: { length } }: Node<"fillet" | "chamfer">): string {
-  return `${shownNumber(radius)} mm · ${length} ${counted(length, "hrana", "hrany", "hran")}`;
+  return `${shownNumber(radius)} mm · ${counted(length, "edge")}`;
 }
 
 function featureLabel(node: Node<"feature">): string {

@@ -1,5 +1,7 @@
 /** Draws the exact-CAD panel: what is picked, what can be picked, and what can be done with it. */
+
 import { isMeshLike } from "../../core/model/cad-schema.ts";
+import { counted } from "../../core/model/phrases.ts";
 import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { byId, make, select } from "../../core/platform/elements.ts";
@@ -116,7 +118,7 @@ export function setupPanelView(actions: PanelActions): { show(state: PanelState)
     byId("cad-edge-count").textContent = String(edges.size);
     byId("cad-selection").textContent = selectionText(picked);
     byId("cad-metrics").textContent = result
-      ? `Objem ${result.volume.toFixed(1)} mm³ · ${result.faces.length} ploch · ${result.solidCount} samostatných částí`
+      ? `Objem ${result.volume.toFixed(1)} mm³ · ${counted(result.faces.length, "face")} · ${counted(result.solidCount, "pieceOfSolid")}`
       : "";
     const isPreset = body?.type === "preset";
     raise("trelmo:selection", {

@@ -7,7 +7,7 @@ test("a part is multiplied onto a circle, in one undo step", async ({ page }) =>
   await press("⠿ Rozmnožit do řady / kruhu");
   const summary = page.locator("#pattern-summary");
   const error = page.locator("#pattern-error");
-  await expect(summary).toContainText("4 kusů celkem · 3 nových kopií · rozteč 45 mm.");
+  await expect(summary).toContainText("4 kusy celkem · 3 nové kopie · rozteč 45 mm.");
   await page.locator("#pattern-step").fill("");
   await expect(error).toHaveText("Zadej rozteč.");
   await expect(page.locator("#pattern-submit")).toBeDisabled();

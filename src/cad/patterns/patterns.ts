@@ -1,4 +1,5 @@
 /** The dialog that multiplies the selected part into a row or onto a circle. */
+import { counted } from "../../core/model/phrases.ts";
 import "./patterns.css";
 import { length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { perAxis, withAxis } from "../../core/model/axes.ts";
@@ -103,7 +104,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
   function summaryOf({ count: pieces, step: gap, angle: whole }: PatternOptions): string {
     const spread = isCircular() ? `poloměr ${radiusNow().toFixed(2)} mm · úhel ${whole}°` : `rozteč ${gap} mm`;
     const details = source!.reference ? `${spread} · všechny budou podklady` : spread;
-    return `${pieces} kusů celkem · ${pieces - 1} nových kopií · ${details}. Zpět odstraní celé pole jedním krokem.`;
+    return `${counted(pieces, "piece")} celkem · ${counted(pieces - 1, "copy")} · ${details}. Zpět odstraní celé pole jedním krokem.`;
   }
 
   function showPreview(copies: Bodies) {

@@ -1,4 +1,5 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
+import { counted } from "../../core/model/phrases.ts";
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import { MAX_OUTLINE_BYTES } from "../../core/model/limits.ts";
@@ -310,9 +311,9 @@ function loadedText(outline: SketchOutline): string {
 }
 
 function sizeText({ points: { length }, mm, doubt }: SketchOutline): string {
-  if (doubt && mm) return `Obrys načten (${length} bodů), ${doubt} – rozměry zkontroluj.`;
+  if (doubt && mm) return `Obrys načten (${counted(length, "point")}), ${doubt} – rozměry zkontroluj.`;
   if (doubt) return `Obrys načten a zmenšen na šířku 50 mm, ${doubt} – rozměry zkontroluj.`;
   return mm
-    ? `Obrys načten (${length} bodů, skutečná velikost).`
+    ? `Obrys načten (${counted(length, "point")}, skutečná velikost).`
     : "Obrys načten a zmenšen na šířku 50 mm – délky stran uprav klikem na čísla.";
 }

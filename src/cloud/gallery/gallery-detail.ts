@@ -36,7 +36,7 @@ export function createGalleryDetail(
       "detail-title": title,
       author,
       date: new Date(item.created_at).toLocaleDateString("cs-CZ"),
-      parts: partCount(item.parts),
+      parts: counted(item.parts, "part"),
       description,
       tags: tags.map((tag) => `#${tag}`).join(" "),
       license: LICENSES.get(license)?.label ?? license,
@@ -100,5 +100,3 @@ export function createGalleryDetail(
     },
   };
 }
-
-const partCount = (count: number): string => counted(count, `${count} díl`, `${count} díly`, `${count} dílů`);

@@ -1,4 +1,5 @@
 /** Small texts that many lists are made of. */
+import { czechNumber } from "./numbers.ts";
 
 /** A date as the user reads it; empty for what is none. */
 export function czechDate(time: string | undefined): string {
@@ -18,13 +19,30 @@ export const joined = (...parts: readonly (string | undefined | false)[]): strin
 export const withPercent = (doing: string, percent: number | undefined): string =>
   percent === undefined ? doing : `${doing} ${percent} %`;
 
-/** The text for this count: Czech has a form for one, one for two to four, and one for every other number. */
-export const counted = (count: number, one: string, few: string, many: string): string =>
-  count === 1 ? one : count >= 2 && count <= 4 ? few : many;
+/** Czech has a form for one, one for two to four, and one for every other number. */
+const COUNTED = {
+  colour: ["{} barva", "{} barvy", "{} barev"],
+  copy: ["{} nová kopie", "{} nové kopie", "{} nových kopií"],
+  edge: ["{} hrana", "{} hrany", "{} hran"],
+  face: ["{} plocha", "{} plochy", "{} ploch"],
+  filament: ["{} filament", "{} filamenty", "{} filamentů"],
+  file: ["{} soubor", "{} soubory", "{} souborů"],
+  hole: ["{} díra", "{} díry", "{} děr"],
+  meshPart: ["{} síťový díl STL", "{} síťové díly STL", "{} síťových dílů STL"],
+  overlap: ["Překrývá se {} dvojice dílů:", "Překrývají se {} dvojice dílů:", "Překrývá se {} dvojic dílů:"],
+  part: ["{} díl", "{} díly", "{} dílů"],
+  piece: ["{} kus", "{} kusy", "{} kusů"],
+  pieceOfSolid: ["{} samostatná část", "{} samostatné části", "{} samostatných částí"],
+  point: ["{} bod", "{} body", "{} bodů"],
+  solid: ["{} těleso", "{} tělesa", "{} těles"],
+  step: ["{} krok", "{} kroky", "{} kroků"],
+} as const;
 
-export const filamentCount = (count: number): string =>
-  counted(count, "1 filament", `${count} filamenty`, `${count} filamentů`);
+export function counted(count: number, what: keyof typeof COUNTED): string {
+  const [one, few, many] = COUNTED[what];
+  return (count === 1 ? one : count >= 2 && count <= 4 ? few : many).replace("{}", czechNumber(count, 0));
+}
 
 /** A project in a list to choose from. */
 export const projectText = ({ name, bodyCount: n }: { readonly name: string; readonly bodyCount: number }): string =>
-  counted(n, `${name} (${n} díl)`, `${name} (${n} díly)`, `${name} (${n} dílů)`);
+  `${name} (${counted(n, "part")})`;

@@ -1,4 +1,5 @@
 /** The home of the app: every project as a card, with its sub-projects beside it. */
+import { counted } from "../../core/model/phrases.ts";
 import { matchesQuery } from "../model/text-search.ts";
 import type { ListedProject } from "../model/types.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
@@ -95,7 +96,7 @@ export function setupProjectsScreen({ session, repository, quietStore, pictures,
     name.translate = false;
     name.textContent = record.name;
     const details = document.createElement("small");
-    details.textContent = `${record.bodyCount} dílů · ${new Date(record.updatedAt).toLocaleDateString("cs-CZ")}`;
+    details.textContent = `${counted(record.bodyCount, "part")} · ${new Date(record.updatedAt).toLocaleDateString("cs-CZ")}`;
     const open = document.createElement("button");
     open.type = "button";
     open.className = "sub-open";

@@ -1,3 +1,4 @@
+import { counted } from "../../core/model/phrases.ts";
 import type { ListedVersion } from "../model/types.ts";
 import { openDialog } from "../platform/dialogs.ts";
 import { byId, dialog } from "../platform/elements.ts";
@@ -19,7 +20,7 @@ function versionButton(session: Session, project: string, version: ListedVersion
   item.type = "button";
   item.className = "recovery-item";
   const savedAt = new Date(version.savedAt).toLocaleString("cs-CZ");
-  const text = `${savedAt} · ${version.bodyCount} těles`;
+  const text = `${savedAt} · ${counted(version.bodyCount, "solid")}`;
   item.textContent = version.source === "sync" ? `${text} · z druhého zařízení` : text;
   item.onclick = async () => {
     item.disabled = true;

@@ -1,4 +1,5 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
+import { counted } from "../../core/model/phrases.ts";
 import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
@@ -87,7 +88,8 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     const { text, fault } = sizeOf(model);
     const count = model && czechNumber(model.triangles, 0);
     byId("stl-dimensions").textContent = text;
-    byId("stl-triangles").textContent = model && model.parts > 1 ? `${count} (${model.parts} dílů)` : (count ?? "—");
+    byId("stl-triangles").textContent =
+      model && model.parts > 1 ? `${count} (${counted(model.parts, "part")})` : (count ?? "—");
     byId("stl-discarded").replaceChildren(...(model?.remarks ?? []).map((remark) => make("span", "", remark)));
     byId("stl-loading").textContent = status;
     byId("stl-error").textContent = error || fault;

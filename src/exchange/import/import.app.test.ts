@@ -60,7 +60,7 @@ test("an outline from an SVG opens in the sketcher, and nothing else of the file
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="100mm" viewBox="0 0 200 100">${shapes}</svg>`;
   await choose(page, "#poly-file", "plán.svg", svg);
   await expect(page.locator("#toast")).toHaveText(
-    "Obrys načten (4 bodů, skutečná velikost). Díry a jiné tvary v něm nejsou.",
+    "Obrys načten (4 body, skutečná velikost). Díry a jiné tvary v něm nejsou.",
   );
   await expect(page.locator("#poly-info")).toContainText("Tvar je uzavřený.");
   expect(await page.title()).toBe("Zelvorn");
@@ -69,7 +69,7 @@ test("an outline from an SVG opens in the sketcher, and nothing else of the file
   const triangle = `<path d="M0 0${"l.01 0".repeat(3000)}${"l0 .01".repeat(3000)}z"/>`;
   await choose(page, "#poly-file", "výřez.svg", svg.replace(shapes, triangle));
   await page.getByRole("button", { name: "Nahradit", exact: true }).click();
-  await expect(page.locator("#toast")).toHaveText("Obrys načten (3 bodů, skutečná velikost).");
+  await expect(page.locator("#toast")).toHaveText("Obrys načten (3 body, skutečná velikost).");
   await choose(page, "#poly-file", "plán.svg", svg.slice(0, -20));
   await expect(page.locator("#toast")).toHaveText("Soubor není platné SVG.");
 });

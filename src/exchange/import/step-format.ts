@@ -1,4 +1,5 @@
 import type { ImportStep, StepImportOptions, StepImportResult } from "../../cad/cad-interface.ts";
+import { counted } from "../../core/model/phrases.ts";
 import type { ModelFormat } from "./model-format.ts";
 import { prepareSTEPBodies } from "./step-bodies.ts";
 
@@ -35,7 +36,7 @@ export const stepFormat = ({ importStep }: StepReader): ModelFormat => ({
       parts,
       remarks,
       bodies: (options) => prepareSTEPBodies(result, options),
-      done: parts === 1 ? `STEP převeden (1 díl). ${outcome}` : `STEP převeden (${parts} dílů). ${outcome}`,
+      done: `STEP převeden (${counted(parts, "part")}). ${outcome}`,
     };
   },
 });

@@ -1,4 +1,5 @@
 /** Short lessons that teach a first model by making it: the app is watched, and every step ticks itself off. */
+import { counted } from "../../core/model/phrases.ts";
 import "./lessons.css";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
@@ -92,7 +93,7 @@ export function setupLessons(host: LessonsHost): void {
 
 function lessonCard({ title, time, steps }: Lesson, start: () => void): HTMLButtonElement {
   const card = make("button", "lesson-card");
-  card.append(make("b", "", title), make("span", "muted", `${steps.length - 1} kroků · ${time}`));
+  card.append(make("b", "", title), make("span", "muted", `${counted(steps.length - 1, "step")} · ${time}`));
   card.onclick = start;
   return card;
 }

@@ -1,6 +1,8 @@
 /** One opening of the mesh editor: the mesh, its view, and the way from a change to what is shown. */
+
 import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { isClosed, triangulate } from "../../core/geometry/mesh-ops.ts";
+import { counted } from "../../core/model/phrases.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
@@ -80,10 +82,11 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
     buttons.refresh();
     view.redraw();
     const { faces, verts } = edited.mesh;
+    const size = `${counted(faces.length, "face")} · ${counted(verts.length, "point")}`;
     byId("mesh-edit-info").textContent = {
-      closed: `${faces.length} ploch · ${verts.length} bodů · uzavřené těleso`,
-      open: `${faces.length} ploch · ${verts.length} bodů · ⚠ otevřená síť (k tisku ji uzavři)`,
-      "inside out": `${faces.length} ploch · ${verts.length} bodů · ⚠ těleso obrácené naruby`,
+      closed: `${size} · uzavřené těleso`,
+      open: `${size} · ⚠ otevřená síť (k tisku ji uzavři)`,
+      "inside out": `${size} · ⚠ těleso obrácené naruby`,
     }[layers.closedness()];
   }
 

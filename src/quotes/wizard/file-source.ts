@@ -1,7 +1,7 @@
 /** Gets grams and hours from what a slicer has made. */
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
-import { filamentCount, joined } from "../../core/model/phrases.ts";
+import { counted, joined } from "../../core/model/phrases.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { fieldsOf, madeField } from "../../core/platform/controls.ts";
 import { byId, make } from "../../core/platform/elements.ts";
@@ -67,7 +67,7 @@ export function createFileSource(readSlicerFile: ReadSlicerFile, materials: () =
       };
       show(read);
       made.change(read);
-      const count = filamentCount(filaments.length);
+      const count = counted(filaments.length, "filament");
       return `Načteno ze sliceru: ${seconds ? `${count}, ${hoursText(seconds / 3600)}` : count}.`;
     },
     forget() {

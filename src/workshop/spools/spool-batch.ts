@@ -1,4 +1,4 @@
-import { filamentCount } from "../../core/model/phrases.ts";
+import { counted } from "../../core/model/phrases.ts";
 import type { Workshop } from "../workshop.ts";
 import { deliveredSpool, type ReadSpool } from "./new-spool.ts";
 
@@ -10,5 +10,5 @@ export async function saveSpoolsBatch(workshop: Workshop, delivered: readonly Re
     return added;
   });
   workshop.select(ids.at(-1));
-  return filamentCount(delivered.length);
+  return counted(delivered.length, "filament");
 }

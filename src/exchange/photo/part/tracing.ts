@@ -1,5 +1,7 @@
 /** The outline on the photo: its points under the finger, and the panel with the shapes to start from. */
+
 import { distance } from "../../../core/model/photo-outline.ts";
+import { counted } from "../../../core/model/phrases.ts";
 import type { Vec2 } from "../../../core/model/types.ts";
 import { button, byId, showText } from "../../../core/platform/elements.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
@@ -142,7 +144,7 @@ export function setupTracing(desk: PhotoDesk, stage: PhotoStage, toast: (text: s
           ? "Klepáním přidávej body kolem dílu. Body posuneš tažením, vybraný bod odebereš přes − Bod."
           : "Posuň modré rohy k okrajům dílu. Dvěma prsty fotku přibliž a posuň.",
       );
-      showText("photo-outline-status", fault || `${draft.outline?.length} bodů · uzavřený obrys`);
+      showText("photo-outline-status", fault || `${counted(draft.outline?.length ?? 0, "point")} · uzavřený obrys`);
       byId("photo-outline-status").classList.toggle("invalid", fault !== "");
       for (const control of shapes) {
         const isActive = control.dataset.photoShape === draft.shape;

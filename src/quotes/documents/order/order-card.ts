@@ -2,7 +2,7 @@
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { piecesOf, totalOf, withLastPaper } from "../../../core/model/orders.ts";
-import { joined, projectText } from "../../../core/model/phrases.ts";
+import { counted, joined, projectText } from "../../../core/model/phrases.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
 import type { ProjectRecord } from "../../../core/model/types.ts";
@@ -36,7 +36,6 @@ export interface OrderCardHost {
 }
 
 const ZIP = "application/zip";
-const FILES = new Intl.PluralRules("cs");
 
 /** Returns the function that opens the card of one order. */
 export function setupOrderCard({
@@ -225,7 +224,7 @@ export function setupOrderCard({
     if (!made) return "";
     const { bytes, zipName, fileList } = made;
     if (!download(bytes, zipName, ZIP)) return "";
-    const done = `✓ ZIP balíček ${zipName} stažen (${fileCount(fileList.length)}).`;
+    const done = `✓ ZIP balíček ${zipName} stažen (${counted(fileList.length, "file")}).`;
     toast(done);
     return done;
   });
@@ -264,9 +263,4 @@ export function setupOrderCard({
     tick.addEventListener("change", showPackage);
   }
   return (quote) => void open(quote);
-}
-
-function fileCount(count: number): string {
-  const form = FILES.select(count);
-  return form === "one" ? `${count} soubor` : form === "few" ? `${count} soubory` : `${count} souborů`;
 }
