@@ -50,16 +50,19 @@ export const pointerSvg = (pc: boolean): string =>
     ? '<path d="M0 0V17L4.4 13.2 7.4 20 10.4 18.7 7.5 12.1 13.2 11.8Z" class="wk-arrow" filter="url(#wk-shadow)"/>'
     : '<circle r="10" class="wk-finger"/><circle r="4" class="wk-finger-dot"/>';
 
-/** The attribute that lets an element run through a set of keyframes for ever. */
-export const moving = (keyframes: string, seconds: number, easing = "ease-in-out"): string =>
-  `style="animation: wk-${keyframes} ${seconds}s ${easing} infinite"`;
+/**
+ * The attribute that lets an element run through a set of keyframes for ever. Whatever comes later in the round has begun
+ * in the one before, so that it doesn't stand there in the meantime as it is drawn.
+ */
+export const moving = (keyframes: string, seconds: number, start = 0, easing = "ease-in-out"): string =>
+  `style="animation: wk-${keyframes} ${seconds}s ${easing} ${start - seconds}s infinite"`;
 
 export const text = ([x, y]: Point, content: string, kind = ""): string =>
   `<text x="${x}" y="${y}" class="${kind}">${content}</text>`;
 
 /** A dashed arrow along which something flows. */
 export const flow = ([x, y]: Point, length: number, seconds: number): string =>
-  `<path d="M${x} ${y}h${length}" class="wk-flow" ${moving("flow", seconds, "linear")}/>
+  `<path d="M${x} ${y}h${length}" class="wk-flow" ${moving("flow", seconds, 0, "linear")}/>
 <path d="M${x + length - 1} ${y - 4}l6 4-6 4" class="wk-flow-end"/>`;
 
 /** A key of the keyboard, which may be `pressed` by an animation. */

@@ -21,7 +21,7 @@ ${device(282, "📱", "Nové zařízení", "✓ obnoveno")}`,
 
 const finger = (x: number, y: number, motion: string) =>
   `<g transform="translate(${x} ${y})"><g ${motion}><circle r="10" class="wk-finger"/><circle r="4" class="wk-finger-dot"/></g></g>`;
-const tapping = (seconds: number, delay = 0) => moving("touch-tap", seconds, `ease-in-out ${delay}s`);
+const tapping = (seconds: number, delay = 0) => moving("touch-tap", seconds, delay);
 
 function tile(index: number, title: string, meaning: string, content: string): string {
   const x = 6 + index * 103;

@@ -50,11 +50,11 @@ ${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], "gz-pull")}`;
     [26, 52, 26],
     [-26, 52, 26],
   ]);
-  const cube = `<g ${moving("gz-before", 4.6)}>${box([132, 104], [70, 38, 70])}${hole([132, 104], 38, 15)}</g>
-<g opacity="0" ${moving("gz-after", 4.6)}><rect x="91" y="36" width="82" height="82" class="wk-top"/>
+  const cube = `<g ${moving("before", 4.6)}>${box([132, 104], [70, 38, 70])}${hole([132, 104], 38, 15)}</g>
+<g opacity="0" ${moving("after", 4.6)}><rect x="91" y="36" width="82" height="82" class="wk-top"/>
 <circle cx="132" cy="77" r="17" class="wk-hole"/>${text([132, 152], "✓ Pohled přesně shora", "wk-mid wk-on")}</g>
 <g transform="translate(318 114)" class="wk-cube">${box([0, 0], [52, 52, 52])}
-<path d="${cubeTop}" class="wk-lit" opacity="0" ${moving("gz-after", 4.6)}/>
+<path d="${cubeTop}" class="wk-lit" opacity="0" ${moving("after", 4.6)}/>
 <text transform="matrix(0.866 0.5 -0.866 0.5 0 -50)">SHORA</text><text transform="matrix(0.866 0.5 0 1 -22 -10)">PŘEDU</text>
 <text transform="matrix(0.866 -0.5 0 1 23 -10)">PRAVÁ</text></g>${clicking([318, 60], "gz-aim", 4.6)}`;
 

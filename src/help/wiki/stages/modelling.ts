@@ -19,7 +19,7 @@ function extrusion(pc: boolean): string {
   return `<clipPath id="wk-ground"><path d="M${left.join(" ")}L${near.join(" ")}L${right.join(" ")}V-120H${left[0]}Z"/></clipPath>
 <g transform="translate(${at.join(" ")})"><path d="${drawn}" class="wk-drawn"/>
 <g clip-path="url(#wk-ground)"><g ${moving("cad-rise", 4.2)}>${box([0, 0], size)}</g></g>
-<g ${moving("cad-height", 4.2)}><path d="M88 0v-38M83 0h10M83-38h10" class="wk-measure"/>${chip([130, -15], "24 mm")}</g>
+<g ${moving("after", 4.2)}><path d="M88 0v-38M83 0h10M83-38h10" class="wk-measure"/>${chip([130, -15], "24 mm")}</g>
 <g transform="translate(4 -34)"><g ${moving("cad-pull", 4.2)}>${pointerSvg(pc)}</g></g></g>
 ${text([20, 34], "Skica", "wk-title")}${text([20, 54], "→ Vytáhnout")}`;
 }
@@ -34,9 +34,9 @@ function rounding(): string {
 <path class="wk-bend" d="M-17.3 38Q0 48 17.3 38V-14Q0-4-17.3-14Z"/>`;
   return `<linearGradient id="wk-bend"><stop class="wk-bend-from"/><stop offset="1" class="wk-bend-to"/></linearGradient>
 <g transform="translate(190 108)">${round}
-<g ${moving("cad-sharp", 4.2)} opacity="0"><path class="wk-top" d="${top}"/><path class="wk-front" d="${front}"/><path class="wk-side" d="${side}"/>
+<g ${moving("before", 4.2)} opacity="0"><path class="wk-top" d="${top}"/><path class="wk-front" d="${front}"/><path class="wk-side" d="${side}"/>
 <path d="M0 ${near}V${edge}" class="wk-picked"/></g></g>
-<g ${moving("cad-round", 4.2)}>${chip([352, 70], "R 4 mm")}</g>`;
+<g ${moving("after", 4.2)}>${chip([352, 70], "R 4 mm")}</g>`;
 }
 
 /** Half of a wing seen from the front, and the same half mirrored. */

@@ -15,7 +15,7 @@ function legend(rows: readonly (readonly [mark: string, title: string, note: str
 /** A post with an arm, seen from the front: the scan comes up from the bed. */
 const overhangs = `<path d="M24 146H236" class="wk-bed"/>
 <path d="M56 146V40H206V68H118L92 96V146Z" class="wk-piece-front"/>
-<path d="M118 68H206" class="wk-hanging" ${moving("pr-red", 4)}/>
+<path d="M118 68H206" class="wk-hanging" ${moving("after", 4)}/>
 <g ${moving("pr-scan", 4)}><path d="M28 146H232" class="wk-beam"/><path d="M28 146H232V158H28Z" class="wk-glow"/></g>
 ${legend([
   ["wk-ok", "pod 45°", "bez podpěr"],

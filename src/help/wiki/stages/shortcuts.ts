@@ -7,23 +7,23 @@ const HEIGHT = 172;
 const KEYS_X = 24;
 
 function mouse(): string {
-  const part = (d: string, motion: string) =>
-    `<path d="${d}" class="wk-button"/><path d="${d}" class="wk-lit" opacity="0" ${moving(motion, 6.6)}/>`;
+  const part = (d: string, start: number) =>
+    `<path d="${d}" class="wk-button"/><path d="${d}" class="wk-lit" opacity="0" ${moving("lit", 6.6, start)}/>`;
   const body = `<rect x="20" y="22" width="74" height="112" rx="37" class="wk-card"/>
-${part("M55 22A37 37 0 0 0 20 59V72H55Z", "cam-left")}${part("M59 22A37 37 0 0 1 94 59V72H59Z", "cam-right")}
-${part("M57 36a6 6 0 0 1 6 6v12a6 6 0 0 1-12 0V42a6 6 0 0 1 6-6Z", "cam-wheel")}`;
+${part("M55 22A37 37 0 0 0 20 59V72H55Z", 0)}${part("M59 22A37 37 0 0 1 94 59V72H59Z", 2.2)}
+${part("M57 36a6 6 0 0 1 6 6v12a6 6 0 0 1-12 0V42a6 6 0 0 1 6-6Z", 4.4)}`;
   const cube = `<g class="wk-turning" ${moving("cam-view", 6.6)}><g transform="translate(188 96)">
 <path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("cam-top", 6.6)}/>
 <path class="wk-front" d="M-39.8 0L0 23 0-17-39.8-40Z" ${moving("cam-front", 6.6)}/>
 <path class="wk-side" d="M39.8 0L0 23 0-17 39.8-40Z" ${moving("cam-side", 6.6)}/></g></g>`;
   const modes = [
-    ["Levé tlačítko", "otáčí pohled", "cam-left"],
-    ["Pravé tlačítko", "posouvá pohled", "cam-right"],
-    ["Kolečko", "přibližuje", "cam-wheel"],
-  ].map(([button = "", act = "", motion = ""], index) => {
+    ["Levé tlačítko", "otáčí pohled"],
+    ["Pravé tlačítko", "posouvá pohled"],
+    ["Kolečko", "přibližuje"],
+  ].map(([button = "", act = ""], index) => {
     const y = 14 + index * 43;
     const frame = `x="276" y="${y}" width="132" height="38" rx="8"`;
-    return `<rect ${frame} class="wk-card"/><rect ${frame} class="wk-lit" opacity="0" ${moving(motion, 6.6)}/>
+    return `<rect ${frame} class="wk-card"/><rect ${frame} class="wk-lit" opacity="0" ${moving("lit", 6.6, 2.2 * index)}/>
 ${text([288, y + 16], button, "wk-strong")}${text([288, y + 31], act)}`;
   });
   return `${body}<rect x="110" y="14" width="152" height="124" rx="10" class="wk-window"/>${cube}${modes.join("")}
@@ -33,26 +33,26 @@ ${text([210, 160], "Dvojklik na díl vybere jeho plochu.", "wk-mid wk-note")}`;
 const PART: Point = [232, 112];
 
 const TOOLS = [
-  ["translate", "Posun", "key-g"],
-  ["rotate", "Otočení", "key-r"],
-  ["scale", "Rozměr", "key-s"],
+  ["translate", "Posun"],
+  ["rotate", "Otočení"],
+  ["scale", "Rozměr"],
 ] as const;
 
-const gizmoKeys = () => `${TOOLS.map(([tool, meaning, motion], index) => {
+const gizmoKeys = () => `${TOOLS.map(([tool, meaning], index) => {
   const y = 22 + 46 * index;
-  return `${key([KEYS_X, y], keyText(tool), moving(motion, 6))}${text([KEYS_X + 44, y + 20], meaning)}`;
+  return `${key([KEYS_X, y], keyText(tool), moving("press", 6, 2 * index))}${text([KEYS_X + 44, y + 20], meaning)}`;
 }).join("")}
 <g ${moving("key-part", 6)} class="wk-turning">${box(PART, [52, 40, 52], "wk-selected")}</g>`;
 
-const copy = `${key([KEYS_X, 70], "Ctrl", moving("key-dup", 3.8))}${text([KEYS_X + 58, 90], "+")}${key([KEYS_X + 72, 70], "D", moving("key-dup", 3.8))}
+const copy = `${key([KEYS_X, 70], "Ctrl", moving("press", 3.8, 0.4))}${text([KEYS_X + 58, 90], "+")}${key([KEYS_X + 72, 70], "D", moving("press", 3.8, 0.4))}
 ${box(PART, [40, 36, 40])}<g ${moving("key-copy", 3.8)}>${box(PART, [40, 36, 40], "wk-selected")}</g>`;
 
-const removal = `${key([KEYS_X, 30], "Delete", moving("key-delete", 4.6))}
-${key([KEYS_X, 84], "Ctrl", moving("key-undo", 4.6))}${text([KEYS_X + 58, 104], "+")}${key([KEYS_X + 72, 84], "Z", moving("key-undo", 4.6))}
+const removal = `${key([KEYS_X, 30], "Delete", moving("press", 4.6, 0.3))}
+${key([KEYS_X, 84], "Ctrl", moving("press", 4.6, 2.4))}${text([KEYS_X + 58, 104], "+")}${key([KEYS_X + 72, 84], "Z", moving("press", 4.6, 2.4))}
 <g class="wk-shrinking" ${moving("key-gone", 4.6)}>${box([300, 100], [52, 40, 52], "wk-selected")}</g>
 ${text([210, 158], "Vpřed: Ctrl+Shift+Z nebo Ctrl+Y", "wk-mid wk-note")}`;
 
-const centring = () => `${key([KEYS_X, 70], keyText("fit"), moving("key-f", 4))}
+const centring = () => `${key([KEYS_X, 70], keyText("fit"), moving("press", 4, 0.7))}
 <rect x="110" y="16" width="290" height="140" rx="10" class="wk-window"/>
 <rect x="195" y="30" width="120" height="112" rx="8" class="wk-aim" ${moving("key-frame", 4)}/>
 <g ${moving("key-fit", 4)} class="wk-turning">${box([255, 100], [56, 42, 56], "wk-selected")}</g>`;

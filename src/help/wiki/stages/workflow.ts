@@ -14,7 +14,7 @@ export function workflowStage(pc: boolean): WikiStage {
     const x = 8 + index * APART;
     const middle = x + 43;
     return `<rect x="${x}" y="22" width="86" height="112" rx="12" class="wk-card"/>
-<rect x="${x}" y="22" width="86" height="112" rx="12" class="wk-lit" opacity="${index ? 0 : 1}" ${moving(`wf-${index + 1}`, 6)}/>
+<rect x="${x}" y="22" width="86" height="112" rx="12" class="wk-lit" opacity="${index ? 0 : 1}" ${moving("lit", 6, 1.5 * index)}/>
 ${text([middle, 54], symbol, "wk-symbol wk-mid")}${text([middle, 80], title, "wk-title wk-mid")}
 ${text([middle, 101], first, "wk-mid")}${text([middle, 117], second, "wk-mid")}
 ${index ? flow([x - 18, 48], 10, 1) : ""}`;
