@@ -94,7 +94,6 @@ export type Editor = FullEditor | ReducedEditor;
 
 /** Readings of the displayed model, in world millimetres with Y up. */
 export interface ModelReadings {
-  overhangStats(scope?: Scope): OverhangStats;
   /** The point of the model under the pointer, given in window pixels. */
   pickPoint(clientX: number, clientY: number): Vec3 | undefined;
   /** Where a point of the world stands on the 3D canvas, in pixels from its top left corner. */
@@ -166,14 +165,6 @@ export interface InspectReport {
   readonly warnings: readonly string[];
   readonly dimensions: Vec3;
   readonly triangles: number;
-}
-
-export interface OverhangStats {
-  /** Area of all triangles in mm². */
-  readonly total: number;
-  /** Area that hangs over air by more than 45°. */
-  readonly over: number;
-  readonly ratio: number;
 }
 
 /** A displayed part for the technical drawing. */

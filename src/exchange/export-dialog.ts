@@ -97,8 +97,8 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
   const scope = select("export-scope");
   const buttons = ["export-slice", ...Object.keys(KINDS)].map(button);
 
-  /** What is said of parts that begin over nothing; undefined until they have been looked for. */
-  let inAir: readonly CheckRow[] | undefined;
+  /** Whether the file prints without supports. */
+  let supports: readonly CheckRow[] = [];
 
   function open(): void {
     const project = getProject();
@@ -120,15 +120,11 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
     byId("export-dimensions").textContent = `${dimensions.map((size) => size.toFixed(1)).join(" × ")} mm`;
     const rows: CheckRow[] = [
       ...errors.map((text) => ({ level: "bad", text }) as const),
-      ...(inAir ?? []),
+      ...supports,
       ...warnings.map((text) => ({ level: "warn", text }) as const),
     ];
-    if (!rows.length) {
-      rows.push(
-        inAir
-          ? { level: "ok", text: "Rozměry a definice těles jsou v pořádku." }
-          : { level: "open", text: "Kontroluji, na čem díly stojí…" },
-      );
+    if (rows.every(({ level }) => level === "ok")) {
+      rows.push({ level: "ok", text: "Rozměry a definice těles jsou v pořádku." });
     }
     byId("export-checks").replaceChildren(...rows.map((row) => checkRow(row, readModel)));
     showBedFit(dimensions);
@@ -155,14 +151,14 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
   // The check itself says what is still being computed.
   const readModel = createModelReader(box, editor, {
     meanwhile() {
-      inAir = undefined;
+      supports = [{ level: "open", text: "Kontroluji, jestli model potřebuje podpěry…" }];
       check();
     },
     async read(signal) {
       check();
       const found = (await findPartsInAir?.(scope.value, signal)) ?? [];
       if (signal.aborted) return;
-      inAir = found;
+      supports = found;
       check();
     },
   });

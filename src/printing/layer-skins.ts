@@ -1,5 +1,6 @@
 /** Which part of each layer is printed solid, because a bottom or a top of the model lies near it. */
-import type { CrossSection } from "manifold-3d";
+import type { CrossSection, FillRule, ManifoldToplevel } from "manifold-3d";
+import type { Loop } from "./mesh-slicing.ts";
 
 /** Layers of the same outline share it while they follow one another: many parts are mostly upright. */
 export interface SkinOutline {
@@ -59,6 +60,13 @@ interface LayerSkins<Outline> {
   at(index: number): SkinLayer<Outline>;
   release(): void;
 }
+
+/** The library refuses an empty list. */
+export const regionOf = (
+  Region: ManifoldToplevel["CrossSection"],
+  loops: readonly Loop[],
+  fillRule: FillRule = "NonZero",
+): CrossSection => new Region(loops.length ? [...loops] : [[]], fillRule);
 
 const MITER_LIMIT = 2;
 

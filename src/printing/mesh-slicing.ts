@@ -8,7 +8,7 @@ import { joined, type Pieces, WIDEST_GAP, withoutGaps } from "./outline-pieces.t
 export type Loop = [x: number, z: number][];
 
 /** Triangles that know their neighbours. */
-interface IndexedMesh {
+export interface IndexedMesh {
   /** Three coordinates for each vertex. */
   readonly vertices: Float64Array;
   /** Three vertices for each face; the faces are sorted by their lowest point. */
@@ -124,24 +124,25 @@ function cutThrough({ vertices, corners, edges, edgeCount, lowest, highest }: In
 const UPRIGHT = 1e-6;
 
 /** Whether all cuts between the two heights give the same outlines, because only upright faces lie there. */
-export function isUprightBetween(
-  { vertices, corners, lowest, highest }: IndexedMesh,
-  low: number,
-  high: number,
-): boolean {
+export function isUprightBetween(mesh: IndexedMesh, low: number, high: number): boolean {
+  const { lowest, highest } = mesh;
   for (let face = 0; face < lowest.length && lowest[face]! <= high; face++) {
     if (highest[face]! < low) continue;
-    if (lowest[face]! >= low || highest[face]! < high) return false;
-    const [a, b, c] = [corners[face * 3]! * 3, corners[face * 3 + 1]! * 3, corners[face * 3 + 2]! * 3];
-    const side = (to: number, axis: number) => vertices[to + axis]! - vertices[a + axis]!;
-    const up = side(b, 2) * side(c, 0) - side(b, 0) * side(c, 2);
-    const across = Math.hypot(
-      side(b, 1) * side(c, 2) - side(b, 2) * side(c, 1),
-      side(b, 0) * side(c, 1) - side(b, 1) * side(c, 0),
-    );
-    if (Math.abs(up) > UPRIGHT * across) return false;
+    if (lowest[face]! >= low || highest[face]! < high || Math.abs(leanOf(mesh, face)) > UPRIGHT) return false;
   }
   return true;
+}
+
+/** Tangent of the angle between a face and the upright: positive when it faces up, negative when it hangs. */
+export function leanOf({ vertices, corners }: IndexedMesh, face: number): number {
+  const [a, b, c] = [corners[face * 3]! * 3, corners[face * 3 + 1]! * 3, corners[face * 3 + 2]! * 3];
+  const side = (to: number, axis: number) => vertices[to + axis]! - vertices[a + axis]!;
+  const up = side(b, 2) * side(c, 0) - side(b, 0) * side(c, 2);
+  const across = Math.hypot(
+    side(b, 1) * side(c, 2) - side(b, 2) * side(c, 1),
+    side(b, 0) * side(c, 1) - side(b, 1) * side(c, 0),
+  );
+  return up / across;
 }
 
 /**

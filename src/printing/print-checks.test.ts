@@ -4,36 +4,25 @@ import { estimateText, modelChecks, stockRow } from "./print-checks.ts";
 
 const printer = { name: "Dílna", bedX: 250, bedY: 210, bedZ: 220 } as ActivePrinter;
 const report = { errors: [], warnings: [], dimensions: [62.54, 30, 250], triangles: 12 } as const;
-const overhangs = (ratio: number) => ({ total: 1000, over: 1000 * ratio, ratio });
+const supports = [{ level: "ok", text: "Bez převisů, podpěry nejsou potřeba." }] as const;
 
 test("errors come first, warnings last, and each says whether to print", () => {
   const full = { ...report, errors: ["Chyba"], warnings: ["Pozor"] };
-  expect(modelChecks(full, overhangs(0), printer)).toEqual({
+  expect(modelChecks(full, printer, supports)).toEqual({
     rows: [
       { level: "bad", text: "Chyba" },
       {
         level: "ok",
         text: "62,5 × 250 mm, výška 30 mm · ✓ Vejde se na Dílna (250×210×220 mm) · otoč o 90°",
       },
-      { level: "ok", text: "Bez převisů, podpěry nejsou potřeba." },
+      ...supports,
       { level: "warn", text: "Pozor" },
     ],
     printable: false,
   });
   const tall = { ...report, dimensions: [10, 230, 10] } as const;
-  const unknown = { level: "warn", text: "Převisy se nepodařilo zkontrolovat." };
-  expect(modelChecks(tall, undefined, printer)).toMatchObject({ rows: [{ level: "bad" }, unknown], printable: false });
-  expect(modelChecks(tall, undefined, undefined)).toMatchObject({
-    rows: [{ level: "warn" }, unknown],
-    printable: true,
-  });
-});
-
-test("small overhangs are called so only where nothing droops", () => {
-  const small = { level: "ok", text: "Malé převisy (21 % povrchu) – obvykle bez podpěr." };
-  const drooping = { level: "warn", text: "Převisy" } as const;
-  expect(modelChecks(report, overhangs(0.21), printer).rows.slice(1)).toEqual([small]);
-  expect(modelChecks(report, overhangs(0.01), printer, [drooping]).rows.slice(1)).toEqual([drooping]);
+  expect(modelChecks(tall, printer, [])).toMatchObject({ rows: [{ level: "bad" }], printable: false });
+  expect(modelChecks(tall, undefined, [])).toMatchObject({ rows: [{ level: "warn" }], printable: true });
 });
 
 test.each([

@@ -2,7 +2,7 @@
 import { type ActivePrinter, checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber, rounded } from "../core/model/numbers.ts";
 import type { CheckRow } from "../core/platform/check-rows.ts";
-import type { InspectReport, OverhangStats } from "../editor/editor-interface.ts";
+import type { InspectReport } from "../editor/editor-interface.ts";
 import type { SliceOptions } from "./printing-interface.ts";
 import type { SpoolStock } from "./spool-stock.ts";
 
@@ -12,12 +12,11 @@ interface ModelChecks {
   readonly printable: boolean;
 }
 
-/** `overhangs` are undefined when they couldn't be told; `inAir` tells of what needs supports. */
+/** `supports` are the rows that tell whether it needs any. */
 export function modelChecks(
   { errors, warnings, dimensions: [x, y, z] }: InspectReport,
-  overhangs: OverhangStats | undefined,
   printer: ActivePrinter | undefined,
-  inAir: readonly CheckRow[] = [],
+  supports: readonly CheckRow[],
 ): ModelChecks {
   const fit = checkBedFit(x, y, z, printer);
   const [width, height, depth] = [x, y, z].map((size) => String(rounded(size, 1)).replace(".", ","));
@@ -26,21 +25,11 @@ export function modelChecks(
     rows: [
       ...errors.map((text): CheckRow => ({ level: "bad", text })),
       { level: level[fit.level], text: `${width} × ${depth} mm, výška ${height} mm · ${fit.text}` },
-      ...inAir,
-      ...[overhangRow(overhangs)].filter(({ level }) => !inAir.length || level !== "ok"),
+      ...supports,
       ...warnings.map((text): CheckRow => ({ level: "warn", text })),
     ],
     printable: !errors.length && fit.fits,
   };
-}
-
-/** What droops has a row of its own, and leaves no room for this one. */
-function overhangRow(overhangs: OverhangStats | undefined): CheckRow {
-  if (!overhangs) return { level: "warn", text: "Převisy se nepodařilo zkontrolovat." };
-  const { over, ratio } = overhangs;
-  if (over > 1)
-    return { level: "ok", text: `Malé převisy (${Math.round(ratio * 100)} % povrchu) – obvykle bez podpěr.` };
-  return { level: "ok", text: "Bez převisů, podpěry nejsou potřeba." };
 }
 
 /** What a print takes. */

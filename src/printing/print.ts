@@ -13,11 +13,10 @@ import { button, byId, dialog, onPress, select } from "../core/platform/elements
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
-import type { OverhangStats } from "../editor/editor-interface.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
 import { madeGcode } from "./made-gcode.ts";
-import { airChecks } from "./mid-air/air-checks.ts";
+import { airChecks, CHECKING } from "./mid-air/air-checks.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
 import { estimateText, modelChecks, type PrintFigures, stockRow } from "./print-checks.ts";
 import type { FindPartsInAir } from "./printing-interface.ts";
@@ -49,8 +48,6 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
   const list = byId("print-checks");
   const line = byId("print-estimate");
   const close = () => box.close();
-  /** Of the model as it was when its checks began; undefined when they can't be told. */
-  let hanging: OverhangStats | undefined;
   /** Ends the estimate of the check before. */
   let running = new AbortController();
 
@@ -68,23 +65,13 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
   function check(): void {
     running.abort();
     running = new AbortController();
-    readModel();
+    showChecks([CHECKING]);
     line.textContent = "Počítám čas a spotřebu…";
     void estimate(running.signal);
   }
 
-  function readModel(): void {
-    try {
-      hanging = editor.overhangStats();
-    } catch (error) {
-      console.error(error);
-      hanging = undefined;
-    }
-    showChecks();
-  }
-
-  function showChecks(inAir: readonly CheckRow[] = [{ level: "open", text: "Kontroluji, na čem díly stojí…" }]): void {
-    const { rows, printable } = modelChecks(editor.inspect(), hanging, loadActivePrinter(), inAir);
+  function showChecks(supports: readonly CheckRow[]): void {
+    const { rows, printable } = modelChecks(editor.inspect(), loadActivePrinter(), supports);
     list.replaceChildren(...rows.map((row) => checkRow(row, check)));
     for (const id of ["print-open", "print-slice"]) button(id).disabled = !printable;
   }
@@ -93,11 +80,11 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
     const chosen = material.value;
     const stock = await spoolGrams(chosen);
     // What the checks said of an unfinished model no longer holds.
-    if ((await editor.whenReady(signal)) && !signal.aborted) readModel();
+    if ((await editor.whenReady(signal)) && !signal.aborted) showChecks([CHECKING]);
     if (signal.aborted) return;
-    const inAir = await airChecks(editor, "", "of the scene", signal);
+    const supports = await airChecks(editor, "", "of the scene", signal);
     if (signal.aborted) return;
-    showChecks(inAir);
+    showChecks(supports);
     // Its line comes last, so it has its room from the beginning.
     const place = stock?.any ? list.appendChild(document.createElement("li")) : undefined;
     function onProgress(share: number): void {

@@ -239,12 +239,8 @@ export interface BadStart {
   readonly height: number;
 }
 
-/** What a print without supports gets wrong. */
-export interface AirReport {
-  readonly badStarts: readonly BadStart[];
-  /** Height above the bed of the lowest place that droops, in mm. Not looked for where parts can't even be begun. */
-  readonly overhang: number | undefined;
-}
+/** What a print without supports makes of them: the height above the bed, in mm, of the lowest place that droops, if one does. */
+export type Overhangs = "none" | "small" | number;
 
-/** Names the parts of a file that can't be begun where they stand, and says so when that couldn't be checked. */
+/** Tells whether a file prints without supports, what stands against it, or that it couldn't be checked. */
 export type FindPartsInAir = (scope: string, signal: AbortSignal) => Promise<readonly CheckRow[]>;

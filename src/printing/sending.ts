@@ -89,10 +89,11 @@ export async function sendToNetworkPrinter(
   if (fault) throw new Refusal(fault);
   const { fits, level, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
-  const [badStart] = await airChecks(host.editor, "", "under the model", signal);
+  const supports = await airChecks(host.editor, "", "under the model", signal);
   signal.throwIfAborted();
   const roundBed = fits && level === "warn" && reachesBeyondCircle(sliced) && text;
-  for (const doubt of [roundBed, missingWalls(sliced), badStart?.text]) {
+  const needed = supports.find(({ level }) => level !== "ok")?.text;
+  for (const doubt of [roundBed, missingWalls(sliced), needed]) {
     if (doubt && !(await trelmoAsk("Tisk se nemusí povést", doubt, "Poslat přesto"))) return;
   }
   const name = `${filename(project.name)}.gcode`;

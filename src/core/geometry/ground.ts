@@ -22,9 +22,10 @@ const ON_PART = 0.3;
 /** So far below an underside its own surface no longer counts. */
 const BELOW = 1e-3;
 
-/** `ownShares` notes how much of its triangles the part carries itself: that lasts for as long as it stays where it is. */
-export function groundOf(corners: ArrayLike<number>, ownShares = new Map<number, number>()): Ground {
+export function groundOf(corners: ArrayLike<number>): Ground {
   let found: Flatbush | undefined;
+  /** How much of its triangles the part carries itself: that lasts for as long as it stays where it is. */
+  const ownShares = new Map<number, number>();
 
   /** Only made where something hangs above the part. */
   function tree(): Flatbush {

@@ -9,7 +9,7 @@ const WARNING: Rgb = [0.96, 0.62, 0.04];
 const CRITICAL: Rgb = [0.94, 0.27, 0.27];
 const THIN: Rgb = [0.66, 0.33, 0.97];
 
-/** Sine of 55° from the vertical: from there on a face that hangs needs supports. */
+/** Sine of 55° from the vertical: from there on a face hangs a lot. */
 const CRITICAL_SLOPE = -0.819;
 /** A wall of exactly 0.8 mm is thick enough, wherever rounding puts its sides. */
 const MIN_WALL = 0.8 - 1e-5;

@@ -8,15 +8,12 @@ const MIN_AREA = 1e-8;
 interface Underside {
   /** Where the nine numbers of its triangle begin. */
   readonly at: number;
-  readonly area: number;
   /** The upright part of its normal: -1 faces straight down. */
   readonly slope: number;
   readonly middle: number;
-  readonly highest: number;
 }
 
 interface Surface {
-  readonly area: number;
   /** Of the triangles, but for those without an area. */
   readonly count: number;
   readonly undersides: readonly Underside[];
@@ -25,21 +22,17 @@ interface Surface {
 /** `c` holds nine numbers for each triangle, with Y up. */
 export function surfaceWithUndersides(c: ArrayLike<number>): Surface {
   const undersides: Underside[] = [];
-  let [total, count] = [0, 0];
+  let count = 0;
   for (let at = 0; at < c.length; at += 9) {
     const [ax, ay, az] = [c[at + 3]! - c[at]!, c[at + 4]! - c[at + 1]!, c[at + 5]! - c[at + 2]!];
     const [bx, by, bz] = [c[at + 6]! - c[at]!, c[at + 7]! - c[at + 1]!, c[at + 8]! - c[at + 2]!];
     const [x, y, z] = [ay * bz - az * by, az * bx - ax * bz, ax * by - ay * bx];
     const length = Math.sqrt(x * x + y * y + z * z);
-    const area = length / 2;
-    if (area < MIN_AREA) continue;
-    total += area;
+    if (length / 2 < MIN_AREA) continue;
     count++;
     const slope = y / length;
     if (slope > HANGING) continue;
-    const heights = [c[at + 1]!, c[at + 4]!, c[at + 7]!] as const;
-    const middle = (heights[0] + heights[1] + heights[2]) / 3;
-    undersides.push({ at, area, slope, middle, highest: Math.max(...heights) });
+    undersides.push({ at, slope, middle: (c[at + 1]! + c[at + 4]! + c[at + 7]!) / 3 });
   }
-  return { area: total, count, undersides };
+  return { count, undersides };
 }

@@ -6,20 +6,18 @@ export function showOverhangLegend(summary: OverhangSummary | undefined): void {
   const legend = byId("overhang-legend");
   legend.hidden = !summary;
   if (!summary) return;
-  const verdict = document.createElement(summary.needsSupports ? "b" : "span");
-  verdict.textContent = summary.needsSupports ? "Nutné podpory" : "Bez podpor ✓";
   legend.replaceChildren(
-    ...item("ov-crit", `>55° ${summary.criticalPercent} %`),
-    ...item("ov-warn", `45° ${summary.warningPercent} %`),
-    ...(summary.thinWall ? item("ov-thin", "Tenká stěna") : []),
-    verdict,
+    item("ov-crit", `>55° ${summary.criticalPercent} %`),
+    " · ",
+    item("ov-warn", `45° ${summary.warningPercent} %`),
+    ...(summary.thinWall ? [" · ", item("ov-thin", "Tenká stěna")] : []),
   );
 }
 
-function item(color: string, text: string): (Node | string)[] {
+function item(color: string, text: string): HTMLElement {
   const dot = document.createElement("i");
   dot.className = `ov-dot ${color}`;
   const words = document.createElement("span");
   words.append(dot, text);
-  return [words, " · "];
+  return words;
 }

@@ -86,12 +86,12 @@ test("parts wait for their exact surface only when they can have one", () => {
 test("the overhang view judges by the lowest point, however the parts are turned", () => {
   const { meshes, show } = createSampleScene({ overhang: true });
   show(box("laid flat", { size: [10, 100, 10], pos: [0, 5, 0], rot: [90, 0, 0] }));
-  expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0, needsSupports: false });
+  expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0 });
   show(box("on edge", { size: [100, 5, 100], pos: [0, 50, 0], rot: [0, 0, 90] }), box("hanging", { pos: [40, 30, 0] }));
-  expect(meshes.overhangs()).toMatchObject({ criticalPercent: 8, needsSupports: true });
+  expect(meshes.overhangs()).toMatchObject({ criticalPercent: 8 });
   for (const below of [box("a"), box("a mirror image", { pos: [-20, 5, 0], mirrorX: true })]) {
     show(below, box("b", { pos: [2 - below.pos[0], 15, 0] }));
-    expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0, needsSupports: false });
+    expect(meshes.overhangs()).toMatchObject({ criticalPercent: 0 });
   }
 });
 

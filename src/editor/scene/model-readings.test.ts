@@ -41,17 +41,3 @@ test("the report measures what is printed, and names what may go wrong", () => {
     warnings: [expect.stringContaining("pod pracovní rovinou"), expect.stringContaining("se překrývají")],
   });
 });
-
-test("only faces that hang above the lowest part count as overhang", () => {
-  expect(readingsOf(box("a", { pos: [0, 15, 0] })).overhangStats()).toEqual({ total: 600, over: 0, ratio: 0 });
-  const { total, over, ratio } = readingsOf(box("a"), box("b", { pos: [20, 15, 0] })).overhangStats();
-  expect([total, over, ratio].map((value) => Math.round(value * 1000) / 1000)).toEqual([1200, 100, 0.083]);
-  expect(readingsOf().overhangStats()).toEqual({ total: 0, over: 0, ratio: 0 });
-  // Centimetres on a plate: on its top, half beyond its edge, sunk into it.
-  const plate = box("plate", { size: [40, 10, 40] });
-  const standing = (x: number, y: number) => readingsOf(plate, box("a", { pos: [x, y, 0] })).overhangStats().over;
-  expect([standing(0, 15), standing(20, 15), standing(0, 12)].map(Math.round)).toEqual([0, 50, 0]);
-  // It stands on one edge, which both triangles of its underside touch.
-  const leaning = readingsOf(box("a", { size: [100, 5, 60], pos: [0, 40, 0], rot: [0, 0, 30] }));
-  expect(leaning.overhangStats().ratio).toBeCloseTo(0.44, 2);
-});

@@ -1,25 +1,18 @@
 import { type Box3, type Camera, Vector3 } from "three";
-import { type Ground, groundOf, groundsUnder } from "../../core/geometry/ground.ts";
-import { surfaceWithUndersides } from "../../core/geometry/undersides.ts";
 import { mapped } from "../../core/model/axes.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { valid } from "../../core/model/parts.ts";
 import type { Bodies } from "../../core/model/types.ts";
-import type { InspectReport, ModelReadings, OverhangStats, Scope } from "../editor-interface.ts";
+import type { InspectReport, ModelReadings, Scope } from "../editor-interface.ts";
 import type { BodyStore } from "../state/body-store.ts";
 import { around, looseBox, overlap, preciseBox } from "./bounds.ts";
 import type { Size } from "./cameras.ts";
 import type { BodyMesh } from "./displayed-part.ts";
-import { type Kept, kept } from "./kept.ts";
 import { hitsOf, rayThrough } from "./rays.ts";
-import { triangleCount, worldCorners } from "./world-triangles.ts";
+import { triangleCount } from "./world-triangles.ts";
 
 const BELOW_BED = -0.01;
 const MAX_OVERLAP = 0.1;
-// biome-ignore lint/suspicious/noApproximativeNumericConstant: rounded, so that a face of exactly 45° counts.
-const OVERHANGING = -0.7071;
-/** What faces down this close above the lowest point rests on the bed. */
-const ON_BED = 0.3;
 
 interface ReadingsSource {
   readonly store: BodyStore;
@@ -49,7 +42,6 @@ export function createModelReadings(source: ReadingsSource): ModelReadings & { i
       const warning = `Skryté díly se netisknou ani neukládají: ${hidden}.`;
       return hidden ? { ...report, warnings: [...report.warnings, warning] } : report;
     },
-    overhangStats: (scope) => overhangStats(output(scope)),
     pickPoint(clientX, clientY) {
       if (!source.isModelShown()) return undefined;
       const ray = rayThrough(source.canvas, { clientX, clientY }, source.camera());
@@ -97,33 +89,3 @@ function inspect(meshes: readonly BodyMesh[], { store, isBusy }: ReadingsSource)
 
 const anyOverlap = (boxes: readonly Box3[]) =>
   boxes.some((box, i) => boxes.slice(0, i).some((other) => overlap(box, other, MAX_OVERLAP)));
-
-/** What the parts carry of themselves takes longest to tell, and is asked for again whenever the print dialog looks. */
-const ownShares = new WeakMap<BodyMesh, Kept<Map<number, number>>>();
-
-function placedGround(mesh: BodyMesh): Ground {
-  const shares = ownShares.get(mesh) ?? kept();
-  ownShares.set(mesh, shares);
-  return groundOf(
-    worldCorners(mesh),
-    shares([mesh.geometry, ...mesh.matrixWorld.elements], () => new Map()),
-  );
-}
-
-function overhangStats(meshes: readonly BodyMesh[]): OverhangStats {
-  const grounds = meshes.map(placedGround);
-  const bed = Math.min(...grounds.map(({ extent }) => extent[1][0]));
-  let total = 0;
-  let over = 0;
-  for (const ground of grounds) {
-    const { area, undersides } = surfaceWithUndersides(ground.corners);
-    const under = groundsUnder(ground, grounds);
-    total += area;
-    for (const { at, area, slope, highest } of undersides) {
-      // A face that only touches the bed with a corner hangs all the same.
-      const isHanging = slope < OVERHANGING && highest > bed + ON_BED;
-      if (isHanging) over += area * (1 - ground.carriedShare(at, under));
-    }
-  }
-  return { total, over, ratio: total && over / total };
-}

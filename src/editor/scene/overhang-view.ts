@@ -5,18 +5,15 @@ export interface OverhangSummary {
   readonly criticalPercent: number;
   readonly warningPercent: number;
   readonly thinWall: boolean;
-  readonly needsSupports: boolean;
 }
 
 export function summarise(parts: readonly PrintStats[]): OverhangSummary {
   const sum = (count: (part: PrintStats) => number) => parts.reduce((total, part) => total + count(part), 0);
   const all = sum((part) => part.totalTris);
   const percent = (triangles: number) => (all ? Math.round((triangles / all) * 100) : 0);
-  const criticalPercent = percent(sum((part) => part.critTris));
   return {
-    criticalPercent,
+    criticalPercent: percent(sum((part) => part.critTris)),
     warningPercent: percent(sum((part) => part.warnTris)),
     thinWall: parts.some((part) => part.isThinBody),
-    needsSupports: criticalPercent > 2,
   };
 }

@@ -1,6 +1,6 @@
 /** What follows from a layer's outline alone. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createKeeper, type SkinOutline, shrunk } from "../layer-skins.ts";
+import { createKeeper, regionOf, type SkinOutline, shrunk } from "../layer-skins.ts";
 import type { Loop } from "../mesh-slicing.ts";
 import type { EstimateProfile } from "../printing-interface.ts";
 
@@ -22,8 +22,7 @@ export function createOutline(
   cut: Loop[],
 ): Outline {
   const { keep, release } = createKeeper();
-  // The library refuses an empty list.
-  const region = keep(keep(new Region(cut.length ? cut : [[]], fillRule)).simplify(resolution));
+  const region = keep(keep(regionOf(Region, cut, fillRule)).simplify(resolution));
   const outerWidth = isFirst ? lw.first : lw.outer;
   const innerWidth = isFirst ? lw.first : lw.inner;
   const walls: Loop[][] = [];

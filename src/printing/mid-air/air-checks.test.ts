@@ -5,20 +5,20 @@ import { airChecks } from "./air-checks.ts";
 const part = () => ({ id: "a", name: "Kostka", corners: new Float64Array(9) });
 
 test.each([
+  ["a surface with gaps", part, { message: "Povrch modelu není uzavřený.", isRefusal: true }, /podpěry: Povrch modelu/],
   [
-    "a surface with gaps",
+    "a fault of ours",
     part,
-    { message: "Povrch modelu není uzavřený.", isRefusal: true },
-    /díly stojí: Povrch modelu/,
+    { message: "undefined is not a function", isRefusal: false },
+    /podpěry: Výpočet se nepodařilo dokončit/,
   ],
-  ["a fault of ours", part, { message: "undefined is not a function", isRefusal: false }, /nepodařilo dokončit\.$/],
   [
     "a part that isn't there yet",
     () => {
       throw new Refusal("Nejdřív dokonči načtení přesné geometrie.");
     },
     undefined,
-    /díly stojí: Nejdřív dokonči/,
+    /podpěry: Nejdřív dokonči/,
   ],
 ])("%s never counts as parts that stand", async (_, printed, error, text) => {
   vi.spyOn(console, "error").mockImplementation(() => {});

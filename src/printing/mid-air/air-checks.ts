@@ -1,14 +1,15 @@
-/** Tells of parts that a print can't begin where they stand, and puts them right. */
+/** Tells whether a model prints without supports, and puts parts right that can't be begun where they stand. */
 import { Box3, Vector3 } from "three";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { CheckRow } from "../../core/platform/check-rows.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { FullEditor, PrintedPart, Scope } from "../../editor/editor-interface.ts";
-import type { AirReport, BadStart } from "../printing-interface.ts";
-import type { AirRequest } from "./mid-air-worker.ts";
+import type { BadStart, Overhangs } from "../printing-interface.ts";
+import type { AirReport, AirRequest } from "./mid-air-worker.ts";
 
-const UNFINISHED = "Kontrolu, na čem díly stojí, se nepodařilo dokončit.";
+export const CHECKING: CheckRow = { level: "open", text: "Kontroluji, jestli model potřebuje podpěry…" };
+const UNFINISHED = "Výpočet se nepodařilo dokončit. Zkus to znovu.";
 const client = createWorkerClient<AirRequest, AirReport>(
   () => new Worker(new URL("./mid-air-worker.ts", import.meta.url), { type: "module", name: "mid-air" }),
   UNFINISHED,
@@ -25,7 +26,7 @@ type CheckedEditor = Pick<FullEditor, "printedParts" | "standOnBed">;
 
 /**
  * Files keep the heights of the scene, where the bed lies at 0; the app's own slicer stands the lowest part on the bed, and so
- * does every slicer with a part that comes alone. Without a row everything was looked at, and stands: a check that fails is a row.
+ * does every slicer with a part that comes alone. A check that fails is a row, too; only a model without parts has none.
  */
 export async function airChecks(
   editor: CheckedEditor,
@@ -38,22 +39,23 @@ export async function airChecks(
   } catch (error) {
     if (signal?.aborted) return [];
     // Such as a surface with gaps; a fault of ours has no words for the person.
-    const reason = sentenceOf(error, UNFINISHED);
-    const text = reason === UNFINISHED ? reason : `Nezkontrolováno, na čem díly stojí: ${reason}`;
+    const text = `Nezkontrolováno, jestli model potřebuje podpěry: ${sentenceOf(error, UNFINISHED)}`;
     return [{ level: "warn", text }];
   }
 }
 
 async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?: AbortSignal): Promise<CheckRow[]> {
   const parts = editor.printedParts(scope);
+  if (!parts.length) return [];
   const boxes = parts.map(({ corners }) => new Box3().setFromArray(corners));
   const lowest = boxes.map(({ min }) => min.y);
   const under = Math.min(...lowest);
   const corners = parts.map((part) => part.corners);
-  const { badStarts, overhang } = await client.ask(
+  const { badStarts, overhangs } = await client.ask(
     { parts: corners, bed: bed === "of the scene" && !scope ? Math.min(0, under) : under },
     { transfer: corners.map(({ buffer }) => buffer), signal, limit: { ms: LONGEST_MS, text: UNFINISHED } },
   );
+  if (overhangs !== undefined) return [overhangRow(overhangs)];
   /** Whether a part finds room there, and wouldn't become one with what it hovers over. */
   function hasRoomOnBed(part: number): boolean {
     const place = boxes[part]!.clone()
@@ -62,16 +64,20 @@ async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?:
     return boxes.every((other, i) => parts[i]!.id === parts[part]!.id || !other.intersectsBox(place));
   }
   const sunk = [...parts.keys()].filter((i) => lowest[i]! < -FLAT);
-  if (overhang !== undefined) {
-    const text = `Převisy: ve výšce ${czechNumber(overhang, 0)} mm se model při tisku prověsí – zapni ve sliceru podpěry, nebo ho otoč.`;
-    return [{ level: "warn", text }];
-  }
   return airRows(badStarts, parts, (part) => {
     // A part that stands on the bed of the scene hangs because another one reaches below it.
     const wrong = Math.abs(lowest[part]!) > FLAT ? [part] : sunk;
     if (!wrong.length || !wrong.every(hasRoomOnBed)) return undefined;
     return () => editor.standOnBed(wrong.map((i) => parts[i]!.id));
   });
+}
+
+function overhangRow(found: Overhangs): CheckRow {
+  if (found === "none") return { level: "ok", text: "Bez převisů, podpěry nejsou potřeba." };
+  if (found === "small") return { level: "ok", text: "Malé převisy, podpěry nejsou potřeba." };
+  const height = czechNumber(found, 0);
+  const text = `Převisy: ve výšce ${height} mm se model při tisku prověsí. Otoč ho, nebo zapni podpěry (offline slicer je neumí).`;
+  return { level: "warn", text };
 }
 
 /** `mend` gives what puts a part on the bed. */

@@ -1,11 +1,9 @@
 /** Where a print would begin over nothing, or on next to nothing: no printer can lay a line into the air. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
 import { rangeOf } from "../../core/geometry/surface.ts";
-import { createKeeper } from "../layer-skins.ts";
-import { type buildMesh, type Loop, sliceMesh } from "../mesh-slicing.ts";
+import { createKeeper, regionOf } from "../layer-skins.ts";
+import { type IndexedMesh, sliceMesh } from "../mesh-slicing.ts";
 import type { BadStart } from "../printing-interface.ts";
-
-type Mesh = ReturnType<typeof buildMesh>;
 
 /** What begins this little above the bed sticks to it all the same. */
 const ON_BED = 0.2;
@@ -25,16 +23,15 @@ const REACH = 1;
 const TIP = { foot: 0.1, body: 2, share: 0.1, enough: 150 };
 
 /**
- * The parts that can't be begun where they stand. `bed` is the height of
- * the bed. A part is looked at by itself: one that only stands beside another is not held by it.
+ * The parts that can't be begun where they stand. `bed` is the height of the bed. A part is looked at by itself: one that only
+ * stands beside another is not held by it.
  */
 export function badStarts(
   { CrossSection: Region }: ManifoldToplevel,
-  meshes: readonly Mesh[],
+  meshes: readonly IndexedMesh[],
   bed: number,
 ): BadStart[] {
-  const regionOf = (loops: Loop[]) => new Region(loops.length ? loops : [[]], "NonZero");
-  const topOf = ({ highest }: Mesh) => highest.reduce((most, each) => Math.max(most, each), -Infinity);
+  const topOf = ({ highest }: IndexedMesh) => highest.reduce((most, each) => Math.max(most, each), -Infinity);
   const places = meshes.map(({ vertices }) => [rangeOf(vertices, 0), rangeOf(vertices, 2)]);
   /** Those that a part may touch, itself among them. */
   const around = (part: number) =>
@@ -49,7 +46,7 @@ export function badStarts(
     const mesh = meshes[part]!;
     const { keep, release } = createKeeper();
     const piecesAt = (height: number) =>
-      keep(regionOf(sliceMesh(mesh, height)))
+      keep(regionOf(Region, sliceMesh(mesh, height)))
         .decompose()
         .map(keep);
     const meet = (piece: CrossSection, others: readonly CrossSection[]) =>
@@ -64,7 +61,12 @@ export function badStarts(
       const top = topOf(mesh);
       const under = [0.1, 0.3, SAG].map((depth) => start - depth * (1 + 1e-6)).filter((height) => height > bed);
       const others = around(part);
-      const below = keep(regionOf(under.flatMap((height) => others.flatMap((other) => sliceMesh(other, height)))));
+      const below = keep(
+        regionOf(
+          Region,
+          under.flatMap((height) => others.flatMap((other) => sliceMesh(other, height))),
+        ),
+      );
       let layer = piecesAt(Math.min(start + STEP, (start + top) / 2));
       let loose = layer.filter((piece) => !meet(piece, [below]) && !leansOn(piece, below));
       for (let rise = SAG; loose.length; rise += SAG) {
@@ -85,7 +87,7 @@ export function badStarts(
     const { keep, release } = createKeeper();
     const bottom = meshes[part]!.lowest[0]!;
     const heights = [TIP.foot, Math.min(TIP.body, (topOf(meshes[part]!) - bottom) / 2)].map((rise) => bottom + rise);
-    const sectionsOf = (mesh: Mesh) => heights.map((height) => keep(regionOf(sliceMesh(mesh, height))));
+    const sectionsOf = (mesh: IndexedMesh) => heights.map((height) => keep(regionOf(Region, sliceMesh(mesh, height))));
     const isTip = (sections: readonly CrossSection[][]) => {
       const [foot, body] = [0, 1].map((i) => sections.reduce((sum, each) => sum + each[i]!.area(), 0));
       return foot! < Math.min(TIP.enough, TIP.share * body!);
@@ -124,7 +126,7 @@ export function badStarts(
 }
 
 /** The heights at which something of the surface begins: corners without a lower neighbour, from the bottom up. */
-function startsOf({ vertices, corners }: Mesh): number[] {
+function startsOf({ vertices, corners }: IndexedMesh): number[] {
   const hasLower = new Uint8Array(vertices.length / 3);
   const height = (vertex: number) => vertices[3 * vertex + 1]!;
   for (let face = 0; face < corners.length; face += 3) {

@@ -2,7 +2,7 @@ import openLibrary from "manifold-3d";
 import { BoxGeometry, CylinderGeometry } from "three";
 import { expect, test } from "vitest";
 import { buildMesh } from "../mesh-slicing.ts";
-import { firstOverhang } from "./overhangs.ts";
+import { overhangsOf } from "./overhangs.ts";
 
 const library = await openLibrary();
 library.setup();
@@ -10,25 +10,29 @@ library.setup();
 const box = (width: number, height: number, depth: number, x = 0, y = 0) =>
   new BoxGeometry(width, height, depth).translate(x, y + height / 2, 0);
 const posts = (apart: number) => [-1, 1].map((side) => box(20, 40, 20, side * (apart / 2 + 10)));
-const funnel = (lean: number) => [new CylinderGeometry(8 + 20 * lean, 8, 20, 48).translate(0, 10, 0)];
+const rod = (low: number, high: number, height: number, y = 0) =>
+  new CylinderGeometry(high, low, height, 48).translate(0, y + height / 2, 0);
+/** Closed, with a wall of 2 mm. */
+const hollow = (width: number) => [box(width, 80, 80), box(width - 4, 76, 76, 0, 2).scale(-1, 1, 1)];
 
 test.each([
-  ["a shelf of 3 mm", [box(20, 60, 20), box(3, 5, 20, 11.5, 30)], undefined],
-  ["a shelf of 8 mm", [box(20, 60, 20), box(8, 5, 20, 14, 30)], 30],
-  ["a bridge of 25 mm", [...posts(25), box(65, 5, 10, 0, 40)], undefined],
+  ["a tower", [box(40, 100, 40)], "none"],
+  ["a tower with a shelf of 30 mm", [box(40, 100, 40), box(30, 5, 40, 35, 60)], 60],
+  ["a tower with a shelf of 3 mm", [box(40, 100, 40), box(3, 5, 40, 21.5, 60)], "small"],
+  ["a closed box", hollow(80), 78],
+  ["a narrow closed box", hollow(24), "small"],
+  ["a bridge of 25 mm", [...posts(25), box(65, 5, 10, 0, 40)], "small"],
   ["a bridge of 50 mm", [...posts(50), box(90, 5, 10, 0, 40)], 40],
   ["two arms that don't meet", [...posts(25), box(12, 5, 10, -6.5, 30), box(12, 5, 10, 6.5, 30)], 30],
-  ["a funnel of 45°", funnel(1), undefined],
-  ["a funnel of 70°", funnel(2.7), 3],
-])("%s", (_, parts, height) => {
-  const meshes = parts.map((part) => buildMesh(part.toNonIndexed().getAttribute("position").array));
+  ["a bolt on its tip", [rod(4, 4, 30), rod(6.5, 6.5, 5, 30)], "small"],
+  ["a post on a plate", [box(40, 5, 40), box(10, 30, 10, 0, 5)], "none"],
+  ["a funnel of 45°", [rod(8, 28, 20)], "none"],
+  ["a funnel of 70°", [rod(8, 62, 20)], 3],
+])("%s", (_, parts, expected) => {
   // Turned a little: bridges are found in any direction.
-  const found = [0, 0.2].map((angle) => {
+  for (const angle of [0, 0.2]) {
     const turned = parts.map((part) => part.clone().rotateY(angle).toNonIndexed().getAttribute("position").array);
-    return firstOverhang(library, angle ? turned.map(buildMesh) : meshes, 0);
-  });
-  for (const each of found) {
-    if (height === undefined) expect(each).toBeUndefined();
-    else expect(Math.abs(each! - height)).toBeLessThan(1);
+    const found = overhangsOf(library, turned.map(buildMesh), 0);
+    expect(typeof found === "number" ? Math.round(found) : found).toBe(expected);
   }
 });

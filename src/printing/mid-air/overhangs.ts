@@ -1,9 +1,8 @@
 /** Where a model reaches out too far over nothing: what counts for a print without supports, not how much of it hangs. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createKeeper } from "../layer-skins.ts";
-import { type buildMesh, type Loop, polyArea, sliceMesh } from "../mesh-slicing.ts";
-
-type Mesh = ReturnType<typeof buildMesh>;
+import { createKeeper, regionOf } from "../layer-skins.ts";
+import { type IndexedMesh, type Loop, leanOf, polyArea, sliceMesh } from "../mesh-slicing.ts";
+import type { Overhangs } from "../printing-interface.ts";
 
 /** In mm: so far apart lie the heights that are looked at. */
 const STEP = 0.6;
@@ -18,19 +17,19 @@ const HOLE = 50;
 const SPECK = 2;
 /** In mm: outlines are looked at no closer. */
 const DETAIL = 0.05;
-/** Bridges are looked for along these directions, too, by lines that lie so many mm apart. */
+/** Bridges are looked for along these directions, too. */
 const DIRECTIONS = Array.from({ length: 8 }, (_, i) => (i * Math.PI) / 8);
-const SPACING = 1;
 
-/** The height above the bed of the lowest place that droops without supports. The meshes hold one another. */
-export function firstOverhang(
+/** The meshes hold one another; `bed` is the height of the bed. */
+export function overhangsOf(
   { CrossSection: Region }: ManifoldToplevel,
-  meshes: readonly Mesh[],
+  meshes: readonly IndexedMesh[],
   bed: number,
-): number | undefined {
+): Overhangs {
   const heightOf = (layer: number) => (layer + 0.25) * STEP;
-  const regionOf = (loops: Loop[]) => new Region(loops.length ? loops : [[]], "NonZero");
-  let last: { layer: number; held: CrossSection } | undefined;
+  let found: Overhangs = "none";
+  /** What the last layer offers to the next one. */
+  let last: { layer: number; held: readonly Loop[] } | undefined;
 
   for (const layer of hangingLayers(meshes, (height) => Math.floor((height - bed) / STEP - 0.25) + 1)) {
     // What hangs so low sags down to the bed, which carries it.
@@ -38,54 +37,46 @@ export function firstOverhang(
     const { keep, release } = createKeeper();
     const regionAt = (at: number) => {
       const loops = meshes.flatMap((mesh) => sliceMesh(mesh, bed + heightOf(at)));
-      return keep(keep(regionOf(loops)).simplify(DETAIL));
+      return keep(keep(regionOf(Region, loops)).simplify(DETAIL));
     };
     const reached = (from: CrossSection, by: number) => keep(from.offset(by, "Round", 2, 24));
     try {
-      const below = last ? keep(last.held) : undefined;
-      const under = below && last?.layer === layer - 1 ? below : regionAt(layer - 1);
-      last = undefined;
+      const under = last?.layer === layer - 1 ? keep(regionOf(Region, last.held)) : regionAt(layer - 1);
       const region = regionAt(layer);
-      const held = keep(keep(region.intersect(reached(under, STEP * SLOPE))).simplify(DETAIL));
+      const carried = keep(keep(region.intersect(reached(under, STEP * SLOPE))).simplify(DETAIL));
+      const held = carried.toPolygons();
+      last = { layer, held };
+      if (region.area() - carried.area() > SPECK) found = "small";
+      let far = keep(region.subtract(reached(under, FREE_END)));
+      if (far.area() <= SPECK) continue;
+
+      // Sides that meet right above are as good as joined: so close round holes and vaults.
+      const outlines = keep(region.add(regionAt(layer + 1))).toPolygons();
       const isInAir = (hole: Loop) =>
         polyArea(hole) < -HOLE &&
-        keep(reached(keep(regionOf([hole.toReversed()])), FREE_END).intersect(held)).isEmpty();
-      let far = keep(region.subtract(reached(under, FREE_END)));
-      const isFar = far.area() > SPECK;
-      if (isFar) {
-        // Sides that meet right above are as good as joined: so close round holes and vaults.
-        const outlines = keep(region.add(regionAt(layer + 1))).toPolygons();
-        if (outlines.some(isInAir)) return heightOf(layer);
-        for (const angle of [...longestSides(far.toPolygons()), ...DIRECTIONS]) {
-          far = keep(far.subtract(keep(regionOf(bridges(outlines, held.toPolygons(), angle)))));
-          if (far.area() <= SPECK) break;
-        }
-        if (far.area() > SPECK) return heightOf(layer);
+        keep(reached(keep(regionOf(Region, [hole.toReversed()])), FREE_END).intersect(carried)).isEmpty();
+      if (outlines.some(isInAir)) return heightOf(layer);
+      for (const angle of [...longestSides(far.toPolygons()), ...DIRECTIONS]) {
+        far = keep(far.subtract(keep(regionOf(Region, bridges(outlines, held, angle)))));
+        if (far.area() <= SPECK) break;
       }
-      last = { layer, held: (isFar ? region : held).translate(0, 0) };
+      if (far.area() > SPECK) return heightOf(layer);
+      last = { layer, held: region.toPolygons() };
     } finally {
       release();
     }
   }
-  last?.held.delete();
-  return undefined;
+  return found;
 }
 
 /** Those right above faces that lean too far, from the bottom up. */
-function hangingLayers(meshes: readonly Mesh[], layerAbove: (height: number) => number): number[] {
+function hangingLayers(meshes: readonly IndexedMesh[], layerAbove: (height: number) => number): number[] {
   const found = new Set<number>();
-  for (const { vertices, corners, lowest, highest } of meshes) {
-    for (let face = 0; face < lowest.length; face++) {
-      const [a, b, c] = [corners[face * 3]! * 3, corners[face * 3 + 1]! * 3, corners[face * 3 + 2]! * 3];
-      const side = (to: number, axis: number) => vertices[to + axis]! - vertices[a + axis]!;
-      const down = side(b, 0) * side(c, 2) - side(b, 2) * side(c, 0);
-      const across = Math.hypot(
-        side(b, 1) * side(c, 2) - side(b, 2) * side(c, 1),
-        side(b, 0) * side(c, 1) - side(b, 1) * side(c, 0),
-      );
-      if (down <= SLOPE * across) continue;
-      const top = layerAbove(highest[face]!);
-      for (let layer = layerAbove(lowest[face]!); layer <= top; layer++) found.add(layer);
+  for (const mesh of meshes) {
+    for (const [face, lowest] of mesh.lowest.entries()) {
+      if (leanOf(mesh, face) >= -SLOPE) continue;
+      const top = layerAbove(mesh.highest[face]!);
+      for (let layer = layerAbove(lowest); layer <= top; layer++) found.add(layer);
     }
   }
   return [...found].sort((a, b) => a - b);
@@ -99,44 +90,33 @@ const longestSides = (outlines: readonly Loop[]): number[] =>
     .slice(0, 6)
     .map(([x, y]) => Math.atan2(y, x));
 
-/** Strips of the outlines along lines in one direction that run over nothing, and are held at both ends. */
+/** Strips of the outlines along lines in one direction, 1 mm apart, that run over nothing and are held at both ends. */
 function bridges(outlines: readonly Loop[], held: readonly Loop[], angle: number): Loop[] {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  const lines = new Map<number, { at: number; isHeld: boolean }[]>();
-  function cross(loops: readonly Loop[], isHeld: boolean): void {
-    for (const loop of loops) {
-      const turned = loop.map(([x, y]): Loop[number] => [x * cos + y * sin, (y * cos - x * sin) / SPACING]);
-      let [x1, y1] = turned.at(-1)!;
-      for (const [x2, y2] of turned) {
-        const end = Math.ceil(Math.max(y1, y2));
-        for (let line = Math.ceil(Math.min(y1, y2)); line < end; line++) {
-          const crossing = { at: x1 + ((line - y1) / (y2 - y1)) * (x2 - x1), isHeld };
-          const found = lines.get(line);
-          if (found) found.push(crossing);
-          else lines.set(line, [crossing]);
-        }
-        [x1, y1] = [x2, y2];
+  const crossings: { line: number; at: number; isHeld: boolean }[] = [];
+  function cross(loop: Loop, isHeld: boolean): void {
+    const turned = loop.map(([x, y]): Loop[number] => [x * cos + y * sin, y * cos - x * sin]);
+    let [x1, y1] = turned.at(-1)!;
+    for (const [x2, y2] of turned) {
+      for (let line = Math.ceil(Math.min(y1, y2)); line < Math.max(y1, y2); line++) {
+        crossings.push({ line, at: x1 + ((line - y1) / (y2 - y1)) * (x2 - x1), isHeld });
       }
+      [x1, y1] = [x2, y2];
     }
   }
-  cross(outlines, false);
-  cross(held, true);
-  const strips: Loop[] = [];
-  for (const [line, crossings] of lines) {
-    crossings.sort((a, b) => a.at - b.at);
-    for (const [i, to] of crossings.entries()) {
-      const from = crossings[i - 1];
-      // Where no outline lies between them there is material all the way.
-      if (!from?.isHeld || !to.isHeld || to.at - from.at > BRIDGE) continue;
-      const [low, high] = [(line - 1) * SPACING, (line + 1) * SPACING];
-      const corners: Loop = [
-        [from.at, low],
-        [to.at, low],
-        [to.at, high],
-        [from.at, high],
-      ];
-      strips.push(corners.map(([x, y]) => [x * cos - y * sin, x * sin + y * cos]));
-    }
-  }
-  return strips;
+  for (const loop of outlines) cross(loop, false);
+  for (const loop of held) cross(loop, true);
+  crossings.sort((a, b) => a.line - b.line || a.at - b.at);
+  return crossings.flatMap((to, i) => {
+    const from = crossings[i - 1];
+    // Where no outline lies between them there is material all the way.
+    if (!from?.isHeld || !to.isHeld || from.line !== to.line || to.at - from.at > BRIDGE) return [];
+    const corners: Loop = [
+      [from.at, to.line - 1],
+      [to.at, to.line - 1],
+      [to.at, to.line + 1],
+      [from.at, to.line + 1],
+    ];
+    return [corners.map(([x, y]): Loop[number] => [x * cos - y * sin, x * sin + y * cos])];
+  });
 }

@@ -1,6 +1,6 @@
 /** What follows from the outline of one layer: its walls, what they leave for the infill, and the ways over it. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
-import { createKeeper, type SkinOutline, shrunk } from "../layer-skins.ts";
+import { createKeeper, regionOf, type SkinOutline, shrunk } from "../layer-skins.ts";
 import { type Loop, polyArea } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
 import { type Islands, islandsOf } from "./islands.ts";
@@ -27,8 +27,7 @@ export function printedOutline(
   wallCount: number,
 ): PrintedOutline {
   const { keep, release } = createKeeper();
-  // The library refuses an empty list.
-  const region = keep(keep(new Region(cut.length ? [...cut] : [[]], "NonZero")).simplify(RESOLUTION));
+  const region = keep(keep(regionOf(Region, cut)).simplify(RESOLUTION));
   // Many pieces at once would take the library several times as long as one after the other.
   const making = createKeeper();
   const pieces = region.decompose().map((piece) => {
@@ -58,8 +57,10 @@ export function brimAround(
   region: CrossSection,
   { bed }: SliceSettings,
 ): BedPath[] {
-  const outlines = region.toPolygons().filter((loop) => polyArea(loop) > 0);
-  const filled = new Region(outlines.length ? outlines : [[]], "NonZero");
+  const filled = regionOf(
+    Region,
+    region.toPolygons().filter((loop) => polyArea(loop) > 0),
+  );
   try {
     return Array.from({ length: BRIM_LOOPS }, (_, i) => {
       const grown = shrunk(filled, -(i + 0.5) * LINE_WIDTH);

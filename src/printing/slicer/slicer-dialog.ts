@@ -5,14 +5,14 @@ import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
-import { checkRow } from "../../core/platform/check-rows.ts";
+import { type CheckRow, checkRow } from "../../core/platform/check-rows.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
 import { makeGcode } from "../made-gcode.ts";
-import { airChecks } from "../mid-air/air-checks.ts";
+import { airChecks, CHECKING } from "../mid-air/air-checks.ts";
 import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
 import { missingTop, missingWalls } from "./left-out.ts";
@@ -122,13 +122,14 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   }
 
   async function showChecks(result: SliceResult, scope: Scope, signal: AbortSignal): Promise<void> {
-    const inAir = await airChecks(editor, scope, "under the model", signal);
-    if (signal.aborted) return;
     const missing = missingWalls(result);
-    const rows = missing ? [{ level: "warn", text: missing } as const, ...inAir] : inAir;
-    const list = byId("slicer-checks");
-    list.replaceChildren(...rows.map((row) => checkRow(row, slice)));
-    list.hidden = !rows.length;
+    const show = (supports: readonly CheckRow[]) => {
+      const rows = missing ? [{ level: "warn", text: missing } as const, ...supports] : supports;
+      byId("slicer-checks").replaceChildren(...rows.map((row) => checkRow(row, slice)));
+    };
+    show([CHECKING]);
+    const supports = await airChecks(editor, scope, "under the model", signal);
+    if (!signal.aborted) show(supports);
   }
 
   function showLayer(): void {

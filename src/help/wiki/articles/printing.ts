@@ -15,7 +15,7 @@ export const printing: WikiArticle = {
   summary: "Než zapneš tiskárnu, uvidíš převisy a tenké stěny. Vrstvy si prohlédneš a uložíš přímo v telefonu.",
   stage: "overhang",
   steps: [
-    "<b>Převisy a tenké stěny.</b> Nad modelem otevři <em>Pohled</em> a zapni <code>🔥 Analýza tisku (Převisy)</code>. Červená místa chtějí podpěry, fialová jsou příliš tenká.",
+    "<b>Převisy a tenké stěny.</b> Nad modelem otevři <em>Pohled</em> a zapni <code>🔥 Analýza tisku (Převisy)</code>. Červená místa hodně visí, fialová jsou příliš tenká. Jestli model chce podpěry, řekne okno Tisk.",
     SLICER,
     LAYERS,
     "<b>G-code.</b> Soubor pro tiskárnu uloží <code>⬇ Stáhnout .gcode</code>. Do tiskárny v síti pošle díl tlačítko <em>🖨 Tisk</em> nahoře.",
@@ -26,7 +26,7 @@ export const printing: WikiArticle = {
   pc: {
     summary: "Než zapneš tiskárnu, uvidíš převisy a tenké stěny. Vrstvy si prohlédneš a uložíš přímo v počítači.",
     steps: [
-      "<b>Převisy a tenké stěny.</b> Vlevo dole otevři <em>Zobrazení</em> a zapni <code>Analýza převisů a tenkých stěn</code>. Červená místa chtějí podpěry, fialová jsou příliš tenká.",
+      "<b>Převisy a tenké stěny.</b> Vlevo dole otevři <em>Zobrazení</em> a zapni <code>Analýza převisů a tenkých stěn</code>. Červená místa hodně visí, fialová jsou příliš tenká. Jestli model chce podpěry, řekne okno Tisk.",
       SLICER,
       LAYERS,
       "<b>G-code a tvůj slicer.</b> Soubor pro tiskárnu uloží <code>⬇ Stáhnout .gcode</code>. Ve svém sliceru otevřeš díl tlačítkem <em>🖨 Tisk</em> nahoře.",

@@ -20,7 +20,7 @@ const overhangs = `<path d="M24 146H236" class="wk-bed"/>
 ${legend([
   ["wk-ok", "pod 45°", "bez podpěr"],
   ["wk-mild", "45–55°", "chce chlazení"],
-  ["wk-bad", "nad 55°", "chce podpěry"],
+  ["wk-bad", "nad 55°", "delší chce podpěry"],
 ])}`;
 
 const LINES = Array.from({ length: 9 }, (_, index) => 128 - index * 11);
