@@ -10,7 +10,14 @@ import { on } from "../../core/platform/page-events.ts";
 import type { BodyPoses } from "../../editor/editor-interface.ts";
 import { failureText } from "../kernel-texts.ts";
 import { createShownKernel } from "../shown-kernel.ts";
-import { type Collision, type CollisionResult, findCollisions, rememberingVolumes, unmeasured } from "./collisions.ts";
+import {
+  type Collision,
+  type CollisionResult,
+  findCollisions,
+  isMeasured,
+  rememberingVolumes,
+  unmeasured,
+} from "./collisions.ts";
 import { type HingePlace, turnedOnHinge } from "./hinge.ts";
 
 declare module "../../core/platform/page-events.ts" {
@@ -64,7 +71,8 @@ function setupCollisions(volumeOf: Volumes): CheckCollisions {
       };
       const result = await findCollisions(bodies, volumeOf, { signal, progress });
       if (signal.aborted) return;
-      showTexts(info, [title, verdict(result), unmeasuredNote(bodies)]);
+      const note = unmeasuredNote(bodies);
+      showTexts(info, [title, verdict(result, note), note]);
       list.replaceChildren(...result.hits.map(listItem));
     } catch (error) {
       if (!signal.aborted) info.textContent = failureText(error, (reason) => `Kontrola se nepovedla: ${reason}`);
@@ -72,14 +80,16 @@ function setupCollisions(volumeOf: Volumes): CheckCollisions {
   };
 }
 
-function verdict({ hits, checked }: CollisionResult): string {
+/** There is no ✓ while some parts can't be measured. */
+function verdict({ hits, checked }: CollisionResult, unmeasuredNote: string): string {
   if (hits.length) return counted(hits.length, "overlap");
+  if (unmeasuredNote) return "Změřené díly se nepřekrývají.";
   return checked ? "✓ Žádné díly se nepřekrývají." : "Žádné díly nejsou u sebe, není co kontrolovat.";
 }
 
 function unmeasuredNote(bodies: Bodies): string {
   const count = unmeasured(bodies);
-  return count ? `(${counted(count, "meshPart")} nejde přesně zkontrolovat.)` : "";
+  return count ? `(Nejde přesně zkontrolovat díly ze sítě, s modifikátory a se zrcadlem: ${count}.)` : "";
 }
 
 /** Sentences that are translated one by one. */
@@ -137,6 +147,10 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
   }
 
   async function tryWholeRange(body: Body, signal: AbortSignal) {
+    if (!isMeasured(body)) {
+      status.textContent = "Tenhle díl nejde přesně zkontrolovat, takže se neví, jestli naráží.";
+      return;
+    }
     const bad: number[] = [];
     let movesFreely = false;
     for (let degrees = -180; degrees <= 180; degrees += SWEEP_STEP) {
@@ -149,10 +163,10 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
       else movesFreely = true;
     }
     const places = bad.map((degrees) => `${degrees}°`).join(", ");
-    let result = "✓ Díl se v celém rozsahu hýbe bez nárazu.";
-    if (bad.length)
-      result = movesFreely ? `Naráží při úhlech: ${places}. Volně se hýbe jinde.` : "Naráží při každém úhlu.";
-    showTexts(status, [result, unmeasuredNote(editor.bodiesSnapshot())]);
+    const note = unmeasuredNote(editor.bodiesSnapshot());
+    let result = note ? "Do změřených dílů nenaráží." : "✓ Díl se v celém rozsahu hýbe bez nárazu.";
+    if (bad.length) result = movesFreely ? `Naráží při úhlech: ${places}.` : "Naráží při každém úhlu.";
+    showTexts(status, [result, `Zkoušeno po ${SWEEP_STEP}°.`, note]);
   }
 
   axis.onchange = pivot.onchange = angle.oninput = preview;

@@ -23,7 +23,9 @@ test("parts that overlap are found with the volume they share; a touch, a gap an
   expect(checked).toBe(3);
   expect(hits.map(({ a, b }) => [a.id, b.id])).toEqual([["a", "turned"]]);
   expect(hits[0]!.overlap).toBeCloseTo(200, 6);
-  expect(unmeasured([...bodies, mesh])).toBe(1);
+  const [bent, mirrored] = [cube("bent", 0, { mods: { bend: 30 } }), cube("mirrored", 90, { mirrorX: true })];
+  expect((await findCollisions([bodies[0]!, bent], volumeOf)).checked).toBe(0);
+  expect(unmeasured([...bodies, mesh, bent, mirrored])).toBe(3);
 
   const asked = measured;
   expect((await findCollisions(bodies, volumeOf, { with: bodies[2]! })).checked).toBe(2);

@@ -1,6 +1,7 @@
 /** Which parts of an assembly overlap. What two solids share is what their union lacks of both volumes. */
 import { length, subtract } from "../../core/geometry/vectors.ts";
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
+import { isReshaped } from "../../core/model/exact-surface.ts";
 import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
 import { mergedMoves, unmoved } from "../recipe-frames.ts";
 
@@ -31,9 +32,12 @@ export interface CollisionResult {
 
 const takesPart = ({ hidden, reference }: Body): boolean => !hidden && !reference;
 
-/** The parts without an exact solid, which nothing can be said about. */
+/** Whether there is an exact solid of the part as it is shown. */
+export const isMeasured = (body: Body): boolean => takesPart(body) && !isMeshLike(body) && !isReshaped(body);
+
+/** The parts about which nothing can be said, or nothing about their live mirror image. */
 export const unmeasured = (bodies: Bodies): number =>
-  bodies.filter((body) => takesPart(body) && isMeshLike(body)).length;
+  bodies.filter((body) => takesPart(body) && (!isMeasured(body) || body.mirrorX)).length;
 
 const areNear = (a: Body, b: Body): boolean => length(subtract(a.pos, b.pos)) < (length(a.size) + length(b.size)) / 2;
 
@@ -45,7 +49,7 @@ export async function findCollisions(
   volumeOf: MeasureVolume,
   { with: moving, signal, progress }: CollisionSearch = {},
 ): Promise<CollisionResult> {
-  const parts = bodies.filter((body) => takesPart(body) && !isMeshLike(body));
+  const parts = bodies.filter(isMeasured);
   const pairs = parts.flatMap((a, i) =>
     parts
       .slice(i + 1)

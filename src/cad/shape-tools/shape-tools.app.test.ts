@@ -54,5 +54,13 @@ test("a part on a hinge finds what it hits", async ({ page }) => {
   await expect(page.locator("#collision-info")).toContainText("Při úhlu 0°: Překrývá se 1 dvojice dílů:");
   await page.locator("#collision-dialog").getByRole("button").click();
   await press("Projet celý rozsah");
-  await expect(page.locator("#motion-status")).toContainText("Naráží při každém úhlu.");
+  const status = page.locator("#motion-status");
+  await expect(status).toContainText("Naráží při každém úhlu.");
+
+  // Nobody knows what a part hits that has no exact solid as it is shown.
+  await page.locator("#motion-dialog").getByRole("button", { name: "Zavřít" }).click();
+  await page.locator("#mod-taper").fill("20");
+  await press("↻ Vyzkoušet pohyb");
+  await press("Projet celý rozsah");
+  await expect(status).toHaveText("Tenhle díl nejde přesně zkontrolovat, takže se neví, jestli naráží.");
 });

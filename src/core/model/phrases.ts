@@ -28,7 +28,6 @@ const COUNTED = {
   filament: ["{} filament", "{} filamenty", "{} filamentů"],
   file: ["{} soubor", "{} soubory", "{} souborů"],
   hole: ["{} díra", "{} díry", "{} děr"],
-  meshPart: ["{} síťový díl STL", "{} síťové díly STL", "{} síťových dílů STL"],
   overlap: ["Překrývá se {} dvojice dílů:", "Překrývají se {} dvojice dílů:", "Překrývá se {} dvojic dílů:"],
   part: ["{} díl", "{} díly", "{} dílů"],
   piece: ["{} kus", "{} kusy", "{} kusů"],
