@@ -1,7 +1,7 @@
 /** The lines of one layer: how long they are, and how long the printer runs along them. */
 import { csArea, type Loop, NO_AREA, polyLen, scanLengths } from "../mesh-slicing.ts";
 import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
-import type { Layer } from "./layers.ts";
+import type { Layer, SolidArea } from "./layers.ts";
 import { type Line, lineOf } from "./lines.ts";
 import { polylineTime, segTime } from "./motion.ts";
 
@@ -19,7 +19,21 @@ export interface PrintedLines {
 const LINES_BETWEEN_TRAVELS = 40;
 
 export function linesOfLayer(layer: Layer, profile: EstimateProfile): PrintedLines[] {
-  return [...walls(layer, profile), ...solidAreas(layer, profile), ...sparseInfill(layer, profile)];
+  const height = layer.isFirst ? profile.firstLayerHeight : profile.layerHeight;
+  /** Lines that want more than the whole room are narrower. */
+  function within(area: number, lines: readonly PrintedLines[]): PrintedLines[] {
+    const share = Math.min(1, (area * height) / lines.reduce((sum, { volume }) => sum + volume, 0));
+    return lines.map((line) => ({ ...line, volume: share * line.volume }));
+  }
+  return [
+    ...within(layer.wallArea, walls(layer, profile)),
+    ...layer.solid.flatMap((area) => {
+      const lines = solidArea(area, layer, profile);
+      // They hang free, and are thicker than the layer.
+      return area.feature === "Bridge" ? lines : within(csArea(area.loops), [lines]);
+    }),
+    ...within(csArea(layer.sparse), sparseInfill(layer, profile)),
+  ];
 }
 
 function walls({ walls: loopsOfWalls, isFirst }: Layer, profile: EstimateProfile): PrintedLines[] {
@@ -36,19 +50,17 @@ function walls({ walls: loopsOfWalls, isFirst }: Layer, profile: EstimateProfile
   });
 }
 
-function solidAreas({ solid, isFirst, index }: Layer, profile: EstimateProfile): PrintedLines[] {
+function solidArea({ feature, loops }: SolidArea, { isFirst, index }: Layer, profile: EstimateProfile): PrintedLines {
   const { zigJunction, accelToDecel } = profile;
-  return solid.map(({ feature, loops }) => {
-    const { width, speed, accel, flow } = lineOf(feature, profile, isFirst);
-    const lengths = scanLengths(loops, width, solidAngle(feature, index));
-    let [seconds, mm] = [0, 0];
-    for (const length of lengths) {
-      seconds += segTime(length, speed, accel, accel * accelToDecel, zigJunction, zigJunction) + width / zigJunction;
-      mm += length + width;
-    }
-    const travels = Math.max(1, Math.ceil(lengths.length / LINES_BETWEEN_TRAVELS));
-    return { feature, seconds, mm, volume: mm * flow, travels };
-  });
+  const { width, speed, accel, flow } = lineOf(feature, profile, isFirst);
+  const lengths = scanLengths(loops, width, solidAngle(feature, index));
+  let [seconds, mm] = [0, 0];
+  for (const length of lengths) {
+    seconds += segTime(length, speed, accel, accel * accelToDecel, zigJunction, zigJunction) + width / zigJunction;
+    mm += length + width;
+  }
+  const travels = Math.max(1, Math.ceil(lengths.length / LINES_BETWEEN_TRAVELS));
+  return { feature, seconds, mm, volume: mm * flow, travels };
 }
 
 /** Solid infill crosses that of the layer below; bridges have one direction. */

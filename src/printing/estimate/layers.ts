@@ -10,11 +10,13 @@ export interface Layer {
   readonly isFirst: boolean;
   /** The loops of each wall, from the outside in. */
   readonly walls: readonly (readonly Loop[])[];
+  /** What they take up, in mm². */
+  readonly wallArea: number;
   readonly solid: readonly SolidArea[];
   readonly sparse: readonly Loop[];
 }
 
-interface SolidArea {
+export interface SolidArea {
   readonly feature: PrintedFeature;
   readonly loops: readonly Loop[];
 }
@@ -66,7 +68,8 @@ export function createLayers(
       const solid = layer.solid ? solidAreas(layer, layer.solid) : [];
       below = layer;
       const left = sparse === outline.inner ? outline.innerLoops() : sparse.toPolygons();
-      return { index, isFirst: index === 0, walls: outline.walls, solid, sparse: left };
+      const { walls, wallArea } = outline;
+      return { index, isFirst: index === 0, walls, wallArea, solid, sparse: left };
     },
     release: skins.release,
   };

@@ -7,6 +7,8 @@ import type { EstimateProfile } from "../printing-interface.ts";
 export interface Outline extends SkinOutline {
   /** The loops of each wall, from the outside in. */
   readonly walls: readonly (readonly Loop[])[];
+  /** What the walls take up, in mm². */
+  readonly wallArea: number;
   innerLoops(): readonly Loop[];
   /** What the layer above can rest on. */
   anchor(): CrossSection;
@@ -34,12 +36,13 @@ export function createOutline(
     walls.push(wall.toPolygons());
   }
   const toInfill = distance - (wanted > 0 ? innerWidth / 2 : 0) - OVERLAP * innerWidth;
-  const inner = keep(shrunk(region, toInfill));
+  const inner = keep(shrunk(region, Math.max(0, toInfill)));
   let innerLoops: Loop[] | undefined;
   let anchor: CrossSection | undefined;
   return {
     region,
     walls,
+    wallArea: region.area() - inner.area(),
     inner,
     innerLoops() {
       innerLoops ??= inner.toPolygons();

@@ -22,6 +22,13 @@ test("a solid block weighs what its volume does", async () => {
   expect(meters).toBeCloseTo(grams / 1.24 / (Math.PI * 0.875 ** 2), 1);
 });
 
+test.each([0.3, 0.5, 0.8, 1.3])("a wall of %d mm weighs no more than its volume", async (thickness) => {
+  const { grams } = await estimate(box(60, 40, thickness));
+  const solid = (60 * 40 * thickness * 1.24) / 1000;
+  expect(grams).toBeLessThanOrEqual(solid + 0.01);
+  expect(grams).toBeGreaterThan(0.9 * solid);
+});
+
 test("the layers of a block: solid below and above, walls and sparse infill between them", async () => {
   const progress: number[] = [];
   const result = await estimatePrint(library, box(20, 20), KOBRA3V2_PROFILE, { onProgress: (p) => progress.push(p) });

@@ -125,6 +125,8 @@ const startCode = (settings: SliceSettings, cleaning?: readonly [Point, Point]):
 
 const endCode = ({ material, bed }: SliceSettings): string[] => [
   "; konec tisku",
+  // Some firmware leaves the extruder absolute under G91: from 0 it draws back as much either way.
+  "G92 E0",
   "G91",
   `G1 E-${material.retract} F1800`,
   "G1 Z10 F1200",

@@ -251,6 +251,7 @@ test("the G-code: heating, two layers, and the way out", () => {
     G1 X132.29 Y14.79 E1.3546 F1229
     G1 X132.29 Y15.21 E1.3690 F1229
     ; konec tisku
+    G92 E0
     G91
     G1 E-1 F1800
     G1 Z10 F1200
