@@ -6,16 +6,19 @@ import type { Bodies } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import type { FullEditor, Scope } from "../editor/editor-interface.ts";
 import type { SlicedPrintOf, SliceOptions, SliceResult, SliceWatch } from "./printing-interface.ts";
-import { sliceSettings } from "./slicer/slice-settings.ts";
+import { type SliceSettings, sliceSettings } from "./slicer/slice-settings.ts";
 
 interface MadeGcode {
   readonly bodies: Bodies;
-  readonly printer: string | undefined;
-  readonly options: SliceOptions;
+  readonly printer: string;
+  readonly settings: SliceSettings;
   readonly stats: SliceResult["stats"];
 }
 
 let last: MadeGcode | undefined;
+
+/** All that is known of the default printer: its nozzle or its time factor may have changed. */
+const printerNow = () => JSON.stringify(loadActivePrinter() ?? {});
 
 export async function makeGcode(
   editor: FullEditor,
@@ -23,7 +26,7 @@ export async function makeGcode(
   options: SliceOptions,
   watch: SliceWatch,
 ): Promise<SliceResult> {
-  const made = { bodies: editor.bodiesSnapshot(), printer: loadActivePrinter()?.name, options };
+  const made = { bodies: editor.bodiesSnapshot(), printer: printerNow(), settings: sliceSettings(options) };
   const result = await editor.slice(scope, options, watch);
   // One part alone says nothing of the whole print.
   if (!scope) last = { ...made, stats: result.stats };
@@ -32,21 +35,20 @@ export async function makeGcode(
 
 /** Undefined when none was made of the whole model as it stands now, for the printer that is the default one now. */
 export const madeGcode = (editor: Pick<FullEditor, "bodiesSnapshot">): MadeGcode | undefined =>
-  last?.bodies === editor.bodiesSnapshot() && last.printer === loadActivePrinter()?.name ? last : undefined;
+  last?.bodies === editor.bodiesSnapshot() && last.printer === printerNow() ? last : undefined;
 
 export const slicedPrint: SlicedPrintOf = (editor) => {
   const made = madeGcode(editor);
   if (!made) return undefined;
-  const { material, layerHeight, infillPct, walls, timeFactor } = sliceSettings(made.options);
+  const { material, layerHeight, infillPct, walls, timeFactor } = made.settings;
   const { grams, minutes } = made.stats;
-  const hours = minutes / 60 / timeFactor;
   return {
     grams,
-    hours,
+    hours: minutes / 60 / timeFactor,
     material: material.label,
     layerHeight,
     infill: infillPct,
     walls,
-    printerName: made.printer ?? "",
+    printerName: loadActivePrinter()?.name ?? "",
   };
 };

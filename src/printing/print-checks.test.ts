@@ -30,7 +30,9 @@ test.each([
   [45, "45m"],
   [67.5, "1h 8m"],
 ])("a print of %d minutes", (minutes, time) => {
-  expect(estimateText({ minutes, grams: 12.34, meters: 4.05 }, "PLA")).toBe(
+  expect(
+    estimateText({ minutes, grams: 12.34, meters: 4.05, layerHeight: 0.2, infillPct: 15, isSliced: false }, "PLA"),
+  ).toBe(
     `Odhad: ${time} · 12.3 g PLA (4.05 m) při vrstvě 0,2 mm a 15 % výplně. Platí pro běžný slicer, offline slicer ukáže čas svého G-code.`,
   );
 });

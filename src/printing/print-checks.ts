@@ -3,7 +3,6 @@ import { type ActivePrinter, checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber, rounded } from "../core/model/numbers.ts";
 import type { CheckRow } from "../core/platform/check-rows.ts";
 import type { InspectReport } from "../editor/editor-interface.ts";
-import type { SliceOptions } from "./printing-interface.ts";
 import type { SpoolStock } from "./spool-stock.ts";
 
 interface ModelChecks {
@@ -37,18 +36,19 @@ export interface PrintFigures {
   readonly minutes: number;
   readonly grams: number;
   readonly meters: number;
-  /** There when it is known from G-code: what that was made with. */
-  readonly sliced?: Pick<SliceOptions, "layerHeight" | "infillPct">;
+  readonly layerHeight: number;
+  readonly infillPct: number;
+  /** Known from G-code. */
+  readonly isSliced: boolean;
 }
 
-export function estimateText({ grams, meters, sliced, ...print }: PrintFigures, material: string): string {
+export function estimateText({ grams, meters, ...print }: PrintFigures, material: string): string {
   const minutes = Math.round(print.minutes);
   const time = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
-  const figures = `${time} · ${rounded(grams, 1)} g ${material} (${meters} m)`;
-  if (sliced) {
-    return `Podle G-code: ${figures} při vrstvě ${czechNumber(sliced.layerHeight ?? 0)} mm a ${sliced.infillPct} % výplně.`;
-  }
-  return `Odhad: ${figures} při vrstvě 0,2 mm a 15 % výplně. Platí pro běžný slicer, offline slicer ukáže čas svého G-code.`;
+  const figures = `${time} · ${rounded(grams, 1)} g ${material} (${meters} m) při vrstvě ${czechNumber(print.layerHeight)} mm a ${print.infillPct} % výplně.`;
+  return print.isSliced
+    ? `Podle G-code: ${figures}`
+    : `Odhad: ${figures} Platí pro běžný slicer, offline slicer ukáže čas svého G-code.`;
 }
 
 /** Undefined for a workshop without any spool. */

@@ -111,11 +111,12 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
   ): Promise<PrintFigures> {
     if (network.isUsed()) await sliceForPrinter(host, chosen, { onProgress, signal });
     const made = madeGcode(editor);
-    if (made?.options.material === chosen) return { ...made.stats, sliced: made.options };
+    if (made?.settings.material.label === chosen) return { ...made.settings, ...made.stats, isSliced: true };
     const printer = loadActivePrinter();
     const profile = profileForPrinter(printer, chosen);
     const { seconds, ...print } = await estimateInWorker(editor.printTriangles(), profile, onProgress, signal);
-    return { ...print, minutes: (seconds / 60) * (printer?.timeFactor || 1) };
+    const minutes = (seconds / 60) * (printer?.timeFactor || 1);
+    return { ...print, minutes, layerHeight: profile.layerHeight, infillPct: 100 * profile.infill, isSliced: false };
   }
 
   button("print-open").textContent = isPcCompanion() ? "🖨 Otevřít ve sliceru" : "📤 Poslat do aplikace tiskárny";

@@ -93,6 +93,7 @@ interface PrinterMotion {
   readonly name?: string;
   readonly speed?: number;
   readonly accel?: number;
+  readonly nozzle?: number;
 }
 
 export type ProfileForPrinter = (
@@ -122,6 +123,8 @@ export interface PrinterCatalogEntry extends Required<Omit<ActivePrinter, "timeF
 /** What the offline slicer is asked for; everything has a default. Lengths in mm, speeds in mm/s. */
 export interface SliceOptions {
   readonly material?: string;
+  /** The printer's; lines, and without a choice layers too, follow from it. */
+  readonly nozzle?: number;
   readonly layerHeight?: number;
   readonly walls?: number;
   /** Density of the infill in per cent. */
@@ -161,8 +164,8 @@ export interface SliceResult {
   readonly bed: { readonly x: number; readonly z: number };
   /** The model lies turned by a quarter, or it wouldn't fit. */
   readonly isTurned: boolean;
-  /** Something of the model is too thin to be printed, and missing. */
-  readonly hasThinPlaces: boolean;
+  /** What of the model is thinner than this, in mm, is missing; 0 when nothing is. */
+  readonly thinnest: number;
   readonly stats: {
     readonly layerCount: number;
     readonly grams: number;

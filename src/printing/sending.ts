@@ -62,17 +62,9 @@ export async function sendToSlicer(
 /** The G-code that a printer in the network gets. */
 export function sliceForPrinter({ editor, getProject }: SendingHost, material: string, watch: SliceWatch) {
   const printer = loadActivePrinter() ?? { ...USUAL_PRINTER, name: "tiskárna" };
-  const options = {
-    ...onPrinter(printer),
-    material,
-    layerHeight: 0.2,
-    walls: 2,
-    infillPct: 15,
-    speed: printer.speed || USUAL_PRINTER.speed,
-    brim: false,
-    modelName: getProject()?.name ?? "",
-  };
-  return makeGcode(editor, "", options, watch);
+  const speed = printer.speed || USUAL_PRINTER.speed;
+  const modelName = getProject()?.name ?? "";
+  return makeGcode(editor, "", { ...onPrinter(printer), material, speed, modelName }, watch);
 }
 
 export async function sendToNetworkPrinter(

@@ -1,4 +1,5 @@
 /** Controls that forms and lists share. */
+import { layerHeights } from "../model/nozzle.ts";
 import { button, byId, input, make } from "./elements.ts";
 import { markTabs } from "./tabs.ts";
 
@@ -220,4 +221,16 @@ export function withUnit(field: HTMLInputElement, unit: string): HTMLElement {
   const label = make("label");
   label.append(field, make("span", "", unit));
   return label;
+}
+
+const FINENESS = ["detail", "jemná", "standard", "rychlá"];
+
+/** Offers the layers that a nozzle can lay. The choice stays as fine as it was. */
+export function offerLayers(picker: HTMLSelectElement, nozzle?: number): void {
+  const chosen = picker.options.length ? picker.selectedIndex : FINENESS.indexOf("standard");
+  const options = layerHeights(nozzle).map((height, i) => {
+    return new Option(`${height.toFixed(2).replace(".", ",")} mm (${FINENESS[i]})`, String(height));
+  });
+  picker.replaceChildren(...options);
+  picker.selectedIndex = chosen;
 }

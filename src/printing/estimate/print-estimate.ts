@@ -3,6 +3,7 @@
  * layer, and every line is timed as the printer would run it.
  */
 import type { ManifoldToplevel } from "manifold-3d";
+import { refuseResin } from "../../core/model/nozzle.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { buildMesh, isUprightBetween, sliceMesh } from "../mesh-slicing.ts";
@@ -25,6 +26,7 @@ export async function estimatePrint(
   profile: EstimateProfile,
   { onProgress }: EstimateOptions = {},
 ): Promise<EstimateResult> {
+  refuseResin(profile.nozzle);
   const mesh = buildMesh(triangles);
   const bottom = mesh.lowest[0] ?? 0;
   const height = mesh.highest.reduce((most, each) => Math.max(most, each), bottom) - bottom;

@@ -1,4 +1,5 @@
 import { FILAMENT_DIAMETER, PLA, type PrintableMaterial, printableMaterial } from "../../core/model/materials.ts";
+import { layerHeights, mostFlow, nozzleScale } from "../../core/model/nozzle.ts";
 import type { EstimateProfile, ProfileForPrinter } from "../printing-interface.ts";
 
 /** The profile that all others are scaled from: a 0.4 mm nozzle, 0.2 mm layers, PLA. */
@@ -72,12 +73,25 @@ const SLOW_PRINTER_ACCELERATION = 0.3;
 export const profileForPrinter: ProfileForPrinter = (printer = {}, material = PLA.label, overrides = {}) => ({
   ...KOBRA3V2_PROFILE,
   ...motionOf(Number(printer.speed) || 0, Number(printer.accel) || 0, printer.name ?? ""),
-  ...limitsOf(printableMaterial(material)),
+  ...linesThrough(Number(printer.nozzle) || KOBRA3V2_PROFILE.nozzle),
+  ...limitsOf(printableMaterial(material), printer.nozzle),
   ...overrides,
 });
 
-function limitsOf({ density, maxVolumetric, slowLayerTime }: PrintableMaterial) {
-  return { density, maxVolumetric, slowLayerTime };
+function linesThrough(nozzle: number) {
+  const { lw, solidOpen, ibridgeOpen } = KOBRA3V2_PROFILE;
+  const scale = nozzleScale(nozzle);
+  const layerHeight = layerHeights(nozzle)[2]!;
+  const firstLayerHeight = layerHeight;
+  return {
+    ...{ nozzle, layerHeight, firstLayerHeight, lw: scaled(lw, scale) },
+    ...{ solidOpen: solidOpen * scale, ibridgeOpen: ibridgeOpen * scale },
+  };
+}
+
+function limitsOf(material: PrintableMaterial, nozzle?: number) {
+  const { density, slowLayerTime } = material;
+  return { density, maxVolumetric: mostFlow(material, nozzle), slowLayerTime };
 }
 
 function motionOf(speed: number, accel: number, name: string): Pick<EstimateProfile, "speed" | "accel"> {

@@ -106,6 +106,8 @@ const zeroOf = ({ bed }: SliceSettings): Point => (bed.isRound ? [bed.x / 2, bed
 
 const startCode = (settings: SliceSettings, cleaning?: readonly [Point, Point]): string[] => {
   const { bed, nozzle } = settings.material;
+  // The line is 80 mm long.
+  const feed = Math.min(1200, Math.round((60 * 80 * settings.mostFlow) / (12 * FILAMENT_AREA)));
   const placeOf = ([x, y]: Point) => `X${rounded(x - zeroOf(settings)[0], 2)} Y${rounded(y - zeroOf(settings)[1], 2)}`;
   return [
     "G90 ; absolutni souradnice",
@@ -118,7 +120,7 @@ const startCode = (settings: SliceSettings, cleaning?: readonly [Point, Point]):
     "G92 E0",
     "G1 Z2.0 F1200",
     ...(cleaning
-      ? [`G1 ${placeOf(cleaning[0])} Z0.3 F3000`, `G1 ${placeOf(cleaning[1])} E12 F1200 ; cistici cara`, "G92 E0"]
+      ? [`G1 ${placeOf(cleaning[0])} Z0.3 F3000`, `G1 ${placeOf(cleaning[1])} E12 F${feed} ; cistici cara`, "G92 E0"]
       : []),
   ];
 };

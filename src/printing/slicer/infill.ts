@@ -1,7 +1,7 @@
 import type { CrossSection } from "manifold-3d";
 import { type Loop, scanLines } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
-import { LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
+import type { SliceSettings } from "./slice-settings.ts";
 
 /** Shorter lines would hardly be seen, and each takes a move to get there. */
 const SHORTEST_LINE = 0.3;
@@ -10,8 +10,8 @@ const SHORTEST_LINE = 0.3;
 export type Zigzag = BedPath;
 
 /** Fills layers from the bottom up with parallel lines that cross those of the layer below. */
-export function createInfill({ infillPct }: SliceSettings) {
-  const sparseSpacing = infillPct > 0 ? Math.max(LINE_WIDTH, (100 / infillPct) * LINE_WIDTH) : Infinity;
+export function createInfill({ infillPct, lineWidth }: SliceSettings) {
+  const sparseSpacing = infillPct > 0 ? Math.max(1, 100 / infillPct) * lineWidth : Infinity;
   /** What the last layers got, by their direction: upright parts are the same from layer to layer. */
   const last: { area: CrossSection; zigzags: readonly Zigzag[] }[] = [];
 
@@ -20,7 +20,7 @@ export function createInfill({ infillPct }: SliceSettings) {
     if (!solid && known?.area === sparse) return known.zigzags;
     const angle = (index % 2 ? -1 : 1) * (Math.PI / 4);
     const zigzags = [
-      ...(solid ? parallelLines(solid.toPolygons(), LINE_WIDTH, angle) : []),
+      ...(solid ? parallelLines(solid.toPolygons(), lineWidth, angle) : []),
       ...parallelLines(sparse.toPolygons(), sparseSpacing, angle),
     ];
     if (!solid) last[index % 2] = { area: sparse, zigzags };

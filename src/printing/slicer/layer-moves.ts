@@ -21,7 +21,7 @@ const NO_WAY = 0.01;
 const { accelToDecel, scv, minSpeed } = KOBRA3V2_PROFILE;
 
 /** Gives the moves of one layer after the other, from the bottom up. They are good until the next layer is drawn. */
-export function createMoves(start: Point, { material, layerHeight, speeds: wanted, accel }: SliceSettings) {
+export function createMoves(start: Point, { material, mostFlow, layerHeight, speeds: wanted, accel }: SliceSettings) {
   let points = new Float64Array(2048);
   let speeds = new Float64Array(1024);
   let volumes = new Float64Array(1024);
@@ -49,7 +49,7 @@ export function createMoves(start: Point, { material, layerHeight, speeds: wante
     drawTo(toX, toY, width, isOuterWall) {
       const flow = width * layerHeight * material.flow;
       const usual = isFirst ? wanted.firstLayer : isOuterWall ? wanted.outerWall : wanted.print;
-      move(toX, toY, Math.min(usual, material.maxVolumetric / flow), flow);
+      move(toX, toY, Math.min(usual, mostFlow / flow), flow);
     },
   };
 

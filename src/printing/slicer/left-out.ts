@@ -10,5 +10,7 @@ export function missingTop({ layers, stats }: SliceResult): string {
 }
 
 /** The sentence for a model with places that no nozzle can lay; empty for all others. */
-export const missingWalls = ({ hasThinPlaces }: SliceResult): string =>
-  hasThinPlaces ? "Některá místa modelu jsou tenčí než 0,1 mm a nevytisknou se. Zesil je, nebo model zvětši." : "";
+export const missingWalls = ({ thinnest }: SliceResult): string =>
+  thinnest
+    ? `Některá místa modelu jsou tenčí než ${czechNumber(thinnest)} mm a nevytisknou se. Zesil je, nebo model zvětši.`
+    : "";

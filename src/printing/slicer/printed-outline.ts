@@ -4,7 +4,7 @@ import { createKeeper, regionOf, type SkinOutline, shrunk } from "../layer-skins
 import { type Loop, polyArea } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
 import { type Islands, islandsOf } from "./islands.ts";
-import { LINE_WIDTH, type SliceSettings } from "./slice-settings.ts";
+import type { SliceSettings } from "./slice-settings.ts";
 import { bedPath, type PrintedLoop, wallsOf } from "./walls.ts";
 import { createWays, type FindWay } from "./ways.ts";
 
@@ -24,7 +24,7 @@ const BRIM_LOOPS = 6;
 export function printedOutline(
   Region: ManifoldToplevel["CrossSection"],
   cut: readonly Loop[],
-  wallCount: number,
+  settings: SliceSettings,
 ): PrintedOutline {
   const { keep, release } = createKeeper();
   const region = keep(keep(regionOf(Region, cut)).simplify(RESOLUTION));
@@ -32,7 +32,7 @@ export function printedOutline(
   const making = createKeeper();
   const pieces = region.decompose().map((piece) => {
     const outline = making.keep(piece).toPolygons();
-    return { outline, ...wallsOf(piece, wallCount, making.keep) };
+    return { outline, ...wallsOf(piece, settings, making.keep) };
   });
   const inner = pieces.length ? keep(Region.compose(pieces.map(({ left }) => left))) : region;
   making.release();
@@ -55,7 +55,7 @@ export function printedOutline(
 export function brimAround(
   Region: ManifoldToplevel["CrossSection"],
   region: CrossSection,
-  { bed }: SliceSettings,
+  { bed, lineWidth }: SliceSettings,
 ): BedPath[] {
   const filled = regionOf(
     Region,
@@ -63,7 +63,7 @@ export function brimAround(
   );
   try {
     return Array.from({ length: BRIM_LOOPS }, (_, i) => {
-      const grown = shrunk(filled, -(i + 0.5) * LINE_WIDTH);
+      const grown = shrunk(filled, -(i + 0.5) * lineWidth);
       const loops = grown.toPolygons();
       grown.delete();
       return loops.filter((loop) => loop.every(([x, y]) => x >= 0 && y >= 0 && x <= bed.x && y <= bed.z));

@@ -2,7 +2,7 @@
 import type { BedPath } from "../printing-interface.ts";
 import type { Zigzag } from "./infill.ts";
 import type { Island, Islands } from "./islands.ts";
-import { LINE_WIDTH } from "./slice-settings.ts";
+import type { SliceSettings } from "./slice-settings.ts";
 import type { PrintedLoop } from "./walls.ts";
 import type { FindWay, Point } from "./ways.ts";
 
@@ -19,11 +19,10 @@ export interface Pen {
   drawTo(x: number, y: number, width: number, isOuterWall: boolean): void;
 }
 
-/** A shorter way to infill cannot leave the layer: the infill has at least a whole line of the wall around it. */
-const WALLED_OFF = 1.5 * LINE_WIDTH;
-
 /** Layers are asked for from the bottom up: each begins where the one below has ended, and the first one at `start`. */
-export function createRoute(start: Point) {
+export function createRoute(start: Point, { lineWidth }: SliceSettings) {
+  /** A shorter way to infill cannot leave the layer: the infill has at least a whole line of the wall around it. */
+  const walledOff = 1.5 * lineWidth;
   let at = start;
   const toStart = (path: BedPath) => distance(at, path[0]!, path[1]!);
   const toEnd = (path: BedPath) => distance(at, path[path.length - 2]!, path[path.length - 1]!);
@@ -35,7 +34,7 @@ export function createRoute(start: Point) {
       for (const corner of findWay(at, next)) pen.moveTo(corner[0], corner[1]);
       at = next;
     }
-    function drawLoop(path: BedPath, width = LINE_WIDTH, isOuterWall = false): void {
+    function drawLoop(path: BedPath, width = lineWidth, isOuterWall = false): void {
       moveTo(path[0]!, path[1]!);
       for (let i = 2; i < path.length; i += 2) pen.drawTo(path[i]!, path[i + 1]!, width, isOuterWall);
       pen.drawTo(path[0]!, path[1]!, width, isOuterWall);
@@ -56,9 +55,9 @@ export function createRoute(start: Point) {
       }
     }
     function drawLine(x: number, y: number, toX: number, toY: number): void {
-      if (distance(at, x, y) < WALLED_OFF) pen.moveTo(x, y);
+      if (distance(at, x, y) < walledOff) pen.moveTo(x, y);
       else moveTo(x, y);
-      pen.drawTo(toX, toY, LINE_WIDTH, false);
+      pen.drawTo(toX, toY, lineWidth, false);
       at = [toX, toY];
     }
     function fill(zigzags: readonly Zigzag[]): void {

@@ -2,14 +2,17 @@
 
 import { type ActivePrinter, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { type PrintableMaterial, printableMaterial } from "../../core/model/materials.ts";
-import { clamped } from "../../core/model/numbers.ts";
+import { layerHeights, mostFlow, nozzleScale } from "../../core/model/nozzle.ts";
+import { clamped, rounded } from "../../core/model/numbers.ts";
 import type { SliceOptions } from "../printing-interface.ts";
-
-/** Width of every line, in mm. */
-export const LINE_WIDTH = 0.42;
 
 export interface SliceSettings {
   readonly material: PrintableMaterial;
+  /** What the nozzle lets through of it, in mm³/s. */
+  readonly mostFlow: number;
+  readonly lineWidth: number;
+  /** No line is laid into what is thinner, in mm. */
+  readonly thinnest: number;
   readonly layerHeight: number;
   readonly walls: number;
   readonly infillPct: number;
@@ -28,9 +31,17 @@ export interface SliceSettings {
 export function sliceSettings(options: SliceOptions): SliceSettings {
   const speed = clamped(options.speed || 120, 20, 600);
   const infill = Number(options.infillPct ?? Number.NaN);
+  const material = printableMaterial(options.material);
+  const scale = nozzleScale(options.nozzle);
   return {
-    material: printableMaterial(options.material),
-    layerHeight: clamped(options.layerHeight || 0.2, 0.08, 0.4),
+    material,
+    mostFlow: mostFlow(material, options.nozzle),
+    lineWidth: 0.42 * scale,
+    thinnest: 0.1 * scale,
+    layerHeight: rounded(
+      clamped(options.layerHeight || layerHeights(options.nozzle)[2]!, 0.08 * scale, 0.4 * scale),
+      3,
+    ),
     walls: clamped(Math.round(options.walls || 2), 1, 6),
     infillPct: clamped(Number.isNaN(infill) ? 15 : infill, 0, 100),
     accel: clamped(options.accel || (speed < 200 ? 3000 : 10_000), 300, 50_000),
@@ -53,6 +64,6 @@ export function sliceSettings(options: SliceOptions): SliceSettings {
 }
 
 /** What the slicer must know of a printer. */
-export const onPrinter = ({ name, bedX, bedY, accel, timeFactor, isDelta }: ActivePrinter): SliceOptions => {
-  return { printerName: name, bedX, bedZ: bedY, accel, timeFactor, isDelta };
+export const onPrinter = ({ name, nozzle, bedX, bedY, accel, timeFactor, isDelta }: ActivePrinter): SliceOptions => {
+  return { printerName: name, nozzle, bedX, bedZ: bedY, accel, timeFactor, isDelta };
 };

@@ -6,6 +6,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { type CheckRow, checkRow } from "../../core/platform/check-rows.ts";
+import { offerLayers } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
@@ -194,7 +195,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     subject = { scope, name };
     if (start) startWith(start);
     isFresh = false;
-    const { name: printer, bedX, bedY, bedZ } = loadActivePrinter() ?? USUAL_PRINTER;
+    const { name: printer, bedX, bedY, bedZ, nozzle } = loadActivePrinter() ?? USUAL_PRINTER;
+    offerLayers(select("slicer-layer"), nozzle);
     byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
     openDialog(box);
     void slice();

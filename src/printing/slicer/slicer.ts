@@ -2,6 +2,7 @@
 
 import type { ManifoldToplevel } from "manifold-3d";
 import { mapped } from "../../core/model/axes.ts";
+import { refuseResin } from "../../core/model/nozzle.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { createSkins } from "../layer-skins.ts";
@@ -13,7 +14,7 @@ import { createInfill } from "./infill.ts";
 import { onBed } from "./on-bed.ts";
 import { brimAround, type PrintedOutline, printedOutline } from "./printed-outline.ts";
 import { createRoute } from "./route.ts";
-import { LINE_WIDTH, sliceSettings } from "./slice-settings.ts";
+import { sliceSettings } from "./slice-settings.ts";
 import type { PrintedLoop } from "./walls.ts";
 
 /** The length of the text has a limit. */
@@ -31,23 +32,24 @@ export function sliceMeshesToGcode(
   options: SliceOptions = {},
   onProgress?: (share: number) => void,
 ): SliceResult {
+  refuseResin(options.nozzle);
   const settings = sliceSettings(options);
-  const { layerHeight, bed } = settings;
+  const { layerHeight, lineWidth, bed } = settings;
   const { placed, size, isTurned } = onBed(triangles, settings);
   const mesh = buildMesh(placed);
   const count = layerCount(size[1], layerHeight);
   const cutAt = (index: number) => Math.min((index + 0.5) * layerHeight, size[1] - 0.01);
   const skins = createSkins<PrintedOutline>(
-    { count, bottomLayers: SOLID_LAYERS, topLayers: SOLID_LAYERS, solidOpen: LINE_WIDTH },
+    { count, bottomLayers: SOLID_LAYERS, topLayers: SOLID_LAYERS, solidOpen: lineWidth },
     (index, below) =>
       below && isUprightBetween(mesh, cutAt(index - 1), cutAt(index))
         ? below
-        : printedOutline(Region, sliceMesh(mesh, cutAt(index)), settings.walls),
+        : printedOutline(Region, sliceMesh(mesh, cutAt(index)), settings),
   );
   const infill = createInfill(settings);
   const [width, , depth] = isTurned ? size.toReversed() : size;
   const cleaning = cleaningLine(width!, depth!, settings);
-  const route = createRoute(cleaning?.[1] ?? HOME);
+  const route = createRoute(cleaning?.[1] ?? HOME, settings);
   const writer = createGcodeWriter(settings, cleaning);
   const layers: SlicedLayer[] = [];
   /** So many layers in a row, up to the current one and at most, have a place that is too thin. */
@@ -78,8 +80,8 @@ export function sliceMeshesToGcode(
   }
   const { gcode, stats } = writer.finish();
   const sizeMm = mapped(size, (side) => rounded(side, 1));
-  const hasThinPlaces = mostThinLayers * layerHeight > SEEN;
-  return { gcode, layers, bed, isTurned, hasThinPlaces, stats: { ...stats, layerCount: count, sizeMm } };
+  const thinnest = mostThinLayers * layerHeight > SEEN ? settings.thinnest : 0;
+  return { gcode, layers, bed, isTurned, thinnest, stats: { ...stats, layerCount: count, sizeMm } };
 }
 
 /** A hair of the model's top isn't worth a layer: sizes come with rounding errors. */

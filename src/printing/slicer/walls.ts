@@ -5,7 +5,7 @@ import { opened, shrunk } from "../layer-skins.ts";
 import { type Loop, NO_AREA, polyLen } from "../mesh-slicing.ts";
 import type { BedPath } from "../printing-interface.ts";
 import { type CentreLine, centreLines } from "./centre-lines.ts";
-import { LINE_WIDTH } from "./slice-settings.ts";
+import type { SliceSettings } from "./slice-settings.ts";
 
 export interface PrintedLoop {
   readonly path: BedPath;
@@ -25,20 +25,27 @@ export interface Walls {
 }
 
 /**
- * Half the room that two lines want. In less they are as wide as the wall asks for: 0.5 mm each in one of 1 mm. The last ones
- * become wider still before they leave a slot that nothing fits into.
+ * Half the room that two lines want, in widths of a line. In less they are as wide as the wall asks for: 0.5 mm each in one of
+ * 1 mm. The last ones become wider still before they leave a slot that nothing fits into.
  */
-const ROOM = 1.2 * LINE_WIDTH;
-const LAST_ROOM = 1.55 * LINE_WIDTH;
-/** Half the width of the narrowest strip that is printed. */
-const NARROWEST = 0.04;
-/** In mm²: a wedge that runs out sharply misses less, and nobody sees it. */
-const MISSED = 0.1;
+const [ROOM, LAST_ROOM] = [1.2, 1.55];
+/** In squares of a line's width: a wedge that runs out sharply misses less, and nobody sees it. */
+const MISSED = 0.57;
+/** In widths of a line; no nozzle lays a thinner one. */
+const THINNEST_LINE = 0.6;
+/** In mm. */
 const SLIVER = 0.005;
 
 type Keep = (fresh: CrossSection) => CrossSection;
 
-export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
+export function wallsOf(
+  piece: CrossSection,
+  { walls: count, lineWidth, thinnest }: Pick<SliceSettings, "walls" | "lineWidth" | "thinnest">,
+  keep: Keep,
+): Walls {
+  /** Without what is too thin for any line; outlines are a little rough. */
+  const printable = (region: CrossSection) => opened(region, 0.4 * thinnest, keep);
+  const missed = MISSED * lineWidth ** 2;
   const printed: PrintedLoop[][] = [];
   let isTooThin = false;
   let left = piece;
@@ -48,26 +55,26 @@ export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
     if (left.area() - roomy.area() < NO_AREA) return [];
     // Common edges would leave slivers that the library takes for holes, and enlarges.
     const narrow = keep(left.subtract(keep(shrunk(roomy, -SLIVER))));
-    const wide = opened(narrow, NARROWEST, keep);
+    const wide = printable(narrow);
     // Between the lines crumbs are left over, and none of them belongs to the outline.
-    if (!printed.length && narrow.area() - wide.area() > MISSED) {
+    if (!printed.length && narrow.area() - wide.area() > missed) {
       const crumbs = keep(narrow.subtract(wide)).decompose().map(keep);
-      isTooThin = crumbs.some((crumb) => crumb.area() > MISSED);
+      isTooThin = crumbs.some((crumb) => crumb.area() > missed);
     }
     return wide
       .decompose()
-      .flatMap((strip) => evenStrips(keep(strip), keep))
-      .flatMap((strip) => linesOf(strip, keep));
+      .flatMap((strip) => evenStrips(keep(strip), printable, keep))
+      .flatMap((strip) => linesOf(strip, THINNEST_LINE * lineWidth, keep));
   }
 
   while (printed.length < count && !left.isEmpty()) {
-    const roomy = opened(left, printed.length + 1 < count ? ROOM : LAST_ROOM, keep);
-    const loops = keep(shrunk(roomy, LINE_WIDTH / 2)).toPolygons();
-    printed.push([...loops.map((loop) => ({ path: bedPath(loop), width: LINE_WIDTH })), ...strips(roomy)]);
-    left = keep(shrunk(roomy, LINE_WIDTH));
+    const roomy = opened(left, lineWidth * (printed.length + 1 < count ? ROOM : LAST_ROOM), keep);
+    const loops = keep(shrunk(roomy, lineWidth / 2)).toPolygons();
+    printed.push([...loops.map((loop) => ({ path: bedPath(loop), width: lineWidth })), ...strips(roomy)]);
+    left = keep(shrunk(roomy, lineWidth));
   }
   // Infill would cross a narrow room in short pieces that hold nothing together.
-  const roomy = opened(left, ROOM, keep);
+  const roomy = opened(left, ROOM * lineWidth, keep);
   printed.push(strips(roomy));
   const [outer = [], ...inner] = printed;
   return { outer, inner: inner.flat(), left: roomy, isTooThin };
@@ -77,27 +84,24 @@ export function wallsOf(piece: CrossSection, count: number, keep: Keep): Walls {
 const [WIDER, LONG] = [1.1, 3];
 
 /** A lap is equally wide all around: in a wall with thin ribs it would leave a slot, and be too much for the ribs. */
-function evenStrips(strip: CrossSection, keep: Keep): CrossSection[] {
+function evenStrips(strip: CrossSection, printable: Keep, keep: Keep): CrossSection[] {
   const radius = (WIDER * strip.area()) / lengthOf(strip.toPolygons());
   const least = (2 * radius) ** 2;
   const partsOf = (region: CrossSection) => region.decompose().map(keep);
   const wide = partsOf(opened(strip, radius, keep)).filter((part) => part.area() > LONG * least);
   if (!wide.length) return [strip];
   const around = wide.reduce((left, part) => keep(left.subtract(keep(shrunk(part, -SLIVER)))), strip);
-  const narrow = partsOf(opened(around, NARROWEST, keep));
+  const narrow = partsOf(printable(around));
   // A rough outline has many crumbs around what is wide.
   if (narrow.every((part) => part.area() < least)) return [strip];
-  return [...wide, ...narrow].flatMap((part) => evenStrips(part, keep));
+  return [...wide, ...narrow].flatMap((part) => evenStrips(part, printable, keep));
 }
 
-/** In mm; a usual nozzle lays nothing thinner. */
-const THINNEST_LINE = 0.25;
-
 /** One lap around a strip, or a single line along its middle, with just as much material as the strip holds. */
-function linesOf(strip: CrossSection, keep: Keep): PrintedLoop[] {
+function linesOf(strip: CrossSection, thinnestLine: number, keep: Keep): PrintedLoop[] {
   const laps = keep(shrunk(strip, lapInset(strip, keep))).toPolygons();
   const width = strip.area() / lengthOf(laps);
-  const lines = width < THINNEST_LINE ? singleLines(strip, 2 * width) : [];
+  const lines = width < thinnestLine ? singleLines(strip, 2 * width) : [];
   // A post that is as long as wide has no middle to run along.
   return lines.length ? lines : laps.map((lap) => ({ path: bedPath(lap), width }));
 }

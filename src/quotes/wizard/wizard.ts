@@ -5,7 +5,7 @@ import { type Currency, usualCost } from "../../core/model/money.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
-import { fieldsOf, filePicker, option } from "../../core/platform/controls.ts";
+import { fieldsOf, filePicker, offerLayers, option } from "../../core/platform/controls.ts";
 import { openDialog, TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make, onPress, select, showFields } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
@@ -115,7 +115,10 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     );
     const chosen = workshop.selectedPrinter();
     if (chosen) printerPicker.value = String(chosen.id);
+    showLayers();
   }
+
+  const showLayers = () => offerLayers(select("wizard-layer"), printer().nozzle);
 
   /** Shows the fields of what the price comes from now. */
   function showSource() {
@@ -205,6 +208,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   });
   // A changed row has noted it by the time that the event arrives here.
   fields.form.addEventListener("input", showPrice);
+  printerPicker.addEventListener("input", showLayers);
   for (const part of ["wizard-printer", "wizard-settings"]) {
     byId(part).addEventListener("input", () => {
       modelSource.forget();
