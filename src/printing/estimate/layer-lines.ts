@@ -15,18 +15,26 @@ export interface PrintedLines {
   readonly travels: number;
 }
 
+/** The share of their room that walls fill at least. */
+const LEAST_WALL = 0.9;
 /** Lines of solid infill that follow one another without a travel. */
 const LINES_BETWEEN_TRAVELS = 40;
 
 export function linesOfLayer(layer: Layer, profile: EstimateProfile): PrintedLines[] {
   const height = layer.isFirst ? profile.firstLayerHeight : profile.layerHeight;
-  /** Lines that want more than the whole room are narrower. */
-  function within(area: number, lines: readonly PrintedLines[]): PrintedLines[] {
-    const share = Math.min(1, (area * height) / lines.reduce((sum, { volume }) => sum + volume, 0));
-    return lines.map((line) => ({ ...line, volume: share * line.volume }));
+  /** Lines that want more than the whole room are narrower. Where they leave much of it there are more of them: in thin ribs. */
+  function within(area: number, lines: readonly PrintedLines[], least = 0): PrintedLines[] {
+    const room = (area * height) / lines.reduce((sum, { volume }) => sum + volume, 0);
+    const more = Math.max(1, least && least * room);
+    return lines.map(({ seconds, mm, volume, ...line }) => ({
+      ...line,
+      seconds: more * seconds,
+      mm: more * mm,
+      volume: Math.min(more, room) * volume,
+    }));
   }
   return [
-    ...within(layer.wallArea, walls(layer, profile)),
+    ...within(layer.wallArea, walls(layer, profile), LEAST_WALL),
     ...layer.solid.flatMap((area) => {
       const lines = solidArea(area, layer, profile);
       // They hang free, and are thicker than the layer.

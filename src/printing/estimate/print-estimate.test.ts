@@ -29,6 +29,13 @@ test.each([0.3, 0.5, 0.8, 1.3])("a wall of %d mm weighs no more than its volume"
   expect(grams).toBeGreaterThan(0.9 * solid);
 });
 
+test("ribs that are too thin for a whole line weigh something, too", async () => {
+  const ribs = [0, 1, 2, 3].flatMap((i) => [...soupOf(new BoxGeometry(0.4, 10, 40).translate(5 * i, 0, 25))]);
+  const { grams } = await estimate([...box(20, 10), ...ribs]);
+  const alone = await estimate(box(20, 10));
+  expect((grams - alone.grams) / ((4 * 0.4 * 10 * 35 * 1.24) / 1000)).toBeCloseTo(1, 0);
+});
+
 test("the layers of a block: solid below and above, walls and sparse infill between them", async () => {
   const progress: number[] = [];
   const result = await estimatePrint(library, box(20, 20), KOBRA3V2_PROFILE, { onProgress: (p) => progress.push(p) });

@@ -49,6 +49,18 @@ test.each([
   expect((filament * FILAMENT_AREA) / solid.volume()).toBeCloseTo(1, 2);
 });
 
+test.each([0.2, 0.6, 0.8, 1])("a nozzle of %d mm lays lines and layers of its own size", (nozzle) => {
+  const block = box(20, 10, 6);
+  const { gcode, layers } = slice(block, { nozzle, infillPct: 100 });
+  expect(layers[0]?.z).toBeCloseTo(nozzle / 2);
+  const lines = printedMoves(gcode).filter(({ filament }) => filament);
+  const filament = lines.reduce((sum, line) => sum + line.filament, 0);
+  expect((filament * FILAMENT_AREA) / block.volume()).toBeCloseTo(1, 2);
+  const [{ from, to, ...outer }] = lines as [PrintedMove];
+  const width = (outer.filament * FILAMENT_AREA) / Math.hypot(to[0] - from[0], to[1] - from[1]) / (nozzle / 2);
+  expect(width / nozzle).toBeCloseTo(1.05, 1);
+});
+
 const openBox = box(100, 60, 4).subtract(box(96, 56, 4).translate([2, 2, 1]));
 const pins = Manifold.union(
   [0, 1, 2, 3, 4, 5, 6, 7, 8].map((i) => cylinder(5, 4).translate([25 * (i % 3), 25 * Math.floor(i / 3), 0])),
@@ -304,6 +316,7 @@ test("a wall that is too thin for any line is named", () => {
 });
 
 test("what cannot be printed is refused", () => {
+  expect(() => slice(box(20, 20, 4), { nozzle: 0.05 })).toThrow("tiskárny na pryskyřici");
   expect(() => sliceMeshesToGcode(library, [])).toThrow("Ve scéně nejsou žádné díly ke slicování.");
   for (const triangle of [
     [0, 5, 0, 1, 5, 0, 0, 5, 1],
