@@ -1,5 +1,5 @@
 /** The box of the print dialog for a printer in the local network. */
-import { Refusal } from "../core/model/refusal.ts";
+import { Refusal, sentenceOf } from "../core/model/refusal.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { byId, input, onPress, select } from "../core/platform/elements.ts";
 import { readPrinterKey, readPrinterLink, savePrinterKey, savePrinterLink } from "./printer-link.ts";
@@ -55,11 +55,19 @@ export function setupNetworkPrinter(
     changed();
   };
   key.onchange = () => void savePrinterKey(key.value.trim()).catch(() => {});
+  const fault = byId("print-send-fault");
   onPress("print-send", () =>
     attempt(async (signal) => {
+      fault.textContent = "";
       save();
       await keyShown;
-      await sendToNetworkPrinter(host, target(), material.value, { signal, done });
+      try {
+        await sendToNetworkPrinter(host, target(), material.value, { signal, done });
+      } catch (error) {
+        // What to do about it takes longer to read than a message is shown.
+        if (!signal.aborted) fault.textContent = sentenceOf(error);
+        throw error;
+      }
     }, "Slicuji a posílám do tiskárny…"),
   );
   return { isUsed: () => isPrinterKind(kind.value) };

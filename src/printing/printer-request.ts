@@ -33,18 +33,20 @@ export function printerAddress(typed: string): string | undefined {
 
 const TIME_LIMIT = 120_000;
 
-/** Fails when no answer comes at all; `refusalOf` tells what an answer means. */
+/** Fails when no answer comes at all; `refusalOf` tells what an answer means. `way` says how a browser reaches the printer. */
 export function sendToPrinter(
   { kind, url, key, start }: NetworkPrinter,
   gcode: BlobPart,
   name: string,
   signal?: AbortSignal,
+  way: RequestInit = {},
 ) {
   const form = new FormData();
   form.append("file", new Blob([gcode], { type: "text/plain" }), name);
   form.append("print", String(start));
   if (kind === "octoprint" && start) form.append("select", "true");
   return fetch(url + UPLOAD_PATHS[kind], {
+    ...way,
     method: "POST",
     body: form,
     headers: key ? { "X-Api-Key": key } : {},
