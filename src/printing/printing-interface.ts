@@ -3,70 +3,10 @@
 import type { ActivePrinter } from "../core/model/bed-fit.ts";
 import type { Bodies } from "../core/model/types.ts";
 import type { CheckRow } from "../core/platform/check-rows.ts";
+import type { EstimateProfile, profileForPrinter } from "./estimate/profile.ts";
 
-/** All that a slicer's profile and a printer's motion settings say. Lengths in mm, speeds in mm/s, accelerations in mm/s². */
-export interface EstimateProfile {
-  readonly name: string;
-  readonly layerHeight: number;
-  readonly firstLayerHeight: number;
-  readonly walls: number;
-  /** Solid layers under a top surface, and over a bottom one. */
-  readonly topLayers: number;
-  readonly bottomLayers: number;
-  /** Density of the sparse infill, from 0 to 1. */
-  readonly infill: number;
-  readonly lw: Readonly<Record<LineWidth, number>>;
-  readonly nozzle: number;
-  readonly speed: Readonly<Record<LineSpeed, number>>;
-  readonly accel: Readonly<Record<LineAcceleration, number>>;
-  /** A deceleration is the acceleration times this. */
-  readonly accelToDecel: number;
-  /** Speed at which a right-angled corner is passed. */
-  readonly scv: number;
-  /** What the hot end can melt, in mm³/s. */
-  readonly maxVolumetric: number;
-  /** A layer that takes less than these seconds is slowed down, but never below the speed. */
-  readonly slowLayerTime: number;
-  readonly minSpeed: number;
-  readonly retractLen: number;
-  readonly retractSpeed: number;
-  readonly zHop: number;
-  readonly zSpeed: number;
-  readonly flowRatio: number;
-  /** g/cm³ */
-  readonly density: number;
-  readonly filamentDiameter: number;
-  readonly bridgeFlow: number;
-  readonly startSeconds: number;
-  readonly layerChangeSeconds: number;
-  /** Seconds and assumed length of one travel. */
-  readonly travelOverhead: number;
-  readonly travelDist: number;
-  /** How far the layer below must reach for an area not to count as a bridge. */
-  readonly bridgeAnchor: number;
-  /** The path of sparse infill relative to its area, and to half its outline where the area is narrow. */
-  readonly sparsePathFactor: number;
-  readonly sparseNarrowFactor: number;
-  /** An area is narrow when its mean width is under this share of the infill's spacing. */
-  readonly narrowBelow: number;
-  /** Speed at the turns of solid infill. */
-  readonly zigJunction: number;
-  /** Solid infill and internal bridges in strips narrower than twice these are left out. */
-  readonly solidOpen: number;
-  readonly ibridgeOpen: number;
-  readonly fillRule: "NonZero" | "EvenOdd" | "Positive";
-  readonly timeScale: number;
-  /** One travel for this much sparse infill. */
-  readonly sparseTravelEvery: number;
-  /** How far a simplified outline may leave the real one. */
-  readonly resolution: number;
-  /** The share of its height at which the first layer is cut. */
-  readonly firstSliceAt: number;
-}
-
-export type LineWidth = "outer" | "inner" | "sparse" | "solid" | "top" | "first";
-export type LineSpeed = LineWidth | "firstInfill" | "bridge" | "internalBridge" | "travel";
-export type LineAcceleration = LineWidth | "bridge" | "travel" | "default";
+export type { EstimateProfile };
+export type ProfileForPrinter = typeof profileForPrinter;
 
 export type Feature = PrintedFeature | "Travel";
 export type PrintedFeature =
@@ -87,20 +27,6 @@ export interface EstimateResult {
   /** Path in mm, and time before the profile's `timeScale`; in the order in which the features first appear. */
   readonly features: Readonly<Partial<Record<Feature, { readonly seconds: number; readonly mm: number }>>>;
 }
-
-/** What the profile takes from a printer; 0 and nothing mean that the printer's record doesn't say. */
-interface PrinterMotion {
-  readonly name?: string;
-  readonly speed?: number;
-  readonly accel?: number;
-  readonly nozzle?: number;
-}
-
-export type ProfileForPrinter = (
-  printer?: PrinterMotion,
-  material?: string,
-  overrides?: Partial<EstimateProfile>,
-) => EstimateProfile;
 
 /**
  * Estimates time and filament of a model in a worker, one after the other; takes the triangles over. An aborted signal ends

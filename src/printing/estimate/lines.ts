@@ -1,4 +1,4 @@
-import type { EstimateProfile, LineAcceleration, LineSpeed, LineWidth, PrintedFeature } from "../printing-interface.ts";
+import type { EstimateProfile, PrintedFeature } from "../printing-interface.ts";
 
 /** How the lines of one feature are printed. */
 export interface Line {
@@ -9,7 +9,11 @@ export interface Line {
   readonly flow: number;
 }
 
-type Settings = readonly [width: LineWidth | "nozzle", speed: LineSpeed, accel: LineAcceleration];
+type Settings = readonly [
+  width: keyof EstimateProfile["lw"] | "nozzle",
+  speed: keyof EstimateProfile["speed"],
+  accel: keyof EstimateProfile["accel"],
+];
 
 const SETTINGS: Readonly<Record<PrintedFeature, Settings>> = {
   "Outer wall": ["outer", "outer", "outer"],

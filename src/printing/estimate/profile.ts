@@ -1,16 +1,24 @@
+import type { ActivePrinter } from "../../core/model/bed-fit.ts";
 import { FILAMENT_DIAMETER, PLA, type PrintableMaterial, printableMaterial } from "../../core/model/materials.ts";
 import { layerHeights, mostFlow, nozzleScale } from "../../core/model/nozzle.ts";
-import type { EstimateProfile, ProfileForPrinter } from "../printing-interface.ts";
 
-/** The profile that all others are scaled from: a 0.4 mm nozzle, 0.2 mm layers, PLA. */
-export const KOBRA3V2_PROFILE: EstimateProfile = {
+export type EstimateProfile = Readonly<typeof KOBRA3V2_PROFILE>;
+
+/**
+ * All that a slicer's profile and a printer's motion settings say. Lengths in mm, speeds in mm/s, accelerations in mm/s². All
+ * others are scaled from this one: a 0.4 mm nozzle, 0.2 mm layers, PLA.
+ */
+export const KOBRA3V2_PROFILE = {
   name: "Anycubic Kobra 3 V2 · 0,20 mm Standard",
   layerHeight: 0.2,
   firstLayerHeight: 0.2,
   walls: 2,
+  /** Solid layers under a top surface, and over a bottom one. */
   topLayers: 5,
   bottomLayers: 3,
+  /** Density of the sparse infill, from 0 to 1. */
   infill: 0.15,
+  /** Widths of lines. */
   lw: { outer: 0.42, inner: 0.45, sparse: 0.45, solid: 0.42, top: 0.42, first: 0.5 },
   nozzle: 0.4,
   speed: {
@@ -36,9 +44,13 @@ export const KOBRA3V2_PROFILE: EstimateProfile = {
     travel: 10_000,
     default: 10_000,
   },
+  /** A deceleration is the acceleration times this. */
   accelToDecel: 0.5,
+  /** `maxVolumetric` is what the hot end can melt, in mm³/s; a layer that takes less than `slowLayerTime` is slowed down. */
   ...limitsOf(PLA),
+  /** Speed at which a right-angled corner is passed. */
   scv: 9,
+  /** No layer is slowed down below it. */
   minSpeed: 20,
   retractLen: 1,
   retractSpeed: 60,
@@ -49,19 +61,28 @@ export const KOBRA3V2_PROFILE: EstimateProfile = {
   bridgeFlow: 0.9,
   startSeconds: 2,
   layerChangeSeconds: 0.25,
+  /** Seconds and assumed length of one travel. */
   travelOverhead: 0,
   travelDist: 8,
+  /** How far the layer below must reach for an area not to count as a bridge. */
   bridgeAnchor: 2,
+  /** The path of sparse infill relative to its area, and to half its outline where the area is narrow. */
   sparsePathFactor: 1.18,
   sparseNarrowFactor: 0.98,
+  /** An area is narrow when its mean width is under this share of the infill's spacing. */
   narrowBelow: 0.5,
+  /** Speed at the turns of solid infill. */
   zigJunction: 20,
+  /** Solid infill and internal bridges in strips narrower than twice these are left out. */
   solidOpen: 0.6,
   ibridgeOpen: 1.5,
-  fillRule: "NonZero",
+  fillRule: "NonZero" as const,
   timeScale: 1.02,
+  /** One travel for this much sparse infill. */
   sparseTravelEvery: 100,
+  /** How far a simplified outline may leave the real one. */
   resolution: 0.0125,
+  /** The share of its height at which the first layer is cut. */
   firstSliceAt: 0.75,
 };
 
@@ -70,7 +91,11 @@ const BASE_SPEED = 200;
 const SLOW_PRINTER_ACCELERATION = 0.3;
 
 /** The profile of any printer: its speeds and accelerations in proportion, everything else as in the base profile. */
-export const profileForPrinter: ProfileForPrinter = (printer = {}, material = PLA.label, overrides = {}) => ({
+export const profileForPrinter = (
+  printer: Partial<ActivePrinter> = {},
+  material: string = PLA.label,
+  overrides: Partial<EstimateProfile> = {},
+): EstimateProfile => ({
   ...KOBRA3V2_PROFILE,
   ...motionOf(Number(printer.speed) || 0, Number(printer.accel) || 0, printer.name ?? ""),
   ...linesThrough(Number(printer.nozzle) || KOBRA3V2_PROFILE.nozzle),
@@ -81,12 +106,9 @@ export const profileForPrinter: ProfileForPrinter = (printer = {}, material = PL
 function linesThrough(nozzle: number) {
   const { lw, solidOpen, ibridgeOpen } = KOBRA3V2_PROFILE;
   const scale = nozzleScale(nozzle);
-  const layerHeight = layerHeights(nozzle)[2]!;
-  const firstLayerHeight = layerHeight;
-  return {
-    ...{ nozzle, layerHeight, firstLayerHeight, lw: scaled(lw, scale) },
-    ...{ solidOpen: solidOpen * scale, ibridgeOpen: ibridgeOpen * scale },
-  };
+  const [, , layerHeight = 0] = layerHeights(nozzle);
+  const openings = { solidOpen: solidOpen * scale, ibridgeOpen: ibridgeOpen * scale };
+  return { nozzle, layerHeight, firstLayerHeight: layerHeight, lw: scaled(lw, scale), ...openings };
 }
 
 function limitsOf(material: PrintableMaterial, nozzle?: number) {
