@@ -2,7 +2,7 @@ import { PRINTER_TABLE } from "./printer-table.ts";
 import type { PrinterCatalogEntry } from "./printing-interface.ts";
 
 /** Commercial printers, from which the form of one's own printer is filled in. */
-export const printerCatalog: readonly PrinterCatalogEntry[] = PRINTER_TABLE.flatMap(([brand, rows]) =>
+export const printerCatalog: readonly PrinterCatalogEntry[] = Object.entries(PRINTER_TABLE).flatMap(([brand, rows]) =>
   rows.map(([model, watts, wearPerHour, bedX, bedY, bedZ, speed, note, nozzle = 0.4, kind]) => {
     const name = `${brand} ${model}`;
     const isDelta = kind === "delta";
@@ -10,6 +10,4 @@ export const printerCatalog: readonly PrinterCatalogEntry[] = PRINTER_TABLE.flat
   }),
 );
 
-export const printerBrands: readonly string[] = PRINTER_TABLE.map(([brand]) => brand).sort(
-  new Intl.Collator("cs").compare,
-);
+export const printerBrands: readonly string[] = Object.keys(PRINTER_TABLE).sort(new Intl.Collator("cs").compare);
