@@ -116,7 +116,7 @@ test("a part that hovers is named wherever the model is printed from, and put on
   const words = "Díl „Válec 2“ začíná ve vzduchu, 12,6 mm nad podložkou.";
   await page.locator("#header-print").click();
   await expect(rows).toContainText(words);
-  await expect(rows).not.toContainText("obvykle bez podpěr");
+  await expect(rows).not.toContainText("nejsou potřeba");
   await page.keyboard.press("Escape");
   await page.locator("#header-export").click();
   await expect(page.locator("#export-checks")).toContainText(words);
@@ -125,5 +125,5 @@ test("a part that hovers is named wherever the model is printed from, and put on
   await expect(checks).toContainText(words);
   await checks.getByRole("button", { name: "⤓ Na podložku" }).click();
   await expect(page.locator("#slicer-layers")).toHaveText("200 vrstev");
-  await expect(checks).toBeHidden();
+  await expect(checks).toHaveText("Bez převisů, podpěry nejsou potřeba.");
 });
