@@ -10,6 +10,7 @@ import { offerLayers } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
+import { showUnderWay } from "../../core/platform/under-way.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
 import { makeGcode } from "../made-gcode.ts";
@@ -43,8 +44,6 @@ interface Sliced {
 }
 
 const PREVIEW_PX = 320;
-/** Shorter work shows no progress. */
-const PATIENCE_MS = 400;
 
 export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer {
   const box = dialog("slicer-dialog");
@@ -60,7 +59,6 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   /** Whether that was since the dialog was opened: before, the model may have been another one. */
   let isFresh = false;
   let running = new AbortController();
-  let patience = 0;
 
   async function slice(): Promise<void> {
     running.abort();
@@ -70,16 +68,17 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     const printer = loadActivePrinter() ?? USUAL_PRINTER;
     const settings = fields.map((field) => (field instanceof HTMLInputElement ? field.checked : field.value));
     byId("slicer-error").textContent = "";
-    showWork();
+    for (const each of [run, button("slicer-download"), button("slicer-quote")]) each.disabled = true;
+    const work = showUnderWay("Slicuji vrstvy…", () => own.abort());
     try {
       const result = await makeGcode(editor, scope, sliceOptions(name, printer), {
         signal: own.signal,
-        onProgress: showProgress,
+        onProgress: (share) => work.say(`Slicuji vrstvy… ${Math.round(share * 100)} %`),
       });
       last = { name, result, settings };
       isFresh = true;
-      showResult(result, printer);
-      void showChecks(result, scope, own.signal);
+      showResult(result);
+      void showChecks(checksOf(result, printer), own.signal);
       const { layerCount, grams, timeText } = result.stats;
       toast(`Naslicováno: ${layerCount} vrstev · ${grams} g · ${timeText}`);
     } catch (error) {
@@ -88,7 +87,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       }
       if (running === own) returnToLast();
     } finally {
-      if (running === own) hideWork();
+      work.end();
+      if (running === own) run.disabled = false;
     }
   }
 
@@ -106,30 +106,11 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     button("slicer-download").disabled = button("slicer-quote").disabled = false;
   }
 
-  function showWork(): void {
-    for (const each of [run, button("slicer-download"), button("slicer-quote")]) each.disabled = true;
-    showProgress(0);
-    clearTimeout(patience);
-    patience = window.setTimeout(() => {
-      run.hidden = true;
-      byId("slicer-work").hidden = false;
-    }, PATIENCE_MS);
-  }
-
-  function hideWork(): void {
-    clearTimeout(patience);
-    run.hidden = run.disabled = false;
-    byId("slicer-work").hidden = true;
-  }
-
-  async function showChecks(result: SliceResult, scope: Scope, signal: AbortSignal): Promise<void> {
-    const missing = missingWalls(result);
-    const show = (supports: readonly CheckRow[]) => {
-      const rows = missing ? [{ level: "warn", text: missing } as const, ...supports] : supports;
-      byId("slicer-checks").replaceChildren(...rows.map((row) => checkRow(row, slice)));
-    };
+  async function showChecks(known: readonly CheckRow[], signal: AbortSignal): Promise<void> {
+    const show = (supports: readonly CheckRow[]) =>
+      byId("slicer-checks").replaceChildren(...[...known, ...supports].map((row) => checkRow(row, slice)));
     show([CHECKING]);
-    const supports = await airChecks(editor, scope, "under the model", signal);
+    const supports = await airChecks(editor, subject.scope, "under the model", signal);
     if (!signal.aborted) show(supports);
   }
 
@@ -145,14 +126,11 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     drawSlicedLayer(canvas, last.result, index, devicePixelRatio);
   }
 
-  function showResult(result: SliceResult, printer: ActivePrinter): void {
-    const { timeText, grams, meters, layerCount } = result.stats;
+  function showResult({ stats }: SliceResult): void {
+    const { timeText, grams, meters, layerCount } = stats;
     byId("slicer-time").textContent = timeText;
     byId("slicer-grams").textContent = `${grams} g (${meters} m)`;
     byId("slicer-layers").textContent = `${layerCount} vrstev`;
-    const warning = byId("slicer-warning");
-    warning.textContent = warningOf(result, printer);
-    warning.hidden = !warning.textContent;
     slider.max = String(layerCount - 1);
     slider.valueAsNumber = Math.floor(layerCount / 2);
     byId("slicer-result").hidden = button("slicer-download").hidden = false;
@@ -163,7 +141,6 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
 
   run.onclick = slice;
   byId("slicer-settings").onchange = slice;
-  button("slicer-stop").onclick = () => running.abort();
   box.onclose = () => {
     // The event comes a moment later, when the dialog may be open again.
     if (!box.open) running.abort();
@@ -216,14 +193,11 @@ function sliceOptions(modelName: string, printer: ActivePrinter): SliceOptions {
   };
 }
 
-function showProgress(share: number): void {
-  byId("slicer-progress", HTMLProgressElement).value = share;
-  byId("slicer-progress-text").textContent = `Slicuji vrstvy… ${Math.round(share * 100)} %`;
-}
-
-/** Why this printer can't print the model as it is, or how it lies on the bed; empty when there is nothing to say. */
-function warningOf(result: SliceResult, printer: ActivePrinter): string {
+/** What is missing of the model or doesn't fit, and how it lies on the bed. */
+function checksOf(result: SliceResult, printer: ActivePrinter): CheckRow[] {
   const { level, text } = checkBedFit(...result.stats.sizeMm, printer);
-  if (level === "warn") return text;
-  return missingTop(result) || (result.isTurned ? "Model leží na podložce otočený o 90°, aby se vešel." : "");
+  const doubts = [level === "warn" ? text : "", missingTop(result), missingWalls(result)].filter(Boolean);
+  const rows = doubts.map((doubt): CheckRow => ({ level: "warn", text: doubt }));
+  if (result.isTurned) rows.push({ level: "ok", text: "Model leží na podložce otočený o 90°, aby se vešel." });
+  return rows;
 }

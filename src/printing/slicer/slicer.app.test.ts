@@ -18,7 +18,7 @@ test("a part is sliced, looked through and saved", async ({ page }) => {
   const label = page.locator("#slicer-layer-label");
   await expect(page.locator("#toast")).toHaveText(/^Naslicováno: 200 vrstev · [\d.]+ g · \d+m$/);
   await expect(page.locator("#slicer-printer-info")).toHaveText("Tiskárna: Malá (30×120×120 mm)");
-  await expect(page.locator("#slicer-warning")).toHaveText(/^⚠ Přesahuje podložku Malá/);
+  await expect(page.locator("#slicer-checks li").first()).toHaveText(/^⚠ Přesahuje podložku Malá/);
   await expect(label).toHaveText("101 / 200 (Z = 20.20 mm)");
   await page.getByLabel("Náhled vrstvy").press("Home");
   await expect(label).toHaveText("1 / 200 (Z = 0.20 mm)");
@@ -70,16 +70,16 @@ test("slicing shows how far it is and can be stopped; then the last result is th
   const material = page.locator("#slicer-material");
   const download = page.locator("#slicer-download");
   await material.selectOption("TPU");
-  await expect(page.getByText("Slicuji vrstvy… 0 %")).toBeVisible();
+  await expect(page.getByText("Slicuji vrstvy…")).toBeVisible();
   await expect(download).toBeDisabled();
-  await page.getByRole("button", { name: "Zastavit výpočet" }).click();
+  await page.getByRole("button", { name: "Zastavit" }).click();
   await expect(run).toBeEnabled();
   await expect(material).toHaveValue("ASA");
   await expect(download).toBeEnabled();
   await expect(page.locator("#slicer-error")).toBeEmpty();
 
   await run.click();
-  await expect(page.getByText("Slicuji vrstvy… 0 %")).toBeVisible();
+  await expect(page.getByText("Slicuji vrstvy…")).toBeVisible();
   await page.route("**/*.wasm", (route) => route.abort());
   for (const route of waiting) await route.abort().catch(() => {});
   await expect(page.locator("#slicer-error")).toHaveText(/se nepodařilo načíst\. Zkontroluj připojení/);
