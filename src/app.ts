@@ -246,6 +246,7 @@ async function start() {
     getProject: repository.get,
     estimateInWorker,
     profileForPrinter,
+    findPartsInAir: printing?.findPartsInAir,
     readSlicerFile,
     slicedPrint,
     trackEvent,

@@ -223,13 +223,12 @@ export function withUnit(field: HTMLInputElement, unit: string): HTMLElement {
   return label;
 }
 
-const FINENESS = ["detail", "jemná", "standard", "rychlá"];
-
-/** Offers the layers that a nozzle can lay. The choice stays as fine as it was. */
-export function offerLayers(picker: HTMLSelectElement, nozzle?: number): void {
-  const chosen = picker.options.length ? picker.selectedIndex : FINENESS.indexOf("standard");
+/** Offers the layers that a nozzle can lay, the usual one first chosen. Later the choice stays as fine as it was. */
+export function offerLayers(picker: HTMLSelectElement, nozzle?: number, names: readonly string[] = []): void {
+  const chosen = picker.options.length ? picker.selectedIndex : 2;
   const options = layerHeights(nozzle).map((height, i) => {
-    return new Option(`${height.toFixed(2).replace(".", ",")} mm (${FINENESS[i]})`, String(height));
+    const text = `${height.toFixed(2).replace(".", ",")} mm`;
+    return new Option(names[i] ? `${text} (${names[i]})` : text, String(height));
   });
   picker.replaceChildren(...options);
   picker.selectedIndex = chosen;

@@ -44,6 +44,7 @@ interface Sliced {
 }
 
 const PREVIEW_PX = 320;
+const LAYERS = ["detail", "jemná", "standard", "rychlá"];
 
 export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer {
   const box = dialog("slicer-dialog");
@@ -173,7 +174,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     if (start) startWith(start);
     isFresh = false;
     const { name: printer, bedX, bedY, bedZ, nozzle } = loadActivePrinter() ?? USUAL_PRINTER;
-    offerLayers(select("slicer-layer"), nozzle);
+    offerLayers(select("slicer-layer"), nozzle, LAYERS);
     byId("slicer-printer-info").textContent = `Tiskárna: ${printer} (${bedX}×${bedY}×${bedZ} mm)`;
     openDialog(box);
     void slice();

@@ -8,7 +8,12 @@ import { madeField } from "../../core/platform/controls.ts";
 import { button, byId } from "../../core/platform/elements.ts";
 import { enter } from "../../core/platform/kept-controls.ts";
 import type { FullEditor } from "../../editor/editor-interface.ts";
-import type { EstimateInWorker, ProfileForPrinter, SlicedPrint } from "../../printing/printing-interface.ts";
+import type {
+  EstimateInWorker,
+  FindPartsInAir,
+  ProfileForPrinter,
+  SlicedPrint,
+} from "../../printing/printing-interface.ts";
 import { chosenMaterial, genericChoice, type MaterialChoice, matchingChoice, spoolChoice } from "./material-choice.ts";
 import type { Materials } from "./material-select.ts";
 import { estimateParts } from "./part-estimates.ts";
@@ -21,6 +26,7 @@ interface ModelSourceHost {
   readonly editor: FullEditor;
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;
+  findPartsInAir?: FindPartsInAir | undefined;
   materials(): Materials;
   printer(): Partial<PrinterRecord>;
   /** The price is another one now. */
@@ -36,6 +42,8 @@ export function createModelSource(host: ModelSourceHost) {
   let parts: readonly ChosenPart[] = [];
   let rows: readonly PartRow[] = [];
   let running = new AbortController();
+  /** Why the model may need supports. */
+  let doubts: readonly string[] = [];
 
   const extra = () => parts.map((part) => part.extra);
   function showExtra(made: ReturnType<typeof extra>) {
@@ -95,6 +103,7 @@ export function createModelSource(host: ModelSourceHost) {
     status.textContent = "Počítám gramy a čas tisku…";
     showEstimates();
     changed();
+    const checking = host.findPartsInAir?.("", signal);
     await estimateParts(editor, estimateInWorker, waiting, {
       onProgress(place, share) {
         const pct = Math.round(share * 100);
@@ -110,7 +119,9 @@ export function createModelSource(host: ModelSourceHost) {
       },
       signal,
     });
+    const checks = (await checking) ?? [];
     if (signal.aborted) return;
+    doubts = checks.filter(({ level }) => level !== "ok").map(({ text }) => text);
     status.textContent = figures.sliced ? slicedText(figures.sliced, chosen) : profileText(chosen);
     changed();
   }
@@ -159,6 +170,7 @@ export function createModelSource(host: ModelSourceHost) {
       }));
     },
     settings: settings.read,
+    doubts: () => doubts,
   };
 }
 

@@ -55,6 +55,8 @@ interface QuoteSurroundings {
     /** What its further filaments take in all, in per cent. */
     readonly extraShares?: number;
   }[];
+  /** Why the model may need supports. */
+  readonly doubts?: readonly string[];
 }
 
 /** True before there is a price, too. */
@@ -63,7 +65,7 @@ export const WITHOUT_PRINTER =
 
 export function priceWarnings(
   { lines, extraLines, qty, rates }: QuoteBreakdown<QuoteLine>,
-  { hasPrinter, recentTax = 0, items, estimated }: QuoteSurroundings,
+  { hasPrinter, recentTax = 0, items, estimated, doubts = [] }: QuoteSurroundings,
 ): string[] {
   return [
     ...(recentTax > 0 && !rates.vatRate
@@ -85,5 +87,6 @@ export function priceWarnings(
     ...estimated.flatMap(({ name, estimate }) =>
       estimate?.error ? [`⚠ ${name}: odhad se nepovedl (${estimate.error}).`] : [],
     ),
+    ...doubts.map((text) => `⚠ Cena nepočítá s podpěrami. ${text}`),
   ];
 }

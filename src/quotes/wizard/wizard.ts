@@ -14,6 +14,7 @@ import { loadExtras } from "../../core/store/extras.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
 import type {
   EstimateInWorker,
+  FindPartsInAir,
   ProfileForPrinter,
   ReadSlicerFile,
   SlicedPrintOf,
@@ -38,6 +39,7 @@ export interface QuoteWizardHost {
   editor: Editor;
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;
+  findPartsInAir?: FindPartsInAir | undefined;
   readSlicerFile: ReadSlicerFile;
   slicedPrint: SlicedPrintOf;
   documents: QuoteDocuments;
@@ -153,6 +155,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
       recentTax: recentTax(workshop.quotes),
       items: loadExtras(),
       estimated: fileSource.file ? [] : modelSource.estimated(),
+      doubts: fileSource.file ? [] : modelSource.doubts(),
     };
     // The fields below must not move away from under a hand when the price arrives.
     const early = surroundings.hasPrinter ? [] : [WITHOUT_PRINTER];
