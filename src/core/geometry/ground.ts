@@ -13,8 +13,8 @@ export interface Ground {
   readonly extent: readonly [Range, Range, Range];
   /** Whether its material lies around this point, or right below it. Y is up. */
   carries(x: number, y: number, z: number): boolean;
-  /** How much of its own triangle that begins at `i` it carries itself, or others do, from 0 to 1. */
-  carriedShare(i: number, others: readonly Ground[]): number;
+  /** Whether it carries the middle of its own triangle that begins at `i` itself, or one of the others does. */
+  isCarried(i: number, others: readonly Ground[]): boolean;
 }
 
 /** In mm: what hangs so little above another part comes to lie on it. */
@@ -24,8 +24,8 @@ const BELOW = 1e-3;
 
 export function groundOf(corners: ArrayLike<number>): Ground {
   let found: Flatbush | undefined;
-  /** How much of its triangles the part carries itself: that lasts for as long as it stays where it is. */
-  const ownShares = new Map<number, number>();
+  /** Which of its triangles the part carries itself: that lasts for as long as it stays where it is. */
+  const own = new Map<number, boolean>();
 
   /** Only made where something hangs above the part. */
   function tree(): Flatbush {
@@ -57,11 +57,13 @@ export function groundOf(corners: ArrayLike<number>): Ground {
       // Below a point within the material the next surface faces down.
       return facing < 0 || (facing > 0 && y - height <= ON_PART);
     },
-    carriedShare(i, others) {
-      if (carriedBy(others, corners, i)) return carriedBy([ground, ...others], corners, i);
-      const share = ownShares.get(i) ?? carriedBy([ground], corners, i);
-      ownShares.set(i, share);
-      return share;
+    isCarried(i, others) {
+      const middle = (axis: number) => (corners[i + axis]! + corners[i + 3 + axis]! + corners[i + 6 + axis]!) / 3;
+      const liesOn = ({ carries }: Ground) => carries(middle(0), middle(1) - BELOW, middle(2));
+      if (others.some(liesOn)) return true;
+      const isOwn = own.get(i) ?? liesOn(ground);
+      own.set(i, isOwn);
+      return isOwn;
     },
   };
   return ground;
@@ -86,28 +88,4 @@ function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
   const area = a + b + d;
   if (!area || Math.min(a * area, b * area, d * area) < 0) return undefined;
   return { y: (a * c[i + 1]! + b * c[i + 4]! + d * c[i + 7]!) / area, facing: Math.sign(area) };
-}
-
-/** In mm, between the points at which a triangle is looked at; and the most of them along a side. */
-const [SPACING, MOST] = [1, 12];
-
-/** How much of the triangle that begins at `i` the grounds carry, from 0 to 1. */
-function carriedBy(grounds: readonly Ground[], c: ArrayLike<number>, i: number): number {
-  if (!grounds.length) return 0;
-  const side = (from: number, to: number) =>
-    Math.hypot(c[to]! - c[from]!, c[to + 1]! - c[from + 1]!, c[to + 2]! - c[from + 2]!);
-  const longest = Math.max(side(i, i + 3), side(i + 3, i + 6), side(i + 6, i));
-  const count = Math.min(MOST, Math.max(1, Math.ceil(longest / SPACING)));
-  let carried = 0;
-  // The middles of equal small triangles, those that point the other way included.
-  for (let row = 0; row < count; row++) {
-    for (let k = 0; k <= 2 * row; k++) {
-      const a = 1 - (row + (k % 2 ? 1 / 3 : 2 / 3)) / count;
-      const b = (Math.floor(k / 2) + (k % 2 ? 2 / 3 : 1 / 3)) / count;
-      const at = (axis: number) => a * c[i + axis]! + b * c[i + 3 + axis]! + (1 - a - b) * c[i + 6 + axis]!;
-      const [x, y, z] = [at(0), at(1) - BELOW, at(2)];
-      if (grounds.some((ground) => ground.carries(x, y, z))) carried++;
-    }
-  }
-  return carried / count ** 2;
 }

@@ -51,7 +51,7 @@ export function buildPrintAnalysisGeometry(source: BufferGeometry, ground: Groun
       const count = { critical: 0, warning: 0 };
       for (const { at, middle, slope } of isThinBody ? [] : undersides) {
         const onBed = middle <= floor + BED_TOLERANCE && slope < -0.9;
-        const isSafe = onBed || ground.carriedShare(at, others) >= 0.5;
+        const isSafe = onBed || ground.isCarried(at, others);
         const kind = slope <= CRITICAL_SLOPE ? "critical" : "warning";
         if (!isSafe) count[kind]++;
         const color = isSafe ? SAFE : { critical: CRITICAL, warning: WARNING }[kind];
