@@ -5,7 +5,7 @@
 import type { Bodies } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import type { FullEditor, Scope } from "../editor/editor-interface.ts";
-import type { SlicedPrintOf, SliceOptions, SliceResult, SliceWatch } from "./printing-interface.ts";
+import type { SliceOptions, SliceResult, SliceWatch } from "./printing-interface.ts";
 import { type SliceSettings, sliceSettings } from "./slicer/slice-settings.ts";
 
 interface MadeGcode {
@@ -37,18 +37,20 @@ export async function makeGcode(
 export const madeGcode = (editor: Pick<FullEditor, "bodiesSnapshot">): MadeGcode | undefined =>
   last?.bodies === editor.bodiesSnapshot() && last.printer === printerNow() ? last : undefined;
 
-export const slicedPrint: SlicedPrintOf = (editor) => {
+/** What the whole model takes as it was sliced; undefined when it never was as it stands now. */
+export function slicedPrint(editor: Pick<FullEditor, "bodiesSnapshot">) {
   const made = madeGcode(editor);
   if (!made) return undefined;
   const { material, layerHeight, infillPct, walls, timeFactor } = made.settings;
-  const { grams, minutes } = made.stats;
   return {
-    grams,
-    hours: minutes / 60 / timeFactor,
+    grams: made.stats.grams,
+    /** Before the printer's time factor. */
+    hours: made.stats.minutes / 60 / timeFactor,
     material: material.label,
     layerHeight,
     infill: infillPct,
     walls,
+    /** The printer for which it was sliced; empty when there was none. */
     printerName: loadActivePrinter()?.name ?? "",
   };
-};
+}

@@ -1,8 +1,7 @@
 import { PRINTER_TABLE } from "./printer-table.ts";
-import type { PrinterCatalogEntry } from "./printing-interface.ts";
 
-/** Commercial printers, from which the form of one's own printer is filled in. */
-export const printerCatalog: readonly PrinterCatalogEntry[] = Object.entries(PRINTER_TABLE).flatMap(([brand, rows]) =>
+/** Commercial printers, from which the form of one's own printer is filled in. Their usual wear is in crowns. */
+export const printerCatalog = Object.entries(PRINTER_TABLE).flatMap(([brand, rows]) =>
   rows.map(([model, watts, wearPerHour, bedX, bedY, bedZ, speed, note, nozzle = 0.4, kind]) => {
     const name = `${brand} ${model}`;
     const isDelta = kind === "delta";

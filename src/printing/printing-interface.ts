@@ -1,9 +1,9 @@
 /** What other rooms may know of printing: types only. The composition root hands them the functions. */
 
-import type { ActivePrinter } from "../core/model/bed-fit.ts";
-import type { Bodies } from "../core/model/types.ts";
 import type { CheckRow } from "../core/platform/check-rows.ts";
 import type { EstimateProfile, profileForPrinter } from "./estimate/profile.ts";
+import type { slicedPrint } from "./made-gcode.ts";
+import type { printerCatalog } from "./printer-catalog.ts";
 
 export type { EstimateProfile };
 export type ProfileForPrinter = typeof profileForPrinter;
@@ -39,12 +39,7 @@ export type EstimateInWorker = (
   signal?: AbortSignal,
 ) => Promise<EstimateResult>;
 
-/** The usual wear of a printer is in crowns here. */
-export interface PrinterCatalogEntry extends Required<Omit<ActivePrinter, "timeFactor" | "accel">> {
-  readonly brand: string;
-  readonly model: string;
-  readonly note: string;
-}
+export type PrinterCatalogEntry = (typeof printerCatalog)[number];
 
 /** What the offline slicer is asked for; everything has a default. Lengths in mm, speeds in mm/s. */
 export interface SliceOptions {
@@ -135,22 +130,8 @@ export interface UsedFilament {
   readonly color: string;
 }
 
-/** What the whole model takes, as it was sliced. */
-export interface SlicedPrint {
-  readonly grams: number;
-  /** Before the printer's time factor. */
-  readonly hours: number;
-  readonly material: string;
-  readonly layerHeight: number;
-  /** Density of the infill in per cent. */
-  readonly infill: number;
-  readonly walls: number;
-  /** The printer for which it was sliced; empty when there was none. */
-  readonly printerName: string;
-}
-
-/** Undefined when the model was never sliced as it stands now. */
-export type SlicedPrintOf = (editor: { bodiesSnapshot(): Bodies }) => SlicedPrint | undefined;
+export type SlicedPrintOf = typeof slicedPrint;
+export type SlicedPrint = NonNullable<ReturnType<SlicedPrintOf>>;
 
 /** Reads G-code and sliced 3MF packages; a refusal is an error with the message to show. */
 export type ReadSlicerFile = (file: File) => Promise<SlicerFileInfo>;
