@@ -1,9 +1,11 @@
 /** The 3D side of the studio: builds the model that the fields describe, shows it, and makes the files for the printer. */
 import { HemisphereLight } from "three";
+import { nozzleScale } from "../../core/model/nozzle.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { QrMatrix } from "../../core/model/qr-modules.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
+import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { holdOpen } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input } from "../../core/platform/elements.ts";
 import type { FileWriters } from "../../exchange/exchange-interface.ts";
@@ -47,8 +49,8 @@ const STAGE: Stage = {
     lightFrom([-2, 1, -2], "#93c5fd", 0.8),
   ],
 };
-/** Two lines of the usual nozzle; whatever is narrower gets gaps or vanishes. */
-const NARROWEST = 0.8;
+/** Two lines of the printer's nozzle, in mm; whatever is narrower gets gaps or vanishes. */
+const narrowest = () => 0.8 * nozzleScale(loadActivePrinter()?.nozzle);
 
 /** What keeps the code from being read, on the screen as on paper. */
 const colorWarning = (values: StudioValues): string =>
@@ -57,10 +59,10 @@ const colorWarning = (values: StudioValues): string =>
 /** What keeps the model from being read once it is printed. */
 function warningOf({ finest }: QrModelResult, caption: string): string {
   if ([...caption].length > LONGEST_RELIEF) return `⚠ Popisek je pro 3D moc dlouhý, vejde se ${LONGEST_RELIEF} znaků.`;
-  if (finest.module < NARROWEST) {
+  if (finest.module < narrowest()) {
     return `⚠ Políčka kódu mají jen ${czechNumber(finest.module, 1)} mm a nemusí se vytisknout. Zvětši šířku modelu.`;
   }
-  if ((finest.letter ?? NARROWEST) < NARROWEST) {
+  if ((finest.letter ?? Infinity) < narrowest()) {
     return "⚠ Písmena popisku jsou na tisk moc jemná. Zkrať popisek, nebo zvětši šířku modelu.";
   }
   return "";
