@@ -19,6 +19,7 @@ test.each([
   ["a tower", [box(40, 100, 40)], "none"],
   ["a tower with a shelf of 30 mm", [box(40, 100, 40), box(30, 5, 40, 35, 60)], 60],
   ["a tower with a shelf of 3 mm", [box(40, 100, 40), box(3, 5, 40, 21.5, 60)], "small"],
+  ["a tower with a thin shelf", [box(40, 100, 40), box(30, 0.4, 40, 35, 60.2)], 61],
   ["a closed box", hollow(80), 78],
   ["a narrow closed box", hollow(24), "small"],
   ["a bridge of 25 mm", [...posts(25), box(65, 5, 10, 0, 40)], "small"],

@@ -17,6 +17,8 @@ const HOLE = 50;
 const SPECK = 2;
 /** In mm: outlines are looked at no closer. */
 const DETAIL = 0.05;
+/** In mm: a thinner shelf isn't printed. Its underside is a face that is hardly higher at one end than at the other. */
+const [SHEET, FLAT] = [0.05, 0.001];
 /** Bridges are looked for along these directions, too. */
 const DIRECTIONS = Array.from({ length: 8 }, (_, i) => (i * Math.PI) / 8);
 
@@ -31,12 +33,15 @@ export function overhangsOf(
   /** What the last layer offers to the next one. */
   let last: { layer: number; held: readonly Loop[] } | undefined;
 
-  for (const layer of hangingLayers(meshes, (height) => Math.floor((height - bed) / STEP - 0.25) + 1)) {
+  const hanging = hangingLayers(meshes, (height) => Math.floor((height - bed) / STEP - 0.25) + 1);
+
+  for (const layer of [...hanging.keys()].sort((a, b) => a - b)) {
     // What hangs so low sags down to the bed, which carries it.
     if (layer < 2) continue;
     const { keep, release } = createKeeper();
     const regionAt = (at: number) => {
-      const loops = meshes.flatMap((mesh) => sliceMesh(mesh, bed + heightOf(at)));
+      const heights = [bed + heightOf(at), ...(hanging.get(at) ?? [])];
+      const loops = heights.flatMap((height) => meshes.flatMap((mesh) => sliceMesh(mesh, height)));
       return keep(keep(regionOf(Region, loops)).simplify(DETAIL));
     };
     const reached = (from: CrossSection, by: number) => keep(from.offset(by, "Round", 2, 24));
@@ -69,17 +74,19 @@ export function overhangsOf(
   return found;
 }
 
-/** Those right above faces that lean too far, from the bottom up. */
-function hangingLayers(meshes: readonly IndexedMesh[], layerAbove: (height: number) => number): number[] {
-  const found = new Set<number>();
+/** Those right above faces that lean too far, each with the heights at which a thin shelf may lie within it. */
+function hangingLayers(meshes: readonly IndexedMesh[], layerAbove: (height: number) => number) {
+  const found = new Map<number, Set<number>>();
   for (const mesh of meshes) {
     for (const [face, lowest] of mesh.lowest.entries()) {
       if (leanOf(mesh, face) >= -SLOPE) continue;
-      const top = layerAbove(mesh.highest[face]!);
-      for (let layer = layerAbove(lowest); layer <= top; layer++) found.add(layer);
+      const highest = mesh.highest[face]!;
+      const top = layerAbove(highest);
+      for (let layer = layerAbove(lowest); layer <= top; layer++) if (!found.has(layer)) found.set(layer, new Set());
+      if (highest - lowest < FLAT) found.get(top)!.add(highest + SHEET);
     }
   }
-  return [...found].sort((a, b) => a - b);
+  return found;
 }
 
 /** The directions of the longest sides: bridges mostly run along their own sides. */
