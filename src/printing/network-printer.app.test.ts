@@ -25,6 +25,15 @@ test("G-code goes to the printer in the network, whose key no script can read fr
   await send.click();
   await expect(toast).toHaveText(/^Vyber typ tiskárny a zadej její adresu/);
   await page.locator("#print-link-url").fill("http://printer.test//");
+  // A browser that gets no leave from the printer keeps its answer to itself.
+  const headers = { "access-control-allow-origin": "http://elsewhere.test" };
+  await page.route("http://printer.test/**", (route) => route.fulfill({ headers }), { times: 2 });
+  await send.click();
+  const fault = page.locator("#print-send-fault");
+  await expect(fault).toHaveText(/^Tiskárna odpovídá, ale prohlížeč její odpověď téhle stránce nepředá/);
+  await page.route("http://printer.test/**", (route) => route.abort(), { times: 2 });
+  await send.click();
+  await expect(fault).toHaveText(/^Od tiskárny nepřišla odpověď/);
   await send.click();
   await expect(toast).toHaveText("Tiskárna odpověděla HTTP 409.");
   // What the dialog promises is what the printer's G-code says.

@@ -57,6 +57,8 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   const fields = [...byId("slicer-settings").querySelectorAll<HTMLSelectElement | HTMLInputElement>("select, input")];
   let subject = { scope: "", name: "Model" };
   let last: Sliced | undefined;
+  /** Of what was sliced last. */
+  let checks: readonly CheckRow[] = [];
   /** Whether that was since the dialog was opened: before, the model may have been another one. */
   let isFresh = false;
   let running = new AbortController();
@@ -108,8 +110,10 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   }
 
   async function showChecks(known: readonly CheckRow[], signal: AbortSignal): Promise<void> {
-    const show = (supports: readonly CheckRow[]) =>
-      byId("slicer-checks").replaceChildren(...[...known, ...supports].map((row) => checkRow(row, slice)));
+    function show(supports: readonly CheckRow[]): void {
+      checks = [...known, ...supports];
+      byId("slicer-checks").replaceChildren(...checks.map((row) => checkRow(row, slice)));
+    }
     show([CHECKING]);
     const supports = await airChecks(editor, subject.scope, "under the model", signal);
     if (!signal.aborted) show(supports);
@@ -149,7 +153,10 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
   slider.oninput = showLayer;
   button("slicer-download").onclick = () => {
     if (!last) return;
-    if (download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain")) toast("G-code uložen");
+    if (!download(last.result.gcode, `${filename(last.name)}.gcode`, "text/plain")) return;
+    // On a phone the checks may lie out of sight.
+    const doubt = checks.find(({ level }) => level !== "ok")?.text;
+    toast(doubt ? `G-code uložen. ${doubt}` : "G-code uložen");
   };
   button("slicer-quote").onclick = () => {
     if (!last) return;
