@@ -246,7 +246,7 @@ async function start() {
     getProject: repository.get,
     estimateInWorker,
     profileForPrinter,
-    findPartsInAir: printing?.findPartsInAir,
+    checkSupports: printing?.checkSupports,
     readSlicerFile,
     slicedPrint,
     trackEvent,

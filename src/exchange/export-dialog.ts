@@ -12,17 +12,17 @@ import { define } from "../core/platform/commands.ts";
 import { openDialog } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
+import { createModelReader } from "../core/platform/model-reader.ts";
 import { unlessAborted } from "../core/platform/waiting.ts";
 import type { Session } from "../core/session/session.ts";
 import type { FullEditor, Scope } from "../editor/editor-interface.ts";
-import type { FindPartsInAir } from "../printing/printing-interface.ts";
-import { createModelReader } from "./model-reader.ts";
+import type { CheckSupports } from "../printing/printing-interface.ts";
 
 export interface ExportHost extends Pick<Session, "getProject" | "toast"> {
   readonly editor: FullEditor;
   /** Opens the offline slicer for a part, or for everything. */
   readonly openSlicer?: ((scope: Scope, name: string) => void) | undefined;
-  readonly findPartsInAir?: FindPartsInAir | undefined;
+  readonly checkSupports?: CheckSupports | undefined;
 }
 
 interface ExportKind {
@@ -92,7 +92,7 @@ const KINDS: Readonly<Record<string, ExportKind>> = {
   },
 };
 
-export function setupExportDialog({ editor, getProject, openSlicer, findPartsInAir, toast }: ExportHost): void {
+export function setupExportDialog({ editor, getProject, openSlicer, checkSupports, toast }: ExportHost): void {
   const box = dialog("export-dialog");
   const scope = select("export-scope");
   const buttons = ["export-slice", ...Object.keys(KINDS)].map(button);
@@ -156,7 +156,7 @@ export function setupExportDialog({ editor, getProject, openSlicer, findPartsInA
     },
     async read(signal) {
       check();
-      const found = (await findPartsInAir?.(scope.value, signal)) ?? [];
+      const found = (await checkSupports?.(scope.value, signal)) ?? [];
       if (signal.aborted) return;
       supports = found;
       check();

@@ -10,16 +10,17 @@ import { define } from "../core/platform/commands.ts";
 import { option } from "../core/platform/controls.ts";
 import { openDialog } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, onPress, select } from "../core/platform/elements.ts";
+import { createModelReader } from "../core/platform/model-reader.ts";
 import { isPcCompanion } from "../core/platform/native-host.ts";
 import { isAnswered, on, raise } from "../core/platform/page-events.ts";
 import type { Session } from "../core/session/session.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
 import { madeGcode } from "./made-gcode.ts";
-import { airChecks, CHECKING } from "./mid-air/air-checks.ts";
+import { CHECKING, supportChecks } from "./mid-air/support-checks.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
 import { estimateText, modelChecks, type PrintFigures, stockRow } from "./print-checks.ts";
-import type { FindPartsInAir } from "./printing-interface.ts";
+import type { CheckSupports } from "./printing-interface.ts";
 import { type SendingHost, sendToSlicer, sliceForPrinter } from "./sending.ts";
 import { slicerOpener } from "./slicer/open-slicer.ts";
 import type { OpenSlicer, SlicerHost } from "./slicer/slicer-dialog.ts";
@@ -38,8 +39,8 @@ const materialsOnOffer = () =>
 
 interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {}
 
-/** Returns what other rooms ask of it: its slicer, and the names of parts that begin over nothing. */
-export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findPartsInAir: FindPartsInAir } {
+/** Returns what other rooms ask of it: its slicer, and whether a file prints without supports. */
+export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports } {
   const { editor, getProject, toast } = host;
   const openSlicer = slicerOpener(host, host);
   const box = dialog("print-dialog");
@@ -48,8 +49,6 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
   const list = byId("print-checks");
   const line = byId("print-estimate");
   const close = () => box.close();
-  /** Ends the estimate of the check before. */
-  let running = new AbortController();
 
   function open(): void {
     if (!getProject()) {
@@ -59,16 +58,16 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
     // A tool that isn't there has no button.
     button("print-quote-btn").hidden = !isAnswered("trelmo:quote");
     openDialog(box);
-    check();
+    void check();
   }
 
-  function check(): void {
-    running.abort();
-    running = new AbortController();
-    showChecks([CHECKING]);
-    line.textContent = "Počítám čas a spotřebu…";
-    void estimate(running.signal);
-  }
+  const check = createModelReader(box, editor, {
+    meanwhile() {
+      showChecks([CHECKING]);
+      line.textContent = "Počítám čas a spotřebu…";
+    },
+    read: estimate,
+  });
 
   function showChecks(supports: readonly CheckRow[]): void {
     const { rows, printable } = modelChecks(editor.inspect(), loadActivePrinter(), supports);
@@ -78,11 +77,10 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
 
   async function estimate(signal: AbortSignal): Promise<void> {
     const chosen = material.value;
-    const stock = await spoolGrams(chosen);
-    // What the checks said of an unfinished model no longer holds.
-    if ((await editor.whenReady(signal)) && !signal.aborted) showChecks([CHECKING]);
-    if (signal.aborted) return;
-    const supports = await airChecks(editor, "", "of the scene", signal);
+    const [stock, supports] = await Promise.all([
+      spoolGrams(chosen),
+      supportChecks(editor, "", "of the scene", signal),
+    ]);
     if (signal.aborted) return;
     showChecks(supports);
     // Its line comes last, so it has its room from the beginning.
@@ -134,5 +132,5 @@ export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; findParts
   };
   onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
   const network = setupNetworkPrinter(host, material, { done: close, changed: check });
-  return { openSlicer, findPartsInAir: (scope, signal) => airChecks(editor, scope, "of the scene", signal) };
+  return { openSlicer, checkSupports: (scope, signal) => supportChecks(editor, scope, "of the scene", signal) };
 }

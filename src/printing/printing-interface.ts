@@ -153,4 +153,4 @@ export interface BadStart {
 export type Overhangs = "none" | "small" | number;
 
 /** Tells whether a file prints without supports, what stands against it, or that it couldn't be checked. */
-export type FindPartsInAir = (scope: string, signal: AbortSignal) => Promise<readonly CheckRow[]>;
+export type CheckSupports = (scope: string, signal: AbortSignal) => Promise<readonly CheckRow[]>;

@@ -10,7 +10,7 @@ import type { Session } from "../core/session/session.ts";
 import type { FullEditor } from "../editor/editor-interface.ts";
 import { sendDirectly } from "./direct-printer.ts";
 import { makeGcode } from "./made-gcode.ts";
-import { airChecks } from "./mid-air/air-checks.ts";
+import { supportChecks } from "./mid-air/support-checks.ts";
 import type { NetworkPrinter } from "./printer-request.ts";
 import type { SliceResult, SliceWatch } from "./printing-interface.ts";
 import { missingTop, missingWalls } from "./slicer/left-out.ts";
@@ -82,7 +82,7 @@ export async function sendToNetworkPrinter(
   if (fault) throw new Refusal(fault);
   const { fits, level, text } = checkBedFit(...sliced.stats.sizeMm, loadActivePrinter() ?? USUAL_PRINTER);
   if (!fits && !(await trelmoAsk("Model se na podložku nevejde", text, "Poslat přesto"))) return;
-  const supports = await airChecks(host.editor, "", "under the model", signal);
+  const supports = await supportChecks(host.editor, "", "under the model", signal);
   signal.throwIfAborted();
   const roundBed = fits && level === "warn" && reachesBeyondCircle(sliced) && text;
   const needed = supports.find(({ level }) => level !== "ok")?.text;

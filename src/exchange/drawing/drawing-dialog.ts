@@ -5,11 +5,11 @@ import { define } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
+import { createModelReader } from "../../core/platform/model-reader.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { FullEditor } from "../../editor/editor-interface.ts";
-import { createModelReader } from "../model-reader.ts";
 import type { DrawingFiles, DrawingRequest } from "./drawing-worker.ts";
 
 interface DrawingHost extends Pick<Session, "getProject" | "toast"> {

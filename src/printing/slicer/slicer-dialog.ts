@@ -14,7 +14,7 @@ import { showUnderWay } from "../../core/platform/under-way.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { FullEditor, Scope } from "../../editor/editor-interface.ts";
 import { makeGcode } from "../made-gcode.ts";
-import { airChecks, CHECKING } from "../mid-air/air-checks.ts";
+import { CHECKING, supportChecks } from "../mid-air/support-checks.ts";
 import type { SliceOptions, SliceResult } from "../printing-interface.ts";
 import { drawSlicedLayer, LINE_COLORS } from "./layer-preview.ts";
 import { missingTop, missingWalls } from "./left-out.ts";
@@ -115,7 +115,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       byId("slicer-checks").replaceChildren(...checks.map((row) => checkRow(row, slice)));
     }
     show([CHECKING]);
-    const supports = await airChecks(editor, subject.scope, "under the model", signal);
+    const supports = await supportChecks(editor, subject.scope, "under the model", signal);
     if (!signal.aborted) show(supports);
   }
 

@@ -9,8 +9,8 @@ import { button, byId } from "../../core/platform/elements.ts";
 import { enter } from "../../core/platform/kept-controls.ts";
 import type { FullEditor } from "../../editor/editor-interface.ts";
 import type {
+  CheckSupports,
   EstimateInWorker,
-  FindPartsInAir,
   ProfileForPrinter,
   SlicedPrint,
 } from "../../printing/printing-interface.ts";
@@ -26,7 +26,7 @@ interface ModelSourceHost {
   readonly editor: FullEditor;
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;
-  findPartsInAir?: FindPartsInAir | undefined;
+  checkSupports?: CheckSupports | undefined;
   materials(): Materials;
   printer(): Partial<PrinterRecord>;
   /** The price is another one now. */
@@ -103,7 +103,7 @@ export function createModelSource(host: ModelSourceHost) {
     status.textContent = "Počítám gramy a čas tisku…";
     showEstimates();
     changed();
-    const checking = host.findPartsInAir?.("", signal);
+    const checking = host.checkSupports?.("", signal);
     await estimateParts(editor, estimateInWorker, waiting, {
       onProgress(place, share) {
         const pct = Math.round(share * 100);

@@ -13,8 +13,8 @@ import { saveCustomer } from "../../core/store/customers.ts";
 import { loadExtras } from "../../core/store/extras.ts";
 import type { Editor } from "../../editor/editor-interface.ts";
 import type {
+  CheckSupports,
   EstimateInWorker,
-  FindPartsInAir,
   ProfileForPrinter,
   ReadSlicerFile,
   SlicedPrintOf,
@@ -39,7 +39,7 @@ export interface QuoteWizardHost {
   editor: Editor;
   estimateInWorker: EstimateInWorker;
   profileForPrinter: ProfileForPrinter;
-  findPartsInAir?: FindPartsInAir | undefined;
+  checkSupports?: CheckSupports | undefined;
   readSlicerFile: ReadSlicerFile;
   slicedPrint: SlicedPrintOf;
   documents: QuoteDocuments;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { Refusal } from "../../core/model/refusal.ts";
-import { airChecks } from "./air-checks.ts";
+import { supportChecks } from "./support-checks.ts";
 
 const part = () => ({ id: "a", name: "Kostka", corners: new Float64Array(9) });
 
@@ -31,5 +31,7 @@ test.each([
     },
   );
   const editor = { printedParts: () => [printed()], standOnBed() {} };
-  expect(await airChecks(editor, "", "of the scene")).toEqual([{ level: "warn", text: expect.stringMatching(text) }]);
+  expect(await supportChecks(editor, "", "of the scene")).toEqual([
+    { level: "warn", text: expect.stringMatching(text) },
+  ]);
 });

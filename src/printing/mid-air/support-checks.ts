@@ -28,7 +28,7 @@ type CheckedEditor = Pick<FullEditor, "printedParts" | "standOnBed">;
  * Files keep the heights of the scene, where the bed lies at 0; the app's own slicer stands the lowest part on the bed, and so
  * does every slicer with a part that comes alone. A check that fails is a row, too; only a model without parts has none.
  */
-export async function airChecks(
+export async function supportChecks(
   editor: CheckedEditor,
   scope: Scope,
   bed: Bed,

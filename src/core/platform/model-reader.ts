@@ -1,5 +1,3 @@
-import type { FullEditor } from "../editor/editor-interface.ts";
-
 interface Reading {
   /** What the dialog shows while exact parts are on their way. */
   meanwhile(): void;
@@ -12,11 +10,14 @@ interface Reading {
  */
 export function createModelReader(
   box: HTMLDialogElement,
-  editor: Pick<FullEditor, "whenReady">,
+  editor: { whenReady(signal?: AbortSignal): Promise<boolean> },
   { meanwhile, read }: Reading,
 ): () => Promise<void> {
   let reading = new AbortController();
-  box.addEventListener("close", () => reading.abort());
+  box.addEventListener("close", () => {
+    // The event comes a moment later, when the dialog may be open again.
+    if (!box.open) reading.abort();
+  });
   return async () => {
     reading.abort();
     reading = new AbortController();
