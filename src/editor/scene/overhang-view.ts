@@ -1,13 +1,9 @@
 import type { PrintStats } from "../../core/geometry/print-analysis.ts";
 
-/** What the legend of the overhang view says. */
-export interface OverhangSummary {
-  readonly criticalPercent: number;
-  readonly warningPercent: number;
-  readonly thinWall: boolean;
-}
+export type OverhangSummary = ReturnType<typeof summarise>;
 
-export function summarise(parts: readonly PrintStats[]): OverhangSummary {
+/** What the legend of the overhang view says. */
+export function summarise(parts: readonly PrintStats[]) {
   const sum = (count: (part: PrintStats) => number) => parts.reduce((total, part) => total + count(part), 0);
   const all = sum((part) => part.totalTris);
   const percent = (triangles: number) => (all ? Math.round((triangles / all) * 100) : 0);

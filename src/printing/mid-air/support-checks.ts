@@ -1,7 +1,9 @@
 /** Tells whether a model prints without supports, and puts parts right that can't be begun where they stand. */
 import { Box3, Vector3 } from "three";
+import { refuseResin } from "../../core/model/nozzle.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
+import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import type { CheckRow } from "../../core/platform/check-rows.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
 import type { FullEditor, PrintedPart, Scope } from "../../editor/editor-interface.ts";
@@ -47,6 +49,7 @@ export async function supportChecks(
 async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?: AbortSignal): Promise<CheckRow[]> {
   const parts = editor.printedParts(scope);
   if (!parts.length) return [];
+  refuseResin(loadActivePrinter()?.nozzle);
   const boxes = parts.map(({ corners }) => new Box3().setFromArray(corners));
   const lowest = boxes.map(({ min }) => min.y);
   const under = Math.min(...lowest);
