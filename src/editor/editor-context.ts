@@ -12,8 +12,8 @@ import type { ExactGeometry } from "./tools-interface.ts";
 export interface After {
   /** Which body is selected then; the selection stays when absent. */
   readonly select?: Choice;
-  /** Frames the whole model, from the usual direction or from where the user looks now. */
-  readonly frame?: "fit" | "keep-direction";
+  /** Shows the whole model, from where the person looks, when it has one more part or less can be seen of the selected one. */
+  readonly frame?: boolean;
   /** Turns the phone's sheet to the selected body. */
   readonly openPanel?: boolean;
   /** The refusal when the changed list would not be a valid project. */
@@ -22,8 +22,6 @@ export interface After {
   readonly asGiven?: boolean;
   /** Sizes and shapes have changed, not places: what stood on the bed goes on standing there. */
   readonly staysOnBed?: boolean;
-  /** Which part the new meshes replace, and how far (mm) its outside may draw back by that. */
-  readonly keeps?: { readonly id: string; readonly within: number };
 }
 
 export interface EditorContext {

@@ -132,7 +132,7 @@ export interface ModelInserts {
   insertParts(bodies: Bodies): void;
   insertMesh(body: Body): void;
   /** Replaces the body with the same id, or adds it. */
-  upsertPhotoBody(body: Body): void;
+  upsertPhotoBody(body: Body): Promise<void>;
 }
 
 /** Rotations are Euler angles in degrees, order X, Y, Z. */

@@ -45,7 +45,7 @@ import { setupViewCube } from "./panels/view-cube.ts";
 import { setupViewMenu } from "./panels/view-menu.ts";
 import { setupPointerTools } from "./pointer/pointer-tools.ts";
 import { createBodyMeshes } from "./scene/body-meshes.ts";
-import { around, looseBox, preciseBox } from "./scene/bounds.ts";
+import { around, boxWithImage, looseBox } from "./scene/bounds.ts";
 import { createCameras } from "./scene/cameras.ts";
 import { createEditPreview } from "./scene/edit-preview.ts";
 import { createFrameLoop } from "./scene/frame-loop.ts";
@@ -63,7 +63,7 @@ import { reducedEditor } from "./services/reduced-editor.ts";
 import { sketchHost } from "./services/sketch-tools.ts";
 import { meshEditHost, planeCutHost, sculptHost } from "./services/surface-tools.ts";
 import { createBodyStore } from "./state/body-store.ts";
-import { refuseBroken, refuseLoss } from "./state/sound-parts.ts";
+import { refuseBroken } from "./state/sound-parts.ts";
 import { createSurfaceMode } from "./state/surface-mode.ts";
 import { createViewSettings } from "./state/view-options.ts";
 import { withoutExactGeometry } from "./state/without-exact-geometry.ts";
@@ -128,18 +128,20 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     meshOf: bodyMeshes.of,
     camera: cameras.active,
     settings: getSettings,
-    edit(change, { select, frame, openPanel, invalid, asGiven, staysOnBed, keeps } = {}) {
+    edit(change, { select, frame, openPanel, invalid, asGiven, staysOnBed } = {}) {
+      const before = store.bodies();
+      const seen = seenOf(store.current());
       const checked = (bodies: Bodies) => {
         const changed = change(bodies);
         const next = staysOnBed && changed !== bodies ? keptOnBed(changed, bodies, boxOf) : changed;
-        const replaced = keeps && bodyMeshes.of(keeps.id);
         if (!asGiven) refuseBroken(next, bodies);
-        if (replaced) refuseLoss(next, bodies, preciseBox(replaced), keeps.within);
         return next;
       };
       if (!store.edit(checked, select, invalid)) return false;
       afterEdit();
-      if (frame) frameModel(frame === "keep-direction");
+      const now = store.current();
+      const isNew = !before.some(({ id }) => id === now?.id);
+      if (frame && (isNew || !seenOf(now) || seenOf(now) < seen)) frameModel(before.length > 0);
       if (openPanel) showPanel();
       return true;
     },
@@ -300,7 +302,11 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     else raise("trelmo:edit-dimension", axis);
   }
 
-  const modelBox = () => around(bodyMeshes.all().map(looseBox));
+  const modelBox = () => around(bodyMeshes.all().map(boxWithImage));
+  const seenOf = (body: Body | undefined) => {
+    const mesh = body && bodyMeshes.of(body.id);
+    return mesh ? cameras.seenOf(looseBox(mesh)) : 1;
+  };
   function frameModel(keepDirection = false) {
     views.fit();
     cameras.frame(modelBox(), keepDirection);

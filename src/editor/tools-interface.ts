@@ -104,7 +104,7 @@ export interface ExactHost extends ToolHost {
   /** With `staysOnBed` what stood on the bed goes on standing there, whatever its height has become. */
   commit(next: Bodies, how?: { staysOnBed?: boolean }): void;
   /** Shows the result of an edge operation in place of the bodies until it is called without one. */
-  onPreview(result: CadResult | undefined, how?: { restore?: boolean; forget?: boolean }): void;
+  onPreview(result: CadResult | undefined, how?: { restore: boolean }): void;
 }
 
 export interface HistoryHost extends ToolHost {
@@ -174,7 +174,8 @@ export interface SculptHost {
   getSettings(): Preferences;
   /** The selected part, or the start of a new one when none is selected or a `starter` is asked for. */
   getPart(starter: boolean): (Omit<SurfaceSource, "body"> & { body: SculptBase; newPart: boolean }) | undefined;
-  commit(sculpted: Body, how: { newPart: boolean }): void;
+  /** False when the person would rather keep the part as it is. */
+  commit(sculpted: Body, how: { newPart: boolean }): Promise<boolean>;
 }
 
 type MeshPickMode = "vert" | "edge" | "face";
@@ -182,8 +183,8 @@ type MeshPickMode = "vert" | "edge" | "face";
 export interface MeshEditHost {
   toast(text: string): void;
   getPart(): SurfaceSource | undefined;
-  /** With `asGiven` the person wants the part although its surface is open. */
-  commit(edited: Body, how: { asGiven: boolean }): void;
+  /** With `asGiven` the person wants the part although its surface is open. False when they would rather keep it as it is. */
+  commit(edited: Body, how: { asGiven: boolean }): Promise<boolean>;
 }
 
 export interface PlaneCutHost {
@@ -191,8 +192,11 @@ export interface PlaneCutHost {
   current(): Body | undefined;
   /** Undefined while the body is hidden or its surface is still being computed. */
   sourceMesh(body: Body): SurfaceSource | undefined;
-  /** Puts the parts in the place of the body that was cut; `isWhole` when together they still fill its room. */
-  commit(cut: Body, parts: Bodies, how: { isWhole: boolean }): void;
+  /**
+   * Puts the parts in the place of the body that was cut; `isWhole` when nothing of it was taken away. False when the person
+   * would rather keep it as it is.
+   */
+  commit(cut: Body, parts: Bodies, how: { isWhole: boolean; layFlat: boolean }): Promise<boolean>;
 }
 
 /** Each sets its tool up once. */

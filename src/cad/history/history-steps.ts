@@ -2,12 +2,14 @@
  * The recipe of an exact part read as numbered steps: from the base shape, the innermost node, to the last operation, which
  * lies around all others. Moves are no steps, and the tool of a join belongs to the join.
  */
+import { dot, turned } from "../../core/geometry/vectors.ts";
+import { mapped } from "../../core/model/axes.ts";
 import { readBindings } from "../../core/model/bindings.ts";
 import { isRecord } from "../../core/model/checks.ts";
 import { presetError } from "../../core/model/preset-schema.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { holeError } from "../../core/model/through-holes.ts";
-import type { Bindings, RecipeNode } from "../../core/model/types.ts";
+import type { Bindings, RecipeNode, Vec3 } from "../../core/model/types.ts";
 
 export interface HistoryStep {
   readonly node: RecipeNode;
@@ -27,6 +29,21 @@ export function historySteps(root: RecipeNode): HistoryStep[] {
     node = input?.node;
   }
   return steps;
+}
+
+/** Whether a step cuts through the whole part: its depth then only says that it is deep enough. */
+export function cutsThrough(root: RecipeNode, { node, path }: HistoryStep, size: Vec3): boolean {
+  if (node.kind !== "feature" || node.mode !== "cut") return false;
+  const direction = turnedWith(root, path, node.face.normal);
+  return node.height >= dot(mapped(direction, Math.abs), size) - 1e-6;
+}
+
+/** A direction of a step as the finished part has it, which later moves have turned. */
+function turnedWith(root: RecipeNode, path: HistoryStep["path"], direction: Vec3): Vec3 {
+  const input = path.length ? inputOf(root) : undefined;
+  if (!input) return direction;
+  const inner = turnedWith(input.node, path.slice(1), direction);
+  return root.kind === "transform" ? turned(inner, root.rot) : inner;
 }
 
 /** What a step works on; undefined for a base shape. */

@@ -10,6 +10,7 @@ import { failureText } from "../kernel-texts.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
 import { typeTogether } from "../typed-together.ts";
 import {
+  cutsThrough,
   type HistoryStep,
   historySteps,
   refuseFaultyBase,
@@ -27,6 +28,7 @@ interface Entry extends HistoryStep {
   readonly root: RecipeNode;
   readonly bindings: Bindings | undefined;
   readonly index: number;
+  readonly label: string;
   /** How many steps follow. */
   readonly later: number;
 }
@@ -67,12 +69,15 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
       container.replaceChildren();
       return;
     }
-    const { bindings } = body;
+    const { bindings, size } = body;
     const { root } = body.cad;
     const steps = historySteps(root);
     const list = make("ol", "history-list");
     list.append(
-      ...steps.map((step, index) => listItem({ ...step, root, bindings, index, later: steps.length - 1 - index })),
+      ...steps.map((step, index) => {
+        const label = stepLabel(step.node, cutsThrough(root, step, size));
+        return listItem({ ...step, root, bindings, index, label, later: steps.length - 1 - index });
+      }),
     );
     const hint =
       steps.length > 1
@@ -82,12 +87,12 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
   }
 
   function listItem(entry: Entry): HTMLElement {
-    const { index, node } = entry;
+    const { index, label } = entry;
     const isOpen = index === openIndex;
     const head = make("button", "history-step");
     head.title = "Klikni pro úpravu kroku";
     head.ariaExpanded = String(isOpen);
-    head.append(make("b", "", String(index + 1)), make("span", "history-label", stepLabel(node)));
+    head.append(make("b", "", String(index + 1)), make("span", "history-label", label));
     head.onclick = () => {
       openIndex = isOpen ? -1 : index;
       draw();
@@ -137,16 +142,16 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
   }
 
   async function returnTo(entry: Entry) {
-    const { root, index, later, node, path } = entry;
-    const text = `Všechny kroky po „${stepLabel(node)}“ (${later}) se zahodí. Jde to vrátit přes Zpět (Ctrl+Z).`;
+    const { root, index, later, label, path } = entry;
+    const text = `Všechny kroky po „${label}“ (${later}) se zahodí. Jde to vrátit přes Zpět (Ctrl+Z).`;
     if (!(await ask("Vrátit se ke kroku?", text, "Vrátit se"))) return;
     const bindings = shiftBindings(entry.bindings, index, "upto");
     await apply(entry, { root: upToStep(root, path), bindings }, `Díl vrácen ke kroku ${index + 1}.`);
   }
 
   async function removeStep(entry: Entry) {
-    const { root, index, node, path } = entry;
-    const text = `„${stepLabel(node)}“ zmizí a díl se přepočítá bez něj.`;
+    const { root, index, label, path } = entry;
+    const text = `„${label}“ zmizí a díl se přepočítá bez něj.`;
     if (!(await ask("Smazat krok?", text, "Smazat krok"))) return;
     const bindings = shiftBindings(entry.bindings, index, "delete");
     await apply(entry, { root: withoutStep(root, path), bindings, removed: index }, `Krok ${index + 1} smazán.`);

@@ -21,7 +21,7 @@ const SHAPES: Record<PrimitiveType, string> = {
 };
 const SECTIONS: Record<LoftSection["shape"], string> = { circle: "kruh", rect: "obdélník", polygon: "mnohoúhelník" };
 
-export function stepLabel(node: RecipeNode): string {
+export function stepLabel(node: RecipeNode, isThrough = false): string {
   switch (node.kind) {
     case "primitive": {
       const holes = node.holes?.length ? ` · ${counted(node.holes.length, "hole")}` : "";
@@ -52,7 +52,7 @@ export function stepLabel(node: RecipeNode): string {
     case "chamfer":
       return `Sražení ${edgesOf(node)}`;
     case "feature":
-      return featureLabel(node);
+      return featureLabel(node, isThrough);
     case "transform":
       return stepLabel(node.source);
   }
@@ -70,16 +70,15 @@ function edgesOf({ radius, edges: { length } }: Node<"fillet" | "chamfer">): str
   return `${shownNumber(radius)} mm · ${counted(length, "edge")}`;
 }
 
-function featureLabel(node: Node<"feature">): string {
+function featureLabel(node: Node<"feature">, isThrough: boolean): string {
   const isCut = node.mode === "cut";
   const [width, depth, height] = [node.width, node.depth, node.height].map(shownNumber);
+  const howDeep = isThrough ? "průchozí" : `hloubka ${height} mm`;
   if (node.profile === "text") return isCut ? `Vyrytý text „${node.text}“` : `Vystouplý text „${node.text}“`;
   if (node.profile === "circle") {
-    return isCut ? `Díra Ø ${width} mm, hloubka ${height} mm` : `Válcový výstupek Ø ${width} mm`;
+    return isCut ? `Díra Ø ${width} mm, ${howDeep}` : `Válcový výstupek Ø ${width} mm`;
   }
-  return isCut
-    ? `Kapsa ${width} × ${depth} mm, hloubka ${height} mm`
-    : `Výstupek ${width} × ${depth} mm, výška ${height} mm`;
+  return isCut ? `Kapsa ${width} × ${depth} mm, ${howDeep}` : `Výstupek ${width} × ${depth} mm, výška ${height} mm`;
 }
 
 /** A number of a step: its dotted path, its name, and the range that it may have. */

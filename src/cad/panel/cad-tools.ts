@@ -1,7 +1,8 @@
 /** The exact tools of the editor: what is picked on the selected part, and the operations that turn it into a new solid. */
 import "./cad-panel.css";
 import { isMeshLike, localRecipe, placedRecipe } from "../../core/model/cad-schema.ts";
-import { isReshaped } from "../../core/model/exact-surface.ts";
+import { hasPaintedFaces, isReshaped } from "../../core/model/exact-surface.ts";
+import { refuseLocked } from "../../core/model/parts.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Body, CadResult, FaceReference, RecipeNode } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
@@ -15,7 +16,7 @@ import { createWorkNote } from "../work-note/work-note.ts";
 import { setupBooleanDialog } from "./boolean-dialog.ts";
 import { setupEdgeDialog } from "./edge-dialog.ts";
 import { createEditorLock } from "./editor-lock.ts";
-import { holeTool, isPainted, mirroredBody, nextBody, nextColors, withinLimits } from "./exact-steps.ts";
+import { holeTool, mirroredBody, nextBody, nextColors, withinLimits } from "./exact-steps.ts";
 import { createExactWork } from "./exact-work.ts";
 import { setupFeatureDialog } from "./feature-dialog.ts";
 import type { PanelContext, PickedPart } from "./panel-context.ts";
@@ -109,7 +110,8 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
       return host.ask("Pokračovat bez modifikátorů?", text, "Pokračovat");
     },
     async solve(body, root, { box, revises } = {}) {
-      const before = isPainted(body) ? { before: localRecipe(body) } : undefined;
+      refuseLocked(body);
+      const before = hasPaintedFaces(body) ? { before: localRecipe(body) } : undefined;
       const options = { normalizeResult: true, revises: revises ?? before };
       box?.addEventListener("close", work.stop);
       try {
@@ -248,7 +250,7 @@ export function setupCADTools(host: ExactHost): ExactGeometry {
     hydrate: loader.load,
     ensureFaces: () => prepare("face"),
     async colorsFor(body, next) {
-      if (!isPainted(body)) return undefined;
+      if (!hasPaintedFaces(body)) return undefined;
       const revises = { before: localRecipe(body) };
       const result = await work.run(() => client.analyze(localRecipe(next), { revises }));
       return result && nextColors(body, result);

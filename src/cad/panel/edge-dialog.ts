@@ -146,7 +146,6 @@ export function setupEdgeDialog({ host, ...panel }: PanelContext): EdgeDialog {
   }
 
   function finish(body: Body, result: CadResult) {
-    host.onPreview(undefined, { forget: true });
     close();
     panel.apply(body, result);
     host.toast(TEXTS[kind].done);

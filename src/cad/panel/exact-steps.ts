@@ -60,9 +60,6 @@ export function withinLimits(root: RecipeNode): RecipeNode {
 
 const NOWHERE: Vec3 = [0, 0, 0];
 
-export const isPainted = ({ faceColors = {} }: Body): boolean =>
-  Object.keys(faceColors).some((key) => key.startsWith("c:"));
-
 /** The colours of the faces that are still there, by their new numbers. */
 export function nextColors({ faceColors }: Body, { earlierFaces = [] }: CadResult): Body["faceColors"] {
   const paints = new Map(Object.entries(faceColors ?? {}));
@@ -73,18 +70,10 @@ export function nextColors({ faceColors }: Body, { earlierFaces = [] }: CadResul
   return painted.length ? Object.fromEntries(painted) : undefined;
 }
 
-/** The part after an exact step. Only its shape is another: whatever was painted, locked or mirrored stays so. */
+/** The part after an exact step, with its painted faces. */
 export function nextBody(body: Body, result: CadResult): CadBody {
-  const { hidden, locked, mirrorX, material } = body;
   const faceColors = nextColors(body, result);
-  return {
-    ...cadBody(body, result),
-    ...(hidden && { hidden }),
-    ...(locked && { locked }),
-    ...(mirrorX && { mirrorX }),
-    ...(material && { material }),
-    ...(faceColors && { faceColors }),
-  };
+  return { ...cadBody(body, result), ...(faceColors && { faceColors }) };
 }
 
 /** The mirrored copy of a part with the shape and the face colours that the kernel has found for it. */

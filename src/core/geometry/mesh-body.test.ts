@@ -63,6 +63,7 @@ test("it keeps what marks the part and drops what shaped it", () => {
     sculpted: true,
     reference: false,
     mirrorX: true,
+    hidden: true,
     material: { metalness: 1 },
   });
 });

@@ -105,7 +105,7 @@ test("an exact part keeps who it was, with sizes that a project accepts", () => 
   expect(body).toEqual({
     ...{ id: "a", type: "cad", name: "x".repeat(100), color: "#63b5a0" },
     ...{ size: [10, 5, 1000], pos: [1, 2, 3], rot: [0, 0, 0] },
-    bindings: { "0|size.0": "a*2" },
+    ...{ reference: false, locked: true, bindings: { "0|size.0": "a*2" } },
     cad: { version: 1, engine: "opencascade-8.0.0", root: block },
   });
 });

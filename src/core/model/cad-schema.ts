@@ -5,6 +5,7 @@
 
 import { AXES, mapped } from "./axes.ts";
 import { type Fields, isAbsentOr, isOneOf, isRecord, isText, isVector, isWholeWithin, isWithin } from "./checks.ts";
+import { type Look, lookOf } from "./look.ts";
 import { holesError, outlineError } from "./photo-outline.ts";
 import { presetError } from "./preset-schema.ts";
 import { Refusal } from "./refusal.ts";
@@ -259,23 +260,19 @@ export function recipeKey(body: Body): string {
   return key;
 }
 
-type CadSource = Pick<Body, "id" | "name" | "color" | "reference"> & Pick<CadBody, "bindings">;
-
-/** The part that a kernel's result becomes; it takes over who the source is, not how it was shown. */
+/** The part that a kernel's result becomes. */
 export function cadBody(
-  source: CadSource,
+  source: Look & Pick<CadBody, "bindings">,
   result: Pick<CadResult, "root" | "origin" | "size">,
   name = source.name,
 ): CadBody {
   return {
-    id: source.id,
+    ...lookOf(source),
     type: "cad",
     name: name.slice(0, 100),
     size: mapped(result.size, storedLength),
     pos: result.origin,
     rot: [0, 0, 0],
-    color: source.color,
-    ...(source.reference && { reference: true }),
     ...(source.bindings && { bindings: source.bindings }),
     cad: { version: 1, engine: CAD_ENGINE, root: result.root },
   };

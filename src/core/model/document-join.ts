@@ -1,6 +1,7 @@
 /** Joins what two windows or devices have made of one model since the state that both had. */
 import { usedParameters } from "./bindings.ts";
-import { isRecord } from "./checks.ts";
+import { isOneOf, isRecord } from "./checks.ts";
+import { LOOK } from "./look.ts";
 import { validDocument } from "./project-document.ts";
 import { withKnownParts } from "./same-document.ts";
 import { type Dispute, entries, type Join, members, type Sides, single } from "./three-way-join.ts";
@@ -65,9 +66,6 @@ const SILENT = { dispute() {} };
 
 const memberOf = (name: string) => (entry: unknown) => (isRecord(entry) ? (entry[name] as string) : undefined);
 
-/** What can be changed about a part without touching its shape. */
-const LOOK = ["name", "color", "hidden", "locked", "reference", "mirrorX", "smooth", "material"];
-
 /** Shape, size and place belong together: a part that grew on one side moves its centre. */
 const body: Join = (sides, joining) => {
   const [common, later, earlier] = [sides.common, sides.later, sides.earlier].map(divided);
@@ -79,7 +77,7 @@ const LOOK_AND_SHAPE = members({ shape: single });
 
 function divided(part: unknown) {
   if (!isRecord(part)) return undefined;
-  const isLook = ([name]: [string, unknown]) => LOOK.includes(name);
+  const isLook = ([name]: [string, unknown]) => isOneOf(name, LOOK);
   const look = Object.entries(part).filter(isLook);
   return {
     ...Object.fromEntries(look),

@@ -6,8 +6,10 @@ import type { Body } from "./types.ts";
 export const isReshaped = (body: Body): boolean =>
   body.type !== "cad" && (Math.abs(body.taper ?? 0) >= 0.001 || hasLiveMods(body.mods));
 
+export const isPainted = ({ faceColors = {} }: Body): boolean => Object.keys(faceColors).length > 0;
+
 /** Whether single exact faces of the body are painted. */
-const hasPaintedFaces = (body: Body): boolean =>
+export const hasPaintedFaces = (body: Body): boolean =>
   Object.keys(body.faceColors ?? {}).some((key) => key.startsWith("c:")) && !isMeshLike(body);
 
 /** Whether the exact solid must be known: the body is drawn from it, or its faces say where the colours are. */

@@ -1,6 +1,8 @@
 /** What a project and its parts may hold: the same for the store, the editor and every tool that adds to them. */
 
 export const MAX_BODIES = 200;
+/** Coloured faces of one part. */
+export const MAX_PAINTED = 10_000;
 /** How far from the middle of the bed something may stand, in mm. */
 export const FARTHEST = 5000;
 export const MAX_MESH_TRIANGLES = 200_000;

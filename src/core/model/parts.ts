@@ -12,10 +12,11 @@ import {
   isWithin,
   type RulesFor,
 } from "./checks.ts";
-import { FARTHEST, MAX_BODIES, MAX_PROJECT_TRIANGLES } from "./limits.ts";
+import { FARTHEST, MAX_BODIES, MAX_PAINTED, MAX_PROJECT_TRIANGLES } from "./limits.ts";
 import { projectTriangleCount, validMesh } from "./mesh-data.ts";
 import { modsError } from "./mods-schema.ts";
 import { presetError } from "./preset-schema.ts";
+import { Refusal } from "./refusal.ts";
 import { holeError } from "./through-holes.ts";
 import type { Bodies, Body, BodyField, BodyType, Hole } from "./types.ts";
 
@@ -34,8 +35,6 @@ export const names: Readonly<Record<BodyType, string>> = {
 /** What a part is called where its name stands alone; it may have none. */
 export const partName = ({ name }: Pick<Body, "name">): string => name || "Díl";
 
-const MAX_PAINTED = 10_000;
-
 export function valid(bodies: unknown): bodies is Bodies {
   if (!Array.isArray(bodies) || bodies.length > MAX_BODIES || !bodies.every(isBody)) return false;
   return (
@@ -44,6 +43,11 @@ export function valid(bodies: unknown): bodies is Bodies {
     // Last, because a mesh has to be decoded.
     bodies.every((body) => body.type !== "mesh" || validMesh(body.mesh))
   );
+}
+
+/** A locked part may be moved and dressed, but keeps its shape. */
+export function refuseLocked({ locked }: Pick<Body, "locked">): void {
+  if (locked) throw new Refusal("Díl je zamčený — nejprve ho odemkni v záložce Díly.");
 }
 
 const anything = () => true;

@@ -25,14 +25,20 @@ export async function attempt<Result>(
   }
 }
 
-/** The same for what is done at once; returns whether it was. A fault of ours is also reported as one. */
-export function attemptNow(act: () => void, show: (reason: string) => void): boolean {
-  try {
-    act();
-    return true;
-  } catch (error) {
+/**
+ * The same for what is done, or at least begun, at once; returns whether it was. A fault of ours is also reported as one.
+ */
+export function attemptNow(act: () => unknown, show: (reason: string) => void): boolean {
+  const fail = (error: unknown) => {
     show(sentenceOf(error));
     if (!(error instanceof Refusal)) reportError(error);
+  };
+  try {
+    const work = act();
+    if (work instanceof Promise) work.catch(fail);
+    return true;
+  } catch (error) {
+    fail(error);
     return false;
   }
 }

@@ -10,7 +10,7 @@ type PartsTaker =
       readonly available: true;
       insertParts(parts: Bodies): void;
       insertMesh(part: Body): void;
-      upsertPhotoBody(part: Body): void;
+      upsertPhotoBody(part: Body): Promise<void>;
     };
 
 export const createHandOffs = (session: Session, editor: PartsTaker) => ({
@@ -49,7 +49,7 @@ export const createHandOffs = (session: Session, editor: PartsTaker) => ({
       if (session.getProject()?.id !== projectId) throw new Refusal("Projekt se změnil. Vytvoř náhled znovu.");
       if (!editor.available) throw new Refusal("3D zobrazení není dostupné. Aktualizuj Android System WebView.");
       await session.flush();
-      editor.upsertPhotoBody(body);
+      await editor.upsertPhotoBody(body);
       await session.flush();
       await session.show("editor");
     }),

@@ -3,7 +3,7 @@ import { define } from "../../core/platform/commands.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { type PrimitiveType, withPreset, withPrimitive } from "../state/new-bodies.ts";
 
-const ADDED = { select: "added", frame: "fit", openPanel: true } as const;
+const ADDED = { select: "added", frame: true, openPanel: true } as const;
 
 /** What adds a basic shape, or one of the catalogue that a button names in `data-add-preset`. */
 export function setupAddButtons(ctx: EditorContext): void {

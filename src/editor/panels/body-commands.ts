@@ -21,7 +21,7 @@ export function setupBodyCommands(ctx: EditorContext): void {
         checkCopies(bodies, [body]);
         return [...bodies, copyBeside(body)];
       },
-      { select: "added", asGiven: true, frame: "fit" },
+      { select: "added", asGiven: true, frame: true },
     );
   }
   function duplicateSeveral(): void {
@@ -39,7 +39,7 @@ export function setupBodyCommands(ctx: EditorContext): void {
   function remove(removed: Bodies): void {
     const { length: before } = store.bodies();
     if (!removed.length) return;
-    ctx.edit((bodies) => without(bodies, removed), { select: "last", frame: "fit" });
+    ctx.edit((bodies) => without(bodies, removed), { select: "last" });
     if (removed.length > 1) ctx.toast(`Smazáno dílů: ${before - store.bodies().length}`);
   }
   function removeOne(): void {
@@ -60,7 +60,7 @@ export function setupBodyCommands(ctx: EditorContext): void {
       if (ctx.exact().isBusy()) throw new Refusal(BUSY);
       const allowance = input("reference-clearance").valueAsNumber;
       const envelope = asWorldBox(looseBox(mesh));
-      ctx.edit((bodies) => withEnvelopeBox(bodies, body, envelope, allowance), { select: "added", frame: "fit" });
+      ctx.edit((bodies) => withEnvelopeBox(bodies, body, envelope, allowance), { select: "added", frame: true });
       ctx.toast("Box podle vnější obálky vytvořen. Původní díl slouží jako podklad.");
     });
 }

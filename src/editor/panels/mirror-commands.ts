@@ -59,7 +59,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
         if (!body) return;
         await mirror([body], (part) => mirroredCopy(part, nameOfMirrored(part)), {
           select: "added",
-          frame: "keep-direction",
+          frame: true,
           done: body.mirrorX ? SPLIT : "Vytvořena zrcadlová kopie podle osy X",
         });
       }),
@@ -71,7 +71,7 @@ export function setupMirrorCommands(ctx: EditorContext): void {
       if (!count || store.bodies().length + count > MAX_BODIES) return;
       await mirror(originals, (body) => mirroredCopy(body), {
         select: "also-added",
-        frame: "keep-direction",
+        frame: true,
         done: `Zrcadleno dílů: ${count}`,
       });
     });
@@ -88,6 +88,5 @@ function displayedMesh(ctx: EditorContext, body: Body): Body {
   const mesh = ctx.meshOf(body.id);
   if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
   const position = cornersOf(mesh.userData.surface, mesh.scale.toArray());
-  const index = Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
-  return { ...meshBody({ position, index }, body), smooth: true };
+  return { ...meshBody({ position }, body), smooth: true };
 }

@@ -9,6 +9,7 @@ import { button, byId, input, select } from "../../core/platform/elements.ts";
 import { showValue } from "../../core/platform/number-field.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { bakedPart, TOO_LARGE, unitSurface } from "../scene/baked-part.ts";
+import { replacePart } from "../scene/replaced-part.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 import { arrayFor, withMods, withTaper } from "../state/modifiers.ts";
 import type { ModellingTools } from "../tools-interface.ts";
@@ -70,8 +71,14 @@ export function setupModifiersCard(
 
   button("mod-live-reset").onclick = () =>
     change((body) => changed(body, { mods: undefined }), {}, "Živé modifikátory vypnuty.");
-  button("mod-live-apply").onclick = () =>
-    change(bakedPart, { invalid: TOO_LARGE }, "Modifikátory použity: díl je teď síť s výsledným tvarem.");
+  async function bake(): Promise<void> {
+    const body = store.current();
+    if (!body) return;
+    const plain = changed(body, { mods: undefined, taper: undefined });
+    if (!(await replacePart(ctx, plain, [bakedPart(body)], { invalid: TOO_LARGE }))) return;
+    ctx.toast("Modifikátory použity: díl je teď síť s výsledným tvarem.");
+  }
+  button("mod-live-apply").onclick = () => attempt(bake);
 
   async function hollow(): Promise<void> {
     const body = store.current();
@@ -81,14 +88,12 @@ export function setupModifiersCard(
     const wall = Number(input("mod-shell-wall").value || 2);
     const shell = await buildShell(body, unitSurface(mesh), { wall, openTop: input("mod-shell-open").checked });
     if (store.current() !== body) return;
-    const invalid = "Výsledný plášť přesahuje limity projektu.";
-    ctx.edit((bodies) => bodies.map((each) => (each === body ? shell : each)), {
-      select: shell,
-      invalid,
+    const isDone = await replacePart(ctx, body, [shell], {
+      invalid: "Výsledný plášť přesahuje limity projektu.",
       // An opening at the very top takes a little of the height.
-      keeps: { id: body.id, within: 0.02 * body.size[1] + 0.1 },
+      within: 0.02 * body.size[1] + 0.1,
     });
-    ctx.toast(`Vytvořen dutý plášť (stěna ${wall} mm)`);
+    if (isDone) ctx.toast(`Vytvořen dutý plášť (stěna ${wall} mm)`);
   }
   define("hollow", { isPossible: () => !store.current()?.locked, run: () => attempt(hollow) });
 

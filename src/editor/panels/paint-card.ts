@@ -1,3 +1,4 @@
+import { MAX_PAINTED } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button, input } from "../../core/platform/elements.ts";
@@ -5,8 +6,6 @@ import { raise } from "../../core/platform/page-events.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { SurfaceHit } from "../scene/rays.ts";
 import { withBody } from "../state/body-edits.ts";
-
-const MAX_PAINTED = 10_000;
 
 /** Single faces in a colour of their own. `begins` ends what else uses the taps on the model. */
 export function setupPaintCard(ctx: EditorContext, begins: () => void): { refresh(): void } {

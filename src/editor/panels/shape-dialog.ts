@@ -1,15 +1,18 @@
 /** The catalogue of preset shapes: inserts one, or changes the shape, size and parameters of a part that came from it. */
 
 import { perAxis } from "../../core/model/axes.ts";
+import { lookOf } from "../../core/model/look.ts";
 import { PRESETS, presetBody, presetDefaults, presetError } from "../../core/model/preset-schema.ts";
-import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, PresetBody, PresetParams, Vec3 } from "../../core/model/types.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, make } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { BUSY, changed, withBody } from "../state/body-edits.ts";
+import { replacePart } from "../scene/replaced-part.ts";
+import { BUSY, changed } from "../state/body-edits.ts";
 import { checkRoom } from "../state/new-bodies.ts";
 import { shipKit } from "../state/ship-kits.ts";
 
@@ -35,6 +38,9 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
   });
   byId("shape-list").append(...choices);
 
+  const showError = (reason: string) => {
+    byId("shape-error").textContent = reason;
+  };
   const size = () => perAxis((axis) => Number(field(DIMENSIONS[axis]).value));
   const parameters = (): PresetParams => Object.fromEntries(PARAMETERS.map((id) => [id, Number(field(id).value)]));
 
@@ -66,7 +72,7 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
       field("depth").value = field("width").value;
     }
     const error = presetError(shape, size(), parameters());
-    byId("shape-error").textContent = error;
+    showError(error);
     submit.disabled = Boolean(error);
     for (const choice of choices) {
       const isChosen = choice.dataset.shape === shape;
@@ -90,26 +96,26 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
     openDialog(box);
   }
 
-  function apply(body: Body): void {
+  /** False when the person would rather keep the old shape. */
+  async function apply(body: Body): Promise<boolean> {
     if (ctx.exact().isBusy()) throw new Refusal(BUSY);
     const old = editing === undefined ? undefined : ctx.store.find(editing);
     if (editing !== undefined && !old) throw new Refusal("Upravovaný díl už v projektu není.");
     if (!old && !ctx.attempt(() => checkRoom(ctx.store.bodies()))) throw new Refusal("Projekt je plný.");
-    const next = old ? reshaped(old, body) : body;
     ctx.surfaceMode.end();
-    ctx.edit((bodies) => withBody(bodies, next), { select: next, frame: "fit", openPanel: true, staysOnBed: true });
+    const after = { openPanel: true, staysOnBed: true };
+    if (old) return replacePart(ctx, old, [reshaped(old, body)], { ...after, reach: Infinity });
+    return ctx.edit((bodies) => [...bodies, body], { ...after, select: body, frame: true });
   }
 
   byId("shape-form", HTMLFormElement).oninput = update;
   byId("shape-form", HTMLFormElement).onsubmit = (event) => {
     event.preventDefault();
-    try {
-      apply(presetBody(shape, size(), parameters(), name.value.trim()));
+    attemptNow(async () => {
+      if (!(await apply(presetBody(shape, size(), parameters(), name.value.trim())))) return;
       box.close();
       ctx.toast(editing ? "Parametry tvaru upraveny." : "Tvar vložen do projektu.");
-    } catch (error) {
-      byId("shape-error").textContent = sentenceOf(error);
-    }
+    }, showError);
   };
   const chosen = () => {
     const part = ctx.store.current();
@@ -130,9 +136,9 @@ export function setupPalette(ctx: EditorContext): { refresh(): void } {
   };
 }
 
-/** The old part in its new shape: where it stands and how it is coloured stays, what its shape had been changed by goes. */
-const reshaped = ({ id, pos, rot, color, reference }: Body, body: Body): Body =>
-  changed({ ...body, id, pos, rot, color }, { reference });
+/** The old part in its new shape. */
+const reshaped = (old: Body, { name, size, ...shape }: Body): Body =>
+  changed({ ...shape, ...lookOf(old), name, size, pos: old.pos, rot: old.rot }, { mods: old.mods, taper: old.taper });
 
 function addShipParts(ctx: EditorContext, kind: string): void {
   if (ctx.exact().isBusy()) throw new Refusal(BUSY);
@@ -140,6 +146,6 @@ function addShipParts(ctx: EditorContext, kind: string): void {
   const [first] = parts;
   if (!first) return;
   checkRoom(ctx.store.bodies(), parts.length);
-  ctx.edit((bodies) => [...bodies, ...parts], { select: first, frame: "fit", openPanel: true });
+  ctx.edit((bodies) => [...bodies, ...parts], { select: first, frame: true, openPanel: true });
   ctx.toast(parts.length > 1 ? `Přidáno: ${first.name} (+symetrický pár)` : `Přidáno: ${first.name}`);
 }

@@ -94,7 +94,7 @@ export function setupTubeDialog(ctx: EditorContext, build: NonNullable<Modelling
       },
     );
     const invalid = "Trubka překračuje limity projektu.";
-    ctx.edit((list) => [...list, tube], { select: tube, frame: "fit", openPanel: true, invalid });
+    ctx.edit((list) => [...list, tube], { select: tube, frame: true, openPanel: true, invalid });
     box.close();
     ctx.toast("Trubka po křivce vložena do scény");
   }

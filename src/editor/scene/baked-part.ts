@@ -13,9 +13,7 @@ export const TOO_LARGE = "Výsledná síť by byla příliš velká (nejvýš 20
 export function bakedPart(body: Body): Body {
   const position = cornersOf(geometry(body), body.size);
   if (position.length / 9 > MAX_MESH_TRIANGLES) throw new Refusal(TOO_LARGE);
-  const index = Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
-  const baked = meshBody({ position, index }, body);
-  return body.smooth ? { ...baked, smooth: true } : baked;
+  return meshBody({ position }, body);
 }
 
 /** A copy of what is displayed, in the unit frame; an exact surface has its size already. */

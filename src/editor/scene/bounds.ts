@@ -1,4 +1,4 @@
-import { Box3, type Mesh, Vector3 } from "three";
+import { Box3, Matrix4, type Mesh, Vector3 } from "three";
 import type { WorldBox } from "../state/transform-rules.ts";
 import type { BodyMesh } from "./displayed-part.ts";
 
@@ -18,6 +18,13 @@ export function looseBox(mesh: BodyMesh): Box3 {
   if (!geometry.boundingBox) geometry.computeBoundingBox();
   return new Box3().copy(geometry.boundingBox as Box3).applyMatrix4(mesh.matrixWorld);
 }
+
+/** The same with the mirror image of the part, which is shown only when its exact surface is known. */
+export function boxWithImage(mesh: BodyMesh): Box3 {
+  const box = looseBox(mesh);
+  return mesh.userData.body.mirrorX ? box.union(box.clone().applyMatrix4(MIRROR)) : box;
+}
+const MIRROR = new Matrix4().makeScale(-1, 1, 1);
 
 export const asWorldBox = ({ min, max }: Box3): WorldBox => ({ min: min.toArray(), max: max.toArray() });
 

@@ -1,4 +1,4 @@
-import { type Box3, MathUtils, OrthographicCamera, PerspectiveCamera, Vector3 } from "three";
+import { type Box3, Frustum, MathUtils, OrthographicCamera, PerspectiveCamera, Vector3 } from "three";
 import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import type { Vec3 } from "../../core/model/types.ts";
 
@@ -44,6 +44,8 @@ export interface Cameras {
   lookFrom(direction: Vec3): void;
   /** Shows the whole box, from the usual side or from where the camera is now. Without a box the empty bed. */
   frame(box: Box3 | undefined, keepDirection?: boolean): void;
+  /** How much of a box is in the picture: 1 when all of it is, 0 when nothing. */
+  seenOf(box: Box3): 0 | 0.5 | 1;
   /** Shows one part from where the camera is now. */
   focus(box: Box3): void;
   /** Looks at a sphere from a side, as closely as it fits but at least from this distance. */
@@ -189,6 +191,13 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void, cov
       const from = new Vector3(...USUAL_PLACE).sub(target);
       stand(target, from, 1);
     },
+    seenOf(box) {
+      const camera = active();
+      const { projectionMatrix, matrixWorldInverse } = camera;
+      const picture = new Frustum().setFromProjectionMatrix(projectionMatrix.clone().multiply(matrixWorldInverse));
+      if (picture.planes.every((plane) => plane.distanceToPoint(nearest(box, plane.normal)) >= 0)) return 1;
+      return picture.intersectsBox(box) ? 0.5 : 0;
+    },
     focus: (box) => showBox(box, direction(), 50, 1.35),
     closeUp(centre, radius, from, atLeast) {
       const side = from.lengthSq() < 1e-8 ? direction() : from.clone().normalize();
@@ -223,6 +232,10 @@ export function createCameras(canvas: HTMLElement | null, moved: () => void, cov
     },
   };
 }
+
+/** The corner of a box that lies least far in a direction. */
+const nearest = ({ min, max }: Box3, { x, y, z }: Vector3): Vector3 =>
+  new Vector3(x > 0 ? min.x : max.x, y > 0 ? min.y : max.y, z > 0 ? min.z : max.z);
 
 /** Before a camera is put somewhere: what is left of a glide would take it away from there. */
 export function endGlide(controls: OrbitControls<PerspectiveCamera | OrthographicCamera>): void {

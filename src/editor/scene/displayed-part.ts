@@ -3,7 +3,7 @@ import { geometry } from "../../core/geometry/display-geometry.ts";
 import { type Ground, groundOf, groundsUnder } from "../../core/geometry/ground.ts";
 import { buildPrintAnalysisGeometry, type PrintAnalysis, type PrintStats } from "../../core/geometry/print-analysis.ts";
 import { mapped } from "../../core/model/axes.ts";
-import { isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
+import { isPainted, isReshaped, needsExactSurface } from "../../core/model/exact-surface.ts";
 import { holesOf } from "../../core/model/through-holes.ts";
 import { type Body, type BodyField, type CadResult, SHAPE_FIELDS } from "../../core/model/types.ts";
 import type { ViewOptions } from "../editor-interface.ts";
@@ -142,7 +142,7 @@ export function createDisplayedPart(first: Body): DisplayedPart {
     },
 
     dress({ view, materials, floor, grounds }) {
-      const painted = Object.keys(body.faceColors ?? {}).length > 0;
+      const painted = isPainted(body);
       const { id, color, material, reference = false } = body;
       const look = { id, color, material, reference, painted, pending };
       const wireframe = view.shading === "wire";

@@ -21,9 +21,9 @@ export interface EditPreview {
   isShown(): boolean;
   /**
    * Shows the result of an edge operation before it is applied, in place of the parts. `restore` gives the camera back
-   * as it was before the first preview, `forget` leaves it to the edit that follows.
+   * as it was before the first preview.
    */
-  show(result: CadResult | undefined, how?: { restore?: boolean; forget?: boolean }): void;
+  show(result: CadResult | undefined, how?: { restore: boolean }): void;
   /** Looks at the picked edges of the selected part. */
   focus(): void;
 }
@@ -66,12 +66,12 @@ export function createEditPreview(host: PreviewHost): EditPreview {
   return {
     isShown: () => shown !== undefined,
     focus,
-    show(result, { restore = false, forget = false } = {}) {
+    show(result, { restore } = { restore: false }) {
       if (restore && saved) {
         host.resize();
         cameras.restore(saved);
       }
-      if (restore || forget) saved = undefined;
+      if (restore) saved = undefined;
       if (result === shown) {
         if (result) focus();
         return;

@@ -24,7 +24,7 @@ export const exactHost = (ctx: EditorContext, preview: EditPreview): ExactHost =
   ask: trelmoAsk,
   render: ctx.refresh,
   onPreview: preview.show,
-  commit: (next, how) => void ctx.edit(() => next, { frame: "fit", ...how }),
+  commit: (next, how) => void ctx.edit(() => next, { frame: true, ...how }),
 });
 
 export const patternHost = (ctx: EditorContext): PatternHost => ({
@@ -32,7 +32,7 @@ export const patternHost = (ctx: EditorContext): PatternHost => ({
   getBodies: ctx.store.bodies,
   isBusy: () => ctx.exact().isBusy(),
   toast: ctx.toast,
-  commit: (next, id) => void ctx.edit(() => next, { select: { id }, frame: "fit", openPanel: true }),
+  commit: (next, id) => void ctx.edit(() => next, { select: { id }, frame: true, openPanel: true }),
 });
 
 export const historyHost = (ctx: EditorContext): HistoryHost => ({

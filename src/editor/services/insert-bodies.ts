@@ -1,17 +1,19 @@
 import { mapped } from "../../core/model/axes.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { refuseLocked } from "../../core/model/parts.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, Vec3 } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
 import type { BodyPoses, ModelInserts } from "../editor-interface.ts";
 import { pose } from "../scene/displayed-part.ts";
+import { replacePart } from "../scene/replaced-part.ts";
 import { boundsOf } from "../scene/world-bounds.ts";
-import { LOCKED, withBody } from "../state/body-edits.ts";
+import { withBody } from "../state/body-edits.ts";
 import { TOO_MANY_BODIES } from "../state/new-bodies.ts";
 import { onBed } from "../state/transform-rules.ts";
 
-const SHOWN = { frame: "fit", openPanel: true, asGiven: true } as const;
+const SHOWN = { frame: true, openPanel: true, asGiven: true } as const;
 
 /** Puts finished bodies into the model, one undo step each. */
 export function createInserts(ctx: EditorContext): ModelInserts {
@@ -33,10 +35,12 @@ export function createInserts(ctx: EditorContext): ModelInserts {
       const invalid = "Vložením by projekt překročil limit 300 000 importovaných trojúhelníků.";
       ctx.edit((bodies) => [...bodies, body], { ...SHOWN, select: body, invalid });
     },
-    upsertPhotoBody(body) {
-      checkReady(store.find(body.id) ? 0 : 1);
-      const invalid = "Díl obsahuje neplatnou geometrii.";
-      ctx.edit((bodies) => withBody(bodies, body), { ...SHOWN, select: body, invalid });
+    async upsertPhotoBody(body) {
+      const old = store.find(body.id);
+      checkReady(old ? 0 : 1);
+      const after = { ...SHOWN, select: body, invalid: "Díl obsahuje neplatnou geometrii." };
+      if (!old) ctx.edit((bodies) => [...bodies, body], after);
+      else if (!(await replacePart(ctx, old, [body], after))) throw new Refusal("Díl zůstal, jak byl.");
     },
   };
 }
@@ -64,7 +68,7 @@ export function createPoses(ctx: EditorContext): BodyPoses {
       ctx.edit((bodies) =>
         bodies.map((body) => {
           if (!ids.includes(body.id)) return body;
-          if (body.locked) throw new Refusal(LOCKED);
+          refuseLocked(body);
           return onBed(body, boundsOf(body, ctx.meshOf(body.id)));
         }),
       );

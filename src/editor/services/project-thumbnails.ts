@@ -16,7 +16,7 @@ import {
 import type { CreateCadClient } from "../../cad/cad-interface.ts";
 import { passingGeometry } from "../../core/geometry/display-geometry.ts";
 import { localRecipe } from "../../core/model/cad-schema.ts";
-import { isReshaped, needsExactSolid } from "../../core/model/exact-surface.ts";
+import { isPainted, isReshaped, needsExactSolid } from "../../core/model/exact-surface.ts";
 import type { Bodies, Body, CadResult } from "../../core/model/types.ts";
 import { around, preciseBox } from "../scene/bounds.ts";
 import { place } from "../scene/displayed-part.ts";
@@ -75,7 +75,7 @@ export function setupProjectThumbnails(host: ThumbnailHost): (bodies: Bodies) =>
     const solid = await exactSolid(body);
     const result = isReshaped(body) ? undefined : solid;
     const surface = result ? exactSurface(result) : passingGeometry(body);
-    const painted = Object.keys(body.faceColors ?? {}).length > 0;
+    const painted = isPainted(body);
     const material = new MeshStandardMaterial({
       color: painted ? "#ffffff" : body.color,
       vertexColors: painted,

@@ -7,7 +7,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import { holesOf, isProfiled } from "../../core/model/through-holes.ts";
 import type { Body } from "../../core/model/types.ts";
 import type { EditorContext } from "../editor-context.ts";
-import { LOCKED, withBody } from "../state/body-edits.ts";
+import { replacePart } from "../scene/replaced-part.ts";
 import { editHoles } from "../state/edit-holes.ts";
 import { withSketch } from "../state/new-bodies.ts";
 import type { DrilledPart, HoleSection, ModellingTools, QuickSketch, SketchHost } from "../tools-interface.ts";
@@ -22,7 +22,6 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
   sectionAt: (body, x, z) => sectionAt(ctx, body, x, z),
   async cut(hole, body, signal) {
     if (ctx.store.current() !== body || ctx.exact().isBusy()) return false;
-    if (body.locked) throw new Refusal(LOCKED);
     // Smoothing rounds a block with a hole far less than one without: it would grow under the drill.
     const isSmoothed = Boolean(body.mods?.subdiv);
     if (isProfiled(body) && hole.depth === undefined && !isSmoothed) {
@@ -34,8 +33,8 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
       if (!cutMeshHole) throw new Refusal("Nástroj pro díru v síti se nepodařilo načíst.");
       const drilled = await cutMeshHole(shownPart(ctx, body), hole, signal);
       if (!ctx.store.stillCurrent(body)) return false;
-      const keeps = { id: body.id, within: hole.diameter };
-      ctx.edit((bodies) => withBody(bodies, drilled), { invalid: "Díra by překročila limity projektu.", keeps });
+      const invalid = "Díra by překročila limity projektu.";
+      if (!(await replacePart(ctx, body, [drilled], { invalid, within: hole.diameter }))) return false;
     }
     ctx.toast(hole.depth === undefined ? "Průchozí díra vytvořena" : "Díra do hloubky vytvořena");
     return true;
@@ -44,7 +43,7 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
 
 /** Raises a sketch from the bed; false when the project is full, so that its dialog stays open. */
 function createFromSketch(ctx: EditorContext, sketch: QuickSketch): boolean {
-  const end = { select: "added", frame: "fit", openPanel: true } as const;
+  const end = { select: "added", frame: true, openPanel: true } as const;
   const done = ctx.attempt(() => void ctx.edit((bodies) => withSketch(bodies, sketch), end));
   if (done) ctx.toast("Skica vytažena do 3D");
   return done;

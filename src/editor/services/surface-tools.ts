@@ -1,14 +1,17 @@
 import { SphereGeometry } from "three";
+import { refuseLocked } from "../../core/model/parts.ts";
 import { Refusal } from "../../core/model/refusal.ts";
-import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
+import type { Body, Vec3 } from "../../core/model/types.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { around, looseBox } from "../scene/bounds.ts";
-import { BUSY, LOCKED, withBody } from "../state/body-edits.ts";
+import { replacePart } from "../scene/replaced-part.ts";
+import { BUSY } from "../state/body-edits.ts";
 import { checkRoom } from "../state/new-bodies.ts";
 import type { MeshEditHost, PlaneCutHost, SculptHost, SurfaceSource } from "../tools-interface.ts";
 
-const RESULT = { frame: "keep-direction", openPanel: true } as const;
+/** Painted faces go with the surface, however far a hand has pulled it. */
+const SHAPED = { openPanel: true, reach: Infinity } as const;
 
 export function sculptHost(ctx: EditorContext): SculptHost {
   return {
@@ -20,13 +23,15 @@ export function sculptHost(ctx: EditorContext): SculptHost {
       if (body && !starter) return { ...unlockedSurface(ctx, body), newPart: false };
       return ctx.attempt(() => checkRoom(ctx.store.bodies())) ? newHull(ctx) : undefined;
     },
-    commit(sculpted, { newPart }) {
-      const isStillSelected = newPart || ctx.store.current()?.id === sculpted.id;
-      if (ctx.exact().isBusy() || !isStillSelected) {
+    async commit(sculpted, { newPart }) {
+      const old = ctx.store.current();
+      if (ctx.exact().isBusy() || !(newPart || old?.id === sculpted.id)) {
         throw new Refusal("Výběr dílu se změnil. Otevři tvarování znovu.");
       }
       const invalid = "Tvarovaný díl překročil limity projektu. Vrať poslední tah a zkus úpravu zmenšit.";
-      ctx.edit((bodies) => withBody(bodies, sculpted), { ...RESULT, select: sculpted, invalid });
+      if (old && !newPart) return replacePart(ctx, old, [sculpted], { ...SHAPED, invalid });
+      const after = { frame: true, openPanel: true, select: sculpted, invalid };
+      return ctx.edit((bodies) => [...bodies, sculpted], after);
     },
   };
 }
@@ -43,12 +48,15 @@ export function meshEditHost(ctx: EditorContext): MeshEditHost {
       }
       return unlockedSurface(ctx, body);
     },
-    commit(edited, { asGiven }) {
-      if (ctx.exact().isBusy() || ctx.store.current()?.id !== edited.id) {
+    async commit(edited, { asGiven }) {
+      const old = ctx.store.current();
+      if (ctx.exact().isBusy() || old?.id !== edited.id) {
         throw new Refusal("Výběr dílu se změnil. Otevři úpravu sítě znovu.");
       }
-      const invalid = "Upravený díl překročil limity projektu.";
-      ctx.edit((bodies) => withBody(bodies, edited), { ...RESULT, select: edited, invalid, asGiven });
+      return replacePart(ctx, old, [edited], {
+        ...{ ...SHAPED, asGiven },
+        invalid: "Upravený díl překročil limity projektu.",
+      });
     },
   };
 }
@@ -57,21 +65,18 @@ export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
   toast: ctx.toast,
   current: ctx.store.current,
   sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? unlockedSurface(ctx, body) : undefined),
-  commit(cut, parts, { isWhole }) {
+  async commit(cut, parts, { isWhole, layFlat }) {
     if (ctx.exact().isBusy() || !ctx.store.stillCurrent(cut)) throw new Refusal("Výběr dílu se změnil.");
-    const invalid = "Rozříznutím by sestava překročila limity projektu.";
-    const replaced = (bodies: Bodies) => bodies.flatMap((body) => (body.id === cut.id ? parts : body));
-    ctx.edit(replaced, {
-      ...(parts[0] && { select: parts[0] }),
-      frame: "fit",
-      invalid,
-      ...(isWhole && { keeps: { id: cut.id, within: 0.01 } }),
+    return replacePart(ctx, cut, parts, {
+      invalid: "Rozříznutím by sestava překročila limity projektu.",
+      ...(layFlat && { reach: 0 }),
+      ...(isWhole && !layFlat && { within: 0.01 }),
     });
   },
 });
 
 function unlockedSurface(ctx: EditorContext, body: Body): SurfaceSource {
-  if (body.locked) throw new Refusal(LOCKED);
+  refuseLocked(body);
   const mesh = ctx.meshOf(body.id);
   if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení povrchu dílu.");
   return { body, source: mesh.userData.surface, scale: mesh.scale.toArray() };

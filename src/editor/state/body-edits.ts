@@ -1,4 +1,4 @@
-import { Refusal } from "../../core/model/refusal.ts";
+import { refuseLocked } from "../../core/model/parts.ts";
 import type { Bodies, Body, BodyField } from "../../core/model/types.ts";
 
 /** The list with this record in place of the one with the same id, or at the end. */
@@ -21,11 +21,10 @@ export function changed<Part extends Body>(body: Part, changes: Changes<Part>): 
 export const fieldOf = (body: Body, field: BodyField): unknown => (body as Partial<Record<BodyField, unknown>>)[field];
 
 export const BUSY = "Počkej na dokončení CAD výpočtu.";
-export const LOCKED = "Díl je zamčený — nejprve ho odemkni v záložce Díly.";
 
 /** The list without these bodies. Locked ones stay, and when there is no other, nothing can be removed. */
 export function without(bodies: Bodies, removed: Bodies): Bodies {
   const isGoing = (body: Body) => !body.locked && removed.includes(body);
-  if (removed.length && !bodies.some(isGoing)) throw new Refusal(LOCKED);
+  if (removed[0] && !bodies.some(isGoing)) refuseLocked(removed[0]);
   return bodies.filter((body) => !isGoing(body));
 }

@@ -41,9 +41,9 @@ const isBentThroughItself = ({ size: [width, height], mods }: Body): boolean =>
   (height / 2) * MathUtils.degToRad(Math.abs(mods?.bend ?? 0)) > width;
 
 /** Refuses new meshes that together reach less far than the box of what they replace, by more than so many millimetres. */
-export function refuseLoss(next: Bodies, before: Bodies, old: Box3, most: number): void {
+export function refuseLoss(made: Bodies, old: Box3, most: number): void {
   const box = new Box3();
-  for (const part of newMeshes(next, before)) {
+  for (const part of newMeshes(made, [])) {
     const corners = new BufferAttribute(cornersOfMesh(part), 3);
     const turn = new Matrix4().makeRotationFromEuler(new Euler(...mapped(part.rot, MathUtils.degToRad)));
     box.union(new Box3().setFromBufferAttribute(corners.applyMatrix4(turn.setPosition(...part.pos))));

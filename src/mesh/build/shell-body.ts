@@ -58,14 +58,10 @@ export function buildShellMeshBody(
   const shell: number[] = [];
   for (const [a, b, c] of walls) shell.push(a, b, c, under + a, under + c, under + b);
   for (const [from, to] of rimOf(lid)) shell.push(from, to, under + to, from, under + to, under + from);
-  const { name, pos, rot, color, material, mirrorX } = body;
+  const { name } = body;
   return finalizeMeshBody(coordinatesOf([...points, ...inner], shell), {
+    ...body,
     name: name.endsWith(inLanguage("(plášť)")) ? name : `${name.slice(0, 86)} ${inLanguage("(plášť)")}`,
-    pos,
-    rot,
-    color,
-    ...(material && { material }),
-    ...(mirrorX && { mirrorX }),
   });
 }
 

@@ -70,6 +70,8 @@ test("a locked part is neither cut nor drilled, and a smoothed one stays as roun
   await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
   await page.locator("#hole-add").dispatchEvent("click");
   await page.locator("#sketch-submit").click();
+  await expect(page.locator("#confirm-description")).toContainText("už díl nebude mít: modifikátory.");
+  await page.locator("#confirm-submit").click();
   await expect(page.locator("#toast")).toHaveText("Průchozí díra vytvořena");
   await expect(page.locator("#model-dimensions .model-dimension-tag").first()).toHaveText("35,1 mm");
 });

@@ -4,6 +4,7 @@ import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { turned } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
+import { lookOf } from "../../core/model/look.ts";
 import { copiesShown } from "../../core/model/mods-schema.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
@@ -55,16 +56,13 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
       say(wantedIn(wrong));
       return;
     }
-    const { type, faceColors } = open.body;
-    const loses = type === "cad" || Object.keys(faceColors ?? {}).length > 0;
-    say(loses ? "Řez převede výsledek na uzavřenou síť." : "");
+    say("");
     open.preview.show(cut());
   }
 
   async function split(): Promise<void> {
     if (!open || isCutting || !form.reportValidity()) return;
     const { body, positions } = open;
-    const { id, name, color, pos, reference, mirrorX = false } = body;
     const isPinned = byId("cut-pins", HTMLDetailsElement).open && number("pins") > 0;
     isCutting = submit.disabled = true;
     say("Počítám řez…");
@@ -76,7 +74,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
         positions,
         copies: copiesShown(body),
         // A live mirror image is cut with its original, and gets pins of its own.
-        base: { id, name, color, pos, mirrorX, ...(reference !== undefined && { reference }) },
+        base: { ...lookOf(body), pos: body.pos },
         layFlat,
         pins: isPinned
           ? {
@@ -88,7 +86,8 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
             }
           : null,
       });
-      commit(body, parts, { isWhole: plane.keep === "both" && !layFlat });
+      say("");
+      if (!(await commit(body, parts, { isWhole: plane.keep === "both", layFlat }))) return;
       box.close();
       const pin = parts.at(-1);
       if (isPinned && pin && pin.size[1] < number("pinLength") - 0.01) {

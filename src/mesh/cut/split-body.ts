@@ -4,6 +4,7 @@ import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { type SolidShop, solidOfCopies, trianglesOf, withSolids } from "../../core/geometry/solids.ts";
 import { add, cross, scaled, unit } from "../../core/geometry/vectors.ts";
 import { MAX_MESH_TRIANGLES } from "../../core/model/limits.ts";
+import type { Look } from "../../core/model/look.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { pinPoints } from "./pin-points.ts";
@@ -13,7 +14,7 @@ export interface PlaneCutRequest {
   /** Nine numbers a triangle; where the part stands there several times in a row, one copy after the other. */
   readonly positions: Float32Array<ArrayBuffer>;
   readonly copies: number;
-  readonly base: Pick<Body, "id" | "name" | "color" | "reference" | "pos" | "mirrorX">;
+  readonly base: Look & Pick<Body, "pos">;
   /** Points to part A. */
   readonly normal: Vec3;
   readonly offset: number;

@@ -50,6 +50,10 @@ export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: Sel
     const edited = workspace;
     if (!edited) return;
     edited.settle();
+    if (!edited.hasEdits()) {
+      close();
+      return;
+    }
     const isClosed = edited.isClosed();
     const isSure =
       isClosed ||
@@ -60,8 +64,8 @@ export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: Sel
       ));
     // The answer may come when the editor has long been left.
     if (!isSure || edited !== workspace) return;
-    edited.tryTo(() => {
-      commit(edited.result(), { asGiven: !isClosed });
+    edited.tryTo(async () => {
+      if (!(await commit(edited.result(), { asGiven: !isClosed }))) return;
       toast("Úprava sítě použita.");
       bench.end(host.saved());
       close();

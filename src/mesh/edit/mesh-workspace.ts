@@ -28,7 +28,7 @@ export interface MeshWorkspace {
   /** The part with its new surface. */
   result(): Body;
   /** Does it, or shows why not. */
-  tryTo(act: () => void): void;
+  tryTo(act: () => unknown): void;
   dispose(): void;
 }
 
@@ -97,7 +97,7 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
   }
 
   /** A refusal stands in the editor, where the person looks. */
-  function tryTo(act: () => void) {
+  function tryTo(act: () => unknown) {
     showError("");
     attemptNow(act, showError);
   }
@@ -124,8 +124,8 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
   function result(): Body {
     const { indices: index } = triangulate(edited.mesh);
     if (!index.length) throw new Refusal("Síť je prázdná.");
-    const body = meshBody({ position: edited.mesh.verts.flat(), index }, part.body);
-    return smooth.checked ? { ...body, smooth: true } : body;
+    const { smooth: _, ...body } = part.body;
+    return meshBody({ position: edited.mesh.verts.flat(), index }, smooth.checked ? { ...body, smooth: true } : body);
   }
 
   smooth.addEventListener(
@@ -144,7 +144,7 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
     settle: modal.confirm,
     cancelTransform,
     isClosed: () => isClosed(edited.mesh),
-    hasEdits: () => edited.hasEdits,
+    hasEdits: () => edited.hasEdits || smooth.checked !== (part.body.smooth === true),
     result,
     tryTo,
     dispose() {

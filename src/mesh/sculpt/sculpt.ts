@@ -92,7 +92,7 @@ export function setupSculpt(host: SculptHost & InProject) {
   }
 
   /** A running stroke refuses everything else; other refusals stand in the dialog, where the person looks. */
-  function tryTo(act: (workspace: SculptWorkspace) => void) {
+  function tryTo(act: (workspace: SculptWorkspace) => unknown) {
     const opened = workspace;
     if (!opened || opened.isSculpting()) return;
     showError("");
@@ -157,8 +157,8 @@ export function setupSculpt(host: SculptHost & InProject) {
       toast(`Síť zjemněna na ${czechNumber(triangles())} trojúhelníků`);
     });
   button("sculpt-apply").onclick = () =>
-    tryTo(({ result }) => {
-      commit(result(), { newPart: isNewPart });
+    tryTo(async ({ result }) => {
+      if (!(await commit(result(), { newPart: isNewPart }))) return;
       bench.end(host.saved());
       close();
     });

@@ -3,6 +3,7 @@
 import type { CadClient, CreateCadClient } from "../../../cad/cad-interface.ts";
 import { add, turned } from "../../../core/geometry/vectors.ts";
 import { cadBody } from "../../../core/model/cad-schema.ts";
+import { lookOf } from "../../../core/model/look.ts";
 import { photoRecipe } from "../../../core/model/photo-outline.ts";
 import { withPercent } from "../../../core/model/phrases.ts";
 import { Refusal, sentenceOf } from "../../../core/model/refusal.ts";
@@ -149,12 +150,8 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
 }
 
 function partOf(solid: CadResult, isHolder: boolean, earlier: Body | undefined): Body {
-  const { id, name, color } = earlier ?? {
-    id: crypto.randomUUID(),
-    name: inLanguage(isHolder ? "Držák z fotografie" : "Díl z fotografie"),
-    color: COLOR,
-  };
-  const body = cadBody({ id, name, color }, solid);
+  const name = inLanguage(isHolder ? "Držák z fotografie" : "Díl z fotografie");
+  const body = cadBody(earlier ? lookOf(earlier) : { id: crypto.randomUUID(), name, color: COLOR }, solid);
   // A new part stands on the bed; an earlier one stays where it was put, on its underside.
   if (!earlier) return { ...body, pos: [0, body.size[1] / 2, 0], rot: [0, 0, 0] };
   const { pos, rot } = earlier;
