@@ -1,6 +1,10 @@
 /** What the browser runs for `editor.bench.ts`: the editor alone, with the heaviest project that is allowed. */
 import "../src/core/look/look.css";
 import { createCADClient } from "../src/cad/cad-client.ts";
+import { setupHistory } from "../src/cad/history/history.ts";
+import { setupCADTools } from "../src/cad/panel/cad-tools.ts";
+import { setupPatternTools } from "../src/cad/patterns/patterns.ts";
+import { setupSketch } from "../src/cad/quick-sketch/sketch.ts";
 import { encodePositions } from "../src/core/model/mesh-data.ts";
 import { defaults } from "../src/core/model/preferences.ts";
 import type { Body, ModelComment, ProjectRecord } from "../src/core/model/types.ts";
@@ -10,6 +14,10 @@ import { setupEditor } from "../src/editor/editor.ts";
 import { setupComments } from "../src/editor/panels/comments.ts";
 import { export3MF } from "../src/exchange/color-3mf-client.ts";
 import { exportMeshesToGLB } from "../src/exchange/glb.ts";
+import { buildTubeMeshBody } from "../src/mesh/build/tube-body.ts";
+import { setupPlaneCut } from "../src/mesh/cut/plane-cut.ts";
+import { cutMeshHole } from "../src/mesh/hole/mesh-hole-client.ts";
+import { createMeshTools } from "../src/mesh/mesh-tools.ts";
 import { sliceInWorker } from "../src/printing/slicer/slicer-client.ts";
 import { setupDesktopShell } from "../src/shells/desktop-shell.ts";
 import { setupMobileEditor } from "../src/shells/mobile-editor.ts";
@@ -21,6 +29,10 @@ const editor = setupEditor({
   onChange() {},
   createCADClient,
   writers: { export3MF, exportMeshesToGLB, slice: sliceInWorker },
+  tools: {
+    ...{ setupCADTools, setupHistory, setupPatternTools, setupSketch, cutMeshHole, setupPlaneCut, buildTubeMeshBody },
+    ...createMeshTools({ loadWith: (_, load) => load, projectId: () => "", saved: async () => {} }),
+  },
 });
 for (const id of ["app", "editor-screen", "editor-content"]) byId(id).hidden = false;
 for (const id of ["boot", "editor-no-project"]) byId(id).hidden = true;

@@ -14,8 +14,8 @@ export interface EditorHost {
   getSettings(): Preferences;
   readonly createCADClient: CreateCadClient;
   readonly writers: FileWriters & { readonly slice: SliceInWorker };
-  /** The modelling tools of the other rooms; one that is not given has no button either. */
-  tools?: ModellingTools;
+  /** The modelling tools of the other rooms. */
+  readonly tools: ModellingTools;
 }
 
 /** A body id, or the empty text for the whole model. Reference and hidden bodies are in no scope. */
@@ -86,8 +86,7 @@ export interface FullEditor extends EditorBase, ModelReadings, ModelExports, Mod
   selectedId(): string | undefined;
   /** The body list as it stands now. */
   bodiesSnapshot(): Bodies;
-  /** There only when the sculpting tool is. */
-  openSculpt?(tool: SculptTool): void;
+  openSculpt(tool: SculptTool): void;
 }
 
 export type Editor = FullEditor | ReducedEditor;

@@ -66,8 +66,6 @@ import { createBodyStore } from "./state/body-store.ts";
 import { refuseBroken } from "./state/sound-parts.ts";
 import { createSurfaceMode } from "./state/surface-mode.ts";
 import { createViewSettings } from "./state/view-options.ts";
-import { withoutExactGeometry } from "./state/without-exact-geometry.ts";
-import type { SculptTool } from "./tools-interface.ts";
 
 export function setupEditor(host: EditorHost): Editor {
   let stage: Stage;
@@ -80,7 +78,7 @@ export function setupEditor(host: EditorHost): Editor {
 }
 
 function fullEditor(stage: Stage, host: EditorHost): FullEditor {
-  const { toast, getSettings, onChange, tools = {} } = host;
+  const { toast, getSettings, onChange, tools } = host;
   const viewport = byId("viewport");
   viewport.prepend(stage.canvas);
   byId("loading").remove();
@@ -88,7 +86,6 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   // State and scene
   const store = createBodyStore();
   const view = createViewSettings(() => suggestsLowPower(stage.renderer));
-  let exact = withoutExactGeometry(store.current);
   const frames = createFrameLoop(drawFrame);
   const rail = byId("workshop-left-tools");
   const cameras = createCameras(stage.canvas, frames.redraw, () => rail.offsetWidth);
@@ -182,33 +179,29 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   setupAddButtons(ctx);
   setupBodyCommands(ctx);
   setupMirrorCommands(ctx);
-  if (tools.buildTubeMeshBody) setupTubeDialog(ctx, tools.buildTubeMeshBody);
+  setupTubeDialog(ctx, tools.buildTubeMeshBody);
   const dimensions = setupModelDimensions(ctx, editDimension, () => show3D());
   const viewCube = setupViewCube(lookFrom);
   const viewMenu = setupViewMenu(ctx, { view, cameras, stage, lookFrom, fit: fitView, resize });
 
-  // Modelling tools of the other rooms, as far as they are there
-  if (tools.setupCADTools) exact = tools.setupCADTools(exactHost(ctx, preview));
-  const editHistory = tools.setupHistory?.(historyHost(ctx));
-  const cutPart = tools.setupPlaneCut?.(planeCutHost(ctx));
-  if (cutPart) {
-    define("cut", { run: () => ctx.attempt(cutPart) });
-    on("trelmo:cut-plane", () => ctx.attempt(cutPart));
-  }
-  const patterns = tools.setupPatternTools?.(patternHost(ctx));
-  tools.setupSketch?.(sketchHost(ctx, tools.cutMeshHole));
-  const sculpting = tools.setupSculpt?.(sculptHost(ctx));
+  // Modelling tools of the other rooms
+  const exact = tools.setupCADTools(exactHost(ctx, preview));
+  const editHistory = tools.setupHistory(historyHost(ctx));
+  const cutPart = tools.setupPlaneCut(planeCutHost(ctx));
+  define("cut", { run: () => ctx.attempt(cutPart) });
+  on("trelmo:cut-plane", () => ctx.attempt(cutPart));
+  const patterns = tools.setupPatternTools(patternHost(ctx));
+  tools.setupSketch(sketchHost(ctx, tools.cutMeshHole));
+  const sculpting = tools.setupSculpt(sculptHost(ctx));
   onPress("shape-sculpt", () => {
     dialog("shape-dialog").close();
-    sculpting?.open(true);
+    sculpting.open(true);
   });
-  if (sculpting) define("sculpt", { run: () => sculpting.open(false, "raise") });
-  const meshEditing = tools.setupMeshEdit?.(meshEditHost(ctx));
-  if (meshEditing) {
-    define("editMesh", { run: () => meshEditing.open() });
-    define("pickVertex", { run: () => meshEditing.open("vert") });
-    on("trelmo:mesh-edit", (detail) => store.current() && meshEditing.open(detail?.mode));
-  }
+  define("sculpt", { run: () => sculpting.open(false, "raise") });
+  const meshEditing = tools.setupMeshEdit(meshEditHost(ctx));
+  define("editMesh", { run: () => meshEditing.open() });
+  define("pickVertex", { run: () => meshEditing.open("vert") });
+  on("trelmo:mesh-edit", (detail) => store.current() && meshEditing.open(detail?.mode));
 
   // Services
   const readings = createModelReadings({
@@ -265,7 +258,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     bodyList.render();
     selectionChip.refresh();
     for (const panel of properties) panel.refresh();
-    editHistory?.render();
+    editHistory.render();
     exact.refresh();
     pointer.refresh();
     state.changed();
@@ -376,9 +369,9 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
     cadFaceIndex: () => exact.faceIndex(),
     rebuilt: (body, root) => exact.rebuilt(body, root),
     putRebuilt: (parts) => exact.putRebuilt(parts),
-    ...(sculpting && { openSculpt: (tool: SculptTool) => sculpting.open(tool === "starter", tool) }),
+    openSculpt: (tool) => sculpting.open(tool === "starter", tool),
     load(bodies: Bodies) {
-      patterns?.close();
+      patterns.close();
       pointer.leave();
       pointer.end();
       dimensions.setEnabled(false);

@@ -201,21 +201,21 @@ export interface PlaneCutHost {
 
 /** Each sets its tool up once. */
 export interface ModellingTools {
-  setupCADTools?(host: ExactHost): ExactGeometry;
-  setupHistory?(host: HistoryHost): { render(): void };
-  setupPatternTools?(host: PatternHost): { close(): void };
-  setupSketch?(host: SketchHost): void;
+  setupCADTools(host: ExactHost): ExactGeometry;
+  setupHistory(host: HistoryHost): { render(): void };
+  setupPatternTools(host: PatternHost): { close(): void };
+  setupSketch(host: SketchHost): void;
   /** The part with the hole cut into it, as a mesh. */
-  cutMeshHole?(part: DrilledPart, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
+  cutMeshHole(part: DrilledPart, hole: HoleRequest, signal?: AbortSignal): Promise<Body>;
   /** Returns what opens the dialog, and refuses without a displayed part. */
-  setupPlaneCut?(host: PlaneCutHost): () => void;
+  setupPlaneCut(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */
-  setupSculpt?(host: SculptHost): { open(starter: boolean, tool?: SculptTool): void };
-  setupMeshEdit?(host: MeshEditHost): { open(mode?: MeshPickMode): void };
+  setupSculpt(host: SculptHost): { open(starter: boolean, tool?: SculptTool): void };
+  setupMeshEdit(host: MeshEditHost): { open(mode?: MeshPickMode): void };
   /** A hollow part in the place of the body. The surface is in the unit frame, as the body's `size` scales it. */
-  buildShellMeshBody?(body: Body, surface: BufferGeometry, options: { wall: number; openTop: boolean }): Promise<Body>;
+  buildShellMeshBody(body: Body, surface: BufferGeometry, options: { wall: number; openTop: boolean }): Promise<Body>;
   /** A tube along a smooth curve through the points, lying on the bed; without a `wall` it is a solid rod. */
-  buildTubeMeshBody?(
+  buildTubeMeshBody(
     points: readonly { x: number; y: number; z: number }[],
     options: { name: string; radius: number; wall: number; closed: boolean },
   ): Body;

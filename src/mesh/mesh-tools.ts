@@ -4,7 +4,7 @@ import type { Session } from "../core/session/session.ts";
 import type { InProject } from "../core/store/workbench.ts";
 import type { ModellingTools } from "../editor/tools-interface.ts";
 
-type MeshTools = Required<Pick<ModellingTools, "setupSculpt" | "setupMeshEdit" | "buildShellMeshBody">>;
+type MeshTools = Pick<ModellingTools, "setupSculpt" | "setupMeshEdit" | "buildShellMeshBody">;
 
 export function createMeshTools({ loadWith, projectId, saved }: Pick<Session, "loadWith"> & InProject): MeshTools {
   const build = loadWith([], () => import("./build/shell-body.ts"));

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { RecipeNode, Vec2 } from "../../core/model/types.ts";
+import type { RecipeNode, Vec2, Vec3 } from "../../core/model/types.ts";
 import { box, cut, faceTowards, placed, rectangle, rod, union } from "../recipe-samples.ts";
 import { analyzeRecipe, recipeVolume, stepFile } from "./recipe-analyze.ts";
 import { loadKernel } from "./sample-kernel.ts";
@@ -27,6 +27,17 @@ test("a ball is as large as what is left of it, and a dent makes no part larger"
   );
   expect(sizeOf(cut(box(80, 20, 60), placed(ball, [0, 25, 0])))).toEqual([80, 20, 60]);
   expect(sizeOf(cut(box(80, 60, 60), placed(ball, [0, 29, 0])))).toEqual([80, 60, 60]);
+});
+
+test("a face keeps its number, and so its colour, whatever size the shape gets", () => {
+  const holes = [{ x: 5, z: 3, diameter: 4 }];
+  const faces = (shape: object, size: Vec3) =>
+    analyzeRecipe(oc, { kind: "primitive", size, ...shape } as RecipeNode).faces.map(({ type, normal }) =>
+      normal ? normal.map(Math.round).join() : type === "PLANE",
+    );
+  for (const shape of [{ type: "box" }, { type: "box", holes }, { type: "cylinder" }, { type: "cone" }]) {
+    expect(faces(shape, [80, 5, 30])).toEqual(faces(shape, [40, 40, 40]));
+  }
 });
 
 test("only a normalised result must fit a project", () => {

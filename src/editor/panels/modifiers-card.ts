@@ -82,7 +82,7 @@ export function setupModifiersCard(
 
   async function hollow(): Promise<void> {
     const body = store.current();
-    if (!buildShell || !body) return;
+    if (!body) return;
     const mesh = ctx.meshOf(body.id);
     if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
     const wall = Number(input("mod-shell-wall").value || 2);

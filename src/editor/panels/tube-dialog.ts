@@ -31,7 +31,7 @@ const ARCH: readonly Vec2[] = [
   [50, 0],
 ];
 
-export function setupTubeDialog(ctx: EditorContext, build: NonNullable<ModellingTools["buildTubeMeshBody"]>): void {
+export function setupTubeDialog(ctx: EditorContext, build: ModellingTools["buildTubeMeshBody"]): void {
   const box = dialog("tube-dialog");
   const canvas = byId("tube-canvas", HTMLCanvasElement);
   const closed = input("tube-closed");

@@ -10,7 +10,7 @@ interface MeshSource {
   /** Holds the meshes and nothing else. */
   readonly group: Group;
   readonly store: BodyStore;
-  exact(): ExactGeometry;
+  exact(): Pick<ExactGeometry, "dataFor" | "faceIndex" | "edgeIndices">;
   view(): ViewOptions;
   isOverhangView(): boolean;
   /** How far the camera is from what it looks at: marks on thin edges grow with it. */

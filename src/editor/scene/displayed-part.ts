@@ -198,7 +198,8 @@ export function createDisplayedPart(first: Body): DisplayedPart {
 
 export type Placement = Pick<Body, "pos" | "rot" | "size">;
 
-const mirrored = ({ pos: [x, y, z], rot: [a, b, c], size }: Placement): Placement => ({
+/** Where the mirror image stands. */
+export const mirrored = ({ pos: [x, y, z], rot: [a, b, c], size }: Placement): Placement => ({
   pos: [-x, y, z],
   rot: [a, -b, -c],
   size,

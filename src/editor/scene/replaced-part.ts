@@ -64,6 +64,9 @@ export async function replacePart(
 
   async function paintFor(part: Body): Promise<Body["faceColors"]> {
     if (!isMeshLike(part)) return ctx.exact().colorsFor(old, part);
-    return shown && reach ? carriedPaint(shown, part, reach) : undefined;
+    if (!shown || !reach) return undefined;
+    const { surface, faceKeys } = shown.userData;
+    const mesh = { geometry: surface, matrixWorld: shown.matrixWorld };
+    return carriedPaint({ mesh, keys: faceKeys(), colors: old.faceColors }, part, reach);
   }
 }

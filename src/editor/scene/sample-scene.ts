@@ -6,7 +6,6 @@ import type { Body, CadEdge, CadResult } from "../../core/model/types.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 import { createBodyStore } from "../state/body-store.ts";
 import { DEFAULT_VIEW } from "../state/view-options.ts";
-import { withoutExactGeometry } from "../state/without-exact-geometry.ts";
 import { createBodyMeshes } from "./body-meshes.ts";
 
 /** For tests: the displayed bodies without a renderer. Exact results are what the test puts into `exact`, by body id. */
@@ -16,7 +15,7 @@ export function createSampleScene({ overhang = false } = {}) {
   const meshes = createBodyMeshes({
     group: new Group(),
     store,
-    exact: () => ({ ...withoutExactGeometry(store.current), dataFor: ({ id }) => exact.get(id) }),
+    exact: () => ({ dataFor: ({ id }) => exact.get(id), faceIndex: () => undefined, edgeIndices: () => new Set() }),
     view: () => DEFAULT_VIEW,
     isOverhangView: () => overhang,
     viewDistance: () => 200,

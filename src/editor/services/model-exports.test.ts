@@ -4,14 +4,13 @@ import type { Body } from "../../core/model/types.ts";
 import type { ColorMeshPart } from "../../exchange/exchange-interface.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { centimetre as box, createSampleScene } from "../scene/sample-scene.ts";
-import { withoutExactGeometry } from "../state/without-exact-geometry.ts";
 import { createModelExports } from "./model-exports.ts";
 
 function exportsOf(...bodies: Body[]) {
   const { store, meshes, show } = createSampleScene();
   show(...bodies);
   const written = vi.fn(async (_parts: readonly ColorMeshPart[]) => new Uint8Array());
-  const ctx = { store, meshes: meshes.all, exact: () => withoutExactGeometry(store.current) };
+  const ctx = { store, meshes: meshes.all, exact: () => ({ isBusy: () => false }) };
   const writers = { export3MF: written, exportMeshesToGLB: () => new Uint8Array(), slice: vi.fn() };
   const exports = createModelExports(ctx as unknown as EditorContext, writers, {} as WebGLRenderer);
   return { ...exports, written };

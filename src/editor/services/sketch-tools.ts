@@ -30,7 +30,6 @@ export const sketchHost = (ctx: EditorContext, cutMeshHole: ModellingTools["cutM
     } else if (body.type !== "mesh" && !isReshaped(body)) {
       if (!(await ctx.exact().cutHole(body, hole, signal))) return false;
     } else {
-      if (!cutMeshHole) throw new Refusal("Nástroj pro díru v síti se nepodařilo načíst.");
       const drilled = await cutMeshHole(shownPart(ctx, body), hole, signal);
       if (!ctx.store.stillCurrent(body)) return false;
       const invalid = "Díra by překročila limity projektu.";

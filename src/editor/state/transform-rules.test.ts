@@ -26,7 +26,7 @@ test("a typed value changes what it names", () => {
   expect(transformedBody(box, { mode: "pos", axis: 2, value: 1.23456789 })).toEqual({ ...box, pos: [0, 20, 1.234568] });
   const wider = transformedBody(box, { mode: "size", axis: 0, value: 50 });
   expect(wider.size).toEqual([50, 30, 20]);
-  expect(wider, "painted faces belong to the old shape").not.toHaveProperty("faceColors");
+  expect(wider.faceColors).toEqual(box.faceColors);
 });
 
 test("a mesh keeps its proportions when it should", () => {

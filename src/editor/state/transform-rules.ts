@@ -7,7 +7,6 @@ import { valid } from "../../core/model/parts.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { holeError } from "../../core/model/through-holes.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
-import { changed } from "./body-edits.ts";
 import { type Unit, unitFactor } from "./display-units.ts";
 
 export type Transform = "pos" | "rot" | "size";
@@ -27,10 +26,8 @@ export const withinTurn = (angle: number): number => (Math.abs(angle) > 360 ? an
 /** The body with another position, rotation or size. Refuses a size that its holes don't fit into. */
 export function withTransform(body: Body, what: Transform, vector: Vec3): Body {
   if (sameVector(body[what], vector)) return body;
-  if (what !== "size") return { ...body, [what]: vector };
-  // The faces of another shape are not the painted ones.
-  const next = changed(body, { size: vector, faceColors: undefined });
-  refuse(holeError(next));
+  const next = { ...body, [what]: vector };
+  if (what === "size") refuse(holeError(next));
   return next;
 }
 

@@ -1,8 +1,8 @@
-import { add, cross, dot, length, scaled, subtract, unit } from "../../core/geometry/vectors.ts";
+import { CatmullRomCurve3, Vector3 } from "three";
+import { add, length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { MeshBody, Vec3 } from "../../core/model/types.ts";
 import { finalizeMeshBody } from "./mesh-part.ts";
-import { type CurvePoint, smoothCurve } from "./smooth-curve.ts";
 
 interface TubeOptions {
   readonly radius?: number;
@@ -30,7 +30,7 @@ export function buildTubeMeshBody(
 
   // A way there and back is no loop.
   const closed = options.closed === true && path.length > 2;
-  const frames = framesAlong(smoothCurve(path, closed, segments), closed);
+  const frames = framesAlong(path, closed, segments);
   const triangles: number[] = [];
   const emit = (...corners: Vec3[]) => {
     for (const corner of corners) triangles.push(...corner);
@@ -87,32 +87,19 @@ function onCircle({ point, normal, binormal }: Frame, radius: number, angle: num
   return add(point, scaled(direction, radius));
 }
 
-/** Carries a direction along the curve without needless twisting; around a loop it comes back to where it began. */
-function framesAlong(curve: readonly CurvePoint[], closed: boolean): Frame[] {
-  const first = curve[0]!.tangent;
-  const sizes = first.map(Math.abs);
-  const least = sizes.lastIndexOf(Math.min(...sizes));
-  const seed: Vec3 = [least === 0 ? 1 : 0, least === 1 ? 1 : 0, least === 2 ? 1 : 0];
-  const normals = [cross(first, unit(cross(first, seed)))];
-  for (let i = 1; i < curve.length; i++) {
-    const [before, now] = [curve[i - 1]!.tangent, curve[i]!.tangent];
-    normals.push(rotated(normals[i - 1]!, unit(cross(before, now)), angleBetween(before, now)));
-  }
-  const last = normals.at(-1)!;
-  const side = dot(first, cross(normals[0]!, last)) > 0 ? -1 : 1;
-  const untwist = closed ? (side * angleBetween(normals[0]!, last)) / (curve.length - 1) : 0;
-  return curve.map(({ point, tangent }, i) => {
-    const normal = rotated(normals[i]!, tangent, untwist * i);
-    return { point, normal, binormal: cross(tangent, normal) };
+const TENSION = 0.45;
+/** Straight pieces by which the curve is measured between two points. */
+const PIECES = 200;
+
+/** Places along a smooth curve through the points, with equal lengths between them. */
+function framesAlong(path: readonly Vec3[], closed: boolean, segments: number): Frame[] {
+  const points = path.map((point) => new Vector3(...point));
+  const curve = new CatmullRomCurve3(points, closed, "catmullrom", TENSION);
+  curve.arcLengthDivisions = PIECES * path.length;
+  const { normals, binormals } = curve.computeFrenetFrames(segments, closed);
+  return curve.getSpacedPoints(segments).map((point, i) => {
+    // Where the curve turns back on itself it has no direction of its own.
+    if (!binormals[i]!.lengthSq()) binormals[i]!.copy(binormals[i - 1]!);
+    return { point: point.toArray(), normal: normals[i]!.toArray(), binormal: binormals[i]!.toArray() };
   });
-}
-
-const angleBetween = (a: Vec3, b: Vec3) => Math.acos(Math.max(-1, Math.min(1, dot(a, b))));
-
-/** Turned about a unit axis; without an axis the vector stays. */
-function rotated(vector: Vec3, axis: Vec3, angle: number): Vec3 {
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  if (!length(axis)) return vector;
-  const along = scaled(axis, dot(axis, vector) * (1 - cos));
-  return add(add(scaled(vector, cos), scaled(cross(axis, vector), sin)), along);
 }

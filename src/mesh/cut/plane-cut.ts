@@ -24,7 +24,7 @@ const worker = createWorkerClient<PlaneCutRequest, Body[]>(
   { rest: 0 },
 );
 
-export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ current, sourceMesh, commit, toast }) => {
+export const setupPlaneCut: ModellingTools["setupPlaneCut"] = ({ current, sourceMesh, commit, toast }) => {
   const box = dialog("cut-dialog");
   const form = byId("cut-form", HTMLFormElement);
   const submit = button("cut-submit");
@@ -56,7 +56,7 @@ export const setupPlaneCut: NonNullable<ModellingTools["setupPlaneCut"]> = ({ cu
       say(wantedIn(wrong));
       return;
     }
-    say("");
+    say(open.body.type === "cad" ? "Řez převede výsledek na uzavřenou síť." : "");
     open.preview.show(cut());
   }
 

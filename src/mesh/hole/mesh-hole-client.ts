@@ -9,5 +9,5 @@ const worker = createWorkerClient<MeshHoleRequest, MeshBody>(
   { rest: 0 },
 );
 
-export const cutMeshHole: NonNullable<ModellingTools["cutMeshHole"]> = (part, hole, signal) =>
+export const cutMeshHole: ModellingTools["cutMeshHole"] = (part, hole, signal) =>
   worker.ask({ part, hole }, { signal });
