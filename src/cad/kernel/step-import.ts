@@ -2,6 +2,7 @@
 import type { STEPControl_Reader, Standard_Transient, TopoDS_Shape } from "replicad-opencascadejs";
 import { enclosureOf } from "../../core/geometry/enclosure.ts";
 import { facingOutwards } from "../../core/geometry/outward.ts";
+import { extentOf, spread } from "../../core/geometry/surface.ts";
 import { mapped, perAxis } from "../../core/model/axes.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
@@ -122,24 +123,15 @@ function readShape(scope: KernelScope, bytes: Uint8Array): { whole: TopoDS_Shape
 }
 
 function unindexed(triangles: Uint32Array, vertices: Float32Array): StepPart {
-  const positions = new Float32Array(triangles.length * 3);
-  const min = [Infinity, Infinity, Infinity];
-  const max = [-Infinity, -Infinity, -Infinity];
-  triangles.forEach((vertex, corner) => {
-    for (let axis = 0; axis < 3; axis++) {
-      const at = vertices[vertex * 3 + axis]!;
-      positions[corner * 3 + axis] = at;
-      if (at < min[axis]!) min[axis] = at;
-      if (at > max[axis]!) max[axis] = at;
-    }
-  });
+  const positions = spread(vertices, triangles);
+  const { min, max } = extentOf(positions);
   return {
     // A shell that is no solid may face either way.
     positions: facingOutwards(positions),
     triangles: triangles.length / 3,
     isClosed: enclosureOf(positions).isClosed,
-    min: perAxis((axis) => min[axis]!),
-    max: perAxis((axis) => max[axis]!),
+    min,
+    max,
   };
 }
 

@@ -1,6 +1,7 @@
 /** Whether a surface of triangles encloses a solid: what every part has to be that a printer shall print. */
 import type { Vec3 } from "../model/types.ts";
 import { distinctRows, edgesOfTriangles, nextSide, snapToGrid } from "./distinct-rows.ts";
+import { extentOf } from "./surface.ts";
 
 interface Enclosure {
   readonly isClosed: boolean;
@@ -12,7 +13,7 @@ interface Enclosure {
 const ROUNDING = 1e-5;
 
 /** How far apart, in the surface's own units, corners may lie that are one: everybody who asks whether it is closed asks here. */
-export const cornerReach = (corners: ArrayLike<number>): number => ROUNDING * largestExtent(corners);
+export const cornerReach = (corners: ArrayLike<number>): number => ROUNDING * Math.max(...extentOf(corners).size);
 
 /** Nine numbers a triangle. */
 export function enclosureOf(corners: ArrayLike<number>): Enclosure {
@@ -66,16 +67,6 @@ function joined(
     }
   });
   return index.map((vertex) => standsFor[vertex]!);
-}
-
-function largestExtent(corners: ArrayLike<number>): number {
-  const min = [Infinity, Infinity, Infinity];
-  const max = [-Infinity, -Infinity, -Infinity];
-  for (let i = 0; i < corners.length; i++) {
-    min[i % 3] = Math.min(min[i % 3]!, corners[i]!);
-    max[i % 3] = Math.max(max[i % 3]!, corners[i]!);
-  }
-  return Math.max(...max.map((end, axis) => end - min[axis]!));
 }
 
 /** Measured from a corner of the surface itself, so that a small part far away loses no digits. */

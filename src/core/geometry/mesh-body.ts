@@ -1,8 +1,9 @@
 import { type Look, lookOf } from "../model/look.ts";
 import { encodePositions } from "../model/mesh-data.ts";
 import { Refusal } from "../model/refusal.ts";
-import type { Body, MeshBody, Vec3 } from "../model/types.ts";
-import { add, mean, subtract, turned } from "./vectors.ts";
+import type { Body, MeshBody } from "../model/types.ts";
+import { extentOf } from "./surface.ts";
+import { add, turned } from "./vectors.ts";
 
 /** Triangles in a part's own millimetres: three numbers for each vertex, three vertex numbers for each triangle. */
 interface Triangles {
@@ -21,19 +22,14 @@ const [LEAST_SIZE, MOST_SIZE] = [0.001, 1000];
  * Turns edited triangles back into a part, which stands exactly where they stood in the frame of `base`. Vertices that no
  * triangle uses don't count: editing leaves some behind, and with them the part would not fill its own box.
  */
-export function meshBody({ position, ...given }: Triangles, base: MeshBodyBase, sculpted = false): MeshBody {
-  const index = given.index ?? Uint32Array.from({ length: position.length / 3 }, (_, corner) => corner);
-  const { min, max } = boxOfTriangles(position, index);
-  const size = subtract(max, min);
+export function meshBody(triangles: Triangles, base: MeshBodyBase, sculpted = false): MeshBody {
+  const corners = cornersOf(triangles);
+  const { size, center } = extentOf(corners);
   if (!size.every((extent) => extent >= LEAST_SIZE && extent <= MOST_SIZE)) {
     throw new Refusal("Rozměry tvarovaného dílu musí zůstat mezi 0,001 a 1 000 mm.");
   }
-  const center = mean([min, max]);
-  const positions = new Float32Array(index.length * 3);
-  for (let i = 0; i < positions.length; i++) {
-    const axis = i % 3;
-    positions[i] = (position[3 * index[(i - axis) / 3]! + axis]! - center[axis]!) / size[axis]!;
-  }
+  const positions = new Float32Array(corners.length);
+  for (let i = 0; i < positions.length; i++) positions[i] = (corners[i]! - center[i % 3]!) / size[i % 3]!;
   return {
     ...lookOf(base),
     type: "mesh",
@@ -41,22 +37,17 @@ export function meshBody({ position, ...given }: Triangles, base: MeshBodyBase, 
     size,
     pos: add(base.pos, turned(center, base.rot)),
     ...(sculpted && { sculpted }),
-    mesh: { encoding: "float32-le", triangles: index.length / 3, positions: encodePositions(positions) },
+    mesh: { encoding: "float32-le", triangles: corners.length / 9, positions: encodePositions(positions) },
   };
 }
 
 /** The same, shown with soft edges all over. */
 export const sculptMeshBody = (triangles: Triangles, base: MeshBodyBase): MeshBody => meshBody(triangles, base, true);
 
-function boxOfTriangles(position: ArrayLike<number>, index: ArrayLike<number>): { min: Vec3; max: Vec3 } {
-  const min: [number, number, number] = [Infinity, Infinity, Infinity];
-  const max: [number, number, number] = [-Infinity, -Infinity, -Infinity];
-  for (let i = 0; i < index.length; i++) {
-    for (let axis = 0; axis < 3; axis++) {
-      const value = position[3 * index[i]! + axis]!;
-      min[axis] = Math.min(min[axis]!, value);
-      max[axis] = Math.max(max[axis]!, value);
-    }
-  }
-  return { min, max };
+/** Three numbers for each corner of each triangle. */
+function cornersOf({ position, index }: Triangles): ArrayLike<number> {
+  if (!index) return position;
+  const corners = new Float64Array(index.length * 3);
+  for (let i = 0; i < corners.length; i++) corners[i] = position[3 * index[Math.floor(i / 3)]! + (i % 3)]!;
+  return corners;
 }

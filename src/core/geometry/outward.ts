@@ -3,6 +3,7 @@ import { AXES } from "../model/axes.ts";
 import type { Vec3 } from "../model/types.ts";
 import { edgesOfTriangles } from "./distinct-rows.ts";
 import { joinedCorners, volumeInside } from "./enclosure.ts";
+import { extentOf } from "./surface.ts";
 import { add, cross, length, scaled, subtract } from "./vectors.ts";
 
 type Corners = Float32Array<ArrayBuffer> | Float64Array<ArrayBuffer>;
@@ -77,20 +78,15 @@ function shellsOf(corners: Corners): Shell[] {
 function shellOf(corners: Corners, triangles: readonly number[]): Shell {
   const own = new Float64Array(9 * triangles.length);
   for (const [i, triangle] of triangles.entries()) own.set(corners.subarray(9 * triangle, 9 * triangle + 9), 9 * i);
-  const min: [...Vec3] = [Infinity, Infinity, Infinity];
-  const max: [...Vec3] = [-Infinity, -Infinity, -Infinity];
+  const { min, max, size } = extentOf(own);
   let opening: Vec3 = [0, 0, 0];
   for (let at = 0; at < own.length; at += 9) {
     const [a, b, c] = [vertexAt(own, at), vertexAt(own, at + 3), vertexAt(own, at + 6)];
-    for (const axis of AXES) {
-      min[axis] = Math.min(min[axis], a[axis], b[axis], c[axis]);
-      max[axis] = Math.max(max[axis], a[axis], b[axis], c[axis]);
-    }
     opening = add(opening, scaled(cross(subtract(b, a), subtract(c, a)), 0.5));
   }
   const volume = volumeInside(own);
   // A surface with an opening, such as a landscape, encloses more or less as one looks at it.
-  const doubt = (length(opening) * length(subtract(max, min))) / 3;
+  const doubt = (length(opening) * length(size)) / 3;
   return { triangles, min, max, volume, isInverted: volume < -doubt };
 }
 

@@ -1,4 +1,6 @@
+import { AXES, perAxis } from "../model/axes.ts";
 import type { Vec3 } from "../model/types.ts";
+import { mean, subtract } from "./vectors.ts";
 
 /**
  * A surface as plain arrays: three numbers a vertex, and a normal for each. Without an index every three vertices are
@@ -35,7 +37,20 @@ export function repeated(vectors: Float32Array, count = 1, [dx, dy, dz]: Vec3 = 
   return all;
 }
 
-/** Of coordinates that stand three by three. */
+export interface Extent {
+  readonly min: Vec3;
+  readonly max: Vec3;
+  readonly size: Vec3;
+  readonly center: Vec3;
+}
+
+/** The box around coordinates that stand three by three. */
+export function extentOf(coordinates: ArrayLike<number>): Extent {
+  const ranges = AXES.map((axis) => rangeOf(coordinates, axis));
+  const [min, max] = [perAxis((axis) => ranges[axis]![0]), perAxis((axis) => ranges[axis]![1])];
+  return { min, max, size: subtract(max, min), center: mean([min, max]) };
+}
+
 export function rangeOf(coordinates: ArrayLike<number>, axis: number): [least: number, most: number] {
   let [least, most] = [Infinity, -Infinity];
   for (let i = axis; i < coordinates.length; i += 3) {

@@ -8,7 +8,7 @@ import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
-import { withMirroredPaint } from "../scene/mirrored-paint.ts";
+import { withMirroredPaint } from "../scene/carried-paint.ts";
 import { checkCopies, mirroredCopy, nameOfMirrored, withoutImage } from "../state/copies.ts";
 
 const SPLIT = "Zrcadlo rozděleno na 2 samostatné díly";

@@ -1,14 +1,15 @@
-import { BufferAttribute, BufferGeometry, Mesh, Triangle, Vector3 } from "three";
-import { MeshBVH } from "three-mesh-bvh";
+/** Painted faces on a surface that takes the place of another one. */
+import { Mesh } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
+import { isPainted } from "../../core/model/exact-surface.ts";
 import { MAX_PAINTED } from "../../core/model/limits.ts";
 import type { Body } from "../../core/model/types.ts";
-import { place } from "./displayed-part.ts";
+import { changed } from "../state/body-edits.ts";
+import { mirrored, place } from "./displayed-part.ts";
 import { type FaceKeys, meshRegions } from "./face-regions.ts";
+import { makeMirroredGeometry } from "./mirrored-geometry.ts";
+import { nearestKeys } from "./paint-keys.ts";
 import { worldCorners } from "./world-triangles.ts";
-
-/** Cosine of the angle by which a face may have been tilted and still be the same one. */
-const SAME_SIDE = 0.5;
 
 interface PaintedSurface {
   readonly mesh: Pick<Mesh, "geometry" | "matrixWorld">;
@@ -21,30 +22,30 @@ interface PaintedSurface {
  * further from than `reach` (mm). Undefined when they are more than a part can have.
  */
 export function carriedPaint({ mesh, keys, colors = {} }: PaintedSurface, part: Body, reach: number) {
-  const paints = new Map(Object.entries(colors));
-  const before = new BufferAttribute(worldCorners(mesh), 3);
-  const tree = new MeshBVH(new BufferGeometry().setAttribute("position", before), { indirect: true });
-
   const next = new Mesh(geometry(part));
   place(next, part, false);
-  const after = new BufferAttribute(worldCorners(next), 3);
-  /** One triangle stands for its whole region: the largest. */
-  const regions = new Map<string, Triangle>();
-  meshRegions(next.geometry).forEach((region = "", i) => {
-    const triangle = triangleOf(after, i);
-    if (triangle.getArea() > (regions.get(region)?.getArea() ?? 0)) regions.set(region, triangle);
+  const regions = meshRegions(next.geometry);
+  const paints = new Map(Object.entries(colors));
+  const found = new Map<string, string>();
+  nearestKeys(worldCorners(next), worldCorners(mesh), keys, reach).forEach((key = "", triangle) => {
+    const color = paints.get(key);
+    if (color) found.set(regions[triangle]!, color);
   });
   next.geometry.dispose();
-
-  const found = [...regions].flatMap(([region, triangle]) => {
-    const nearest = tree.closestPointToPoint(triangle.getMidpoint(new Vector3()), undefined, 0, reach);
-    const color = nearest && paints.get(keys[nearest.faceIndex] ?? "");
-    return color && likeness(triangle, triangleOf(before, nearest.faceIndex)) > SAME_SIDE ? [[region, color]] : [];
-  });
-  return found.length > MAX_PAINTED ? undefined : (Object.fromEntries(found) as Body["faceColors"]);
+  return found.size > MAX_PAINTED ? undefined : Object.fromEntries(found);
 }
 
-const triangleOf = (corners: BufferAttribute, i: number) =>
-  new Triangle().setFromAttributeAndIndices(corners, 3 * i, 3 * i + 1, 3 * i + 2);
-
-const likeness = (one: Triangle, other: Triangle) => one.getNormal(new Vector3()).dot(other.getNormal(new Vector3()));
+/**
+ * The mirrored copy of a body with the colours of its flat regions where the mirror image has them. A mesh keeps the order
+ * of its triangles, and so the names of its regions; other shapes are built anew.
+ */
+export function withMirroredPaint(body: Body, copy: Body): Body {
+  if (!isPainted(body) || body.type === "mesh") return copy;
+  // Faces are painted as they are before they are bent.
+  const plain = { taper: undefined, mods: undefined, pos: [0, 0, 0] } as const;
+  const surface = geometry(changed(body, plain));
+  const mesh = new Mesh(makeMirroredGeometry(surface));
+  place(mesh, mirrored({ ...body, ...plain }), false);
+  const image = { mesh, keys: meshRegions(surface), colors: body.faceColors };
+  return { ...copy, faceColors: carriedPaint(image, changed(copy, plain), 1) ?? {} };
+}

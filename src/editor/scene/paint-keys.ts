@@ -1,10 +1,10 @@
 /** Which painted face each displayed triangle belongs to, also while taper and live modifiers bend the part. */
-import { BufferAttribute, BufferGeometry, Vector3 } from "three";
+import { BufferAttribute, BufferGeometry, Triangle, Vector3 } from "three";
 import { MeshBVH } from "three-mesh-bvh";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { isReshaped } from "../../core/model/exact-surface.ts";
-import type { Body, CadResult, Vec3 } from "../../core/model/types.ts";
+import type { Body, CadResult } from "../../core/model/types.ts";
 import { changed } from "../state/body-edits.ts";
 import { exactSurface } from "./exact-surface.ts";
 import { type FaceKeys, faceKeys } from "./face-regions.ts";
@@ -27,21 +27,34 @@ function carriedKeys(surface: BufferGeometry, body: Body, solid: CadResult | und
   const first = start.subarray(0, start.length / (smooth ? copies : 1));
   const exact = solid && exactSurface(solid);
   let keys = faceKeys(exact ?? plain, solid);
-  if (exact || smooth) keys = nearestKeys(first, exact ?? plain, keys, exact ? undefined : body.size);
+  if (exact || smooth) keys = nearestKeys(first, cornersOf(exact ?? plain, exact ? undefined : body.size), keys);
   const all = (surface.index ?? surface.getAttribute("position")).count / 3;
   const own = all / copies;
   return Array.from({ length: all }, (_, triangle) => keys[Math.floor(((triangle % own) * keys.length) / own)]);
 }
 
-/** For each triangle (nine numbers) the key of the nearest one of another surface. */
-function nearestKeys(corners: Float64Array, surface: BufferGeometry, keys: FaceKeys, scale?: Vec3): FaceKeys {
-  const target = new BufferGeometry().setAttribute("position", new BufferAttribute(cornersOf(surface, scale), 3));
-  const tree = new MeshBVH(target, { indirect: true });
-  const middle = new Vector3();
-  return Array.from({ length: corners.length / 9 }, (_, triangle) => {
-    const at = triangle * 9;
-    const mean = (axis: number) => (corners[at + axis]! + corners[at + 3 + axis]! + corners[at + 6 + axis]!) / 3;
-    const nearest = tree.closestPointToPoint(middle.set(mean(0), mean(1), mean(2)));
-    return nearest ? keys[nearest.faceIndex] : undefined;
+/** Cosine of the angle by which a face may have been tilted and still be the same one. */
+const SAME_SIDE = 0.5;
+
+/** For each triangle (nine numbers) the key of the nearest one of another surface that faces the same way. */
+export function nearestKeys(
+  corners: Float64Array,
+  surface: Float64Array,
+  keys: FaceKeys,
+  reach = Number.POSITIVE_INFINITY,
+): FaceKeys {
+  const [own, target] = [corners, surface].map((list) => new BufferAttribute(list, 3)) as [
+    BufferAttribute,
+    BufferAttribute,
+  ];
+  const tree = new MeshBVH(new BufferGeometry().setAttribute("position", target), { indirect: true });
+  const triangleOf = (list: BufferAttribute, i: number) =>
+    new Triangle().setFromAttributeAndIndices(list, 3 * i, 3 * i + 1, 3 * i + 2);
+  return Array.from({ length: corners.length / 9 }, (_, i) => {
+    const triangle = triangleOf(own, i);
+    const nearest = tree.closestPointToPoint(triangle.getMidpoint(new Vector3()), undefined, 0, reach);
+    if (!nearest) return undefined;
+    const normal = triangleOf(target, nearest.faceIndex).getNormal(new Vector3());
+    return triangle.getNormal(new Vector3()).dot(normal) > SAME_SIDE ? keys[nearest.faceIndex] : undefined;
   });
 }

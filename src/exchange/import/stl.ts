@@ -1,7 +1,7 @@
 /** Reads an STL file, binary or text, as a mesh that fills the unit box. Nothing in the file is trusted. */
 
 import { facingOutwards } from "../../core/geometry/outward.ts";
-import { AXES, perAxis } from "../../core/model/axes.ts";
+import { extentOf } from "../../core/geometry/surface.ts";
 import { MAX_MESH_TRIANGLES, MAX_STL_BYTES } from "../../core/model/limits.ts";
 import type { ImportedMesh } from "../../core/model/mesh-data.ts";
 import { Refusal } from "../../core/model/refusal.ts";
@@ -97,26 +97,12 @@ function normalized(corners: Float32Array<ArrayBuffer>): ImportedMesh & { discar
   }
   if (!end) throw new Refusal("STL neobsahuje žádný platný trojúhelník.");
   const kept = corners.subarray(0, end);
-  const ranges = AXES.map((axis) => rangeOf(kept, axis));
-  const rawSize = perAxis((axis) => ranges[axis]!.max - ranges[axis]!.min);
+  const { size: rawSize, center } = extentOf(kept);
   if (rawSize.some((extent) => extent <= THINNEST)) {
     throw new Refusal("STL je rovinná síť bez prostorové výšky. Vlož prostorový díl.");
   }
-  for (const [axis, { min, max }] of ranges.entries()) {
-    const [center, extent] = [(max + min) / 2, max - min];
-    for (let i = axis; i < end; i += 3) kept[i] = (kept[i]! - center) / extent;
-  }
+  for (let i = 0; i < end; i++) kept[i] = (kept[i]! - center[i % 3]!) / rawSize[i % 3]!;
   return { coordinates: kept, rawSize, discarded: (corners.length - end) / 9 };
-}
-
-function rangeOf(coordinates: Float32Array, axis: number): { min: number; max: number } {
-  let [min, max] = [Infinity, -Infinity];
-  for (let i = axis; i < coordinates.length; i += 3) {
-    const value = coordinates[i]!;
-    if (value < min) min = value;
-    if (value > max) max = value;
-  }
-  return { min, max };
 }
 
 function hasArea(corners: Float32Array, at: number): boolean {

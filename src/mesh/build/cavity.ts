@@ -1,11 +1,10 @@
 /** The inner surface of a hollow part: everywhere as far below the outer one as the wall is thick. */
 import { BufferAttribute, BufferGeometry, DoubleSide, Ray, Vector3 } from "three";
 import { MeshBVH } from "three-mesh-bvh";
-import { coordinatesOf } from "../../core/geometry/surface.ts";
+import { coordinatesOf, extentOf } from "../../core/geometry/surface.ts";
 import { add, cross, dot, length, mean, scaled, subtract, sum, unit } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
 import type { Vec3 } from "../../core/model/types.ts";
-import { extentOf } from "./mesh-part.ts";
 
 export type Triangle = readonly [number, number, number];
 

@@ -1,5 +1,5 @@
 import { meshBody } from "../../core/geometry/mesh-body.ts";
-import { mapped, perAxis } from "../../core/model/axes.ts";
+import { mapped } from "../../core/model/axes.ts";
 import { MAX_PROJECT_TRIANGLES } from "../../core/model/limits.ts";
 import type { Look } from "../../core/model/look.ts";
 import { rounded } from "../../core/model/numbers.ts";
@@ -8,27 +8,6 @@ import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 
 /** Nine coordinates a triangle, in millimetres; seen from outside, its corners run counter-clockwise. */
 type Triangles = ArrayLike<number>;
-
-interface Extent {
-  readonly center: Vec3;
-  readonly size: Vec3;
-  readonly top: number;
-}
-
-export function extentOf(triangles: Triangles): Extent {
-  const min = [Infinity, Infinity, Infinity];
-  const max = [-Infinity, -Infinity, -Infinity];
-  for (let i = 0; i < triangles.length; i++) {
-    const value = triangles[i]!;
-    if (value < min[i % 3]!) min[i % 3] = value;
-    if (value > max[i % 3]!) max[i % 3] = value;
-  }
-  return {
-    center: perAxis((axis) => (min[axis]! + max[axis]!) / 2),
-    size: perAxis((axis) => max[axis]! - min[axis]!),
-    top: max[1]!,
-  };
-}
 
 /** Where the triangles were built, and what the part looks like; without a place they lie in the world. */
 type MeshPartLook = Partial<Look & Pick<Body, "pos" | "rot">> & Pick<Body, "name">;

@@ -1,7 +1,7 @@
 import type { BufferGeometry } from "three";
 import { joinedCorners } from "../../core/geometry/enclosure.ts";
 import { facingOutwards } from "../../core/geometry/outward.ts";
-import { coordinatesOf } from "../../core/geometry/surface.ts";
+import { coordinatesOf, extentOf } from "../../core/geometry/surface.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { cross, subtract, unit } from "../../core/geometry/vectors.ts";
 import { perAxis } from "../../core/model/axes.ts";
@@ -9,7 +9,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import { innerSurface, type Triangle } from "./cavity.ts";
-import { extentOf, finalizeMeshBody } from "./mesh-part.ts";
+import { finalizeMeshBody } from "./mesh-part.ts";
 import { openingOf, rimOf } from "./opening.ts";
 
 interface ShellOptions {
@@ -33,13 +33,13 @@ export function buildShellMeshBody(
 ): MeshBody {
   if (!(wall >= 0.5 && wall <= 30)) throw new Refusal("Tloušťka stěny musí být od 0,5 do 30 mm.");
   const corners = facingOutwards(cornersOf(surface, body.size));
-  const { size, top } = extentOf(corners);
+  const { size, max } = extentOf(corners);
   if (2 * wall >= Math.min(...size) - 0.6) throw new Refusal(TOO_THICK);
 
   const { points, triangles } = welded(corners);
   const normals = triangles.map(([a, b, c]) => normalOf(points[a]!, points[b]!, points[c]!));
   const reach = Math.max(0.05, 0.015 * size[1]);
-  const isAtTop = (vertex: number) => top - points[vertex]![1] <= reach;
+  const isAtTop = (vertex: number) => max[1] - points[vertex]![1] <= reach;
   const tops = triangles.filter((triangle, i) => openTop && normals[i]![1] > FACING_UP && triangle.every(isAtTop));
   const lid = openingOf(tops, points, wall);
   if (openTop && !lid.length) throw new Refusal("Díl nemá nahoře plochu, kterou by šlo otevřít. Vypni Otevřený vrch.");

@@ -1,3 +1,4 @@
+import { extentOf } from "../../core/geometry/surface.ts";
 import { placingOn } from "../../core/model/bed-fit.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { SliceSettings } from "./slice-settings.ts";
@@ -20,26 +21,15 @@ export function onBed(triangles: ArrayLike<number>, { bed }: SliceSettings) {
       for (let i = first; i < first + 9; i++) printable[end++] = triangles[i]!;
   }
   const placed = printable.subarray(0, end);
-  const [x, y, z] = [0, 1, 2].map((axis) => range(placed, axis)) as [Range, Range, Range];
-  if (!Number.isFinite(x.size + y.size + z.size)) throw new Refusal("Model neobsahuje žádné tisknutelné plochy.");
-  const isTurned = placingOn(bed.x, bed.z, x.size, z.size) === "turned";
+  const { min, size, center } = extentOf(placed);
+  if (!size.every(Number.isFinite)) throw new Refusal("Model neobsahuje žádné tisknutelné plochy.");
+  const isTurned = placingOn(bed.x, bed.z, size[0], size[2]) === "turned";
   for (let i = 0; i < placed.length; i += 3) {
-    const right = placed[i]! - x.middle;
-    const back = z.middle - placed[i + 2]!;
+    const right = placed[i]! - center[0];
+    const back = center[2] - placed[i + 2]!;
     placed[i] = (isTurned ? -back : right) + bed.x / 2;
-    placed[i + 1] = placed[i + 1]! - y.least;
+    placed[i + 1] = placed[i + 1]! - min[1];
     placed[i + 2] = (isTurned ? right : back) + bed.z / 2;
   }
-  return { placed, isTurned, size: [x.size, y.size, z.size] as const };
-}
-
-type Range = ReturnType<typeof range>;
-
-function range(positions: Float64Array, axis: number) {
-  let [least, most] = [Infinity, -Infinity];
-  for (let i = axis; i < positions.length; i += 3) {
-    least = Math.min(least, positions[i]!);
-    most = Math.max(most, positions[i]!);
-  }
-  return { least, size: most - least, middle: (least + most) / 2 };
+  return { placed, isTurned, size };
 }

@@ -3,8 +3,8 @@ import { geometry } from "../../core/geometry/display-geometry.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import type { Body } from "../../core/model/types.ts";
 import { mirroredCopy } from "../state/copies.ts";
+import { withMirroredPaint } from "./carried-paint.ts";
 import { meshRegions } from "./face-regions.ts";
-import { withMirroredPaint } from "./mirrored-paint.ts";
 
 /** Where the first corners of the painted triangles lie, from −0.5 to 0.5 across the part. */
 function paintedAt(body: Body): number[] {
