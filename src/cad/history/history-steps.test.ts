@@ -1,8 +1,16 @@
 import { expect, test } from "vitest";
-import type { RecipeNode } from "../../core/model/types.ts";
+import type { RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { box, cut, placed, rod } from "../recipe-samples.ts";
 import english from "./history.en.json";
-import { historySteps, refuseFaultyBase, shiftBindings, upToStep, withoutStep, withValues } from "./history-steps.ts";
+import {
+  cutsThrough,
+  historySteps,
+  refuseFaultyBase,
+  shiftBindings,
+  upToStep,
+  withoutStep,
+  withValues,
+} from "./history-steps.ts";
 import { stepFields, stepLabel } from "./step-texts.ts";
 
 const plate = box(60, 20, 10);
@@ -43,6 +51,18 @@ test("a step is changed, deleted or returned to, and the part stays turned as it
   expect(withoutStep(root, hole!.path)).toEqual(placed(rounded(placed(standing, [0, 30, 0])), [0, -30, 0]));
   expect(upToStep(root, hole!.path)).toEqual(placed(placed(drilled(standing), [0, 30, 0]), [0, -30, 0]));
   expect(upToStep(root, rounding!.path)).toEqual(root);
+});
+
+test("a hole is called through by the thickness of the part there, also when that was turned since", () => {
+  const sketch = { kind: "feature", mode: "cut", profile: "circle", width: 8, depth: 8, u: 0, v: 0 } as const;
+  const hole = (height: number): RecipeNode => ({
+    ...{ ...sketch, source: box(60, 5, 40), height },
+    face: { center: [0, 2.5, 0], normal: [0, 1, 0] },
+  });
+  const isThrough = (root: RecipeNode, size: Vec3) => cutsThrough(root, historySteps(root)[1]!, size);
+  expect([146, 5, 4].map((height) => isThrough(hole(height), [60, 5, 40]))).toEqual([true, true, false]);
+  expect(isThrough(placed(hole(6), [0, 0, 0], [0, 0, 90]), [5, 60, 40])).toBe(true);
+  expect(stepLabel(hole(146), true)).toBe("Díra Ø 8 mm, průchozí");
 });
 
 test("a path from a strange file reaches nothing but the step", () => {

@@ -22,6 +22,13 @@ test("an empty model is seen from the usual place, one part from nearby", () => 
   expect(cameras.controls.target.toArray()).toEqual([0, 5, 0]);
 });
 
+test.each([false, true])("a box is in the picture as a whole, in part or not at all (orthographic: %s)", (ortho) => {
+  cameras.setOrtho(ortho);
+  const cube = (x: number) => new Box3(new Vector3(x - 20, 0, -20), new Vector3(x + 20, 40, 20));
+  cameras.frame(cube(0));
+  expect([0, 60, 900].map((x) => cameras.seenOf(cube(x)))).toEqual([1, 0.5, 0]);
+});
+
 test("a lower window shows the model in the same size", () => {
   cameras.frame(undefined);
   const away = cameras.distance();

@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
 import { geometry } from "../../core/geometry/display-geometry.ts";
+import { meshBody } from "../../core/geometry/mesh-body.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import type { Body } from "../../core/model/types.ts";
 import { mirroredCopy } from "../state/copies.ts";
-import { withMirroredPaint } from "./carried-paint.ts";
+import { carriedPaint, withMirroredPaint } from "./carried-paint.ts";
 import { meshRegions } from "./face-regions.ts";
+import { centimetre, createSampleScene } from "./sample-scene.ts";
 
 /** Where the first corners of the painted triangles lie, from −0.5 to 0.5 across the part. */
 function paintedAt(body: Body): number[] {
@@ -12,6 +15,20 @@ function paintedAt(body: Body): number[] {
   const { array } = surface.getAttribute("position");
   return meshRegions(surface).flatMap((key, triangle) => (body.faceColors?.[key ?? ""] ? array[triangle * 9]! : []));
 }
+
+test("a mesh in the place of a painted part has its colours where the same surface is left, or was pulled", () => {
+  const { meshes, show } = createSampleScene();
+  const colors = ["#100000", "#200000", "#300000", "#400000", "#500000", "#600000"];
+  // Two triangles a side: right, left, top, bottom, front, back.
+  show(centimetre("a", { faceColors: Object.fromEntries(colors.map((color, i) => [`m:${2 * i}`, color])) }));
+  const { matrixWorld, userData } = meshes.of("a")!;
+  const source = { mesh: { geometry: userData.surface, matrixWorld }, keys: userData.faceKeys() };
+  const position = cornersOf(userData.surface, [10, 10, 10]).map((value, i) => (i % 3 === 1 && value > 0 ? 9 : value));
+  const taller = meshBody({ position }, userData.body);
+  const found = (reach: number) => carriedPaint({ ...source, colors: userData.body.faceColors }, taller, reach);
+  expect(Object.values(found(Number.POSITIVE_INFINITY) ?? {})).toEqual(colors);
+  expect(Object.values(found(0.01) ?? {})).toEqual(colors.filter((color) => color !== "#300000"));
+});
 
 test("the colour of a flat region goes to the other side of the mirror image", () => {
   const plain = sampleBody({ size: [40, 20, 30], pos: [50, 10, 0] });

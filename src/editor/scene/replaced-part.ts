@@ -52,7 +52,10 @@ export async function replacePart(
   const colors = isPainted(old) ? await Promise.all(made.map(paintFor)) : [];
   const parts = made.map((part, i) => changed(part, { faceColors: colors[i] }));
   const lost = GIVEN.filter(([, amount]) => parts.every((part) => amount(part) < amount(old))).map(([name]) => name);
-  if (colors.includes(undefined)) lost.push("barvy ploch");
+  // Cutting a painted face off a mesh is no loss, but the kernel may not find one again.
+  const isFound = (found: Body["faceColors"], i: number) =>
+    found && (isMeshLike(made[i]) || Object.keys(found).length >= Object.keys(old.faceColors ?? {}).length);
+  if (!colors.every(isFound)) lost.push("všechny barvy ploch");
   const text = `Po téhle úpravě už díl nebude mít: ${joined(...lost)}. Jde to vrátit přes Zpět (Ctrl+Z).`;
   if (lost.length && !(await trelmoAsk("Díl o něco přijde", text, "Přesto použít"))) return false;
   if (ctx.store.find(old.id) !== started) throw new Refusal("Díl se mezitím změnil. Zkus to znovu.");
