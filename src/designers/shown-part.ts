@@ -1,6 +1,7 @@
 /** The parts of a design as the configurator shows, measures and exports them: closed surfaces side by side on the bed. */
-import { cross, dot } from "../core/geometry/vectors.ts";
-import { perAxis } from "../core/model/axes.ts";
+import { volumeInside } from "../core/geometry/enclosure.ts";
+import { extentOf } from "../core/geometry/surface.ts";
+import { add } from "../core/geometry/vectors.ts";
 import { PLA } from "../core/model/materials.ts";
 import type { Vec3 } from "../core/model/types.ts";
 import type { ColorMeshPart } from "../exchange/exchange-interface.ts";
@@ -27,29 +28,14 @@ export interface Metrics {
 }
 
 export function meshMetrics(parts: readonly Pick<ShownPart, "corners" | "pos">[]): Metrics {
-  const [x, y, z] = perAxis((axis) => extentOf(parts, axis));
-  const volumeCm3 = Math.abs(parts.reduce((sum, { corners }) => sum + volumeOf(corners), 0)) / 1000;
+  const ends = parts.flatMap(({ corners, pos }) => {
+    const { min, max } = extentOf(corners);
+    return [...add(min, pos), ...add(max, pos)];
+  });
+  const [x, y, z] = extentOf(ends).size;
+  const volumeCm3 = Math.abs(parts.reduce((sum, { corners }) => sum + volumeInside(corners), 0)) / 1000;
   const triangles = parts.reduce((sum, { corners }) => sum + corners.length / 9, 0);
   return { x, y, z, volumeCm3, gramsPla: volumeCm3 * PLA.density, triangles };
-}
-
-function extentOf(parts: readonly Pick<ShownPart, "corners" | "pos">[], axis: number): number {
-  let min = Infinity;
-  let max = -Infinity;
-  for (const { corners, pos } of parts) {
-    for (let i = axis; i < corners.length; i += 3) {
-      min = Math.min(min, corners[i]! + pos[axis]!);
-      max = Math.max(max, corners[i]! + pos[axis]!);
-    }
-  }
-  return max - min;
-}
-
-function volumeOf(corners: Float32Array): number {
-  const corner = (i: number): Vec3 => [corners[i]!, corners[i + 1]!, corners[i + 2]!];
-  let sixfold = 0;
-  for (let i = 0; i < corners.length; i += 9) sixfold += dot(corner(i), cross(corner(i + 3), corner(i + 6)));
-  return sixfold / 6;
 }
 
 /** Slicers have Z up. */

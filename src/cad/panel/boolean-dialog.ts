@@ -1,6 +1,7 @@
 /** Joins another part to the selected one, or subtracts it. */
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
 import { isReshaped } from "../../core/model/exact-surface.ts";
+import { refuseLocked } from "../../core/model/parts.ts";
 import type { Body, RecipeNode } from "../../core/model/types.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, select } from "../../core/platform/elements.ts";
@@ -29,13 +30,15 @@ export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void
     const body = host.current();
     const tool = host.getBodies().find(({ id }) => id === tools.value);
     if (!body || !tool) return;
+    const used = input("cad-keep-tool").checked ? undefined : tool;
+    if (used) refuseLocked(used);
     const op = operation.value === "cut" ? "cut" : "union";
     const step: RecipeNode = { kind: "boolean", op, left: worldRecipe(body), right: toolRecipe(tool) };
     if (!(await agrees(body, tool))) return;
     const result = await panel.solve(body, step, { box });
     if (!result) return;
     box.close();
-    panel.apply(body, result, input("cad-keep-tool").checked ? undefined : tool);
+    panel.apply(body, result, used);
     host.toast(op === "union" ? "Tělesa spojena do jednoho dílu." : "Těleso odečteno od vybraného dílu.");
   }
 

@@ -1,6 +1,6 @@
 import { meshBody } from "../../core/geometry/mesh-body.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
-import { needsExactSolid } from "../../core/model/exact-surface.ts";
+import { isPainted, needsExactSolid } from "../../core/model/exact-surface.ts";
 import { MAX_BODIES } from "../../core/model/limits.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
@@ -8,7 +8,8 @@ import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { button } from "../../core/platform/elements.ts";
 import type { After, EditorContext } from "../editor-context.ts";
-import { withMirroredPaint } from "../scene/carried-paint.ts";
+import { carriedPaint, paintOf, withMirroredPaint } from "../scene/carried-paint.ts";
+import { changed } from "../state/body-edits.ts";
 import { checkCopies, mirroredCopy, nameOfMirrored, withoutImage } from "../state/copies.ts";
 
 const SPLIT = "Zrcadlo rozděleno na 2 samostatné díly";
@@ -88,5 +89,7 @@ function displayedMesh(ctx: EditorContext, body: Body): Body {
   const mesh = ctx.meshOf(body.id);
   if (!mesh || mesh.userData.pending) throw new Refusal("Počkej na načtení geometrie dílu.");
   const position = cornersOf(mesh.userData.surface, mesh.scale.toArray());
-  return { ...meshBody({ position }, body), smooth: true };
+  const copy = meshBody({ position }, body);
+  const faceColors = isPainted(body) ? carriedPaint(paintOf(mesh), copy, 0.01) : undefined;
+  return changed(copy, { smooth: true, faceColors });
 }

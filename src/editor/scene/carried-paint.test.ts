@@ -5,7 +5,7 @@ import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { sampleBody } from "../../core/model/body-samples.ts";
 import type { Body } from "../../core/model/types.ts";
 import { mirroredCopy } from "../state/copies.ts";
-import { carriedPaint, withMirroredPaint } from "./carried-paint.ts";
+import { carriedPaint, paintOf, withMirroredPaint } from "./carried-paint.ts";
 import { meshRegions } from "./face-regions.ts";
 import { centimetre, createSampleScene } from "./sample-scene.ts";
 
@@ -21,11 +21,11 @@ test("a mesh in the place of a painted part has its colours where the same surfa
   const colors = ["#100000", "#200000", "#300000", "#400000", "#500000", "#600000"];
   // Two triangles a side: right, left, top, bottom, front, back.
   show(centimetre("a", { faceColors: Object.fromEntries(colors.map((color, i) => [`m:${2 * i}`, color])) }));
-  const { matrixWorld, userData } = meshes.of("a")!;
-  const source = { mesh: { geometry: userData.surface, matrixWorld }, keys: userData.faceKeys() };
+  const shown = meshes.of("a")!;
+  const { userData } = shown;
   const position = cornersOf(userData.surface, [10, 10, 10]).map((value, i) => (i % 3 === 1 && value > 0 ? 9 : value));
   const taller = meshBody({ position }, userData.body);
-  const found = (reach: number) => carriedPaint({ ...source, colors: userData.body.faceColors }, taller, reach);
+  const found = (reach: number) => carriedPaint(paintOf(shown), taller, reach);
   expect(Object.values(found(Number.POSITIVE_INFINITY) ?? {})).toEqual(colors);
   expect(Object.values(found(0.01) ?? {})).toEqual(colors.filter((color) => color !== "#300000"));
 });

@@ -5,7 +5,7 @@ import { isPainted } from "../../core/model/exact-surface.ts";
 import { MAX_PAINTED } from "../../core/model/limits.ts";
 import type { Body } from "../../core/model/types.ts";
 import { changed } from "../state/body-edits.ts";
-import { mirrored, place } from "./displayed-part.ts";
+import { type BodyMesh, mirrored, place } from "./displayed-part.ts";
 import { type FaceKeys, meshRegions } from "./face-regions.ts";
 import { makeMirroredGeometry } from "./mirrored-geometry.ts";
 import { nearestKeys } from "./paint-keys.ts";
@@ -16,6 +16,12 @@ interface PaintedSurface {
   readonly keys: FaceKeys;
   readonly colors: Body["faceColors"];
 }
+
+export const paintOf = ({ matrixWorld, userData: { body, surface, faceKeys } }: BodyMesh): PaintedSurface => ({
+  mesh: { geometry: surface, matrixWorld },
+  keys: faceKeys(),
+  colors: body.faceColors,
+});
 
 /**
  * The colours of a painted surface on a part that stands there instead: each flat region has the one that it lies on, or not

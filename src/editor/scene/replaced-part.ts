@@ -1,4 +1,5 @@
 /** What a tool has made takes the place of a part here: for all tools alike, the part loses nothing that it was given. */
+import { Box3, Vector3 } from "three";
 import { isMeshLike } from "../../core/model/cad-schema.ts";
 import { isPainted, isReshaped } from "../../core/model/exact-surface.ts";
 import { refuseLocked } from "../../core/model/parts.ts";
@@ -9,9 +10,10 @@ import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import type { After, EditorContext } from "../editor-context.ts";
 import { changed } from "../state/body-edits.ts";
-import { refuseLoss } from "../state/sound-parts.ts";
-import { preciseBox } from "./bounds.ts";
-import { carriedPaint } from "./carried-paint.ts";
+import { around, preciseBox } from "./bounds.ts";
+import { carriedPaint, paintOf } from "./carried-paint.ts";
+import type { BodyMesh } from "./displayed-part.ts";
+import { boundsOf } from "./world-bounds.ts";
 
 /** What another shape may be unable to hold, and how much of it a part has. */
 const GIVEN: readonly (readonly [name: string, amount: (body: Body) => number])[] = [
@@ -26,6 +28,16 @@ function stepCount(node: RecipeNode): number {
   if (node.kind === "boolean") return stepCount(node.left) + 1;
   if (!("source" in node)) return 1;
   return stepCount(node.source) + Number(node.kind !== "transform");
+}
+
+/** Refuses parts that together reach less far than what they replace, by more than so many millimetres. */
+function refuseLoss(shown: BodyMesh, made: Bodies, most: number): void {
+  const boxes = made.map((part) => {
+    const { min, max } = boundsOf(part, undefined);
+    return new Box3(new Vector3(...min), new Vector3(...max));
+  });
+  if (around(boxes).expandByScalar(most).containsBox(preciseBox(shown))) return;
+  throw new Refusal("Výsledku by kus chyběl. Díl zůstal, jak byl.");
 }
 
 interface Replacing extends After {
@@ -48,7 +60,7 @@ export async function replacePart(
   refuseLocked(old);
   const started = ctx.store.find(old.id);
   const shown = ctx.meshOf(old.id);
-  if (shown && within !== undefined) refuseLoss(made, preciseBox(shown), within);
+  if (shown && within !== undefined) refuseLoss(shown, made, within);
   const colors = isPainted(old) ? await Promise.all(made.map(paintFor)) : [];
   const parts = made.map((part, i) => changed(part, { faceColors: colors[i] }));
   const lost = GIVEN.filter(([, amount]) => parts.every((part) => amount(part) < amount(old))).map(([name]) => name);
@@ -67,9 +79,6 @@ export async function replacePart(
 
   async function paintFor(part: Body): Promise<Body["faceColors"]> {
     if (!isMeshLike(part)) return ctx.exact().colorsFor(old, part);
-    if (!shown || !reach) return undefined;
-    const { surface, faceKeys } = shown.userData;
-    const mesh = { geometry: surface, matrixWorld: shown.matrixWorld };
-    return carriedPaint({ mesh, keys: faceKeys(), colors: old.faceColors }, part, reach);
+    return shown && reach ? carriedPaint(paintOf(shown), part, reach) : undefined;
   }
 }

@@ -1,4 +1,5 @@
 /** What can be seen of a part from above, as a shape that can be filled in a moment. */
+import { extentOf } from "../../core/geometry/surface.ts";
 
 /** Triangles as the renderer has them: three numbers a vertex, and three vertices a triangle. */
 export interface SeenTriangles {
@@ -18,8 +19,9 @@ const CELLS = 720;
  * than the hand that moves a hole over it may wait.
  */
 export function footprintStrips({ positions, index }: SeenTriangles): Strip[] {
-  const [left, back, right, front] = boundsOf(positions);
-  const [width, height] = [(right - left) / CELLS, (front - back) / CELLS];
+  const { min, size } = extentOf(positions);
+  const [left, , back] = min;
+  const [width, height] = [size[0] / CELLS, size[2] / CELLS];
   if (!(width > 0 && height > 0)) return [];
   const covered = new Uint8Array((CELLS + 1) * (CELLS + 1));
   const corners = index?.length ?? positions.length / 3;
@@ -42,18 +44,6 @@ export function footprintStrips({ positions, index }: SeenTriangles): Strip[] {
     }
   }
   return strips;
-}
-
-function boundsOf(positions: ArrayLike<number>): [left: number, back: number, right: number, front: number] {
-  let [left, back, right, front] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (let i = 0; i < positions.length; i += 3) {
-    const [x, z] = [positions[i]!, positions[i + 2]!];
-    if (x < left) left = x;
-    if (x > right) right = x;
-    if (z < back) back = z;
-    if (z > front) front = z;
-  }
-  return [left, back, right, front];
 }
 
 /** Marks the points of the grid that a triangle lies over, row by row. */

@@ -2,11 +2,10 @@
  * The last check of every shape tool: a mesh that enters the model is a solid that can be printed. It stands where the
  * model changes, so that no tool can report success over a broken part.
  */
-import { Box3, BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
+import { MathUtils } from "three";
 import { geometry } from "../../core/geometry/display-geometry.ts";
 import { enclosureOf } from "../../core/geometry/enclosure.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
-import { mapped } from "../../core/model/axes.ts";
 import { decodePositions, validMesh } from "../../core/model/mesh-data.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Bodies, Body, MeshBody } from "../../core/model/types.ts";
@@ -39,17 +38,6 @@ function refuseKnot(next: Bodies, before: Bodies): void {
 /** The inner side of the arc has room for half the height only as long as that is less than the radius. */
 const isBentThroughItself = ({ size: [width, height], mods }: Body): boolean =>
   (height / 2) * MathUtils.degToRad(Math.abs(mods?.bend ?? 0)) > width;
-
-/** Refuses new meshes that together reach less far than the box of what they replace, by more than so many millimetres. */
-export function refuseLoss(made: Bodies, old: Box3, most: number): void {
-  const box = new Box3();
-  for (const part of newMeshes(made, [])) {
-    const corners = new BufferAttribute(cornersOfMesh(part), 3);
-    const turn = new Matrix4().makeRotationFromEuler(new Euler(...mapped(part.rot, MathUtils.degToRad)));
-    box.union(new Box3().setFromBufferAttribute(corners.applyMatrix4(turn.setPosition(...part.pos))));
-  }
-  if (!box.expandByScalar(most).containsBox(old)) throw new Refusal("Výsledku by kus chyběl. Díl zůstal, jak byl.");
-}
 
 /** An invalid one is refused by the model itself. */
 function newMeshes(next: Bodies, before: Bodies): MeshBody[] {
