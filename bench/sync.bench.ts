@@ -1,13 +1,12 @@
 import "fake-indexeddb/auto";
 import { bench, describe } from "vitest";
 import { generateKey } from "../src/cloud/account/account-key.ts";
-import { storeAccount, writeBase } from "../src/cloud/account/account-store.ts";
+import { storeAccount } from "../src/cloud/account/account-store.ts";
 import { keyMaterial, recordId } from "../src/cloud/account/key-material.ts";
 import { encryptRecord } from "../src/cloud/sync/record-blob.ts";
 import { syncOnce } from "../src/cloud/sync/sync-pass.ts";
 import { createSyncWork, type SyncWork } from "../src/cloud/sync/sync-work.ts";
 import { encodeBase64 } from "../src/core/model/base64.ts";
-import { hashRecord } from "../src/core/model/record-hash.ts";
 
 const stored = new Map<string, string>();
 const localStorage = {
@@ -37,31 +36,21 @@ globalThis.fetch = async () => new Response(listing);
 
 describe("first login", () => {
   bench("20 MB of projects received, decrypted and hashed, in the worker", () =>
-    createSyncWork().look({ key, secret: "", base: null, settings: new Map(), times: {}, untouched: new Map() }),
+    createSyncWork().look({ key, secret: "", settings: new Map(), times: {}, untouched: new Map() }),
   );
 });
 
 storeAccount(key);
-const hashes = Object.fromEntries(Array.from({ length: 60 }, (_, i) => [`p:${crypto.randomUUID()}`, hashRecord(i)]));
-const base = JSON.stringify({ v: 2, rev: 1, hashes });
-writeBase(base);
 
 /** What the worker answers when nothing has changed anywhere. */
 const idle: SyncWork = {
   look: async () => {},
-  merge: async () => ({
-    isWhole: true,
-    isPart: false,
-    written: [],
-    settings: [],
-    joined: [],
-    disputes: [],
-    base,
-  }),
-  push: async () => ({ accepted: true, more: false, base, rev: 1, sent: 0 }),
+  merge: async () => ({ isPart: false, written: [], settings: [], joined: [], disputes: [] }),
+  settle: async () => {},
+  push: async () => ({ accepted: true, more: false, rev: 1, sent: 0 }),
 };
 
-describe("idle pass with 60 projects", () => {
+describe("idle pass", () => {
   bench("what the page does itself", async () => {
     await syncOnce(idle, {});
   });

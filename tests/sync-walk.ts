@@ -80,7 +80,7 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
     const before = await actor.on(readHolding);
     if (trouble === "logs in again") {
       await actor.leave();
-      await on(actor, () => actor.comeBack(key));
+      await on(actor, () => actor.link(key));
     }
     let pushes = random.below(2);
     const cut = (_: string, method: string) => {

@@ -85,9 +85,8 @@ export interface TrialDevice {
   on<T>(act: () => Promise<T>): Promise<T>;
   sync(hooks?: SyncHooks, trial?: TrialPass): ReturnType<typeof syncOnce>;
   link(key: string): Promise<void>;
-  /** Logs out, and later in again. */
+  /** Logs out; `link` logs in again. */
   leave(): Promise<void>;
-  comeBack(key: string): Promise<void>;
 }
 
 /** Only one device acts at a time, but another one may act while this one waits for the server. */
@@ -128,7 +127,16 @@ export function trialDevice(): TrialDevice {
       }),
     link: (key) => on(async () => storeAccount(key)),
     leave: () => on(async () => forgetAccount()),
-    comeBack: (key) => on(async () => storeAccount(key, true)),
+  };
+}
+
+/** Browsers write the settings late: the answer puts them back to this moment. */
+export function rememberSettings(): () => void {
+  const names = () => Array.from({ length: localStorage.length }, (_, place) => String(localStorage.key(place)));
+  const before = names().map((name) => [name, String(localStorage.getItem(name))] as const);
+  return () => {
+    for (const name of names()) localStorage.removeItem(name);
+    for (const entry of before) localStorage.setItem(...entry);
   };
 }
 

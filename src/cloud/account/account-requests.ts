@@ -19,9 +19,7 @@ export interface LoginOptions {
 export async function loginKey(user: string, password: string, { create = false }: LoginOptions) {
   if (normalizeUser(user).length < 3) throw new Refusal("Jméno musí mít aspoň 3 znaky.");
   const key = await keyFromLogin(user, password);
-  const answer = await askForSpace(await authToken(key));
-  const fresh = answer.status === 201;
-  if (!fresh && answer.status !== 409) throw refusal(answer, `Přihlášení se nepodařilo (HTTP ${answer.status}).`);
+  const fresh = await openSpace(key);
   if (fresh) await agreeToCreate(user, password, create);
   return { key, fresh };
 }
@@ -46,11 +44,12 @@ export async function createLink(): Promise<string> {
   return key;
 }
 
-/** Makes the account of this device anew where the server doesn't know it any more. */
-export async function renewAccount(): Promise<void> {
-  const answer = await askForSpace(await authToken(getSyncKey()));
+/** Has the server make an account unless it knows one by this key, and says whether it did. Until somebody uses it, it is as good as none. */
+export async function openSpace(key: string): Promise<boolean> {
+  const answer = await askForSpace(await authToken(key));
   const { status } = answer;
   if (status !== 201 && status !== 409) throw refusal(answer, `Přihlášení se nepodařilo (HTTP ${status}).`);
+  return status === 201;
 }
 
 /** What a request shows to speak for an account. */

@@ -9,7 +9,6 @@ export const KEY_STORAGE = DEVICE_SETTINGS.syncKey;
 const VERSION_STORAGE = DEVICE_SETTINGS.syncVersion;
 const USER_STORAGE = DEVICE_SETTINGS.syncUser;
 const DEVICE_STORAGE = DEVICE_SETTINGS.syncDevice;
-const BASE_STORAGE = "trelmo-sync-base";
 const STATE_STORAGE = "trelmo-sync-state";
 /** The first version had its keys made by the server, which could therefore read everything. */
 const SYNC_VERSION = "2";
@@ -24,8 +23,8 @@ interface SyncState {
   /** Whether the person has been told. */
   isTold?: boolean;
   rev?: number;
-  /** The account was here before, and what was in common when it left is still known. */
-  isBack?: boolean | undefined;
+  /** Nothing was synced since the login. */
+  isNew?: boolean | undefined;
 }
 
 /** The key of the linked account, or an empty text. */
@@ -54,11 +53,10 @@ export function deviceSecret(): string {
   return unwrittenSecret;
 }
 
-/** Starts an account on this device. Unless it comes back to what it had here, nothing is in common with the server: the first pass merges all. */
-export function storeAccount(key: string, isBack = false): void {
+/** Starts an account on this device, or anew. */
+export function storeAccount(key: string): void {
   forgetProgress();
-  if (isBack) changeState({ isBack });
-  else removeSetting(BASE_STORAGE);
+  changeState({ isNew: true });
   writeSetting(VERSION_STORAGE, SYNC_VERSION);
   writeSetting(KEY_STORAGE, key);
   if (getSyncKey() !== key) {
@@ -66,7 +64,7 @@ export function storeAccount(key: string, isBack = false): void {
   }
 }
 
-/** What was in common with it stays known, as its records stay. */
+/** Its records stay, with what they had in common with the server. */
 export function forgetAccount(): void {
   for (const entry of [KEY_STORAGE, VERSION_STORAGE, USER_STORAGE, DEVICE_STORAGE]) removeSetting(entry);
   unwrittenSecret = "";
@@ -86,10 +84,6 @@ export function hasLegacyKey(): boolean {
   const key = getSyncKey();
   return key !== "" && readSetting(VERSION_STORAGE) !== SYNC_VERSION && normalizeKey(key) !== key;
 }
-
-/** The merge base as text: only the worker reads it. */
-export const readBase = (): string | null => readSetting(BASE_STORAGE);
-export const writeBase = (base: string): boolean => writeSetting(BASE_STORAGE, base);
 
 export function syncState(): SyncState & { key: string } {
   return { key: getSyncKey(), ...storedState() };

@@ -3,7 +3,7 @@
  * them into an account of their own without knowing it.
  */
 
-import { refusalOf } from "../../core/model/refusal.ts";
+import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { DEVICE_SETTINGS } from "../../core/platform/kept-by-device.ts";
@@ -15,18 +15,32 @@ import {
   copyAside,
   copyBack,
   forgetAside,
+  isAside,
   readAccountSettings,
   replaceAccountSettings,
 } from "../../core/store/set-aside.ts";
 import { readSettingTexts, settingRecords } from "../../core/store/shared-settings.ts";
+import { adoptBase } from "../sync/sync-base.ts";
 import { normalizeUser } from "./account-key.ts";
-import { forgetAccount, readBase, storeAccount, storeUser, writeBase } from "./account-store.ts";
+import {
+  forgetAccount,
+  getSyncKey,
+  hasLegacyKey,
+  isLoggedIn,
+  storeAccount,
+  storeUser,
+  syncUser,
+} from "./account-store.ts";
+import { leaveWords } from "./first-words.ts";
 import { type Holder, NOBODY, type Owner, readHolder, writeHolder } from "./holder.ts";
 import { joinAside } from "./join-aside.ts";
 import { keyMaterial, ownerId } from "./key-material.ts";
 
-const ENTRY = "trelmo-device-owner";
+const ENTRY = DEVICE_SETTINGS.owner;
 const FULL = "Na přihlášení není v zařízení dost místa. Nic se neztratilo: uvolni místo a přihlas se znovu.";
+const CUT_OFF =
+  "Zařízení nebo prohlížeč skončily dřív, než se přihlášení stihlo uložit. Přihlas se znovu, tvoje data tu čekají.";
+const LEGACY = "Synchronizace je nově šifrovaná. Vytvoř propojení znovu na zařízení s daty a klíč zadej na ostatních.";
 
 export const ownerOf = async (key: string, user: string): Promise<Owner> => ({
   account: await ownerId(await keyMaterial(key)),
@@ -50,18 +64,34 @@ export function lastOwner(): Owner | undefined {
  * gets back their own ones, and has to log in again.
  */
 export const recoverOwner = (): Promise<void> =>
-  // While somebody logs in in another window the two differ, too.
-  aloneAtLogin(async (isAlone) => {
-    const holder = isAlone && (await readHolder());
-    if (!holder || holder.owner.account === lastOwner()?.account) return;
-    forgetAccount();
-    replaceAccountSettings(holder.settings ?? new Map());
-    rememberOwner(holder.owner);
+  // While somebody logs in in another window nobody is logged in, and nothing is read.
+  navigator.locks.request("trelmo-login", { ifAvailable: !isLoggedIn() }, async (lock) => {
+    if (!lock) return;
+    if (hasLegacyKey()) {
+      forgetAccount();
+      leaveWords({ status: LEGACY });
+    }
+    // Logged in with an earlier version of the app.
+    if (isLoggedIn() && !lastOwner()) rememberOwner(await ownerOf(getSyncKey(), syncUser()));
+    const holder = await readHolder();
+    if (holder?.hasLeft) forgetAccount();
+    if (holder && holder.owner.account !== lastOwner()?.account) {
+      if (isLoggedIn()) leaveWords({ status: CUT_OFF });
+      forgetAccount();
+      replaceAccountSettings(holder.settings ?? new Map());
+      rememberOwner(holder.owner);
+    }
+    const owner = lastOwner();
+    // Without room for it there is no sync, either.
+    if (owner) await adoptBase(owner.account).catch(() => {});
   });
 
 /** Two people at once, each in a window, would get a mixture of both. */
-export const aloneAtLogin = <Result>(act: (isAlone: boolean) => Promise<Result>): Promise<Result> =>
-  navigator.locks.request("trelmo-login", { ifAvailable: true }, (lock) => act(lock !== null));
+export const aloneAtLogin = <Result>(act: () => Promise<Result>): Promise<Result> =>
+  navigator.locks.request("trelmo-login", { ifAvailable: true }, (lock) => {
+    if (!lock) throw new Refusal("V jiném okně se právě někdo přihlašuje.");
+    return act();
+  });
 
 /**
  * Makes the device that of an account. Everybody finds again what they have left here, together with what was in common with
@@ -77,9 +107,11 @@ async function moveIn(key: string, user: string, untouched: Records = new Map())
   const next = await ownerOf(key, user);
   const holder = await readHolder();
   const disputes = holder?.owner.account === next.account ? [] : await exchange(holder, next, untouched);
+  await writeHolder({ owner: next, settings: readAccountSettings() });
+  await forgetAside(next.account);
   rememberOwner(next);
   storeUser(user);
-  storeAccount(key, Boolean(readBase()));
+  storeAccount(key);
   return disputes;
 }
 
@@ -102,17 +134,22 @@ async function exchange(holder: Holder | undefined, next: Owner, untouched: Reco
     await clearAccount(waiting);
   }
   await copyBack(next.account);
-  rememberOwner(next);
-  // Nor may the base of another account take the place of a missing one.
-  if (!readBase()) writeBase("");
-  let disputes: Awaited<ReturnType<typeof joinAside>> = [];
-  if (coming?.to === next.account) {
-    disputes = await joinAside(coming.from, untouched);
-    await bringAlong(coming.from, coming.isWhole);
-  }
-  await writeHolder({ owner: next, settings: readAccountSettings() });
-  await forgetAside(next.account);
+  if (coming?.to !== next.account) return [];
+  const disputes = await joinAside(coming.from, untouched);
+  await bringAlong(coming.from, coming.isWhole);
   return disputes;
+}
+
+/** Whether somebody has used this account here: its key isn't mistyped then, even if the server has lost the account. */
+export async function wasHere(key: string): Promise<boolean> {
+  const { account } = await ownerOf(key, "");
+  return account === lastOwner()?.account || (await isAside(account));
+}
+
+/** To be called before the login is forgotten: a power cut may bring it back. */
+export async function noteLeaving(): Promise<void> {
+  const owner = lastOwner();
+  if (owner) await writeHolder({ owner, ...(await readHolder()), hasLeft: true });
 }
 
 /** Two accounts under one name may be those of two people, but whoever joins them means one. */

@@ -1,7 +1,7 @@
 /**
  * Whose rows lie on this device, said by the database that they lie in. Browsers store the settings up to a minute later than
- * the rows: after a power cut the login, the sync base and the settings may still be those of the person before. They count only
- * when they name the same owner.
+ * the rows: after a power cut the login and the settings may still be those of the person before. They count only when they
+ * name the same owner.
  */
 import { withDatabase } from "../../core/store/local-db.ts";
 import { openProjectsDb, transact } from "../../core/store/projects-db.ts";
@@ -19,6 +19,8 @@ export const NOBODY: Owner = { account: "nobody", user: "" };
 
 export interface Holder {
   readonly owner: Owner;
+  /** They have logged out since. */
+  readonly hasLeft?: boolean;
   /** Their settings when they came. */
   readonly settings?: ReadonlyMap<string, string>;
   /** Whose records come along to the next account. */

@@ -2,6 +2,7 @@ import { openDB } from "idb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { collectLocal } from "../../../tests/local-records.ts";
 import {
+  rememberSettings,
   startTrialCloud,
   type TrialCloud,
   trialAccount,
@@ -13,7 +14,7 @@ import type { RecordKey } from "../../core/model/shared-records.ts";
 import { applyLocal } from "../../core/store/account-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
-import { forgetAccount, getSyncKey, readBase, writeBase } from "./account-store.ts";
+import { forgetAccount, getSyncKey } from "./account-store.ts";
 import { handOver, recoverOwner } from "./device-owner.ts";
 
 const answer = vi.hoisted(() => ({ next: "Odložit" }));
@@ -198,7 +199,6 @@ test.each([1, 2, 3, 4])(
           .map(([key, value]) => ({ key, value })),
       );
       localStorage.setItem("trelmo-pc-keys", "own keys");
-      writeBase('{"v":2}');
       const before = await collectLocal();
 
       const known = await indexedDB.databases();
@@ -212,14 +212,9 @@ test.each([1, 2, 3, 4])(
       databases.mockRestore();
       await handOver(next, " anna ");
       expect(await collectLocal()).toEqual(before);
-      expect([localStorage.getItem("trelmo-pc-keys"), readBase()]).toEqual(["own keys", null]);
+      expect(localStorage.getItem("trelmo-pc-keys")).toBe("own keys");
     }),
 );
-
-const settingsNow = () =>
-  Array.from({ length: localStorage.length }, (_, place) => String(localStorage.key(place))).map(
-    (name) => [name, String(localStorage.getItem(name))] as const,
-  );
 
 test.each([
   ["Odložit", "Boris", false],
@@ -262,7 +257,7 @@ test.each([
         await logIn("Anna");
         await write(all("Anna", 1));
         answer.next = choice;
-        const before = settingsNow();
+        const losePower = rememberSettings();
         left = steps;
         isThrough = await logIn("Boris").then(
           () => true,
@@ -270,8 +265,7 @@ test.each([
         );
         left = Number.POSITIVE_INFINITY;
         if (isPowerCut) {
-          for (const [name] of settingsNow()) localStorage.removeItem(name);
-          for (const entry of before) localStorage.setItem(...entry);
+          losePower();
           await recoverOwner();
           if (getSyncKey())
             expect([getSyncKey(), await made()], `after ${steps} steps`).toEqual([keys.Anna, ["Anna 1"]]);

@@ -101,7 +101,7 @@ function startSyncWork(): { work: SyncWork; stop(): void } {
   const step = <Name extends keyof SyncWork>(name: Name) =>
     ((argument: unknown) => worker.ask({ step: name, argument } as SyncStep)) as SyncWork[Name];
   return {
-    work: { look: step("look"), merge: step("merge"), push: step("push") },
+    work: { look: step("look"), merge: step("merge"), settle: step("settle"), push: step("push") },
     stop: () => worker.stop("Synchronizace byla ukončena."),
   };
 }

@@ -1,23 +1,28 @@
-/** The base: what this device and the server had in common last, each record by its hash, and how it lasts between two passes. */
+/**
+ * The base: what this device and the server had in common last, each record by its hash. It lies beside the rows, because browsers
+ * store the settings up to a minute later: from a base older than the rows a join would add the same purchase twice.
+ */
 import { hashRecord } from "../../core/model/record-hash.ts";
+import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
+import { readFields, readSetting, removeSetting } from "../../core/platform/key-value.ts";
 import { withDatabase } from "../../core/store/local-db.ts";
-import { openProjectsDb } from "../../core/store/projects-db.ts";
+import { madeAt, openProjectsDb } from "../../core/store/projects-db.ts";
 import { upkeep } from "../../core/store/upkeep.ts";
 import type { RecordDispute } from "./both-sides.ts";
 import type { Fetched } from "./server-records.ts";
 
 export interface SyncBase {
-  /** Grows with every one that is stored. Those of earlier versions of the app have none. */
-  readonly at?: number | undefined;
+  /** Whose it is: by that of somebody else all that they lack would read as deleted. */
+  readonly account: string;
+  /** Names the databases of this device: the empty one that a browser puts in the place of a damaged one would read so, too. */
+  readonly madeAt: number | undefined;
   readonly rev: number;
   /** The newest revision of which some hashes are, when `rev` had to stay behind. */
   readonly newest?: number | undefined;
   /** While a new device takes the account over in parts: the revision that the account had at the first of them. */
   readonly begun?: number | undefined;
   readonly hashes: ReadonlyMap<RecordKey, string>;
-  /** Names the databases of this device. */
-  readonly madeAt: number | undefined;
   /** What was on its way to the server when this was written: without an answer only the server knows whether it arrived. */
   readonly sent?: SentBatch | undefined;
 }
@@ -31,37 +36,13 @@ export interface SentBatch {
 /** Deleted records have none. */
 type Hashes = readonly (readonly [RecordKey, string | null])[];
 
-export const emptyBase = (madeAt: number | undefined): SyncBase => ({ rev: 0, hashes: new Map(), madeAt });
-
-/** The base as it is stored, with the batch that is sent next. */
-export const baseText = ({ at = 0, rev, newest, begun, hashes, madeAt }: SyncBase, sent?: SentBatch): string =>
-  JSON.stringify({
-    at: Math.max(at + 1, Date.now()),
-    v: 2,
-    rev,
-    newest,
-    begun,
-    hashes: Object.fromEntries(hashes),
-    madeAt,
-    sent: sent && { id: sent.id, hashes: sent.hashes },
-  });
-
-/**
- * Anything unreadable is the empty base, from which everything is merged anew. So is the base of another database: the
- * empty one that a browser puts in the place of a damaged one must not read as if everything had been deleted here.
- */
-export function parsedBase(text: string | null, madeAt: number | undefined): SyncBase {
-  try {
-    const { v, at, rev, newest, begun, hashes, sent, ...base } = JSON.parse(text ?? "");
-    if (v === 2 && base.madeAt === madeAt) {
-      return { at, rev, newest, begun, hashes: new Map(Object.entries(hashes)), madeAt, sent };
-    }
-    return { ...emptyBase(madeAt), at };
-  } catch {
-    // As below.
-  }
-  return emptyBase(madeAt);
-}
+/** From this one everything is merged anew. */
+export const emptyBase = ({ account, madeAt }: Pick<SyncBase, "account" | "madeAt">): SyncBase => ({
+  account,
+  madeAt,
+  rev: 0,
+  hashes: new Map(),
+});
 
 export function withHashes(base: SyncBase, changes: Hashes): SyncBase {
   const hashes = new Map(base.hashes);
@@ -81,6 +62,7 @@ export function caughtUp(
   { rev, begun, changes }: { rev: number; begun?: number | undefined; changes: Records },
   left: ReadonlySet<RecordKey>,
 ): SyncBase {
+  if (!changes.size && rev === base.rev && begun === base.begun) return base;
   const taken = [...changes].filter(([key]) => !left.has(key));
   const hashes = taken.map(([key, value]) => [key, hashRecord(value)] as const);
   const isWhole = taken.length === changes.size;
@@ -91,36 +73,56 @@ export function caughtUp(
 export const reached = (base: SyncBase, rev: number, isWhole: boolean): SyncBase =>
   isWhole ? { ...base, rev, newest: undefined } : { ...base, newest: rev };
 
-/** As the worker keeps it beside the rows. */
-interface KeptBase {
-  readonly base: string;
+interface Kept {
+  readonly base: SyncBase;
   /** What the person has yet to be told of the merge that led here. */
-  readonly untold: readonly RecordDispute[];
+  readonly untold?: readonly RecordDispute[] | undefined;
   /** The server's settings that the page has yet to store. Prices in the rows may be in a currency that is among them. */
   readonly settings?: Fetched | undefined;
 }
 
 const PLACE = "nextSyncBase";
 
-/**
- * Kept as soon as the rows are written, and before anything is sent: the page may be closed before it has stored its base, or
- * may have to begin again, and browsers lose what it has stored in the last minute. From an older base than the rows a join
- * would add the same purchase twice.
- */
-export const keepBase = (kept: KeptBase): Promise<unknown> =>
-  withDatabase(openProjectsDb(), (db) => upkeep(db, (tx) => tx.objectStore("settings").put(kept, PLACE))).catch(
-    () => {},
-  );
+/** Those that lie there as they are: most passes bring nothing new. */
+const known = new WeakSet<SyncBase>();
 
-/** The newer one of the base that the page has stored and the one beside the rows. */
-export const currentBase = (
-  stored: string | null,
-  madeAt: number | undefined,
-): Promise<Omit<KeptBase, "base"> & { base: SyncBase }> =>
+/**
+ * Keeps the base with the batch that is sent next. Fails without room for it: sent and forgotten, a record would later pass for
+ * another device's, and come back after its deletion.
+ */
+export async function keepBase(
+  base: SyncBase,
+  { batch, ...unfinished }: { batch?: SentBatch | undefined } & Omit<Kept, "base"> = {},
+): Promise<void> {
+  if (known.has(base) && !batch) return;
+  const sent = batch && { id: batch.id, hashes: batch.hashes };
+  const kept: Kept = { base: { ...base, sent }, ...unfinished };
+  await withDatabase(openProjectsDb(), (db) => upkeep(db, (tx) => tx.objectStore("settings").put(kept, PLACE))).catch(
+    (cause) => {
+      throw new Refusal(
+        "Prohlížeč nemá místo na údaje o synchronizaci, změny proto zůstávají jen tady. Uvolni místo v úložišti prohlížeče.",
+        { reason: "stands-still", cause },
+      );
+    },
+  );
+}
+
+export const keptBase = (account: string): Promise<Kept> =>
   withDatabase(openProjectsDb(), async (db) => {
-    const kept = (await db.get("settings", PLACE)) as KeptBase | undefined;
-    const [base, beside] = [stored, kept?.base ?? null].map((text) => parsedBase(text, madeAt)) as [SyncBase, SyncBase];
-    // An earlier version of the app has stored one without a time, and has been here last.
-    const isOlder = (base.at ?? Number.POSITIVE_INFINITY) < (beside.at ?? 0);
-    return kept && isOlder ? { ...kept, base: beside } : { base, untold: [] };
+    const kept = (await db.get("settings", PLACE)) as Kept | undefined;
+    const now = { account, madeAt: await madeAt(db) };
+    if (kept?.base.account !== account || kept.base.madeAt !== now.madeAt) return { base: emptyBase(now) };
+    if (!kept.untold && !kept.settings) known.add(kept.base);
+    return kept;
   });
+
+/** Earlier versions of the app have it among the settings, and may have been here last. */
+export async function adoptBase(account: string): Promise<void> {
+  const entry = "trelmo-sync-base";
+  if (readSetting(entry) === null) return;
+  const { v, rev, hashes, ...stored } = readFields(entry);
+  const { base } = await keptBase(account);
+  if (v === 2 && stored.madeAt === base.madeAt && Number(rev) > base.rev)
+    await keepBase({ ...base, ...stored, rev: Number(rev), hashes: new Map(Object.entries(hashes as object)) });
+  removeSetting(entry);
+}

@@ -6,6 +6,7 @@ import { hashOf } from "../../../server/cloud/guesses.ts";
 import { backUp } from "../../../server/cloud/trial-backup.ts";
 import { collectLocal } from "../../../tests/local-records.ts";
 import {
+  rememberSettings,
   startTrialCloud,
   type TrialCloud,
   type TrialDevice,
@@ -25,7 +26,7 @@ import { BOTH, openProjectsDb, transact } from "../../core/store/projects-db.ts"
 import { writeSettingRecords } from "../../core/store/shared-settings.ts";
 import { createRepository } from "../../core/store/stored-projects.ts";
 import { generateKey } from "../account/account-key.ts";
-import { getSyncKey, readBase, writeBase } from "../account/account-store.ts";
+import { getSyncKey } from "../account/account-store.ts";
 import { authToken, keyMaterial, recordId } from "../account/key-material.ts";
 import { api } from "../server-request.ts";
 import type { SyncHooks } from "./sync-pass.ts";
@@ -204,7 +205,7 @@ test("logged out for a time: what was deleted elsewhere meanwhile is gone, and s
   await phone.leave();
   await remove(pc, "a");
   await pc.sync();
-  await phone.comeBack(key);
+  await phone.link(key);
   for (const device of [phone, pc]) await device.sync();
   for (const device of [phone, pc]) expect(await there(device)).toEqual(["p:c"]);
 
@@ -213,7 +214,7 @@ test("logged out for a time: what was deleted elsewhere meanwhile is gone, and s
   const { token } = await keyMaterial(key);
   await cloud.database.query("DELETE FROM zelvorn.accounts WHERE token_hash = $1", [hashOf(token)]);
   await api("/link", { method: "POST", json: { token } });
-  await phone.comeBack(key);
+  await phone.link(key);
   await phone.sync();
   expect(await there(phone)).toEqual(["p:c"]);
 });
@@ -524,12 +525,12 @@ test("what reached the server without an answer is known as one's own: deleted a
 
 test("a device without room to remember what it sends sends nothing, so nothing that is deleted comes back", async () => {
   await put(phone, project("a", "Krabička", 1));
-  const full = await phone.on(async () =>
-    vi.spyOn(localStorage, "setItem").mockImplementation(() => {
-      throw new DOMException("Full", "QuotaExceededError");
-    }),
-  );
-  await phone.sync().catch(() => {});
+  const { put: write } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
+    if (row[0] instanceof Uint8Array) throw new DOMException("Full", "QuotaExceededError");
+    return write.apply(this, row);
+  });
+  await expect(phone.sync()).rejects.toThrow("nemá místo");
   await remove(phone, "p:a");
   full.mockRestore();
   await phone.sync();
@@ -566,11 +567,11 @@ test("pieces are counted once, also when the browser has lost what the page stor
   const count = (qty: number, _mod: number) => applyLocal([{ key: "s:spools:42", value: { ...spool, qty, _mod } }]);
   await pc.on(() => count(1, 1));
   await pc.sync();
-  const early = await pc.on(async () => readBase());
+  const losePower = await pc.on(async () => rememberSettings());
   await pc.on(() => count(12, 2));
   await pc.sync();
   await pc.on(() => count(11, 3));
-  await pc.on(async () => writeBase(early ?? ""));
+  await pc.on(async () => losePower());
   await pc.sync();
   expect(await pc.on(collectLocal)).toMatchObject({ "s:spools:42": { qty: 11 } });
 });
@@ -582,7 +583,9 @@ test("a pass of an account that was left meanwhile writes neither records nor it
   cloud.wire.out = () => pc.link(next);
   await expect(pc.sync()).rejects.toThrow("mezitím");
   expect(await pc.on(collectLocal)).toEqual({});
-  expect(await pc.on(async () => readBase())).toBeNull();
+  const db = await pc.on(openProjectsDb);
+  expect(await db.get("settings", "nextSyncBase")).toBeUndefined();
+  db.close();
 });
 
 test("an account made anew on the server deletes nothing on the devices", async () => {

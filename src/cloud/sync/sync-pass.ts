@@ -8,10 +8,9 @@
  * 4. `push` sends what the server lacks. Whatever was edited meanwhile, here or there, is taken in by another attempt.
  * 5. The other devices find the record at their step 2. A new device takes a large account in parts, by steps 2 and 3 in turn.
  *
- * The base says by hashes what both sides had in common last. The page stores it at the same moment as the settings; since no
- * browser can write the rows at that moment too, the worker keeps one beside them, and the newer of the two counts
- * (`sync-base.ts`). If the page is closed before, the next pass first merges the settings that it had yet to store. Common
- * records are what stands behind the hashes: a join needs them (`common-records.ts`).
+ * The base says by hashes what both sides had in common last, and lies beside the rows (`sync-base.ts`). The page `settle`s it
+ * once it has stored the settings; if it is closed before, the next pass merges them first. Common records are what stands
+ * behind the hashes: a join needs them (`common-records.ts`).
  *
  * All of this lies as it is while its person is logged out, put aside if somebody else comes (`set-aside.ts`), and goes on
  * from there when they are back.
@@ -20,7 +19,7 @@
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { readSettingTexts, readSettingTimes, writeSettingRecords } from "../../core/store/shared-settings.ts";
-import { changeState, deviceSecret, getSyncKey, readBase, syncState, writeBase } from "../account/account-store.ts";
+import { changeState, deviceSecret, getSyncKey, syncState } from "../account/account-store.ts";
 import type { Merged, Pushed, SyncWork } from "./sync-work.ts";
 
 export interface SyncHooks {
@@ -46,8 +45,6 @@ export interface PassResult {
 }
 
 const ATTEMPTS = 4;
-const NO_ROOM =
-  "Prohlížeč nemá místo na údaje o synchronizaci, změny proto zůstávají jen tady. Uvolni místo v úložišti prohlížeče.";
 
 /**
  * Brings this device and the server to a common state. Once `signal` is aborted, or another account has been linked,
@@ -68,16 +65,8 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
     mayGoOn();
     const settings = readSettingTexts();
     const { untouched = new Map() } = hooks;
-    const { isBack = false } = syncState();
-    await work.look({
-      key,
-      secret: deviceSecret(),
-      base: storedBase(),
-      isBack,
-      settings,
-      times: readSettingTimes(),
-      untouched,
-    });
+    const { isNew = false } = syncState();
+    await work.look({ key, secret: deviceSecret(), isNew, settings, times: readSettingTimes(), untouched });
 
     mayGoOn();
     const merged = await work.merge(hooks.protectedKeys?.() ?? []);
@@ -91,36 +80,23 @@ export async function syncOnce(work: SyncWork, hooks: SyncHooks, signal?: AbortS
       await show();
       continue;
     }
-    const isRemembered = writeBase(merged.base);
     for (const { key } of merged.joined) joined.add(key);
     if (merged.joined.length || merged.disputes.length) hooks.tellMerge?.(merged);
+    await work.settle();
     await show();
-    if (!merged.isWhole) continue;
-    // Sent and forgotten, a record would later pass for another device's, and come back after its deletion.
-    if (!isRemembered) throw new Refusal(NO_ROOM, { reason: "stands-still" });
 
     let pushed: Pushed;
     do {
       mayGoOn();
       pushed = await work.push();
-      mayGoOn();
-      if (!writeBase(pushed.base)) throw new Refusal(NO_ROOM, { reason: "stands-still" });
     } while (pushed.more);
+    mayGoOn();
     const { accepted, rev, sent } = pushed;
     // Each part of a large account is a step forward.
     if (merged.isPart) attempt = -1;
     if (!accepted) continue;
-    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, isBack: undefined, rev });
+    changeState({ lastSync: Date.now(), lastError: null, reason: undefined, isTold: false, isNew: undefined, rev });
     return { changed: changed.size, pushed: sent > 0, sent, rev, joined: joined.size };
   }
   throw new Refusal("Druhé zařízení právě zapisuje, zkus to za chvíli.");
-}
-
-/** The first one is empty, but says when it began: what the worker keeps from now on is newer. */
-function storedBase(): string {
-  const stored = readBase();
-  if (stored !== null) return stored;
-  const first = JSON.stringify({ at: Date.now() });
-  writeBase(first);
-  return first;
 }

@@ -13,7 +13,7 @@ import {
   type Stamps,
   stampOf,
 } from "../../core/model/shared-records.ts";
-import { findRecords, readMadeAt, readStamps, writeRecords } from "../../core/store/account-records.ts";
+import { findRecords, readStamps, writeRecords } from "../../core/store/account-records.ts";
 import { commonHashes, findCommon, forgetCommon, keepCommon } from "../../core/store/common-records.ts";
 import { findModels, keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { type SettingTexts, type SettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
@@ -31,11 +31,10 @@ import {
   sendBatch,
 } from "./server-records.ts";
 import {
-  baseText,
   caughtUp,
-  currentBase,
   emptyBase,
   keepBase,
+  keptBase,
   reached,
   type SentBatch,
   type SyncBase,
@@ -45,10 +44,8 @@ import {
 interface DeviceState {
   key: string;
   secret: string;
-  /** The base as the page has stored it. */
-  base: string | null;
-  /** Whether it is from before the account was logged out here: the server may have lost the account since. */
-  isBack?: boolean;
+  /** Whether nothing was synced since the login: the server may have lost the account before. */
+  isNew?: boolean;
   settings: SettingTexts;
   /** When the settings were changed. */
   times: SettingTimes;
@@ -59,8 +56,6 @@ interface DeviceState {
 export interface Merged {
   /** The rows of the databases that were written. */
   written: RecordKey[];
-  /** Whether that are all: one that was edited meanwhile has to be merged first. */
-  isWhole: boolean;
   /** Whether the server has more to tell before anything is sent. */
   isPart: boolean;
   /** What only the page can write. */
@@ -69,17 +64,13 @@ export interface Merged {
   joined: NamedRecord[];
   /** What of them could not be joined. */
   disputes: RecordDispute[];
-  /** To be stored with the settings, before anything is sent: it says what this device has received, and what goes out now. */
-  base: string;
 }
 
 export interface Pushed {
-  /** False when another device wrote in between, or the server has yet to be asked: the pass begins again from the new base. */
+  /** False when somebody wrote in between, here or there, or the server has more to tell: the pass begins again from the new base. */
   accepted: boolean;
   /** Whether there is another batch to send. */
   more: boolean;
-  /** To be stored at once, as above. */
-  base: string;
   rev: number;
   /** How many records have been sent since the merge. */
   sent: number;
@@ -90,6 +81,8 @@ export interface SyncWork {
   look(device: DeviceState): Promise<void>;
   /** Merges the two and writes this device's share. */
   merge(protectedKeys: readonly RecordKey[]): Promise<Merged>;
+  /** To be called as soon as the page has stored the settings. */
+  settle(): Promise<void>;
   /** Sends the server its share, one batch at a time. */
   push(): Promise<Pushed>;
 }
@@ -113,7 +106,8 @@ interface Pushing {
   readonly material: KeyMaterial;
   readonly pack: () => Promise<Batch | undefined>;
   batch: Batch | undefined;
-  readonly isPart: boolean;
+  /** Whether that can be all: what was edited meanwhile, or is yet to come from the server, has to be merged first. */
+  readonly isWhole: boolean;
   /** The server's settings, which are in common once the page has stored them and goes on. */
   readonly settled: Records;
   base: SyncBase;
@@ -132,38 +126,36 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
     async look(device) {
       seen = pushing = undefined;
       const material = { ...(await keyMaterial(device.key)), device: device.secret };
+      const account = await ownerId(material);
       const holder = await readHolder();
-      // By this base all records of the key's owner would read as deleted, and the others as theirs.
-      if (holder && holder.owner.account !== (await ownerId(material)))
-        throw new Refusal("Účet na tomto zařízení se mezitím změnil.");
+      if (holder && holder.owner.account !== account) throw new Refusal("Účet na tomto zařízení se mezitím změnil.");
       const settings = new Map(settingRecords(device.settings));
       const local = new Map(await readStamps());
       for (const [name, value] of settings) {
         local.set(name, { ...stampOf(value), time: device.times[name] ?? 0 });
       }
-      const kept = await currentBase(device.base, await readMadeAt());
-      let { base } = kept;
-      // The base of another database knows nothing of them.
-      const late = kept.settings?.rev === base.newest ? kept.settings : undefined;
+      const { settings: late, untold = [], base: kept } = await keptBase(account);
+      let base = kept;
       let remote = await (late ??
         fetchChanges(material, base, local.keys(), partBytes).catch((error: unknown) => {
-          const isNewAccount = device.isBack && error instanceof Refusal && error.reason === "unknown-account";
+          const isNewAccount = device.isNew && error instanceof Refusal && error.reason === "unknown-account";
           if (!isNewAccount) throw error;
           // Nothing is in common with an empty server. By the old base all that is missing there would read as deleted.
-          base = emptyBase(base.madeAt);
+          base = emptyBase(base);
           return fetchChanges(material, base, local.keys(), partBytes);
         }));
       if (!remote) {
-        remote = given(await fetchChanges(material, emptyBase(base.madeAt), local.keys(), partBytes, true));
+        remote = given(await fetchChanges(material, emptyBase(base), local.keys(), partBytes, true));
         base = await restoredBase(base, remote.changes);
       }
-      if (remote.hasArrived && base.sent) base = withHashes(base, base.sent.hashes);
-      else if (base.sent) await forgetUnsent(base, base.sent);
+      const { sent } = base;
+      if (sent && !remote.hasArrived) await forgetUnsent(base, sent);
+      if (sent) base = withHashes({ ...base, sent: undefined }, remote.hasArrived ? sent.hashes : []);
       // Hashed now, so that the merge takes a moment: it must not fall behind what the page says is being edited.
       for (const record of remote.changes.values()) hashRecord(record);
       await noteMissing(base, local, settings);
       const isPart = late !== undefined || remote.begun !== undefined;
-      seen = { device, material, base, local, settings, remote, isPart, untold: kept.untold as RecordDispute[] };
+      seen = { device, material, base, local, settings, remote, isPart, untold };
     },
 
     async merge(protectedKeys) {
@@ -191,7 +183,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const settled = new Map(common.filter(([key]) => isForPage(key)));
       if (written.length || nextUntold.length) {
         const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
-        await keepBase({ base: baseText(next), untold: nextUntold, settings: unsettled });
+        await keepBase(next, { untold: nextUntold, settings: unsettled });
       }
       await keepCommon(new Map(common.filter(([key]) => !isForPage(key))));
 
@@ -199,12 +191,12 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       for (const { key, value, time } of take) merged.set(key, { ...stampOf(value), ...(time && { time }) });
       const known = new Map([...settings, ...take.map(({ key, value }) => [key, value] as const)]);
       const pack = packer(material, recordsToSend(send, merged, known), batchBytes);
-      const batch = edited.length || isPart ? undefined : await pack();
+      const isWhole = !edited.length && !isPart;
       pushing = {
         material,
         pack,
-        batch,
-        isPart,
+        batch: isWhole ? await pack() : undefined,
+        isWhole,
         settled,
         base: caughtUp(base, remote, left),
         rev: remote.rev,
@@ -213,36 +205,34 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       seen = undefined;
       return {
         written,
-        isWhole: edited.length === 0,
         isPart,
         settings: forPage,
         joined: joint.joined.filter(({ key }) => !left.has(key)),
         disputes: [...untold, ...disputes],
-        base: baseText(pushing.base, batch),
       };
+    },
+
+    async settle() {
+      const { base, batch, settled } = given(pushing);
+      await keepBase(base, { batch });
+      await keepCommon(settled);
     },
 
     async push() {
       const state = given(pushing);
-      const { material, batch, pack } = state;
-      if (state.sent === 0) await keepCommon(state.settled);
+      const { material, batch, pack, isWhole } = state;
       if (batch) {
-        await keepBase({ base: baseText(state.base, batch), untold: [] });
         // Without an answer it may be in common all the same.
         await keepCommon(batch.records);
         const rev = await sendBatch(material, state.rev, batch);
-        if (rev === undefined) {
-          pushing = undefined;
-          await forgetUnsent(state.base, batch);
-          return { accepted: false, more: false, base: baseText(state.base), rev: state.rev, sent: state.sent };
-        }
+        if (rev === undefined) return { accepted: false, more: false, rev: state.rev, sent: state.sent };
         state.base = withHashes(reached(state.base, rev, state.base.rev === state.rev), batch.hashes);
         state.rev = rev;
         state.sent += batch.hashes.length;
         state.batch = await pack();
+        await keepBase(state.base, { batch: state.batch });
       }
-      const { base, rev, sent } = state;
-      return { accepted: !state.isPart, more: state.batch !== undefined, base: baseText(base, state.batch), rev, sent };
+      return { accepted: isWhole, more: state.batch !== undefined, rev: state.rev, sent: state.sent };
     },
   };
 }
@@ -259,11 +249,11 @@ const forgetUnsent = ({ hashes }: SyncBase, batch: SentBatch): Promise<void> =>
  * The base with a server that was put back to an earlier time. Where it holds a state that this device has known, nothing is
  * new there: what was edited or deleted since is sent again.
  */
-async function restoredBase({ madeAt, hashes }: SyncBase, changes: Records): Promise<SyncBase> {
+async function restoredBase(base: SyncBase, changes: Records): Promise<SyncBase> {
   const common = await commonHashes();
-  const isKnown = (key: RecordKey, hash: string) => hashes.get(key) === hash || common.get(key)?.has(hash);
+  const isKnown = (key: RecordKey, hash: string) => base.hashes.get(key) === hash || common.get(key)?.has(hash);
   const known = Array.from(changes, ([key, record]) => [key, hashRecord(record) ?? ""] as const);
-  return { ...emptyBase(madeAt), hashes: new Map(known.filter((entry) => isKnown(...entry))) };
+  return { ...emptyBase(base), hashes: new Map(known.filter((entry) => isKnown(...entry))) };
 }
 
 /** How many records of an earlier version of the app are noted in one pass. */

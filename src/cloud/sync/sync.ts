@@ -16,16 +16,9 @@ import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import { allWindowsSaved } from "../../core/session/unsaved-edits.ts";
 import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
-import { type LoginOptions, loginKey, renewAccount } from "../account/account-requests.ts";
-import {
-  forgetAccount,
-  getSyncKey,
-  hasLegacyKey,
-  KEY_STORAGE,
-  storeAccount,
-  syncUser,
-} from "../account/account-store.ts";
-import { aloneAtLogin, handOver, lastOwner, ownerOf, rememberOwner } from "../account/device-owner.ts";
+import { type LoginOptions, loginKey, openSpace } from "../account/account-requests.ts";
+import { forgetAccount, getSyncKey, KEY_STORAGE, storeAccount } from "../account/account-store.ts";
+import { aloneAtLogin, handOver, lastOwner, noteLeaving, wasHere } from "../account/device-owner.ts";
 import { type FirstWords, leaveWords, takeWords } from "../account/first-words.ts";
 import { tellHosts } from "../account/host-token.ts";
 import { showLoginNotice } from "../account/login-gate.ts";
@@ -74,23 +67,20 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   async function loginWithKey(typed: string, text = "", user = ""): Promise<void> {
     const key = normalizeKey(typed);
     if (!key) throw new Refusal("Neplatné údaje účtu.");
-    await link(key, user.trim(), text);
+    if (!(await openSpace(key)) || (await wasHere(key))) return link(key, user.trim(), text);
+    throw new Refusal("Účet s tímhle klíčem neexistuje. Zkontroluj překlepy.");
   }
 
   /** `text` is what the person reads once everything is there. */
-  const link = (key: string, user: string, text: string, isFresh = false): Promise<void> =>
-    aloneAtLogin((isAlone) => {
-      if (!isAlone) throw new Refusal("V jiném okně se právě někdo přihlašuje.");
-      return linkAlone(key, user, text, isFresh);
-    });
-
-  async function linkAlone(key: string, user: string, text: string, isFresh: boolean): Promise<void> {
+  async function link(key: string, user: string, text: string, isFresh = false): Promise<void> {
     endPass();
     const isFirst = shown === undefined && lastOwner() === undefined;
     if (!isFirst && !(await canLoadAnew())) throw new Refusal(OFFLINE);
-    // It still holds what belongs to the person before, or somebody has just logged in in another window.
-    if (isLoggedOut || getSyncKey()) return loadAnew();
-    const disputes = await handOver(key, user, hooks.untouched);
+    // This page still holds what belongs to the person before, or somebody has just logged in in another window.
+    const disputes = await aloneAtLogin(async () =>
+      isLoggedOut || getSyncKey() ? undefined : handOver(key, user, hooks.untouched),
+    );
+    if (!disputes) return loadAnew();
     const words = { toast: text, login: { isFresh, notes: notesAbout(disputes) } };
     if (isFirst) {
       shown = lastOwner()?.account;
@@ -113,7 +103,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
 
   /** For an account that the server has lost: the key is still here, so nobody has to type a password or leave the screen. */
   async function logInAgain(): Promise<void> {
-    await renewAccount();
+    await openSpace(getSyncKey());
     endPass();
     storeAccount(getSyncKey());
     await syncNow(true);
@@ -131,6 +121,8 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     await hooks.beforeSync?.();
     await keepUnfinished();
     endPass();
+    // Without room for it the login is forgotten as well as the browser does it.
+    await noteLeaving().catch(() => {});
     forgetAccount();
     leaveWords(words);
     return loadAnew(() => showLogin(words.status));
@@ -177,24 +169,12 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   }
 
   const words = takeWords();
-  if (hasLegacyKey()) {
-    forgetAccount();
-    showAccount(
-      "Synchronizace je nově šifrovaná. Vytvoř propojení znovu na zařízení s daty a klíč zadej na ostatních.",
-    );
-  } else if (words.login) void welcome(words);
+  if (words.login) void welcome(words);
   else {
     showAccount(words.status);
     showLoginNotice(words.status ?? "");
     if (words.toast) toast(words.toast);
     setTimeout(() => void syncNow(), AFTER_START_MS);
-  }
-  // Logged in with an earlier version of the app.
-  if (getSyncKey() && !shown) {
-    void ownerOf(getSyncKey(), syncUser()).then((owner) => {
-      rememberOwner(owner);
-      shown = owner.account;
-    });
   }
   void tellHosts();
   return sync;

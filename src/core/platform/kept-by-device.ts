@@ -13,6 +13,8 @@ export const DEVICE_SETTINGS = {
   earlierVideoTour: "trelmo-quick-tour-v1",
   /** A shared project that was opened before anybody had logged in: it belongs to whoever does. */
   waitingProject: "trelmo-shared-waiting",
+  /** Whose the other settings are. */
+  owner: "trelmo-device-owner",
   /** Who is logged in. They are gone before anybody else can come. */
   syncKey: "trelmo-sync-key",
   syncVersion: "trelmo-sync-version",

@@ -9,8 +9,6 @@ import {
   type RecordStamp,
   stampOf,
 } from "../model/shared-records.ts";
-import { withDatabase } from "./local-db.ts";
-import { madeAt, openProjectsDb } from "./projects-db.ts";
 import { findProjects, readProjectStamps, writeProjects } from "./shared-projects.ts";
 import { SHARED_SETTINGS, writeSettingRecords } from "./shared-settings.ts";
 import { findStock, readStock, writeStock } from "./shared-stock.ts";
@@ -27,9 +25,6 @@ export async function findRecords(keys: readonly RecordKey[]): Promise<Map<Recor
     ...(stock.length ? await findStock(stock) : []),
   ]);
 }
-
-/** Tells from which databases of this device the records come. */
-export const readMadeAt = () => withDatabase(openProjectsDb(), madeAt);
 
 /** Newer versions of the app may share more than this one knows. What it cannot store it must not see at all. */
 export function isKnown(key: RecordKey): boolean {

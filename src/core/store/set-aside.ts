@@ -128,6 +128,10 @@ export async function forgetAside(owner: string): Promise<void> {
     await withDatabase(open(), (aside) => aside.delete("rows", rangeUnder(owner)));
 }
 
+/** Whether something waits for this owner. */
+export const isAside = (owner: string): Promise<boolean> =>
+  withDatabase(openAside(), async (aside) => (await aside.count("rows", rangeUnder(owner))) > 0);
+
 /** Copies what was put away for this owner to where there is nothing yet: all of it, or what belongs to shared records. */
 export const bringAlong = (owner: string, isWhole: boolean): Promise<void> =>
   withDatabase(openAside(), (aside) =>
