@@ -167,7 +167,7 @@ async function isInUse(waiting: RecordKey): Promise<boolean> {
 async function isJoined(before: Owner, next: Owner): Promise<boolean> {
   const user = isNamesake(before, next) ? "" : before.user;
   const text = user
-    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí.`
-    : "V tomhle zařízení jsou projekty a dílna z jiného účtu. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem ten účet zase přihlásí.";
+    ? `V tomhle zařízení jsou projekty a dílna z účtu „${user}“. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem „${user}“ zase přihlásí heslem nebo záchranným klíčem.`
+    : "V tomhle zařízení jsou projekty a dílna z jiného účtu, třeba z tvého, ke kterému neznáš heslo. Když je spojíš, budou na všech zařízeních, kde se přihlásíš. Jinak se tu odloží a vrátí se, až se sem ten účet zase přihlásí heslem nebo záchranným klíčem.";
   return (await trelmoChoose("Spojit data s tvým účtem?", text, "Spojit", "Odložit")) === "Spojit";
 }

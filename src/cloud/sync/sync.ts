@@ -13,7 +13,7 @@ import { canLoadAnew, loadAnew } from "../../core/platform/load-anew.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { keepUnfinished } from "../../core/platform/unfinished.ts";
-import { allWindowsSaved } from "../../core/session/unsaved-edits.ts";
+import { allWindowsSaved, noteUnsaved } from "../../core/session/unsaved-edits.ts";
 import { normalizeKey } from "../account/account-key.ts";
 import { setupAccountPanel, showAccount } from "../account/account-panel.ts";
 import { type LoginOptions, loginKey, openSpace } from "../account/account-requests.ts";
@@ -77,9 +77,12 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     const isFirst = shown === undefined && lastOwner() === undefined;
     if (!isFirst && !(await canLoadAnew())) throw new Refusal(OFFLINE);
     // This page still holds what belongs to the person before, or somebody has just logged in in another window.
-    const disputes = await aloneAtLogin(async () =>
-      isLoggedOut || getSyncKey() ? undefined : handOver(key, user, hooks.untouched),
-    );
+    const disputes = await aloneAtLogin(async () => {
+      if (isLoggedOut || getSyncKey()) return undefined;
+      // What they write from now on would come between the two people.
+      if (!(await allWindowsSaved(SAVING_MS))) throw new Refusal("Zavři ostatní okna Zelvornu.");
+      return handOver(key, user, hooks.untouched);
+    });
     if (!disputes) return loadAnew();
     const words = { toast: text, login: { isFresh, notes: notesAbout(disputes) } };
     if (isFirst) {
@@ -158,6 +161,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
   /** Somebody has logged in or out in another window. */
   async function follow(): Promise<void> {
     endPass();
+    noteUnsaved(true);
     // What is open here belongs to somebody who is gone by now.
     if (lastOwner()?.account !== shown) return loadAnew(showLogin);
     await keepUnfinished();
