@@ -13,8 +13,8 @@ export async function serve(settings: Settings, appFolder: string): Promise<Runn
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = request.url ?? "/";
     if (url === "/healthz") {
-      const healthy = await cloud?.isHealthy();
-      response.writeHead(healthy ? 200 : 503, { "Cache-Control": "no-store" }).end(healthy ? "ok" : "no database");
+      const health = (await cloud?.health()) ?? "starting";
+      response.writeHead(health === "ok" ? 200 : 503, { "Cache-Control": "no-store" }).end(health);
     } else if (!url.startsWith(`${API_ROOT}/`)) await files(request, response);
     else if (cloud) {
       request.url = url.slice(API_ROOT.length);

@@ -3,7 +3,9 @@ import { fsyncSync, readdirSync, readFileSync, type StatsFs, statSync } from "no
 import { statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { readSettings } from "../settings.ts";
 import { hasPostgres } from "../trial-postgres.ts";
+import { cloudApi } from "./api.ts";
 import { openDatabase } from "./database.ts";
 import { embeddedDatabase } from "./embedded-database.ts";
 import { forgetExpired } from "./expiry.ts";
@@ -247,11 +249,17 @@ describeOnEachEngine("cloud API", (trial) => {
     const read = async (token: string, device: string, address?: string) =>
       (await ask(device, "GET", "/records?since=0", token, address)).status;
     const [member, newcomer, other] = [await account(), await account(), await account()];
-    expect(await read(member.token, "phone")).toBe(200);
+    const made = newToken();
+    await ask("maker", "POST", "/link", "", "5.5.5.5", { token: made });
+    expect([await read(member.token, "phone"), await read(made, "maker")]).toEqual([200, 200]);
+    await trial.database.query(
+      "UPDATE zelvorn.attempts SET ends_at = ends_at - interval '1 day' WHERE key LIKE 'answered: %'",
+    );
     for (let pupil = 0; pupil < 5; pupil++)
       expect(await read((await account()).token, `pc-${pupil}`), "a class that knows its passwords").toBe(200);
     for (let guess = 0; guess < 5; guess++) await read(newToken(), "guesser");
     expect([await read(member.token, "phone"), await read(member.token, "phone", "6.6.6.6")]).toEqual([200, 200]);
+    expect(await read(made, "maker"), "who has made an account the day before").toBe(200);
     expect(await read(member.token, "guesser"), "the right token doesn't show").toBe(429);
     expect(await read(newcomer.token, "new-PC")).toBe(429);
 
@@ -276,6 +284,18 @@ describeOnEachEngine("cloud API", (trial) => {
       "UPDATE zelvorn.attempts SET ends_at = ends_at - interval '1 hour' WHERE key LIKE '%9.9.9.9'",
     );
     expect([(await guess()).status, (await guess()).status]).toEqual([401, 429]);
+  });
+
+  test("once a newer server has changed the tables, an older one leaves them alone and says so", async () => {
+    const { token, rev } = await account();
+    const older = cloudApi(trial.database, readSettings({}));
+    expect(await older.health()).toBe("ok");
+    await trial.database.query("INSERT INTO zelvorn.migrations VALUES (999)");
+    expect(await older.health()).toMatch("older than its database");
+    expect((await push(token, rev, { [recordId("a")]: blob("1") })).status).toBe(503);
+    await trial.database.query("DELETE FROM zelvorn.migrations WHERE step = 999");
+    expect((await fetchSince(token, rev)).data.changes).toEqual({});
+    await older.close();
   });
 
   test("only the listed origins may call from a page", async () => {

@@ -22,6 +22,7 @@ import { forgetExpired } from "./expiry.ts";
 import { galleryPaths } from "./gallery.ts";
 import { answerKey, hashOf } from "./guesses.ts";
 import { countAttempt, networkOf, tooMany } from "./limits.ts";
+import { isOutdated } from "./migrations.ts";
 import { moderationPaths } from "./moderation.ts";
 import { pairPaths } from "./pair.ts";
 import { workInTurns } from "./places.ts";
@@ -45,7 +46,8 @@ const PATHS: Paths = {
 export interface CloudApi {
   /** Answers a request whose `url` begins at the API's own root. */
   answer(request: IncomingMessage, response: ServerResponse): Promise<void>;
-  isHealthy(): Promise<boolean>;
+  /** "ok", or what is wrong. */
+  health(): Promise<string>;
   close(): Promise<void>;
 }
 
@@ -73,7 +75,9 @@ function requireListener({ destroyed }: ServerResponse): void {
 export function cloudApi(database: Database, settings: Settings): CloudApi {
   let tidied = Promise.resolve();
   const tidy = () => {
-    tidied = forgetExpired(database, settings.keepDeletionsDays).catch(logFailure);
+    tidied = requireTables()
+      .then(() => forgetExpired(database, settings.keepDeletionsDays))
+      .catch(logFailure);
   };
   tidy();
   const workFor = workInTurns(database.connections);
@@ -81,9 +85,14 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
   const met = new Set<string>();
   /** How many requests of an account are under way. */
   const open = new Map<string, number>();
-  let health: Promise<boolean> | undefined;
+  let health: Promise<string> | undefined;
   const hourly = setInterval(tidy, 3_600_000);
   hourly.unref();
+
+  /** What an older server writes may be missing something by now. */
+  async function requireTables() {
+    if (await isOutdated(database)) throw new Refusal(503, "Server se právě aktualizuje. Zkus to za chvíli.");
+  }
 
   /** Who asks is known before anything is read, and what is read stays within the bounds of its path. */
   async function run(request: IncomingMessage, response: ServerResponse): Promise<Answer> {
@@ -103,6 +112,7 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
 
     async function identify(): Promise<Caller> {
       requireListener(response);
+      await requireTables();
       const caller = await path.who(asking);
       if (path.limit) await countAttempt(database, path.limit(settings), caller);
       if (caller.account) {
@@ -178,13 +188,12 @@ export function cloudApi(database: Database, settings: Settings): CloudApi {
       if (Symbol.asyncIterator in body) await pipeline(Readable.from(body), response).catch(logFailure);
       else response.end(JSON.stringify(body));
     },
-    isHealthy() {
+    health() {
       // Whoever asks meanwhile gets the same answer.
-      health ??= database
-        .query("SELECT 1")
+      health ??= isOutdated(database)
         .then(
-          () => true,
-          () => false,
+          (isOld) => (isOld ? "older than its database: update this server, too" : "ok"),
+          () => "no database",
         )
         .finally(() => {
           health = undefined;

@@ -27,10 +27,13 @@ export async function countGuess(
   hash: string,
   isRight: boolean,
 ): Promise<void> {
-  const answered = await database.query("SELECT 1 FROM zelvorn.attempts WHERE key = $1 AND ends_at > now()", [
-    answerKey(hash, device),
-  ]);
-  if (answered.length > 0) return;
+  const [answered] = await database.query<{ lasts: boolean }>(
+    "SELECT ends_at > now() + interval '30 days' AS lasts FROM zelvorn.attempts WHERE key = $1 AND ends_at > now()",
+    [answerKey(hash, device)],
+  );
+  // Whoever has made an account was told that there was none. On a full disk it cannot be noted.
+  if (answered && isRight && !answered.lasts) await rememberAnswer(database, hash, device, true).catch(() => {});
+  if (answered) return;
   const limits = loginLimits(settings);
   await requireAttempt(database, limits, { network, account: "" }, tooManyLogins);
   await countAttempt(database, limits, { network, account: isRight ? hash : "" }, tooManyLogins);

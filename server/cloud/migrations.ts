@@ -146,6 +146,14 @@ export const STEPS: readonly (readonly string[])[] = [
   ],
 ];
 
+async function countSteps({ query }: Queries): Promise<number> {
+  const [counted] = await query<{ done: number }>("SELECT count(*)::integer AS done FROM zelvorn.migrations");
+  return counted?.done ?? 0;
+}
+
+/** Whether a newer server has changed the tables since this one was started. */
+export const isOutdated = async (queries: Queries): Promise<boolean> => (await countSteps(queries)) > STEPS.length;
+
 /** Brings the tables up to date. Several machines may start at once: the lock lets one of them work. */
 export function migrate(database: Database, steps = STEPS): Promise<void> {
   return database.transaction(async ({ query }) => {
@@ -155,9 +163,7 @@ export function migrate(database: Database, steps = STEPS): Promise<void> {
     const [schema] = await query("SELECT 1 FROM pg_namespace WHERE nspname = 'zelvorn'");
     if (!schema) await query("CREATE SCHEMA zelvorn");
     await query("CREATE TABLE IF NOT EXISTS zelvorn.migrations (step integer PRIMARY KEY)");
-    const [{ done } = { done: 0 }] = await query<{ done: number }>(
-      "SELECT count(*)::integer AS done FROM zelvorn.migrations",
-    );
+    const done = await countSteps({ query });
     if (done > STEPS.length) throw new Error("The database belongs to a newer version of this server.");
     await requireRoomFor(steps.slice(done).flat(), query, database.disk);
     for (const [index, statements] of steps.entries()) {
