@@ -52,6 +52,9 @@ test("nothing opens without an account; a new one shows its rescue key, which op
   await pc.fill("#login-key", "KX-123");
   await pc.click("#login-key-submit");
   await expect(pc.locator("#login-key-status")).toHaveText("Klíč má tvar KX-XXXXXX-XXXXXX-XXXXXX-XXXXXX.");
+  await pc.fill("#login-key", "KX-777777-777777-777777-777777");
+  await pc.click("#login-key-submit");
+  await expect(pc.locator("#login-key-status")).toHaveText(/klíčem neexistuje/);
   await pc.fill("#login-key", key.toLowerCase().replaceAll("-", " "));
   await pc.click("#login-key-submit");
   await expect(pc.locator("#projects-screen")).toBeVisible();

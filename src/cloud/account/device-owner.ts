@@ -60,8 +60,8 @@ export function lastOwner(): Owner | undefined {
 }
 
 /**
- * Before anything is read at the start: after a power cut the settings may be those of the person before. Then the rows' owner
- * gets back their own ones, and has to log in again.
+ * Before anything is read at the start: after a power cut the settings may be those of a minute ago, or of the person before. Then
+ * the rows' owner gets back their own ones, and nobody is logged in who has left or only just come.
  */
 export const recoverOwner = (): Promise<void> =>
   // While somebody logs in in another window nobody is logged in, and nothing is read.
@@ -74,10 +74,10 @@ export const recoverOwner = (): Promise<void> =>
     // Logged in with an earlier version of the app.
     if (isLoggedIn() && !lastOwner()) rememberOwner(await ownerOf(getSyncKey(), syncUser()));
     const holder = await readHolder();
-    if (holder?.hasLeft) forgetAccount();
-    if (holder && holder.owner.account !== lastOwner()?.account) {
-      if (isLoggedIn()) leaveWords({ status: CUT_OFF });
-      forgetAccount();
+    const isOther = holder && holder.owner.account !== lastOwner()?.account;
+    if (isLoggedIn() && (isOther || holder?.hasLeft)) forgetAccount();
+    if (holder && !holder.hasLeft && !isLoggedIn()) leaveWords({ status: CUT_OFF });
+    if (isOther) {
       replaceAccountSettings(holder.settings ?? new Map());
       rememberOwner(holder.owner);
     }

@@ -14,8 +14,9 @@ import type { RecordKey } from "../../core/model/shared-records.ts";
 import { applyLocal } from "../../core/store/account-records.ts";
 import { loadCustomers, saveCustomers } from "../../core/store/customers.ts";
 import { openProjectsDb } from "../../core/store/projects-db.ts";
+import type { SyncBase } from "../sync/sync-base.ts";
 import { forgetAccount, getSyncKey } from "./account-store.ts";
-import { handOver, recoverOwner } from "./device-owner.ts";
+import { handOver, noteLeaving, recoverOwner } from "./device-owner.ts";
 
 const answer = vi.hoisted(() => ({ next: "Odložit" }));
 vi.mock("../../core/platform/dialogs.ts", () => ({ trelmoChoose: async () => answer.next }));
@@ -283,6 +284,56 @@ test.each([
     }
   },
 );
+
+test("a power cut undoes no logout, and after one soon after the login nothing comes back that was deleted elsewhere", async () => {
+  const [pc, phone] = [trialDevice(), trialDevice()];
+  const key = await trialAccount([phone]);
+  const [first, second] = [KINDS.project?.(1, "Anna 1"), KINDS.part?.(2, "Anna 2")] as [RecordKey, object][];
+  await phone.on(() => write(Object.fromEntries([first, second] as [RecordKey, object][])));
+  await phone.sync();
+  const loseLogin = await pc.on(async () => rememberSettings());
+  await pc.on(() => handOver(key, "Anna"));
+  await pc.sync();
+  await phone.on(() => applyLocal([{ key: "p:1" }]));
+  await phone.sync();
+  await pc.on(async () => {
+    loseLogin();
+    await recoverOwner();
+    expect(getSyncKey()).toBe("");
+    await handOver(key, "Anna");
+  });
+  await pc.sync();
+  expect(await pc.on(made)).toEqual(["Anna 2"]);
+  await pc.on(async () => {
+    const loseLogout = rememberSettings();
+    await noteLeaving();
+    forgetAccount();
+    loseLogout();
+    await recoverOwner();
+    expect(getSyncKey()).toBe("");
+  });
+});
+
+test("after an update from a version that had the base among the settings, what was deleted elsewhere stays deleted", async () => {
+  const [pc, phone] = [trialDevice(), trialDevice()];
+  const key = await trialAccount([phone]);
+  await pc.on(() => handOver(key, "Anna"));
+  await pc.on(() => write(Object.fromEntries([KINDS.project?.(1, "Anna 1") as [RecordKey, object]])));
+  for (const device of [pc, phone]) await device.sync();
+  await phone.on(() => applyLocal([{ key: "p:1" }]));
+  await phone.sync();
+  await pc.on(async () => {
+    const db = await openProjectsDb();
+    const { base } = (await db.get("settings", "nextSyncBase")) as { base: SyncBase };
+    const { account: _, hashes, ...rest } = base;
+    localStorage.setItem("trelmo-sync-base", JSON.stringify({ v: 2, ...rest, hashes: Object.fromEntries(hashes) }));
+    for (const row of ["nextSyncBase", "holder"]) await db.delete("settings", row);
+    db.close();
+    await recoverOwner();
+  });
+  await pc.sync();
+  expect(await pc.on(made)).toEqual([]);
+});
 
 test("who joins another person's records with their own keeps both, hears what gave way, and takes nothing from the other", async () => {
   const [anna, boris] = await Promise.all([trialAccount([]), trialAccount([])]);
