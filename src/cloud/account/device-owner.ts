@@ -106,16 +106,17 @@ export const handOver = (key: string, user: string, untouched?: Records) =>
 async function moveIn(key: string, user: string, untouched: Records = new Map()) {
   const next = await ownerOf(key, user);
   const holder = await readHolder();
-  const disputes = holder?.owner.account === next.account ? [] : await exchange(holder, next, untouched);
+  const isHere = holder?.owner.account === next.account;
+  const disputes = isHere ? [] : await exchange(holder, next, untouched);
   await writeHolder({ owner: next, settings: readAccountSettings() });
-  await forgetAside(next.account);
+  if (!isHere) await forgetAside(next.account);
   rememberOwner(next);
   storeUser(user);
   storeAccount(key);
   return disputes;
 }
 
-/** Whoever comes finds what they have left here. Wherever it breaks off, the next login begins anew from what lies aside. */
+/** Whoever comes finds what they have left here; it lies aside, too, until they are noted as the owner. Wherever it breaks off, the next login begins anew from what lies aside. */
 async function exchange(holder: Holder | undefined, next: Owner, untouched: Records) {
   // It belongs to whoever comes.
   const waiting: RecordKey = `p:${readFields(DEVICE_SETTINGS.waitingProject).id}`;
