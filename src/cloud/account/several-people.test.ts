@@ -113,8 +113,18 @@ test.each(seeds)(
 
     async function logIn(device: (typeof devices)[0], person: (typeof people)[0]) {
       log.push(`${devices.indexOf(device)}: ${person.name} logs in`);
-      // Two people may choose the same name at login.
-      await device.on(() => handOver(person.key, "dilna"));
+      const isPowerCut = below(3) === 0;
+      await device.on(async () => {
+        const losePower = rememberSettings();
+        // Two people may choose the same name at login.
+        await handOver(person.key, "dilna");
+        if (!isPowerCut) return;
+        log.push("   power cut");
+        losePower();
+        await recoverOwner();
+        expect(getSyncKey()).toBe("");
+        await handOver(person.key, "dilna");
+      });
       device.person = person;
       const other = person.name === "Anna" ? "Boris" : "Anna";
       expect(await device.on(everything), `${person.name} sees nothing of ${other}`).not.toMatch(other);
@@ -125,7 +135,16 @@ test.each(seeds)(
       if (isOffline) cloud.wire.out = cutWire;
       await device.sync().catch(() => {});
       cloud.wire.out = () => {};
-      await device.on(async () => forgetAccount());
+      await device.on(async () => {
+        const losePower = rememberSettings();
+        await noteLeaving();
+        forgetAccount();
+        if (below(3) > 0) return;
+        log.push("   power cut");
+        losePower();
+        await recoverOwner();
+        expect(getSyncKey()).toBe("");
+      });
       device.person = undefined;
     }
 
