@@ -147,7 +147,6 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     render: showAccount,
     loginAccount,
     loginWithKey,
-    link,
     logInAgain,
     logOut,
     leave,
