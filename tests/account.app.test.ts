@@ -48,7 +48,7 @@ test("nothing opens without an account; a new one shows its rescue key, which op
   await expect(phone.locator("#projects-screen")).toBeVisible();
 
   const pc = await openDevice();
-  await pc.getByText("Zapomenuté heslo?").click();
+  await pc.locator("#login-screen").getByText("Zapomenuté heslo?").click();
   await pc.fill("#login-key", "KX-123");
   await pc.click("#login-key-submit");
   await expect(pc.locator("#login-key-status")).toHaveText("Klíč má tvar KX-XXXXXX-XXXXXX-XXXXXX-XXXXXX.");

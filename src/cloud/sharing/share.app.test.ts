@@ -1,5 +1,4 @@
 import { add, chooseInMenu, expect, goTo, makeProject, silence, test } from "../../../tests/app.ts";
-import { generateKey } from "../account/account-key.ts";
 
 test("a project is shared by a link that opens where nobody is logged in", async ({ page, openDevice }) => {
   await makeProject(page, "Držák na šroubky");
@@ -22,9 +21,11 @@ test("a project is shared by a link that opens where nobody is logged in", async
   expect(asked.filter((request) => request.includes(key) && !request.startsWith(link))).toEqual([]);
   await friend.reload();
   await expect(friend.locator("#login-notice")).toHaveText(/^Projekt „Držák na šroubky“ na tebe čeká/);
-  await friend.getByText("Zapomenuté heslo?").click();
-  await friend.fill("#login-key", generateKey());
-  await friend.click("#login-key-submit");
+  await friend.click("#login-mode");
+  await friend.fill("#login-username", crypto.randomUUID());
+  for (const field of ["#login-password", "#login-password2"]) await friend.fill(field, "tři dlouhá slova");
+  await friend.click("#login-submit");
+  await friend.getByText("Mám ho uložený").click();
   await expect(friend.locator("#project-title")).toHaveText("Držák na šroubky");
   await expect(friend.locator("#editor-screen")).toBeVisible();
 });
