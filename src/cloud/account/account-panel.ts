@@ -2,8 +2,9 @@
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
-import { button, byId } from "../../core/platform/elements.ts";
-import { deleteAccount } from "./account-requests.ts";
+import { button, byId, input, onSubmit } from "../../core/platform/elements.ts";
+import { KEY_FORM, normalizeKey } from "./account-key.ts";
+import { createLink, deleteAccount } from "./account-requests.ts";
 import { getSyncKey, syncState, syncUser } from "./account-store.ts";
 import type { FirstWords } from "./first-words.ts";
 import { copyText, setupRescueKey, showRescueKey } from "./rescue-key.ts";
@@ -11,6 +12,8 @@ import { copyText, setupRescueKey, showRescueKey } from "./rescue-key.ts";
 /** Brings the panel up to date; the message stands until the next call. */
 export function showAccount(message?: string): void {
   const { key, lastSync, lastError, reason } = syncState();
+  byId("sync-linked").hidden = !key;
+  byId("sync-unlinked").hidden = Boolean(key);
   byId("sync-again").hidden = reason !== "unknown-account";
   byId("sync-key-value").textContent = key;
   maskKey(true);
@@ -18,7 +21,7 @@ export function showAccount(message?: string): void {
   byId("sync-user-name").textContent = syncUser();
   const last = lastSync ? TIME.format(lastSync) : "zatím nikdy";
   const state = lastError ? `⚠ ${lastError}` : `Poslední synchronizace: ${last}`;
-  byId("sync-status").textContent = message ?? state;
+  byId("sync-status").textContent = message ?? (key ? state : "Zařízení zatím není propojené.");
 }
 
 const TIME = new Intl.DateTimeFormat("cs", { day: "numeric", month: "numeric", hour: "numeric", minute: "2-digit" });
@@ -31,6 +34,9 @@ function maskKey(masked: boolean): void {
 /** What the buttons of the panel do. */
 interface AccountActions {
   syncNow(manual: boolean): Promise<unknown>;
+  loginAccount(name: string, password: string, textOf: (isFresh: boolean) => string): Promise<void>;
+  loginWithKey(key: string): Promise<void>;
+  link(key: string, user: string, text: string, isFresh: boolean): Promise<void>;
   logInAgain(): Promise<void>;
   logOut(signal: AbortSignal): Promise<void>;
   leave(words: FirstWords): Promise<void>;
@@ -38,6 +44,27 @@ interface AccountActions {
 
 export function setupAccountPanel(sync: AccountActions) {
   setupRescueKey();
+
+  onSubmit("sync-login-form", async () => {
+    const name = input("sync-login-name").value.trim();
+    const password = input("sync-login-password");
+    await whileBusy(button("sync-login-submit"), async () => {
+      showAccount("Přihlašuji…");
+      await sync.loginAccount(name, password.value, (isFresh) =>
+        isFresh ? `Účet „${name}“ založen. Na telefonu se přihlas stejným jménem a heslem.` : `Přihlášen jako ${name}.`,
+      );
+      password.value = "";
+    });
+  });
+  button("sync-create").onclick = () =>
+    whileBusy(button("sync-create"), async () => sync.link(await createLink(), "", "", true));
+  onSubmit("sync-join-form", async () => {
+    const field = input("sync-join-key");
+    const key = normalizeKey(field.value);
+    if (!key) return showAccount(KEY_FORM);
+    field.value = "";
+    await whileBusy(button("sync-join-submit"), () => sync.loginWithKey(key));
+  });
 
   button("sync-now").onclick = () => sync.syncNow(true);
   button("sync-again").onclick = () => whileBusy(button("sync-again"), sync.logInAgain);

@@ -1,8 +1,8 @@
 /** Making, finding and deleting an account on the server. Nothing is stored on the device here. */
 import { Refusal } from "../../core/model/refusal.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
-import { api, refusal, type ServerAnswer, TRANSFER_MS } from "../server-request.ts";
-import { keyFromLogin, normalizeUser } from "./account-key.ts";
+import { api, OUTDATED_SERVER, refusal, type ServerAnswer, TRANSFER_MS } from "../server-request.ts";
+import { generateKey, keyFromLogin, normalizeUser } from "./account-key.ts";
 import { deviceSecret, getSyncKey } from "./account-store.ts";
 import { authToken } from "./key-material.ts";
 import { passwordProblem } from "./password-rules.ts";
@@ -30,6 +30,18 @@ async function agreeToCreate(user: string, password: string, create: boolean): P
   const text = `Účet „${user}“ s tímhle heslem zatím neexistuje. Založit nový? (Když ses jen přepsal v hesle, dej Zrušit a zkus to znovu.)`;
   if (create || (await trelmoAsk("Založit nový účet?", text, "Založit účet"))) return;
   throw new Refusal("Účet s tímhle jménem a heslem neexistuje. Zkontroluj překlepy, nebo si založ nový účet.");
+}
+
+/** The key of a new account without a name and a password. */
+export async function createLink(): Promise<string> {
+  const key = generateKey();
+  const token = await authToken(key);
+  const answer = await askForSpace(token);
+  const { status, data } = answer;
+  // A server of the first version makes the keys itself, and could read everything.
+  if (status === 201 && data.key !== undefined && data.key !== token) throw new Refusal(OUTDATED_SERVER);
+  if (status !== 201) throw refusal(answer, `Propojení se nepodařilo vytvořit (HTTP ${status}).`);
+  return key;
 }
 
 /** Has the server make an account unless it knows one by this key, and says whether it did. Until somebody uses it, it is as good as none. */

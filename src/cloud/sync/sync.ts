@@ -147,6 +147,7 @@ export function setupSync(hooks: SyncHooks, openAccount: () => void) {
     render: showAccount,
     loginAccount,
     loginWithKey,
+    link,
     logInAgain,
     logOut,
     leave,
