@@ -98,24 +98,19 @@ function paintPoints(pen: CanvasRenderingContext2D, { sketch, view }: Painting, 
     pen.beginPath();
     pen.arc(x, y, (closes ? 6 : 4.5) * markScale, 0, 2 * Math.PI);
     pen.fill();
-    if (radius) {
-      pen.textAlign = "left";
-      pen.fillText(`R${oneDecimal(radius)}`, x + 8 * markScale, y - 10 * markScale);
-    }
   });
 }
 
 function paintLabels(pen: CanvasRenderingContext2D, { sketch, view, side }: Painting, color: Color) {
-  const height = 20 * view.markScale;
   pen.textAlign = "center";
-  segLabels(sketch, view).forEach(({ at: [x, y], text, isHidden }, i) => {
-    if (isHidden && i !== side) return;
-    const width = pen.measureText(text).width + 10 * view.markScale;
-    pen.fillStyle = color(i === side ? "sel" : "control");
+  for (const { what, i, text, at, reach } of segLabels(sketch, view)) {
+    const [[x, y], [width, height]] = [at, reach];
+    const isOpen = what === "side" && i === side;
+    pen.fillStyle = color(isOpen ? "sel" : "control");
     pen.beginPath();
-    pen.roundRect(x - width / 2, y - height / 2, width, height, 5 * view.markScale);
+    pen.roundRect(x - width, y - height, 2 * width, 2 * height, 5 * view.markScale);
     pen.fill();
-    pen.fillStyle = color(i === side ? "well" : "text");
+    pen.fillStyle = color(isOpen ? "well" : what === "corner" ? "warn" : "text");
     pen.fillText(text, x, y);
-  });
+  }
 }

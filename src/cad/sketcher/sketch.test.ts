@@ -106,12 +106,25 @@ test("a finger that draws sets a point right beside a length, and finds the leng
 
 test("labels show length, arc and constraints", () => {
   const arched = withSide(rectangle, 0, { ...plain, bulge: -12.25, locked: true });
-  expect(segLabels(arched, view).map(({ text }) => text)).toEqual([
-    "◠ 60 mm  ═ 🔒",
-    "40 mm  ‖",
-    "60 mm  ═",
-    "40 mm  ‖",
-  ]);
+  const texts = ["◠ 60 mm  ═ 🔒", "40 mm  ‖", "60 mm  ═", "40 mm  ‖"];
+  expect(Object.fromEntries(segLabels(arched, view).map(({ i, text }) => [i, text]))).toEqual({ ...texts });
+});
+
+test.each([
+  ["with a mouse", 200, 1, 1],
+  ["close by", 80, 1, 1],
+  ["with a finger on a small screen", 200, 1.8, 1.5],
+])("between walls of 8 mm each length that can be read is hit, %s", (_, span, markScale, missed) => {
+  const walls = drawn([-40, -30], [-32, -30], [-32, 22], [32, 22], [32, -30], [40, -30], [40, 30], [-40, 30]);
+  const sketch = withRounding(closed(walls), 7, 5);
+  const labels = segLabels(sketch, { ...view, span, markScale });
+  expect(labels).toHaveLength(9);
+  for (const { what, i, at, reach } of labels) {
+    const places = [-0.9, 0, 0.9].map((share): Vec2 => [at[0] + share * reach[0], at[1] + share * reach[1]]);
+    for (const place of places) {
+      expect(pressed(sketch, { ...view, span, markScale }, place, missed)).toEqual({ what, i });
+    }
+  }
 });
 
 test("of many small sides only some have labels, and more when they are drawn larger", () => {
@@ -119,10 +132,9 @@ test("of many small sides only some have labels, and more when they are drawn la
     const angle = (i * Math.PI) / 30;
     return [20 * Math.cos(angle), 20 * Math.sin(angle)];
   });
-  const shown = (span: number) =>
-    segLabels(closed(drawn(...corners)), { ...view, span }).filter(({ isHidden }) => !isHidden).length;
+  const shown = (span: number) => segLabels(closed(drawn(...corners)), { ...view, span }).length;
   expect(shown(200)).toBeGreaterThan(2);
-  expect(shown(200)).toBeLessThan(15);
+  expect(shown(200)).toBeLessThan(30);
   expect(shown(60)).toBeGreaterThan(shown(200));
 });
 
