@@ -124,7 +124,7 @@ function isMeasuredAcross(node: RecipeNode | undefined, path: string): boolean {
 }
 
 /** Who mirrors a part back finds the expression as it was typed. */
-function negative(expression: string): string {
+export function negative(expression: string): string {
   const [, positive] = /^-\(([^()]*)\)$/.exec(expression) ?? [];
   return positive ?? `-(${expression.trim().replace(/^=/, "")})`;
 }

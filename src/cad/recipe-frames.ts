@@ -1,6 +1,7 @@
 /** How a recipe names the faces and edges of an earlier step: by where they lie, because their numbers change. */
 import { anglesOf } from "../core/geometry/euler.ts";
 import { add, cross, dot, length, scaled, subtract, turned, unit } from "../core/geometry/vectors.ts";
+import { perAxis } from "../core/model/axes.ts";
 import type { Body, EdgeReference, FaceReference, RecipeNode, ToolMemory, Vec3 } from "../core/model/types.ts";
 
 /** Millimetres within which a stored point, length or centre still means the same edge or face. */
@@ -27,8 +28,56 @@ export function forgetful<Step extends ToolMemory>({ opens: _, spans: _spans, ho
   return step as unknown as Step;
 }
 
-/** −1 on faces whose own second direction points down: what is drawn upright must be turned round there. */
-export const uprightSign = (normal: Vec3): 1 | -1 => (faceBasis(normal).v[1] < -0.5 ? -1 : 1);
+/** Three directions at right angles, which needn't be those of the world. Right-handed. */
+export type Frame = readonly [Vec3, Vec3, Vec3];
+
+export const within = (frame: Frame, place: Vec3): Vec3 => perAxis((axis) => dot(place, frame[axis]));
+export const outOf = (frame: Frame, [a, b, c]: Vec3): Vec3 =>
+  add(add(scaled(frame[0], a), scaled(frame[1], b)), scaled(frame[2], c));
+
+/**
+ * A face as a person sees it who stands before it: where it has its right, its top and its front. Of the four ways to look
+ * along the sides of the part, the upright one is meant, however the part is turned. Who looks at its top or underside has
+ * the far side of the one, or the near side of the other, at the top.
+ */
+export function seenFace(normal: Vec3, { rot }: Pick<Body, "rot">): Frame {
+  const level = cross([0, 1, 0], normal);
+  const across = length(level) < 1e-6 ? ([1, 0, 0] as const) : unit(level);
+  const along = cross(normal, across);
+  const above: Vec3 = [0, 1, -0.01 * turned(normal, rot)[1]];
+  const height = (side: Vec3) => dot(turned(side, rot), above);
+  const sides = [along, across, scaled(along, -1), scaled(across, -1)];
+  const up = sides.reduce((best, side) => (height(side) > height(best) + 1e-6 ? side : best));
+  return [cross(up, normal), up, normal];
+}
+
+/** Only sketches of earlier versions lie on such faces: up is less there, and to the right as well. */
+export const measuresDown = ({ normal }: FaceReference): boolean => faceBasis(normal).v[1] < -0.5;
+
+/**
+ * What `draw` makes of a part and one of its faces, with offsets that run to the right and up as one looks at the face. Where
+ * `faceBasis` leads elsewhere, the part is turned for it until the face looks to the front, and then back.
+ */
+export function drawnAsSeen(
+  part: RecipeNode,
+  face: Required<FaceReference>,
+  seen: Frame,
+  draw: (part: RecipeNode, face: Required<FaceReference>) => RecipeNode,
+): RecipeNode {
+  const { v } = faceBasis(face.normal);
+  if (dot(v, seen[1]) > 1 - 1e-9 && !measuresDown(face)) return draw(part, face);
+  const turn = (place: Vec3) => within(seen, place);
+  const there = { center: turn(face.center), normal: turn(face.normal), middle: turn(face.middle) };
+  const turnedPart = draw(turnedBy(part, turn), there);
+  return turnedBy(turnedPart, (place) => outOf(seen, place));
+}
+
+const turnedBy = (source: RecipeNode, turn: (place: Vec3) => Vec3): RecipeNode => ({
+  kind: "transform",
+  source,
+  pos: [0, 0, 0],
+  rot: anglesOf(turn),
+});
 
 /** An edge may be stored in either direction. */
 export function sameEdge(a: EdgeReference, b: EdgeReference): boolean {
@@ -51,7 +100,9 @@ export function mergedMoves(node: RecipeNode): RecipeNode {
   if (node.kind !== "transform") return { ...node, source };
   const { pos, rot } = source.kind === "transform" ? together(node, source) : node;
   const inner = source.kind === "transform" ? source.source : source;
-  return [...pos, ...rot].some(Boolean) ? { kind: "transform", source: inner, pos, rot } : inner;
+  return [...pos, ...rot].some((part) => Math.abs(part) > 1e-9)
+    ? { kind: "transform", source: inner, pos, rot }
+    : inner;
 }
 
 /** The solid before it was moved anywhere: what stays the same of a part that is carried about. */

@@ -7,6 +7,7 @@ import type { Bindings, CadBody, RecipeNode } from "../../core/model/types.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { HistoryHost } from "../../editor/tools-interface.ts";
 import { failureText } from "../kernel-texts.ts";
+import { negative } from "../mirrored-recipe.ts";
 import { evaluate, isExpression } from "../parameters/expressions.ts";
 import { typeTogether } from "../typed-together.ts";
 import {
@@ -21,7 +22,7 @@ import {
 } from "./history-steps.ts";
 import { sameMeasure, withSameMeasures } from "./round-sides.ts";
 import { refuseOutOfRange, type StepField, stepFields, stepLabel, typedNumber } from "./step-texts.ts";
-import { readNumber, storedNumber } from "./typed-numbers.ts";
+import { isSeenReversed, readNumber, storedNumber } from "./typed-numbers.ts";
 
 /** A step as it stands in the history of a part. */
 interface Entry extends HistoryStep {
@@ -194,9 +195,10 @@ function changed({ root, path, index, node, ...entry }: Entry, fields: readonly 
     const text = withoutUnit(input.value.trim(), name);
     const value = numberIn(text);
     refuseOutOfRange(field, value);
-    values[place] = storedNumber(node, place, value);
+    const isReversed = isSeenReversed(node, place);
+    values[place] = storedNumber(node, place, isReversed ? 0 - value : value);
     const key = `${index}|${place}`;
-    if (isExpression(text)) bindings[key] = text;
+    if (isExpression(text)) bindings[key] = isReversed ? negative(text) : text;
     else delete bindings[key];
   }
   const next = withValues(root, path, withSameMeasures(node, values));
@@ -226,7 +228,9 @@ function input({ bindings, node, index }: Entry, [path]: StepField): HTMLInputEl
   field.inputMode = "decimal";
   field.autocomplete = "off";
   field.title = "Číslo, nebo výraz s parametry projektu (např. tloustka*2)";
-  field.value = bound?.expression ?? typedNumber(readNumber(node, path) ?? 0);
+  const [value, isReversed] = [readNumber(node, path) ?? 0, isSeenReversed(node, path)];
+  if (bound) field.value = isReversed ? negative(bound.expression) : bound.expression;
+  else field.value = typedNumber(isReversed ? 0 - value : value);
   return field;
 }
 

@@ -1,7 +1,7 @@
 /** The numbers of a step as a person reads and types them. A sketch counts from the middle of its face's outline. */
 import { rounded } from "../../core/model/numbers.ts";
-import type { RecipeNode } from "../../core/model/types.ts";
-import { middleOffset } from "../recipe-frames.ts";
+import type { FeatureNode, RecipeNode } from "../../core/model/types.ts";
+import { measuresDown, middleOffset } from "../recipe-frames.ts";
 import { valueAt } from "./history-steps.ts";
 
 export function readNumber(step: RecipeNode, path: string): number | undefined {
@@ -12,5 +12,12 @@ export function readNumber(step: RecipeNode, path: string): number | undefined {
 /** What the recipe holds for a typed number. */
 export const storedNumber = (step: RecipeNode, path: string, typed: number): number => typed + startOf(step, path);
 
+/** Whether a person reads the opposite of this number: whatever face a sketch lies on, more is farther up or to the right. */
+export const isSeenReversed = (step: RecipeNode, path: string): boolean =>
+  isOffset(step, path) && measuresDown(step.face);
+
+const isOffset = (step: RecipeNode, path: string): step is FeatureNode =>
+  step.kind === "feature" && (path === "u" || path === "v");
+
 const startOf = (step: RecipeNode, path: string): number =>
-  step.kind === "feature" && (path === "u" || path === "v") ? middleOffset(step.face)[path] : 0;
+  isOffset(step, path) ? middleOffset(step.face)[path as "u" | "v"] : 0;

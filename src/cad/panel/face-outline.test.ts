@@ -10,7 +10,11 @@ test("the rim of a flat face is seen along the face's own directions, without th
     { start: 0, count: 3, faceId: 1 },
     { start: 3, count: 6, faceId: 7 },
   ];
-  const wall = { id: 7, center: [3, 1, 0], u: [0, 0, -1], v: [0, 1, 0] } as unknown as CadFace;
-  const lines = faceOutline({ mesh: { vertices, triangles, faceGroups } } as unknown as CadResult, wall);
+  const wall = { id: 7, center: [3, 1, 0] } as unknown as CadFace;
+  const lines = faceOutline({ mesh: { vertices, triangles, faceGroups } } as unknown as CadResult, wall, [
+    [0, 0, -1],
+    [0, 1, 0],
+    [1, 0, 0],
+  ]);
   expect(lines.map(([from]) => from.join()).sort()).toEqual(["-2,-1", "-2,1", "2,-1", "2,1"]);
 });

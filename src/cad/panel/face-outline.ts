@@ -1,11 +1,12 @@
 import type { CadFace, CadResult, Vec2, Vec3 } from "../../core/model/types.ts";
+import type { Frame } from "../recipe-frames.ts";
 
 export type Line = readonly [from: Vec2, to: Vec2];
 
-/** The rims of a flat face, of its holes too, as lines in the face's own two directions from the middle of its outline. */
-export function faceOutline({ mesh }: CadResult, { id, center, middle = center, u, v }: CadFace): Line[] {
+/** The rims of a flat face, of its holes too, as lines from the middle of its outline: to the right and up as it is seen. */
+export function faceOutline({ mesh }: CadResult, { id, center, middle = center }: CadFace, [right, up]: Frame): Line[] {
   const group = mesh.faceGroups.find(({ faceId }) => faceId === id);
-  if (!group || !u || !v) return [];
+  if (!group) return [];
   const corners = mesh.triangles.subarray(group.start, group.start + group.count);
   // Neighbours run along their common side in opposite directions, so only the rim is left.
   const sides = new Map<string, readonly [number, number]>();
@@ -15,6 +16,6 @@ export function faceOutline({ mesh }: CadResult, { id, center, middle = center, 
   }
   const along = (direction: Vec3, corner: number): number =>
     direction.reduce((sum, part, axis) => sum + part * (mesh.vertices[corner * 3 + axis]! - middle[axis]!), 0);
-  const place = (corner: number): Vec2 => [along(u, corner), along(v, corner)];
+  const place = (corner: number): Vec2 => [along(right, corner), along(up, corner)];
   return [...sides.values()].map(([from, to]) => [place(from), place(to)]);
 }

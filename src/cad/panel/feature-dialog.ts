@@ -10,7 +10,7 @@ import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import type { TextOutline } from "../cad-interface.ts";
 import { followDrawingHand, remembered } from "../drawing-hand.ts";
 import { dragged } from "../drawn-shape.ts";
-import { middleOffset, uprightSign } from "../recipe-frames.ts";
+import { drawnAsSeen, middleOffset, seenFace } from "../recipe-frames.ts";
 import { paintTopView } from "../top-view.ts";
 import { throughDepth } from "./exact-steps.ts";
 import { faceOutline, type Line } from "./face-outline.ts";
@@ -40,8 +40,6 @@ const lettering = loadedOnce(() => import("../text-outline.ts"));
 /** Millimetres of the face that the drawing shows across. */
 const SPAN = 200;
 const TEXT_DELAY_MS = 150;
-const CAPTION = "Pohled kolmo na plochu · U → · V ↑ · dílek 10 mm · tažením nakresli profil";
-const TURNED_CAPTION = "Pohled kolmo na plochu · U ← · V ↓ · dílek 10 mm · tažením nakresli profil";
 
 export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: FeatureKind) => void {
   const box = dialog("cad-feature-dialog");
@@ -61,9 +59,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
 
   attachHolePresets(width, profile);
   const isText = () => profile.value === "text";
-  /** The face is drawn as a person sees it who stands before it; some faces measure their offsets the other way round. */
-  let sign: 1 | -1 = 1;
-  const center = (): Vec2 => [sign * (offset[0].valueAsNumber || 0), sign * (offset[1].valueAsNumber || 0)];
+  const center = (): Vec2 => [offset[0].valueAsNumber || 0, offset[1].valueAsNumber || 0];
 
   function open(kind: FeatureKind) {
     const part = panel.picked();
@@ -76,9 +72,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
       );
       return;
     }
-    sign = uprightSign(face.normal);
-    byId("cad-profile-caption").textContent = sign > 0 ? CAPTION : TURNED_CAPTION;
-    ground = linesPath(faceOutline(part!.result, face));
+    ground = linesPath(faceOutline(part!.result, face, seenFace(face.normal, part!.body)));
     const start = STARTS[kind];
     mode.value = start.mode;
     profile.value = start.profile;
@@ -143,7 +137,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     canvas,
     span: () => SPAN,
     isBusy: panel.isBusy,
-    place: ([x, y]) => [sign * Math.round(x), sign * Math.round(-y)],
+    place: ([x, y]) => [Math.round(x), Math.round(-y)],
     begin() {
       const writeBack = remembered([...offset, width, depth]);
       return () => {
@@ -173,11 +167,10 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
       };
     }
     const shaped = await letters();
-    const loops = shaped.loops.map((loop) => loop.map(([x, y]): Vec2 => [sign * x, sign * y]));
     return {
       profile: "text",
       text: shaped.text,
-      loops,
+      loops: shaped.loops,
       width: side(shaped.width),
       depth: side(shaped.height),
     } as const;
@@ -188,25 +181,25 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     if (!part?.face?.normal || panel.isBusy()) return;
     const { body } = part;
     const { center, normal, middle = center } = part.face;
-    const face = { center, normal, middle };
-    const start = middleOffset(face);
     const isCut = mode.value === "cut";
-    const step = {
+    const sketch = {
       kind: "feature",
-      source: localRecipe(body),
       mode: isCut ? "cut" : "add",
       ...(await profileFields()),
-      face,
       height: through.checked ? throughDepth(body) : height.valueAsNumber,
-      u: start.u + offset[0].valueAsNumber,
-      v: start.v + offset[1].valueAsNumber,
     } as const;
+    const [right, up] = offset.map((field) => field.valueAsNumber);
+    const seen = seenFace(normal, body);
+    const step = drawnAsSeen(localRecipe(body), { center, normal, middle }, seen, (source, face) => {
+      const start = middleOffset(face);
+      return { ...sketch, source, face, u: start.u + right!, v: start.v + up! };
+    });
     if (!(await panel.agrees(body))) return;
     const result = await panel.solve(body, placedRecipe(body, step), { box });
     if (!result) return;
     box.close();
     panel.apply(body, result);
-    host.toast(doneText(step));
+    host.toast(doneText(sketch));
   }
 
   form.oninput = update;

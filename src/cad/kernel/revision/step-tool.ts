@@ -6,7 +6,7 @@ import { AXES, type Axis, perAxis, withAxis } from "../../../core/model/axes.ts"
 import { rounded } from "../../../core/model/numbers.ts";
 import type { FaceReference, FeatureNode, RecipeNode, Vec3 } from "../../../core/model/types.ts";
 import { valueAt, withValues } from "../../history/history-steps.ts";
-import { faceBasis, middleOffset } from "../../recipe-frames.ts";
+import { type Frame, faceBasis, middleOffset, within } from "../../recipe-frames.ts";
 import type { KernelScope } from "../kernel.ts";
 import { boundsOf } from "../measures.ts";
 import { buildShape } from "../recipe-build.ts";
@@ -19,13 +19,6 @@ export type ToolStep = Extract<RecipeNode, { kind: "boolean" }> | FeatureNode;
 export const isToolStep = (step: RecipeNode): step is ToolStep => step.kind === "boolean" || step.kind === "feature";
 
 export const isCut = (step: ToolStep): boolean => (step.kind === "feature" ? step.mode : step.op) === "cut";
-
-/** Three directions at right angles, which needn't be those of the world. Right-handed. */
-export type Frame = readonly [Vec3, Vec3, Vec3];
-
-export const within = (frame: Frame, place: Vec3): Vec3 => perAxis((axis) => dot(place, frame[axis]));
-export const outOf = (frame: Frame, [a, b, c]: Vec3): Vec3 =>
-  add(add(scaled(frame[0], a), scaled(frame[1], b)), scaled(frame[2], c));
 
 export function extentOf(scope: KernelScope, shape: TopoDS_Shape, frame: Frame): Extent {
   const isAlongWorld = frame.every((direction) => direction.some((part) => Math.abs(part) > 1 - 1e-9));

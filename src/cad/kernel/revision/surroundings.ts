@@ -2,14 +2,14 @@
 import { add, dot, subtract, turned } from "../../../core/geometry/vectors.ts";
 import { AXES, type Axis, perAxis, withAxis } from "../../../core/model/axes.ts";
 import type { Vec2, Vec3 } from "../../../core/model/types.ts";
-import { isNear } from "../../recipe-frames.ts";
+import { type Frame, isNear, outOf, within } from "../../recipe-frames.ts";
 import type { KernelScope } from "../kernel.ts";
 import { metOnWay } from "../measures.ts";
 import { compound, faceMiddle, faceNormal, surfaceType } from "../topology.ts";
 import { ORIGIN } from "../wires.ts";
 import type { FaceNames, Opened, Place } from "./face-names.ts";
 import { type Crossing, type Extent, type Ground, holds, NEAR, type Surroundings } from "./placement-rule.ts";
-import { extentOf, type Frame, isCut, outOf, type ToolPlace, type ToolStep, within } from "./step-tool.ts";
+import { extentOf, isCut, type ToolPlace, type ToolStep } from "./step-tool.ts";
 import { type Beneath, heirs } from "./succession.ts";
 
 /** The tool of an earlier step, by the corners around it. */
