@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { Refusal } from "../model/refusal.ts";
 import type { Vec3 } from "../model/types.ts";
 import {
   bevelEdges,
@@ -17,6 +18,8 @@ import {
   volume,
 } from "./mesh-ops.ts";
 import { box, type Dice, dice, looseTriangles, pick, sphere, trapezohedron } from "./mesh-samples.ts";
+import { type Edge, faceCenter, faceNormal } from "./poly-mesh.ts";
+import { cross, dot, length, subtract } from "./vectors.ts";
 
 /** The edges of the mesh that lie in the plane of one coordinate. */
 function edgesWhere(mesh: PolyMesh, axis: 0 | 1 | 2, value: number): EdgeKey[] {
@@ -67,12 +70,59 @@ test("a closed mesh stays closed through any row of edits, and a refused one cha
   }
 });
 
-test("a part with two bevelled edges is still closed when its triangles are opened again", () => {
-  const mesh = bevelEdges(box(10, 10, 10), ["0_1", "6_7"], 1);
-  const reopened = fromTriangles(looseTriangles(mesh));
-  expect(isClosed(reopened)).toBe(true);
-  expect(volume(reopened)).toBeCloseTo(990, 4);
-});
+/** A prism 10 mm high over an outline, given clockwise as seen from above, with its faces in pieces as files bring them. */
+function prism(...outline: [x: number, z: number][]): PolyMesh {
+  const count = outline.length;
+  const verts = [0, 10].flatMap((y) => outline.map(([x, z]): Vec3 => [x, y, z]));
+  const walls = outline.map((_, i) => [i, (i + 1) % count, count + ((i + 1) % count), count + i].reverse());
+  const ends = [[...outline.keys()], outline.map((_, i) => count + i).reverse()];
+  return fromTriangles(looseTriangles(new PolyMesh(verts, [...walls, ...ends])));
+}
+
+const reopened = (mesh: PolyMesh) => fromTriangles(looseTriangles(mesh));
+
+test.each([
+  ["a box", prism([0, 0], [20, 0], [20, 20], [0, 20])],
+  ["an angle", prism([0, 0], [20, 0], [20, 10], [10, 10], [10, 20], [0, 20])],
+  ["a channel", prism([0, 0], [30, 0], [30, 20], [20, 20], [20, 10], [10, 10], [10, 20], [0, 20])],
+])(
+  "a chamfer takes its wedge off any edge of %s, fills that of an inner one, and leaves a closed part for the next",
+  (_, part) => {
+    /** Of a chamfer 1 mm wide. Beside an inner corner it may end with a mitre. */
+    const wedgeOf = (mesh: PolyMesh, { a, b, faces: [left, right] }: Edge) => {
+      const [n, m] = [left!, right!].map((face) => faceNormal(mesh, face)) as [Vec3, Vec3];
+      const isInner = dot(n, subtract(faceCenter(mesh, right!), mesh.verts[a]!)) > 1e-6;
+      return (length(subtract(mesh.verts[a]!, mesh.verts[b]!)) * length(cross(n, m)) * (isInner ? 1 : -1)) / 2;
+    };
+    const chamfered = (from: PolyMesh, [key, edge]: [EdgeKey, Edge]) => {
+      const mesh = bevelEdges(from.clone(), [key], 1);
+      expect([mesh, reopened(mesh)].map(isClosed)).toEqual([true, true]);
+      return { mesh, off: volume(mesh) - volume(from) - wedgeOf(from, edge) };
+    };
+    for (const edge of edgeMap(part)) expect(Math.abs(chamfered(part, edge).off)).toBeLessThan(0.34);
+    for (let seed = 0; seed < 40; seed++) {
+      const roll = dice(seed);
+      let mesh = part;
+      for (let step = 0; step < 4; step++) {
+        const sharp = [...edgeMap(mesh)].filter(([, edge]) => Math.abs(wedgeOf(mesh, edge)) > 1);
+        const edge = pick(roll, sharp);
+        const next = unlessRefused(() => chamfered(mesh, edge));
+        if (!next) break;
+        expect(Math.abs(next.off), `seed ${seed}`).toBeLessThan(1);
+        mesh = next.mesh;
+      }
+    }
+  },
+);
+
+function unlessRefused<Result>(work: () => Result): Result | undefined {
+  try {
+    return work();
+  } catch (thrown) {
+    if (thrown instanceof Refusal) return undefined;
+    throw thrown;
+  }
+}
 
 /** A box 10 mm wide, its top at y = 5; vertex 7 is a corner up there, and face 3 the top. */
 test.each<[name: string, edit: (mesh: PolyMesh) => unknown, verts: number, faces: number, volume: number]>([
@@ -81,9 +131,9 @@ test.each<[name: string, edit: (mesh: PolyMesh) => unknown, verts: number, faces
   ["extrude every face", (mesh) => extrudeFaces(mesh, [0, 1, 2, 3, 4, 5], 5), 16, 6, 1000],
   ["inset the top", (mesh) => insetFaces(mesh, [3], 2), 12, 10, 1000],
   ["cut around it", (mesh) => loopCut(mesh, "0_1"), 12, 10, 1000],
-  ["bevel one edge", (mesh) => bevelEdges(mesh, ["6_7"], 1), 12, 9, 995],
+  ["bevel one edge", (mesh) => bevelEdges(mesh, ["6_7"], 1), 10, 7, 995],
   ["bevel the rim of the top", (mesh) => bevelEdges(mesh, edgesWhere(mesh, 1, 5), 1), 12, 10, 900 + 244 / 3],
-  ["bevel a corner", (mesh) => bevelEdges(mesh, edgesAt(mesh, 7), 1), 16, 13, 986.5 - 5 / 6],
+  ["bevel a corner", (mesh) => bevelEdges(mesh, edgesAt(mesh, 7), 1), 13, 10, 986.5 - 5 / 6],
 ])("%s of a box", (_, edit, verts, faces, expected) => {
   const mesh = box(10, 10, 10);
   edit(mesh);
