@@ -109,6 +109,30 @@ test("two measured points give the size, on a photo that isn't square", () => {
   expect(() => calibrationSize(square, [a, b], 0, 2000, 1000)).toThrow("Označ dva body");
 });
 
+test.each([3, -12, 40])(
+  "a part that lies %i degrees askew is as wide and deep as a calliper says, and comes out upright",
+  (degrees) => {
+    const photo = { width: 1200, height: 900 };
+    const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+    const angle: Vec2[] = [
+      [-30, -20],
+      [30, -20],
+      [30, 0],
+      [0, 0],
+      [0, 20],
+      [-30, 20],
+    ];
+    const outline = angle.map(
+      ([x, y]): Vec2 => [0.5 + (10 * (x * cos - y * sin)) / 1200, 0.5 + (10 * (x * sin + y * cos)) / 900],
+    );
+    const made = photoRecipe({ ...draft, outline, width: 60, depth: 40, holes: [] }, photo);
+    const { points } = made as Extract<typeof made, { kind: "photo-profile" }>;
+    expect(points.flat()).toEqual(angle.flat().map((each) => expect.closeTo(each, 6)));
+    const side = [outline[0]!, outline[1]!];
+    expect(calibrationSize(outline, side, 60, photo.width, photo.height)).toEqual({ width: 60, depth: 40 });
+  },
+);
+
 test("perspective maps the corners onto the corners and the middle onto the crossing of the diagonals", () => {
   const seen: Vec2[] = [
     [0.2, 0.1],

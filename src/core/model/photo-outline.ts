@@ -1,5 +1,6 @@
 /** The geometry behind a part traced on a photograph: outlines in shares of the photo, or in millimetres as [x, z]. */
 import { isVector, isWithin } from "./checks.ts";
+import { rounded } from "./numbers.ts";
 import { Refusal } from "./refusal.ts";
 import type { Hole, PhotoDraft, PhotoRegion, RecipeNode, Vec2 } from "./types.ts";
 
@@ -144,13 +145,54 @@ function ellipsePoint(cx: number, cy: number, rx: number, ry: number, degrees: n
   return [cx + Math.cos(angle) * rx, cy + Math.sin(angle) * ry];
 }
 
-/** The traced outline in millimetres: centred, and exactly as wide and deep as the draft says. */
-function physicalOutline({ outline, width, depth }: Pick<PhotoDraft, "outline" | "width" | "depth">): Vec2[] {
+/** A photo's width and height in pixels. */
+interface Pixels {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The frame that lies closest around a part, in pixels of its photo: its middle, its size and the way to its right side. */
+interface PartFrame {
+  readonly middle: Vec2;
+  readonly size: Vec2;
+  readonly right: Vec2;
+}
+
+/**
+ * The width and the depth of a part are what a calliper finds along its own sides, however it lies on the photo. A round part
+ * has none that are long enough, and is measured as it lies.
+ */
+export function partFrame(outline: Outline, photo: Pixels): PartFrame {
+  const points = outline.map(([x, y]): Vec2 => [x * photo.width, y * photo.height]);
+  const { w, h } = bounds(points);
+  const turns = sides(points).flatMap(([a, b]) => {
+    if (distance(a, b) < 0.3 * Math.max(w, h)) return [];
+    const angle = Math.atan2(b[1] - a[1], b[0] - a[0]);
+    return angle - Math.round(angle / (Math.PI / 2)) * (Math.PI / 2);
+  });
+  const frames = [0, ...turns].map((turn) => {
+    const right: Vec2 = [Math.cos(turn), Math.sin(turn)];
+    const box = bounds(points.map((point) => turnedBack(point, right)));
+    const middle = turnedBack([box.x + box.w / 2, box.y + box.h / 2], [right[0], -right[1]]);
+    // Where several fit alike, as around a triangle, the part is turned the least.
+    return { middle, right, size: [box.w, box.h] as const, excess: box.w * box.h * (1 + 0.02 * Math.abs(turn)) };
+  });
+  return frames.reduce((best, frame) => (frame.excess < best.excess ? frame : best));
+}
+
+const turnedBack = ([x, y]: Vec2, [cos, sin]: Vec2): Vec2 => [x * cos + y * sin, y * cos - x * sin];
+
+/** The traced outline in millimetres: centred, upright, and exactly as wide and deep as the draft says. */
+function physicalOutline({ outline, width, depth }: PhotoDraft, photo: Pixels): Vec2[] {
   refuse(outlineError(outline));
   const points = outline ?? [];
-  const { x, y, w, h } = bounds(points);
+  const { w, h } = bounds(points);
   if (w < 0.005 || h < 0.005) throw new Refusal("Obrys je příliš úzký.");
-  return points.map((point) => [((point[0] - x - w / 2) / w) * width, ((point[1] - y - h / 2) / h) * depth]);
+  const { middle, size, right } = partFrame(points, photo);
+  return points.map(([x, y]) => {
+    const [u, v] = turnedBack([x * photo.width - middle[0], y * photo.height - middle[1]], right);
+    return [rounded((u / size[0]) * width, 9), rounded((v / size[1]) * depth, 9)];
+  });
 }
 
 function refuse(error: string): void {
@@ -171,18 +213,18 @@ export function calibrationSize(
   }
   const pixels = Math.hypot((to[0] - from[0]) * imageWidth, (to[1] - from[1]) * imageHeight);
   if (pixels < 5) throw new Refusal("Body měření jsou příliš blízko.");
-  const { w, h } = bounds(outline);
+  const { size } = partFrame(outline, { width: imageWidth, height: imageHeight });
   const millimetres = (length: number) => Math.round(length * (known / pixels) * 100) / 100;
-  return { width: millimetres(w * imageWidth), depth: millimetres(h * imageHeight) };
+  return { width: millimetres(size[0]), depth: millimetres(size[1]) };
 }
 
 /** How the part of a draft is built: the outline raised to its height, or a block with a pocket of that shape. */
-export function photoRecipe(draft: PhotoDraft): RecipeNode {
+export function photoRecipe(draft: PhotoDraft, photo: Pixels = { width: 1, height: 1 }): RecipeNode {
   const { width, depth, height, holes = [], clearance, wall = 0, floor = 0 } = draft;
   if (![width, depth, height].every((length) => isWithin(length, 1, 1000))) {
     throw new Refusal("Doplň šířku, hloubku a výšku v rozsahu 1 až 1 000 mm.");
   }
-  const points = physicalOutline(draft);
+  const points = physicalOutline(draft, photo);
   // A crossing too small to be seen in shares of the photo can be large enough in millimetres.
   refuse(outlineError(points));
   refuse(holesError(points, holes));
@@ -233,7 +275,7 @@ export function homography(corners: Outline): (u: number, v: number) => Vec2 {
 }
 
 /** Solves linear equations, each given as its factors followed by its right side, with the largest pivot of each column. */
-function solve(equations: readonly (readonly number[])[]): number[] {
+export function solve(equations: readonly (readonly number[])[]): number[] {
   const rows = equations.map((row) => [...row]);
   for (let column = 0; column < rows.length; column++) {
     let best = column;

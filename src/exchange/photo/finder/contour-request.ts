@@ -80,7 +80,7 @@ export function refuseFlat({ pixels, width }: ContourRequest, { x, y, w, h }: Ph
 const SAME_COLOR = 18;
 
 /** The first guess for every pixel, from the colour around the region and from what the person has marked. */
-export function firstGuess(request: ContourRequest, region: PhotoRegion): Uint8Array {
+export function firstGuess(request: ContourRequest, region: PhotoRegion, isShadeTable: boolean): Uint8Array {
   const { pixels, width, height } = request;
   const { x, y, w, h } = region;
   const table = colorAround(request, region);
@@ -95,7 +95,7 @@ export function firstGuess(request: ContourRequest, region: PhotoRegion): Uint8A
       guess[at] = isTable ? PROBABLY_BACKGROUND : PROBABLY_PART;
       if (isTable) continue;
       parts++;
-      if (isShaded(color, table)) shaded.push(at);
+      if (isShadeTable && isShaded(color, table)) shaded.push(at);
     }
   }
   // A grey part on a white table looks like a shadow as a whole: then the colours can't tell.
@@ -111,9 +111,9 @@ export function firstGuess(request: ContourRequest, region: PhotoRegion): Uint8A
   return guess;
 }
 
-type Rgb = readonly [red: number, green: number, blue: number];
+export type Rgb = readonly [red: number, green: number, blue: number];
 
-const distanceOf = (a: Rgb, b: Rgb): number => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+export const distanceOf = (a: Rgb, b: Rgb): number => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 
 const MOST_SHADOW = 0.7;
 /** Light that still comes into a shadow. */

@@ -63,6 +63,29 @@ test("a shadow is told from the part by its colour, and named where it can't be"
   expect(findOutline(cv, { ...grey, background }).areaRatio / share).toBeCloseTo(1, 1);
 });
 
+test.each<[string, Color, Color, (point: Vec2) => number]>([
+  ["a window beside it", [70, 78, 90], [128, 130, 132], ([x, y]) => 0.45 + 0.4 * x + 0.35 * y],
+  [
+    "a lamp beside it",
+    [70, 78, 90],
+    [232, 230, 226],
+    ([x, y]) => 0.45 + 0.8 * Math.exp(-((x - 0.9) ** 2 + (y - 0.1) ** 2) / 0.35),
+  ],
+  [
+    "a lamp above it",
+    [70, 78, 90],
+    [70, 100, 150],
+    ([x, y]) => 0.6 + 0.55 * Math.exp(-((x - 0.45) ** 2 + (y - 0.5) ** 2) / 0.12),
+  ],
+])("one part in the light of %s is found as one part", (_, part, table, lightAt) => {
+  const lit = photo((point) => {
+    const light = lightAt(point);
+    const [red, green, blue] = inside(point, BRACKET) ? part : table;
+    return [red * light, green * light, blue * light];
+  });
+  expect(findOutline(cv, lit).areaRatio / Math.abs(signedArea(BRACKET))).toBeCloseTo(1, 1);
+});
+
 test("a hair that sticks out of the part is no part of its outline, wherever the walk around it begins", () => {
   const body: Vec2[] = [
     [2, 2],

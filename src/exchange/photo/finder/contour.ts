@@ -14,6 +14,8 @@ import {
   refuseFlat,
 } from "./contour-request.ts";
 
+import { evenlyLit } from "./even-light.ts";
+
 type ImageLibrary = typeof OpenCV;
 
 const ROUNDS = 4;
@@ -41,12 +43,16 @@ function released<Answer>(act: (keep: Keep) => Answer): Answer {
   }
 }
 
-export function findOutline(cv: ImageLibrary, request: ContourRequest): ContourResult {
-  const region = pixelRegion(request);
-  refuseFlat(request, region);
-  const guess = firstGuess(request, region);
+export function findOutline(cv: ImageLibrary, photo: ContourRequest): ContourResult {
+  const region = pixelRegion(photo);
+  refuseFlat(photo, region);
+  const request = evenlyLit(photo, region);
   return released((keep) => {
-    const covered = separatePart(cv, request, region, guess, keep);
+    const separate = (isShadeTable: boolean) =>
+      separatePart(cv, request, region, firstGuess(request, region, isShadeTable), keep);
+    // A part of the table's colour in less light looks like a shadow, until nothing is left without it.
+    const covered = separate(true) ?? separate(false);
+    if (!covered) throw new Refusal("Díl se nepodařilo oddělit od pozadí. Označ díl zeleně a pozadí červeně.");
     const { part, area, holes } = largestPart(cv, covered.mask, keep);
     refuseTouching(cv.boundingRect(part), region);
     const points = simplified(cv, part, area, keep);
@@ -60,7 +66,7 @@ export function findOutline(cv: ImageLibrary, request: ContourRequest): ContourR
 
 type Mat = InstanceType<ImageLibrary["Mat"]>;
 
-/** White where the part is. */
+/** White where the part is; undefined when nothing is left of it, or of the background. */
 function separatePart(cv: ImageLibrary, photo: ContourRequest, region: PhotoRegion, guess: Uint8Array, keep: Keep) {
   const { width, height, pixels } = photo;
   const source = keep(new cv.Mat(height, width, cv.CV_8UC4));
@@ -82,9 +88,7 @@ function separatePart(cv: ImageLibrary, photo: ContourRequest, region: PhotoRegi
   const found: Uint8Array = mask.data;
   const count = found.reduce((sum: number, value: number) => sum + (value & 1), 0);
   const share = count / (w * h);
-  if (count < 64 || share < 0.005 || share > 0.94) {
-    throw new Refusal("Díl se nepodařilo oddělit od pozadí. Označ díl zeleně a pozadí červeně.");
-  }
+  if (count < 64 || share < 0.005 || share > 0.94) return undefined;
   const table = colorAround(photo, region);
   const shaded = found.reduce((sum: number, value: number, at: number) => {
     const isShadow = value && isShaded([pixels[4 * at]!, pixels[4 * at + 1]!, pixels[4 * at + 2]!], table);

@@ -1,11 +1,13 @@
 /** The third step: the real size of the traced part, its holes, and what it becomes. */
-import { bounds } from "../../../core/model/photo-outline.ts";
-import type { Hole } from "../../../core/model/types.ts";
+import { partFrame } from "../../../core/model/photo-outline.ts";
+import type { Hole, Vec2 } from "../../../core/model/types.ts";
 import { button, byId, input, make, select, showText } from "../../../core/platform/elements.ts";
+import { inLanguage } from "../../../core/platform/i18n.ts";
 import type { PhotoDesk } from "./photo-desk.ts";
 import type { WorkingDraft } from "./photo-draft.ts";
 import type { Picture } from "./photo-stage.ts";
 import { toStage } from "./photo-view.ts";
+import { drawPath, drawText } from "./picture.ts";
 
 const NUMBERS = ["width", "depth", "height", "clearance", "wall", "floor"] as const;
 const MAX_HOLES = 12;
@@ -90,15 +92,33 @@ export function setupDimensions(desk: PhotoDesk) {
   };
 }
 
-/** Every hole where it will be in the part, and as large. */
-export function drawHoles({ pen, box }: Picture, { outline, holes, width, depth }: WorkingDraft): void {
-  if (!outline || outline.length < 3 || !width || !depth) return;
-  const { x, y, w, h } = bounds(outline);
+/** Says on the photo which lengths are asked for, and shows every hole where it will be in the part, and as large. */
+export function drawDimensions(picture: Picture, { outline, holes, width, depth }: WorkingDraft): void {
+  if (!outline || outline.length < 3) return;
+  const { pen, box, photo } = picture;
+  const { middle, size, right } = partFrame(outline, photo);
+  /** A place in shares of the frame around the part, from its middle. */
+  const onPhoto = (u: number, v: number): Vec2 => {
+    const [x, y] = [u * size[0], v * size[1]];
+    const at = [middle[0] + x * right[0] - y * right[1], middle[1] + x * right[1] + y * right[0]];
+    return [at[0]! / photo.width, at[1]! / photo.height];
+  };
+  drawPath(picture, [onPhoto(-0.5, 0.5), onPhoto(0.5, 0.5), onPhoto(0.5, -0.5)], { color: "#f6ba61", width: 2 });
+  drawText(picture, onPhoto(0, 0.5), inLanguage("Šířka X"));
+  drawText(picture, onPhoto(0.5, 0), inLanguage("Hloubka Z"));
+  if (!width || !depth) return;
+  const scale = box.w / photo.width;
   for (const hole of holes) {
-    const [left, top] = toStage(box, [x + w / 2 + (hole.x / width) * w, y + h / 2 + (hole.z / depth) * h]);
-    const radius = Math.max(0, hole.diameter) / 2;
+    const radius = (Math.max(0, hole.diameter) / 2) * scale;
+    const radii = [(radius / width) * size[0], (radius / depth) * size[1]] as const;
     pen.beginPath();
-    pen.ellipse(left, top, (radius / width) * w * box.w, (radius / depth) * h * box.h, 0, 0, 2 * Math.PI);
+    pen.ellipse(
+      ...toStage(box, onPhoto(hole.x / width, hole.z / depth)),
+      ...radii,
+      Math.atan2(right[1], right[0]),
+      0,
+      2 * Math.PI,
+    );
     pen.fillStyle = "#f6ba6155";
     pen.fill();
     pen.strokeStyle = "#f6ba61";

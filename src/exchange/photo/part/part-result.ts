@@ -62,7 +62,7 @@ export function setupPartResult(desk: PhotoDesk, host: PhotoHost, createCADClien
     view?.clear();
     desk.refresh();
     try {
-      const solid = await client.analyze(photoRecipe(desk.draft), { normalizeResult: true });
+      const solid = await client.analyze(photoRecipe(desk.draft, desk.photo), { normalizeResult: true });
       const loaded = await loadView();
       if (!isCurrent()) return;
       loaded.show(solid);

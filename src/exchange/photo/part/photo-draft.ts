@@ -117,9 +117,9 @@ export const isPartSize = (size: { width: number; depth: number }): boolean =>
   Math.min(size.width, size.depth) >= 1 && Math.max(size.width, size.depth) <= 1000;
 
 /** Why no part can be made from a draft yet, or an empty text. */
-export function recipeError(draft: WorkingDraft): string {
+export function recipeError(draft: WorkingDraft, photo: PixelSize | undefined): string {
   try {
-    photoRecipe(draft);
+    photoRecipe(draft, photo);
     return "";
   } catch (error) {
     return sentenceOf(error);

@@ -4,7 +4,7 @@ import type { CreateCadClient } from "../../../cad/cad-interface.ts";
 import type { PhotoDraft } from "../../../core/model/types.ts";
 import { button, byId } from "../../../core/platform/elements.ts";
 import { setupPhotoAuto } from "./auto-outline.ts";
-import { drawHoles, setupDimensions } from "./dimensions.ts";
+import { drawDimensions, setupDimensions } from "./dimensions.ts";
 import { setupIntake } from "./intake.ts";
 import { setupMeasuring } from "./measuring.ts";
 import { setupPartResult } from "./part-result.ts";
@@ -50,7 +50,7 @@ export function setupPhoto(host: PhotoScreenHost) {
     draw(picture) {
       if (desk.step !== 3) return;
       drawOutline(picture, desk.draft);
-      drawHoles(picture, desk.draft);
+      drawDimensions(picture, desk.draft);
     },
   };
   const measuringOverOutline: PhotoTool = {
@@ -81,7 +81,7 @@ export function setupPhoto(host: PhotoScreenHost) {
     if (next > 1 && !desk.photo) return "Nejdřív přidej fotografii.";
     return (
       (next > 2 && faultOf(desk.draft)) ||
-      (next === 4 && recipeError(desk.draft)) ||
+      (next === 4 && recipeError(desk.draft, desk.photo)) ||
       (straightening.isActive() && "Nejdřív dokonči srovnání plochy.") ||
       (measuring.isActive() && "Dokonči nebo zruš měření.") ||
       ""
@@ -124,7 +124,7 @@ export function setupPhoto(host: PhotoScreenHost) {
       isStraightening: straightening.isActive(),
       isFinding: auto.isActive(),
       outlineFault: faultOf(desk.draft),
-      recipeFault: desk.step === 3 ? recipeError(desk.draft) : "",
+      recipeFault: desk.step === 3 ? recipeError(desk.draft, desk.photo) : "",
       isComputing: result.isBusy(),
       isReady: result.isReady(),
       isCreating: result.isCreating(),

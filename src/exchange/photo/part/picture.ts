@@ -54,13 +54,15 @@ interface DotLook {
 export function drawDot(picture: Picture, point: Vec2, { active, label, size = 1 }: DotLook = {}): void {
   if (active) drawMark(picture, point, { radius: 10, fill: "#f6ba61", ring: 2.5 });
   else drawMark(picture, point, { radius: 8 * size, fill: "#276de0", ring: 2.5 * size });
-  if (!label) return;
-  const { pen, box } = picture;
+  if (label) drawText(picture, point, label);
+}
+
+export function drawText({ pen, box }: Picture, point: Vec2, text: string): void {
   const [x, y] = toStage(box, point);
-  pen.fillStyle = "white";
   pen.font = "bold 11px sans-serif";
   pen.textAlign = "center";
-  pen.fillText(label, x, y + 4);
+  pen.fillStyle = "white";
+  pen.fillText(text, x, y + 4);
 }
 
 /** Darkens everything but a region of the photo. */
