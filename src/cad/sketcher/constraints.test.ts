@@ -1,13 +1,7 @@
 import { expect, test } from "vitest";
+import { solveLinear } from "../../core/model/linear-equations.ts";
 import type { Vec2 } from "../../core/model/types.ts";
-import {
-  autoConstraints,
-  constraintBadge,
-  pruneConstraints,
-  type SketchConstraint,
-  solve,
-  solveLinear,
-} from "./constraints.ts";
+import { autoConstraints, constraintBadge, pruneConstraints, type SketchConstraint, solve } from "./constraints.ts";
 
 const rectangle: readonly Vec2[] = [
   [0, 0],

@@ -1,5 +1,6 @@
 /** The geometry behind a part traced on a photograph: outlines in shares of the photo, or in millimetres as [x, z]. */
 import { isVector, isWithin } from "./checks.ts";
+import { solveLinear } from "./linear-equations.ts";
 import { rounded } from "./numbers.ts";
 import { Refusal } from "./refusal.ts";
 import type { Hole, PhotoDraft, PhotoRegion, RecipeNode, Vec2 } from "./types.ts";
@@ -262,33 +263,13 @@ export function homography(corners: Outline): (u: number, v: number) => Vec2 {
   const square: Outline = shapeOutline("rectangle", { x: 0, y: 0, w: 1, h: 1 });
   const equations = square.flatMap(([u, v], index) => {
     const [x, y] = corners[index]!;
-    return [
-      [u, v, 1, 0, 0, 0, -u * x, -v * x, x],
-      [0, 0, 0, u, v, 1, -u * y, -v * y, y],
-    ];
+    return [Float64Array.of(u, v, 1, 0, 0, 0, -u * x, -v * x), Float64Array.of(0, 0, 0, u, v, 1, -u * y, -v * y)];
   });
-  const [a, b, c, d, e, f, g, h] = solve(equations) as [number, number, number, number, number, number, number, number];
+  const factors = solveLinear(equations, Float64Array.from(corners.flat()));
+  if (!factors) throw new Refusal("Rohy jsou příliš blízko.");
+  const [a, b, c, d, e, f, g, h] = [...factors] as [number, number, number, number, number, number, number, number];
   return (u, v) => {
     const depth = g * u + h * v + 1;
     return [(a * u + b * v + c) / depth, (d * u + e * v + f) / depth];
   };
-}
-
-/** Solves linear equations, each given as its factors followed by its right side, with the largest pivot of each column. */
-export function solve(equations: readonly (readonly number[])[]): number[] {
-  const rows = equations.map((row) => [...row]);
-  for (let column = 0; column < rows.length; column++) {
-    let best = column;
-    for (let row = column + 1; row < rows.length; row++) {
-      if (Math.abs(rows[row]![column]!) > Math.abs(rows[best]![column]!)) best = row;
-    }
-    [rows[column], rows[best]] = [rows[best]!, rows[column]!];
-    const pivot = rows[column]![column]!;
-    if (Math.abs(pivot) < 1e-10) throw new Refusal("Rohy jsou příliš blízko.");
-    const scaled = rows[column]!.map((value) => value / pivot);
-    for (const [index, row] of rows.entries()) {
-      rows[index] = index === column ? scaled : row.map((value, at) => value - row[column]! * scaled[at]!);
-    }
-  }
-  return rows.map((row) => row.at(-1)!);
 }
