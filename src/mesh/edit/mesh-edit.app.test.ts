@@ -138,6 +138,8 @@ test("work that wasn't applied outlives the page, for each part", async ({ page 
   await open(1);
   await expect(info).toHaveText("96 ploch · 98 bodů · uzavřené těleso");
   await page.locator("#mesh-edit-apply").click();
+  await expect(page.locator("#mesh-edit-dialog")).toBeHidden();
+  await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");
   await page.reload();
   for (const [part, faces] of [6, 192].entries()) {
     await open(part);
