@@ -77,8 +77,6 @@ interface Bevel {
   readonly corners: ReadonlyMap<string, number>;
   /** The new vertices that lie on an edge that stays, by `pair(near end, far end)`. */
   readonly onEdges: Map<string, number>;
-  /** The corners, by `pair(face, vertex)`, that keep their old vertex beside the new one: the face turns inwards there. */
-  readonly dents: ReadonlySet<string>;
   /** The vertices that a strip running out flush cuts off, with the new ones at its end: from the face on its left to the other. */
   readonly flush: Map<number, readonly number[]>;
 }
@@ -110,7 +108,6 @@ function moveCorners(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, width: 
   for (const { a, b } of chosen.values()) for (const end of [a, b]) edgesAt.set(end, (edgesAt.get(end) ?? 0) + 1);
   const corners = new Map<string, number>();
   const onEdges = new Map<string, number>();
-  const dents = new Set<string>();
 
   mesh.faces.forEach((face, index) => {
     face.forEach((vertex, i) => {
@@ -124,17 +121,13 @@ function moveCorners(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, width: 
       if (another && edgesAt.get(vertex) === 1) return;
       const normal = faceNormal(mesh, index);
       const isDent = dot(cross(arms[1].vector, arms[0].vector), normal) < 0;
-      if (another || (isDent && staying && edgesAt.get(vertex) !== 1)) {
+      if (isDent && staying) {
+        throw new Refusal("Ve vnitřním rohu jde hranu zkosit jen spolu s tou, která na ni navazuje.");
+      }
+      if (another) {
         throw new Refusal("Tuto kombinaci hran zatím zkosit neumím. Vyber celé obvody nebo samostatné hrany.");
       }
       const shift = cornerShift(arms, width, staying);
-      if (isDent && staying) {
-        dents.add(pair(index, vertex));
-        const [before, after] = arms;
-        const inwards = before.isChosen ? cross(before.vector, normal) : cross(normal, after.vector);
-        corners.set(pair(index, vertex), verts.push(add(mesh.verts[vertex]!, scaled(unit(inwards), width))) - 1);
-        return;
-      }
       const point = add(mesh.verts[vertex]!, isDent ? scaled(shift, -1) : shift);
       // The faces on both sides of a staying edge share the vertex on it, or a crack would open between them.
       const moved = (staying && onEdges.get(staying.key)) ?? verts.push(point) - 1;
@@ -142,17 +135,17 @@ function moveCorners(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, width: 
       corners.set(pair(index, vertex), moved);
     });
   });
-  return { verts, edgesAt, corners, onEdges, dents, flush: new Map() };
+  return { verts, edgesAt, corners, onEdges, flush: new Map() };
 }
 
 /** Finds what becomes of the vertices where a chosen edge ends alone. */
 function withEnds(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, bevel: Bevel): Bevel {
-  const { verts, edgesAt, onEdges, dents, flush } = bevel;
+  const { verts, edgesAt, onEdges, flush } = bevel;
   const facesAt = facesAround(
     mesh,
     [...edgesAt.keys()].filter((vertex) => edgesAt.get(vertex) === 1),
   );
-  for (const { a, b, faces: beside } of chosen.values()) {
+  for (const { a, b } of chosen.values()) {
     for (const [end, other] of [
       [a, b],
       [b, a],
@@ -172,8 +165,7 @@ function withEnds(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, bevel: Bev
         const along = subtract(mesh.verts[far]!, at);
         return { key: pair(end, far), along, share: dot(subtract(from, at), plane) / dot(along, plane) };
       });
-      const isDented = beside.some((face) => dents.has(pair(face, end)));
-      if (!isDented && cuts.every(({ share }) => share > 0 && share < 1 + 1e-6)) {
+      if (cuts.every(({ share }) => share > 0 && share < 1 + 1e-6)) {
         const points = cuts.map(({ key, along, share }) => {
           const point = verts.push(add(at, scaled(along, share))) - 1;
           onEdges.set(key, point);
@@ -214,11 +206,9 @@ function cornerShift([first, second]: readonly [Arm, Arm], width: number, stayin
 function shrunkFace(face: Face, index: number, chosen: ReadonlyMap<EdgeKey, Edge>, bevel: Bevel): Face {
   const stays = (vertex: number) => !bevel.corners.has(pair(index, vertex));
   return [...sides(face)].flatMap(([from, to]) => {
-    const isChosen = chosen.has(edgeKey(from, to));
     const corner = cornerOf(bevel, index, from);
     const outline = corner === from && bevel.flush.has(from) ? [] : [corner];
-    if (bevel.dents.has(pair(index, from))) outline.splice(isChosen ? 0 : 1, 0, from);
-    if (isChosen) return outline;
+    if (chosen.has(edgeKey(from, to))) return outline;
     const nearFrom = stays(from) ? bevel.onEdges.get(pair(from, to)) : undefined;
     const nearTo = stays(to) ? bevel.onEdges.get(pair(to, from)) : undefined;
     return [...outline, nearFrom, nearTo].filter((vertex) => vertex !== undefined);
