@@ -14,7 +14,7 @@ export type QuoteDocument = keyof typeof QUOTE_DOCS;
 /** A quote as the customer sees it, saved or not. */
 export type QuoteToShow = Pick<
   QuoteRecord,
-  "createdAt" | "spool" | "job" | "cost" | "meta" | "currency" | "validDays" | "documents" | "lastPaper"
+  "createdAt" | "spool" | "job" | "cost" | "meta" | "currency" | "validDays" | "documents" | "agreed"
 > & {
   /** A quote that isn't saved yet has none. */
   readonly status?: QuoteStatus;

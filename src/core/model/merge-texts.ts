@@ -172,8 +172,7 @@ const FIELDS: ReadonlyMap<string, readonly [name: string, read?: Read]> = new Ma
     paid: ["uhrazená záloha", hundredths],
     taken: ["odečtená záloha", hundredths],
     credit: ["dobropis", hundredths],
-    replaces: ["nahrazená faktura", text],
-    lastPaper: ["cena", hundredths],
+    agreed: ["cena", hundredths],
     actualHours: ["skutečný čas tisku", count],
     projectId: ["přiřazený 3D projekt"],
 

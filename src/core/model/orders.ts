@@ -15,9 +15,19 @@ export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number)
   return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
 }
 
-/** What the customer was told last that it costs, in hundredths; before any paper, what it was reckoned to. */
-export const totalOf = ({ cost, lastPaper }: Partial<Pick<QuoteRecord, "cost" | "lastPaper">>): number =>
-  lastPaper?.total ?? (cost?.total || 0);
+type Priced = Partial<Pick<QuoteRecord, "cost" | "agreed" | "lastPaper">>;
+
+/** What the order costs, in hundredths: every paper, list and card says this. */
+export const totalOf = ({ cost, agreed }: Priced): number => agreed?.total ?? (cost?.total || 0);
+
+/** What its last paper has said, which may be another price in orders of earlier versions. */
+export const toldTotal = (order: Priced): number => (order.agreed ?? order.lastPaper)?.total ?? totalOf(order);
+
+/** The order at a price on which somebody has agreed. */
+export const withTotal = (order: QuoteRecord, total: number, now = Date.now()): QuoteRecord =>
+  totalOf(order) === total && toldTotal(order) === total
+    ? order
+    : { ...order, agreed: { total, at: new Date(now).toISOString() } };
 
 interface Logged {
   readonly prints: readonly PrintLogRecord[];
@@ -60,7 +70,7 @@ export function paidDeposit({ status, documents = [] }: Deposits): number {
 
 /** What credit notes have given back since the last invoice, in hundredths: that one says anew what is due. */
 export function creditOf({ documents = [] }: Deposits): number {
-  const since = documents.slice(documents.findLastIndex(({ credit }) => credit === 0) + 1);
+  const since = documents.slice(documents.findLastIndex(({ credit, bills }) => credit === 0 && bills !== "part") + 1);
   return since.reduce((sum, { credit = 0 }) => sum + credit, 0);
 }
 
@@ -97,20 +107,6 @@ export function withPaidDeposit(order: QuoteRecord, paid: number, number: string
   const known = documents.find((each) => each.number === number);
   // What was said last stands last.
   return { ...order, documents: [...documents.filter((each) => each !== known), { ...known, number, paid }] };
-}
-
-/** What a paper says that its order costs, in hundredths. */
-export type PaperSum = Pick<NonNullable<QuoteRecord["lastPaper"]>, "number" | "total">;
-
-/** The order once a paper has told the customer its price. */
-export function withLastPaper<Order extends Pick<QuoteRecord, "lastPaper">>(
-  order: Order,
-  { number, total }: PaperSum,
-  now: number,
-): Order {
-  const { lastPaper } = order;
-  if (lastPaper?.number === number && lastPaper.total === total) return order;
-  return { ...order, lastPaper: { number, total, at: new Date(now).toISOString() } };
 }
 
 /** The currency in which a quote was made; `otherwise` for those that don't say. */

@@ -159,7 +159,8 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
       actualHours: lasting(single),
       // Whoever has got a paper knows its number.
       documents: lasting(entries(named("number"))),
-      lastPaper: lasting(chosenAt("at", "total")),
+      agreed: lasting(chosenAt("at", "total")),
+      lastPaper: newest,
     },
     [
       ["statusAt", "status"],

@@ -216,6 +216,9 @@ export interface QuoteExtra {
   readonly stockId: string | null;
 }
 
+/** A part is also what was made besides. */
+export type Billed = "order" | "part";
+
 /** In hundredths. */
 export interface OrderDocument {
   readonly number: string;
@@ -227,8 +230,8 @@ export interface OrderDocument {
   readonly taken?: number;
   /** What a credit note has given back; nothing by any other invoice. */
   readonly credit?: number;
-  /** The number of the order's invoice that this one stands for. */
-  readonly replaces?: string | undefined;
+  /** Whether an invoice stands for the whole order, and for its invoices before, or beside them; unsaid where nobody had to ask. */
+  readonly bills?: Billed | undefined;
 }
 
 export interface QuoteRecord extends StockRecord {
@@ -252,8 +255,10 @@ export interface QuoteRecord extends StockRecord {
   readonly validDays?: number;
   /** What was made from it: no other document may get one of these numbers. */
   readonly documents?: readonly OrderDocument[];
-  /** The last paper that told the customer a price, which is the agreed one; those of the order itself have no number. */
-  readonly lastPaper?: { readonly number: string; readonly total: number; readonly at: string };
+  /** The price, where it is another one by now than it was reckoned to. */
+  readonly agreed?: { readonly total: number; readonly at: string };
+  /** Earlier versions noted a price that somebody had typed on a paper, and went on with the reckoned one. */
+  readonly lastPaper?: { readonly total: number };
   /** Set once, when the order is done and its filament taken off the stock. */
   readonly finished?: boolean;
   readonly actualHours?: number | null | undefined;

@@ -137,9 +137,10 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     settings: { layerHeight: "number", infill: "number", walls: "number" },
     validDays: "number",
     documents: [
-      { number: "text", deposit: "number", paid: "number", taken: "number", credit: "number", replaces: "text" },
+      { number: "text", deposit: "number", paid: "number", taken: "number", credit: "number", bills: "text" },
     ],
-    lastPaper: { number: "text", total: "number", at: "text" },
+    agreed: { total: "number", at: "text" },
+    lastPaper: { total: "number" },
     finished: "flag",
     actualHours: "number",
   },

@@ -3,7 +3,6 @@
 import { FILAMENT_DIAMETER, PLA } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
-import { withLastPaper } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
@@ -14,7 +13,6 @@ import { button, byId, onPress, select, showFields } from "../../core/platform/e
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import { ownPaper, rememberPaper } from "../documents/paper-questions.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
 import { calculatePrint } from "./calculate-print.ts";
@@ -38,15 +36,6 @@ function openFold(field: Element) {
   if (fold) fold.open = true;
 }
 
-/** What is offered, whenever that is saved. */
-const offerOf = ({ job, cost, spool, meta, currency }: NewRecord<QuoteRecord>) => ({
-  job,
-  cost,
-  spool,
-  meta,
-  currency,
-});
-
 const DOWNLOADED = "Nabídka stažena a uložena do přehledu.";
 
 export function setupCalculator({ stock, documents }: CalculatorHost) {
@@ -57,7 +46,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   const projectPicker = select("quote-project-select");
   const rates = followRates(workshop, fields);
   /** What was saved last from here, until another job begins. */
-  let saved: QuoteRecord | undefined;
+  let saved: { readonly id: number; readonly quote: NewRecord<QuoteRecord> } | undefined;
   fields.fill({ diameter: FILAMENT_DIAMETER, density: PLA.density });
 
   function render() {
@@ -142,9 +131,10 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
 
   /** The next job has another customer and another model, unless somebody has said so already. */
   function beginNext() {
-    if (!saved || fields.text("job") === saved.job.job) return;
-    if (fields.text("client") === saved.job.client) fields.fill({ client: "" });
-    if (projectPicker.value === saved.meta?.projectId) projectPicker.value = "";
+    const { job, meta } = saved?.quote ?? {};
+    if (!job || fields.text("job") === job.job) return;
+    if (fields.text("client") === job.client) fields.fill({ client: "" });
+    if (projectPicker.value === meta?.projectId) projectPicker.value = "";
     saved = undefined;
   }
 
@@ -166,13 +156,11 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       meta: quoteMeta(workshop.profile, workshop.selectedPrinter(), projectPicker.value || null),
     };
     // What hasn't changed since is the same order, whether it is saved, printed or both.
-    const isSame = saved && hashRecord(offerOf(saved)) === hashRecord(offerOf(quote));
-    const known = isSame ? workshop.quotes.find(({ id, finished }) => id === saved?.id && !finished) : undefined;
+    const isSame = saved && hashRecord(saved.quote) === hashRecord({ ...quote, createdAt: saved.quote.createdAt });
+    const known = workshop.quotes.find(({ id, finished }) => isSame && id === saved?.id && !finished);
     const done = issue?.(known ?? quote) ?? "Nabídka uložena do přehledu.";
-    const kept = issue ? withLastPaper(quote, ownPaper(quote), Date.now()) : quote;
     try {
-      if (!known) saved = { ...quote, id: await workshop.change(["quotes"], ({ quotes }) => quotes.add(kept)) };
-      else if (issue) await rememberPaper(workshop, known, ownPaper(known));
+      if (!known) saved = { quote, id: await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote)) };
       typingIsDone(fields.form);
       setNotice(done);
     } catch (error) {

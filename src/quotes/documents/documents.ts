@@ -5,7 +5,7 @@ import { download, filename } from "../../core/platform/files.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { type OrderCardHost, setupOrderCard } from "./order/order-card.ts";
 import { renderBrandedQuoteHtml } from "./pages/quote-page.ts";
-import { depositQuestion, ownPaper, rememberPaper, settled } from "./paper-questions.ts";
+import { currentOrder, orderQuestions, settled } from "./paper-questions.ts";
 import { printQuotePdf, printWindow } from "./print-document.ts";
 import { setupQuoteDesignForm } from "./quote-design-form.ts";
 import { createQuoteLook, type QuoteLook } from "./quote-look.ts";
@@ -24,14 +24,12 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
   const pageName = ({ job }: QuoteToShow) => `Nabidka-${filename(job?.job ?? "")}`;
 
   async function issue(opened: QuoteRecord, as: "print" | "download") {
-    const order = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
     const printing = as === "print" ? printWindow() : undefined;
-    const questions = () => [depositQuestion(workshop, order(), { isFinal: false })];
+    const questions = () => orderQuestions(workshop, opened, { isFinal: false });
     if (!(await settled({ questions, printing }))) return;
-    const quote = order();
+    const quote = currentOrder(workshop, opened);
     if (printing) printing.print(page(quote), pageName(quote));
     else download(page(quote), `${pageName(quote)}.html`, "text/html");
-    await rememberPaper(workshop, quote, ownPaper(quote));
   }
 
   setupQuoteDesignForm({

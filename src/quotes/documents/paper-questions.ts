@@ -1,13 +1,13 @@
 /** What is asked before a paper leaves the house: only money that has come is taken off, and no price changes in silence. */
-import { type Currency, currency } from "../../core/model/money.ts";
+import { currency } from "../../core/model/money.ts";
 import {
   lastDeposit,
   openDeposits,
-  type PaperSum,
   paidDeposit,
+  toldTotal,
   totalOf,
-  withLastPaper,
   withPaidDeposit,
+  withTotal,
 } from "../../core/model/orders.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
@@ -108,23 +108,59 @@ export const sayPaid = (workshop: Workshop, id: number, ...said: readonly { numb
     ),
   );
 
-/** Both sums, where they differ. A correction is compared with nothing: it takes the place of what it corrects. */
-export function otherSum({ lastPaper }: QuoteRecord, { number, total }: PaperSum, code: Currency): string | undefined {
-  if (!lastPaper || lastPaper.total === total || (number && number === lastPaper.number)) return undefined;
-  const [before, now] = [lastPaper.total, total].map((sum) => currency(sum, code));
-  return lastPaper.number
-    ? `Poslední vydaný doklad zakázky (${lastPaper.number}) uvádí cenu ${before}, tenhle ${now}.`
-    : `Poslední vydaný doklad zakázky uvádí cenu ${before}, tenhle ${now}.`;
+/** The order as it stands by now. */
+export const currentOrder = (workshop: Workshop, opened: QuoteRecord): QuoteRecord =>
+  workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
+
+/** Before a page of the order itself leaves the house, which says what is left to pay. */
+export function orderQuestions(workshop: Workshop, opened: QuoteRecord, page: AskingPaper) {
+  const order = currentOrder(workshop, opened);
+  return [depositQuestion(workshop, order, page), priceQuestion(workshop, order)];
 }
 
-/** A paper that shows the order as it was saved. */
-export const ownPaper = (order: Pick<QuoteRecord, "cost" | "lastPaper">): PaperSum => ({
-  number: "",
-  total: totalOf(order),
-});
+interface PricedPaper {
+  /** In hundredths. */
+  readonly total: number;
+  /** The number of an invoice that the order has already. */
+  readonly before?: string | undefined;
+  /** Hears whether the paper is about the whole order. */
+  answered?(isWhole: boolean): void;
+}
 
-/** The order's next papers are compared with this one. */
-export async function rememberPaper(workshop: Workshop, order: QuoteRecord, paper: PaperSum): Promise<void> {
-  if (withLastPaper(order, paper, Date.now()) === order) return;
-  await run(() => workshop.update("quotes", order.id, (stored) => withLastPaper(stored, paper, Date.now())));
+/**
+ * Whether a paper with another price says what the order costs from now on, or is about a part of it, or about something besides.
+ * Pages of the order itself say the same as it; only those of earlier versions may have told the customer otherwise.
+ */
+export function priceQuestion(
+  workshop: Workshop,
+  order: QuoteRecord,
+  { total, before, answered }: PricedPaper = { total: totalOf(order) },
+): PaperQuestion | undefined {
+  const told = toldTotal(order);
+  if (told === total && before === undefined) return undefined;
+  const [was, is] = [told, total].map((sum) => currency(sum, workshop.currencyOf(order)));
+  const [title, text, whole, part] =
+    before === undefined
+      ? [
+          "Je to nová cena zakázky?",
+          `Dosud platila cena ${was}, tenhle doklad uvádí ${is}.`,
+          "Nová cena",
+          "Cena zůstává",
+        ]
+      : [
+          "Nahrazuje tahle faktura tu první?",
+          `Zakázku za ${was} už účtuje faktura ${before}, tahle uvádí ${is}.`,
+          "Nahrazuje",
+          "Je další",
+        ];
+  return {
+    text,
+    async ask() {
+      const answer = await trelmoChoose(title, text, whole, part);
+      if (!answer) return undefined;
+      answered?.(answer === whole);
+      const price = answer === whole ? total : told;
+      return () => run(() => workshop.update("quotes", order.id, (stored) => withTotal(stored, price)));
+    },
+  };
 }

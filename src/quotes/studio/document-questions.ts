@@ -1,6 +1,6 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
-import { type Currency, cents, currency } from "../../core/model/money.ts";
-import { lastDeposit, type PaperSum, totalOf } from "../../core/model/orders.ts";
+import { cents, currency } from "../../core/model/money.ts";
+import { lastDeposit, paidDeposit, totalOf } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
@@ -10,26 +10,25 @@ import type { Workshop } from "../../workshop/workshop-interface.ts";
 import {
   ANSWERED,
   depositQuestion,
-  otherSum,
   type PaperQuestion,
+  priceQuestion,
   saidDeposit,
   sayPaid,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { leftToTake, standingInvoice, sumOn } from "./pages/from-quote.ts";
+import { isOffer, leftToTake, otherInvoice } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
-import { computeDocTotals } from "./pages/totals.ts";
+import { computeDocTotals, isPaid } from "./pages/totals.ts";
 
 interface Desk {
   readonly workshop: Workshop;
   readonly drafts: Drafts;
-  currencyCode(): Currency;
   /** Makes the next document of what is on the desk. */
   renumber(): void;
 }
 
-export function createDocumentQuestions({ workshop, drafts, currencyCode, renumber }: Desk) {
+export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
   /** The order that the document belongs to, unless somebody has written the next job over it. */
   const order = (): QuoteRecord | undefined =>
     isNextJob(drafts.document) ? undefined : workshop.quotes.find(({ id }) => id === drafts.document.quoteId);
@@ -41,13 +40,11 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
   }
 
   function showNotes() {
-    const [issued, said, sum] = [drafts.issuedBefore(), deposit(), sumOn(drafts.document)];
+    const [issued, said] = [drafts.issuedBefore(), deposit()];
     showNote("studio-issued", issued && issuedText(issued));
-    showNote("studio-second", issued ? undefined : invoicedBefore()?.text);
     showNote("studio-deposit", said?.text);
     if (said) button("studio-deposit-change").textContent = said.otherwise;
-    const of = order();
-    showNote("studio-sum", of && sum && otherSum(of, sum, currencyCode()));
+    showNote("studio-price", price()?.text);
   }
 
   const deposit = () => {
@@ -73,51 +70,43 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
     };
   }
 
-  /** The order's invoice from before this one. */
-  function invoicedBefore() {
-    const { docNumber, templateId } = drafts.document;
-    const of = templateId === "invoice" ? billedOrder() : undefined;
-    const before = of && standingInvoice(of, docNumber, givenNumbers().papers);
-    if (!before) return undefined;
-    const text = `Zakázku už účtuje faktura ${before.number || "bez čísla"}.`;
-    return { of, before, text };
-  }
-
-  /** Asked where money depends on it: what has come is taken off once, and another sum is the order's new price or comes on top. */
-  function secondQuestion(): PaperQuestion | undefined {
-    const [{ docNumber, replaces, isPaid }, sum] = [drafts.document, sumOn(drafts.document)];
-    const second = invoicedBefore();
-    if (!second || !sum || second.before.number === replaces) return undefined;
-    const { of, before, text } = second;
-    // A later deposit may have come since.
-    const left = before.taken ? leftToTake(of, docNumber) : 0;
-    const isTaking = isPaid || computeDocTotals(drafts.document).paidAmt > left;
-    if (!isTaking && sum.total === totalOf(of)) return undefined;
-    return {
-      text,
-      async ask() {
-        const answer = await trelmoChoose("Nahrazuje tahle faktura tu první?", text, "Nahrazuje", "Je další");
-        if (answer === "Nahrazuje") drafts.edit({ replaces: before.number });
-        if (answer === "Je další") drafts.edit({ isExtra: true, paidDeposit: left / 100 });
-        return answer && ANSWERED;
+  /** Whether the document says what its order costs. On an offer it does: that needs no answer. */
+  function price(): PaperQuestion | undefined {
+    const { document } = drafts;
+    const { docNumber: number, templateId, showPrices } = document;
+    const { grandTotal: total } = computeDocTotals(document);
+    const of = order();
+    const isPart = of?.documents?.some((each) => each.number === number && each.bills === "part");
+    if (!of || isPart || !showPrices || total < 0) return undefined;
+    const other = templateId === "invoice" ? otherInvoice(of, number, givenNumbers().papers) : undefined;
+    return priceQuestion(workshop, of, {
+      total,
+      before: other && (other.number || "bez čísla"),
+      answered(isWhole) {
+        // A part takes off what the other invoices have left of what has come.
+        const paidDeposit = isWhole ? undefined : Math.min(leftToTake(of, number), total) / 100;
+        drafts.edit({ bills: isWhole ? "order" : "part", paidDeposit });
       },
-    };
+    });
   }
 
-  /** What is invoiced besides what a paid order was to cost may be paid, too, or not. */
-  function extraQuestion(of: QuoteRecord, { number, total }: PaperSum): PaperQuestion | undefined {
-    const { templateId, isPaid } = drafts.document;
-    const price = totalOf(of);
-    const isReprint = of.documents?.some((each) => each.number === number) && !drafts.issuedBefore();
-    if (templateId !== "invoice" || !isPaid || total === 0 || total === price || isReprint) return undefined;
-    const [paid, now] = [price, total].map((sum) => currency(sum, currencyCode()));
+  /** The money for a paid order came for its price: what is invoiced above or beside that may be paid, too, or not. */
+  function paidQuestion(): PaperQuestion | undefined {
+    const { document } = drafts;
+    const { templateId, bills, isExtra } = document;
+    const { grandTotal } = computeDocTotals(document);
+    const of = order();
+    const isPart = bills === "part";
+    if (!of || templateId !== "invoice" || !isPaid(document) || isExtra === false) return undefined;
+    if (!isPart && grandTotal <= totalOf(of)) return undefined;
+    const [paid, now] = [totalOf(of), grandTotal].map((sum) => currency(sum, workshop.currencyOf(of)));
     const text = `Zakázka za ${paid} je zaplacená, tenhle doklad uvádí ${now}.`;
     return {
       text,
       async ask() {
         const answer = await trelmoChoose("Je zaplacený i tenhle doklad?", text, "Zaplacený", "Nezaplacený");
-        const isExtra = answer === "Nezaplacený";
-        if (isExtra) drafts.edit({ isExtra, isPaid: false, paidDeposit: total > price ? price / 100 : 0 });
+        if (answer === "Zaplacený") drafts.edit({ isExtra: false });
+        if (answer === "Nezaplacený") drafts.edit({ isExtra: true, paidDeposit: isPart ? 0 : totalOf(of) / 100 });
         return answer && ANSWERED;
       },
     };
@@ -125,26 +114,30 @@ export function createDocumentQuestions({ workshop, drafts, currencyCode, renumb
 
   return {
     showNotes,
-    /** Somebody has typed on a paper what was paid in advance: the order's other papers must ask for the same rest. */
-    noteTypedDeposit() {
+    /** Somebody has typed on a paper what was paid in advance: the order knows it from now on, and its other papers, too. */
+    async noteTypedDeposit() {
       const of = billedOrder();
-      const { docNumber, paidDeposit = 0, orderDeposit = 0 } = drafts.document;
-      const paid = cents(paidDeposit);
+      const { docNumber, paidDeposit: typed = 0 } = drafts.document;
+      if (!of) return;
+      const paid = cents(typed);
       const { papers } = givenNumbers();
-      const { number = docNumber } = (of && lastDeposit(of, papers)) ?? {};
+      const { number = docNumber } = lastDeposit(of, papers) ?? {};
       // What another invoice has taken off has come, even if less is taken off here.
-      if (of && (paid > orderDeposit || (standingInvoice(of, docNumber, papers)?.taken ?? 0) === 0))
-        void sayPaid(workshop, of.id, { number, paid });
+      const other = otherInvoice(of, docNumber, papers);
+      if (paid <= paidDeposit(of) && other && other.taken !== 0) return;
+      const isKept = await sayPaid(workshop, of.id, { number, paid });
+      if (isKept && drafts.document.paidDeposit === typed) drafts.edit({ paidDeposit: undefined });
     },
     /** To be asked before the document leaves the house. */
     questions() {
-      const [of, billed, sum] = [order(), billedOrder(), sumOn(drafts.document)];
-      const { templateId, docNumber: number } = drafts.document;
+      const { document } = drafts;
+      const { templateId, docNumber: number } = document;
+      const billed = billedOrder();
       return [
         numberQuestion(),
         billed && depositQuestion(workshop, billed, { isFinal: templateId === "invoice", number }),
-        secondQuestion(),
-        of && sum && extraQuestion(of, sum),
+        billed && isOffer(document, billed) ? undefined : price(),
+        paidQuestion(),
       ];
     },
     /** Before another document takes the place of the template's last one. */

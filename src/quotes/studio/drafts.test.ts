@@ -18,6 +18,7 @@ const quote: QuoteRecord = {
 let sources: DraftSources;
 let stored: Map<string, string>;
 const open = () => createDrafts(() => sources);
+const seen = ({ document }: ReturnType<typeof open>) => ({ ...document, ...computeDocTotals(document) });
 
 beforeEach(() => {
   sources = {};
@@ -214,7 +215,7 @@ test("whoever writes over an issued document, or types its number, is told whose
     customerName: "Bedřich",
     customerAddress: "",
     customerContact: "777",
-    isPaid: false,
+    order: undefined,
     quoteId: undefined,
   });
   drafts.edit({ docNumber: "FA-2026-001" });
@@ -229,13 +230,13 @@ test("the next job of the same customer, written over an issued invoice, isn't p
   drafts.issue();
   drafts.edit({ items: drafts.document.items.map((item) => ({ ...item, qty: 2 })) });
   drafts.renumber();
-  expect(drafts.document).toMatchObject({ quoteId: 1, paidDeposit: 0.4, subject: "Držák" });
+  expect(seen(drafts)).toMatchObject({ quoteId: 1, paidAmt: 40, subject: "Držák" });
   drafts.issue();
   drafts.edit({ items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }] });
   drafts.renumber();
   // A price stays in the currency in which it was typed.
-  const next = { currency: "EUR", quoteId: undefined, paidDeposit: 0, subject: "Vyúčtování zakázky 3D tisku" };
-  expect(drafts.document).toMatchObject(next);
+  const next = { currency: "EUR", quoteId: undefined, paidAmt: 0, subject: "Vyúčtování zakázky 3D tisku" };
+  expect(seen(drafts)).toMatchObject(next);
 
   // So it is when somebody types the next number by hand, of which nobody has to be warned.
   drafts.fill("invoice", { ...quote, currency: "EUR", status: "printing", documents });
@@ -244,7 +245,7 @@ test("the next job of the same customer, written over an issued invoice, isn't p
   drafts.edit({ items: [{ name: "Socha", qty: 1, unit: "ks", unitPrice: 500 }] });
   expect(drafts.issuedBefore()).toBeUndefined();
   drafts.issue();
-  expect(drafts.document).toMatchObject({ ...next, docNumber: "FA-2026-100" });
+  expect(seen(drafts)).toMatchObject({ ...next, docNumber: "FA-2026-100" });
 });
 
 test("what has come for one request for a deposit isn't missing in the next one", () => {
@@ -276,11 +277,11 @@ test("an order's invoice that becomes somebody else's before it was printed take
     drafts.refresh();
     drafts.edit(changed);
     drafts.issue();
-    return drafts.document;
+    return seen(drafts);
   };
-  expect(printed({ customerName: "Anna Nová" })).toMatchObject({ quoteId: 1, paidDeposit: 0.4 });
-  expect(printed({ items })).toMatchObject({ quoteId: 1, paidDeposit: 0.4, customerAddress: "Dlouhá 1" });
-  const next = { quoteId: undefined, paidDeposit: 0, customerAddress: "" };
+  expect(printed({ customerName: "Anna Nová" })).toMatchObject({ quoteId: 1, paidAmt: 40 });
+  expect(printed({ items })).toMatchObject({ quoteId: 1, paidAmt: 40, customerAddress: "Dlouhá 1" });
+  const next = { quoteId: undefined, paidAmt: 0, customerAddress: "" };
   expect(printed({ customerName: "Bedřich", items })).toMatchObject(next);
 });
 

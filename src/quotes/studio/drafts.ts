@@ -1,15 +1,16 @@
 /** The document on the desk and the drafts in the drawer. Every change is stored at once. */
 
 import { type DocumentCounters, nextDocNumber, withNumber } from "../../core/model/document-number.ts";
+import { cents } from "../../core/model/money.ts";
 import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { currencyOn } from "../../core/model/record-joins.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { withTrueSentences } from "./pages/balance.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
-import { documentFromQuote, withOrder } from "./pages/from-quote.ts";
+import { documentFromQuote, stateOf } from "./pages/from-quote.ts";
 import { forNextJob, isHandwritten, withJob } from "./pages/next-job.ts";
-import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
+import type { OrderState, StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
 
@@ -17,7 +18,7 @@ export type Drafts = ReturnType<typeof createDrafts>;
 
 export interface DraftSources extends Omit<DocumentSources, "counters"> {
   /** With the numbers of the documents that were made from them, also on other devices. */
-  readonly quotes?: readonly Pick<QuoteRecord, "id" | "status" | "documents">[];
+  readonly quotes?: readonly (OrderState & Pick<QuoteRecord, "id">)[];
 }
 
 const SUPPLIER: readonly (keyof Supplier)[] = ["shopName", "shopAddress", "shopId", "shopContact", "iban"];
@@ -59,19 +60,17 @@ export function createDrafts(sources: () => DraftSources) {
 
   function getDoc(templateId: TemplateId): StudioDocument {
     const fresh = getFreshDoc(templateId);
-    const draft = loadStudioStore().drafts[templateId];
+    const draft = storedDraft(loadStudioStore(), templateId);
     if (!draft) return fresh;
     const items = draft.items?.length ? draft.items : fresh.items;
-    // Those of older versions are in the currency that the workshop had first.
-    const currency = draft.currency ?? sources().profile?.firstCurrency ?? fresh.currency;
-    const kept = { templateId, paperId: idOf(draft), items, currency, isHandwritten: isHandwritten(draft) };
-    return withOrderState({ ...fresh, ...draft, ...kept });
+    const kept = { templateId, paperId: idOf(draft), items, isHandwritten: isHandwritten(draft) };
+    return { ...fresh, ...draft, ...kept };
   }
 
-  /** An order may be paid, or taken back, after its document was written, and what has come for a request came under its number. */
-  function withOrderState(document: StudioDocument): StudioDocument {
+  /** With its order as that is by now. Once somebody has deleted that, the document knows how it was. */
+  function withOrder(document: StudioDocument): StudioDocument {
     const order = sources().quotes?.find(({ id }) => id === document.quoteId);
-    return order ? withOrder(document, order) : document;
+    return order ? { ...document, order: stateOf(order) } : document;
   }
 
   /** Whether the document on the desk is more than a proposal. */
@@ -90,9 +89,9 @@ export function createDrafts(sources: () => DraftSources) {
   }
 
   /** What other windows have written on the same document is on it. */
-  function catchUp({ drafts }: StudioStore) {
-    const stored = drafts[active.templateId];
-    if (isActive(stored)) active = withOrderState({ ...active, ...stored });
+  function catchUp(store: StudioStore) {
+    const stored = storedDraft(store, active.templateId);
+    if (isActive(stored)) active = { ...active, ...stored };
   }
 
   const isActive = (draft?: StudioDocument): boolean => draft !== undefined && idOf(draft) === idOf(active);
@@ -106,7 +105,6 @@ export function createDrafts(sources: () => DraftSources) {
       active = own;
       changeStudioStore(keep);
     }
-    active = withOrderState(active);
   }
 
   /** The next number of the series that the document is in. */
@@ -125,7 +123,7 @@ export function createDrafts(sources: () => DraftSources) {
     const isPassing = !changed.issued && (changed.isTyped || known?.isTyped);
     const paper = { at: new Date().toISOString(), ...known, number, quoteId, ...changed };
     return {
-      ...withDraft(store, active),
+      ...withDraft(store, withOrder(active)),
       papers: isKnown ? store.papers : { ...store.papers, [paperId]: paper },
       counters: isKnown || isPassing ? store.counters : withNumber(countersOf(store), number),
     };
@@ -134,7 +132,7 @@ export function createDrafts(sources: () => DraftSources) {
   return {
     /** What is being written on. */
     get document() {
-      return withTrueSentences(active);
+      return withTrueSentences(withOrder(active));
     },
     edit(changed: Partial<StudioDocument>) {
       changeStudioStore((store) => {
@@ -143,7 +141,7 @@ export function createDrafts(sources: () => DraftSources) {
         const isTyped = changed.docNumber !== undefined && changed.docNumber !== before.docNumber;
         // What has left the house keeps its number: under another one it is another document.
         const isNext = isTyped && store.papers[idOf(before)]?.issued;
-        active = withOrderState({ ...before, ...changed, ...(isNext && { paperId: crypto.randomUUID() }) });
+        active = { ...before, ...changed, ...(isNext && { paperId: crypto.randomUUID() }) };
         const said = SUPPLIER.filter((name) => active[name] !== before[name]);
         return { ...keep(store, isTyped ? { isTyped } : {}), ...withSupplier(store, active, said) };
       });
@@ -191,13 +189,14 @@ export function createDrafts(sources: () => DraftSources) {
         const { templateId, issueDate } = active;
         const { issued } = store.papers[idOf(active)] ?? {};
         const fresh = getFreshDoc(templateId);
-        active = withOrderState({
+        active = {
           ...forNextJob(active, fresh),
           ...(issued?.on === issueDate && { issueDate: fresh.issueDate, dueDate: fresh.dueDate }),
           ...nextNumber(active),
           paperId: crypto.randomUUID(),
-          replaces: undefined,
-        });
+          bills: undefined,
+          isExtra: undefined,
+        };
         return keep(store);
       });
     },
@@ -245,6 +244,14 @@ const idOf = ({ paperId, docNumber }: StudioDocument): string => paperId ?? docN
 /** What makes it another document when it is changed: for whom it is, and what is on it. */
 const saidOn = ({ customerName, subject, items, vatRate, discountPct, depositPct }: StudioDocument): string =>
   hashRecord([customerName, subject, items, vatRate, discountPct, depositPct]) ?? "";
+
+/** Earlier versions wrote on a document what its order said of a deposit, beside what somebody had typed. */
+function storedDraft({ drafts }: StudioStore, templateId: TemplateId): StudioDocument | undefined {
+  const stored: (StudioDocument & { readonly orderDeposit?: number }) | undefined = drafts[templateId];
+  if (stored?.orderDeposit === undefined) return stored;
+  const { orderDeposit, ...draft } = stored;
+  return cents(draft.paidDeposit ?? 0) === orderDeposit ? { ...draft, paidDeposit: undefined } : draft;
+}
 
 const withDraft = ({ drafts }: StudioStore, document: StudioDocument) => ({
   activeTemplate: document.templateId,

@@ -3,6 +3,7 @@ import "./sheet.css";
 import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { type Currency, currency } from "../../core/model/money.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { paidDeposit } from "../../core/model/orders.ts";
 import { buildSpdPaymentString } from "../../core/model/payment-string.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import { makeQrSvg } from "../documents/pages/payment-qr.ts";
@@ -17,7 +18,7 @@ import {
   type StudioDocument,
   type StudioItem,
 } from "./pages/studio-document.ts";
-import { computeDocTotals, lineTotal, paymentOf, takenOff } from "./pages/totals.ts";
+import { computeDocTotals, isPaid, lineTotal, paymentOf, takenOff } from "./pages/totals.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -35,6 +36,7 @@ const SUMMED = new Set(["discountPct", "depositPct", "paidDeposit", "iban", "vs"
 export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed: () => void): () => void {
   const sheet = byId("studio-sheet");
   const fields = [...sheet.querySelectorAll<Field>("[data-field]")];
+  const paid = sheet.querySelector("[data-field=paidDeposit]") as HTMLInputElement;
   const items = byId("sheet-items");
   const checks = byId("sheet-checks");
   const showQr = createQrPlace();
@@ -131,15 +133,16 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     }
     byId("sheet-vat").hidden = !totals.vatRate;
     byId("sheet-vat-label").textContent = `DPH (${czechNumber(totals.vatRate)} %)`;
-    const { templateId, isPaid, orderDeposit } = document;
+    const { templateId, order = {} } = document;
     const isDeposit = templateId === "deposit";
     byId("sheet-price").hidden = !isDeposit && !totals.paidAmt;
     byId("sheet-price-label").textContent = wholeCaption(document);
-    const takesOff = !isPaid && totals.grandTotal >= 0;
-    byId("sheet-paid").hidden = !takesOff || !(templateId === "invoice" || totals.paidAmt || orderDeposit);
+    const takesOff = !isPaid(document) && totals.grandTotal >= 0;
+    byId("sheet-paid").hidden = !takesOff || !(templateId === "invoice" || totals.paidAmt || paidDeposit(order));
     // Whoever only looks has no use for a field without an amount.
     byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);
-    sheet.querySelector("[data-field=paidDeposit]")?.setAttribute("placeholder", moneySign());
+    paid.placeholder = moneySign();
+    fill(paid, totals.paidAmt / 100);
     byId("sheet-deposit").hidden = !isDeposit;
     byId("sheet-closing").hidden = isDeposit;
     const { caption, amount } = closingSum(document, totals);

@@ -155,12 +155,14 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await expect(page.locator("#sheet-closing")).toHaveText(/Celkem k úhradě\s*9,98/);
   await page.locator("#studio-frame").press("Enter");
   await sheet.getByLabel("Cena / j.").fill("9");
-  const sums = /uvádí cenu 9,98\sKč, tenhle 9,00\sKč/;
-  await expect(page.locator("#studio-sum")).toHaveText(sums);
+  const sums = /Dosud platila cena 9,98\sKč, tenhle doklad uvádí 9,00\sKč/;
+  await expect(page.locator("#studio-price")).toHaveText(sums);
   await page.locator("#studio-deposit-change").click();
   await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*6,50/);
-  const printing = page.waitForEvent("popup");
   await page.locator("#studio-print").click();
+  await expect(page.locator("#confirm-description")).toHaveText(sums);
+  const printing = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Nová cena" }).click();
   await expect((await printing).locator("body")).toContainText("6,50 Kč");
 
   // One question follows the other, whichever way it was answered.
@@ -183,6 +185,7 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await sheet.getByLabel("Cena / j.").fill("12");
   await page.locator("#studio-print").click();
   await page.getByRole("button", { name: "Oprava" }).click();
+  await page.getByRole("button", { name: "Nová cena" }).click();
   const extra = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nezaplacený" }).click();
   await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−9,00\sKč\s*Zbývá uhradit\s*3,00/);

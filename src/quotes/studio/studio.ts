@@ -16,7 +16,7 @@ import { learnCustomer } from "../../core/store/customers.ts";
 import { STUDIO_ENTRY } from "../../core/store/shared-settings.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import { accentOf } from "../documents/pages/paper.ts";
-import { depositQuestion, settled } from "../documents/paper-questions.ts";
+import { currentOrder, orderQuestions, settled } from "../documents/paper-questions.ts";
 import { printWindow } from "../documents/print-document.ts";
 import type { QuoteDesign, QuoteTemplate } from "../documents/quote-design.ts";
 import type { QuoteLook } from "../documents/quote-look.ts";
@@ -56,7 +56,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
   }));
   /** A document from a quote keeps the currency of that quote. */
   const currencyCode = () => drafts.document.currency ?? workshop.currencyCode;
-  const openPoints = createDocumentQuestions({ workshop, drafts, currencyCode, renumber });
+  const openPoints = createDocumentQuestions({ workshop, drafts, renumber });
   let isPreview = true;
 
   const showSheet = setupSheet(drafts, currencyCode, () => {
@@ -192,15 +192,14 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
 
   /** A new document of an order. Nothing of what stood on the desk before belongs to it. False when somebody calls it off. */
   async function fill(templateId: TemplateId, chosen: QuoteRecord): Promise<boolean> {
-    const order = () => workshop.quotes.find(({ id }) => id === chosen.id) ?? chosen;
     const questions = () => [
       openPoints.replacing(templateId),
-      templateId === "invoice" ? depositQuestion(workshop, order(), { isFinal: true }) : undefined,
+      ...(templateId === "invoice" ? orderQuestions(workshop, chosen, { isFinal: true }) : []),
     ];
     if (!(await settled({ questions }))) return false;
     // The sheet leaves a field alone in which somebody is writing.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    drafts.fill(templateId, inItsCurrency(order()));
+    drafts.fill(templateId, inItsCurrency(currentOrder(workshop, chosen)));
     show();
     void meetDevices();
     const { title } = templateOf(templateId);
@@ -275,7 +274,7 @@ export function initQuoteStudio({ session, stock, look, trackEvent, meetDevices 
     if (quote) void fill(drafts.document.templateId, quote);
   });
   byId("studio-sheet").addEventListener("change", ({ target }) => {
-    if ((target as HTMLElement).dataset.field === "paidDeposit") openPoints.noteTypedDeposit();
+    if ((target as HTMLElement).dataset.field === "paidDeposit") void openPoints.noteTypedDeposit();
   });
   button("studio-mode").onclick = () => setMode(!isPreview);
   button("studio-print").onclick = () => once(print);

@@ -1,7 +1,7 @@
 /** The card of an order: whose model it was, what goes into the package for the customer, and whether it is paid. */
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { piecesOf, totalOf, withLastPaper } from "../../../core/model/orders.ts";
+import { piecesOf, totalOf } from "../../../core/model/orders.ts";
 import { counted, joined, projectText } from "../../../core/model/phrases.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
@@ -15,7 +15,7 @@ import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
-import { depositQuestion, ownPaper, saidDeposit, settled } from "../paper-questions.ts";
+import { orderQuestions, saidDeposit, settled } from "../paper-questions.ts";
 import { type PrintWindow, printWindow } from "../print-document.ts";
 import type { QuoteLook } from "../quote-look.ts";
 import { shownQuote } from "../shown-quote.ts";
@@ -158,11 +158,12 @@ export function setupOrderCard({
   };
 
   /** The order remembers its project, and whose model it is. Meanwhile another card may have been opened. */
-  async function keepSelection(edit: (stored: QuoteRecord) => QuoteRecord): Promise<QuoteRecord> {
+  async function keepSelection(): Promise<QuoteRecord> {
     const projectId = projectPicker.value || null;
     const isCustomerModel = customerModel.checked;
     const kept = await workshop.update("quotes", order.id, (stored) => ({
-      ...edit({ ...stored, status: stored.status ?? "draft" }),
+      ...stored,
+      status: stored.status ?? "draft",
       meta: { ...stored.meta, projectId, isCustomerModel },
     }));
     if (order.id === kept.id) {
@@ -173,14 +174,10 @@ export function setupOrderCard({
   }
 
   /** Everything that goes to the customer says what is left to pay. */
-  async function mayHandOver(printing?: PrintWindow): Promise<boolean> {
+  function mayHandOver(printing?: PrintWindow): Promise<boolean> {
     const opened = order;
-    const current = () => workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
-    const questions = () => [depositQuestion(workshop, current(), { isFinal: true })];
-    return settled({ questions, printing });
+    return settled({ questions: () => orderQuestions(workshop, opened, { isFinal: true }), printing });
   }
-
-  const withCard = (stored: QuoteRecord) => withLastPaper(stored, ownPaper(stored), Date.now());
 
   /** Undefined when it isn't to be made after all. */
   async function makeZip() {
@@ -196,7 +193,7 @@ export function setupOrderCard({
       },
     };
     const chosen = project;
-    const quote = shown(await keepSelection(selection.wanted.card ? withCard : (stored) => stored));
+    const quote = shown(await keepSelection());
     const { design } = look;
     return buildCustomerOrderZip(quote, {
       ...selection,
@@ -238,7 +235,7 @@ export function setupOrderCard({
     const handover = { isCustomerModel: customerModel.checked };
     const printing = printWindow();
     if (!(await mayHandOver(printing))) return "";
-    const kept = await keepSelection(withCard).catch((error) => {
+    const kept = await keepSelection().catch((error) => {
       printing.close();
       throw error;
     });
@@ -253,7 +250,7 @@ export function setupOrderCard({
     return "";
   });
   onAction("order-card-mark-done", "Zakázku se nepodařilo uložit.", async () => {
-    const kept = await keepSelection((stored) => stored);
+    const kept = await keepSelection();
     box.close();
     finishOrder(kept);
     return "";

@@ -21,7 +21,7 @@ export interface OrderPrice {
   readonly total: number;
 }
 
-type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras" | "lastPaper">;
+type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras" | "agreed">;
 
 /**
  * The total is what the customer was promised. A quote that knows of no tax has it inside its price: a workshop that pays

@@ -35,12 +35,19 @@ test.each<[TemplateId, string, Partial<StudioDocument>, last: string, code: stri
     /už uhrazena, prosíme neplaťte\. Děk/,
   ],
   ["invoice", "overpaid", { paidDeposit: 1200 }, "Přeplatek 200,00 Kč", undefined, /neplaťte\. Přeplatek vám vrátíme/],
-  ["invoice", "paid", { isPaid: true }, `Celkem uhrazeno ${WHOLE}`, undefined, /už uhrazena, prosíme neplaťte\. Děk/],
+  [
+    "invoice",
+    "paid",
+    { order: { status: "paid" } },
+    `Celkem uhrazeno ${WHOLE}`,
+    undefined,
+    /už uhrazena, prosíme neplaťte\. Děk/,
+  ],
   ["invoice", "free", at(0), "Celkem k úhradě 0,00 Kč", undefined, /Nic neplatíte/],
   [
     "invoice",
     "free in a paid order",
-    { ...at(0), isPaid: true },
+    { ...at(0), order: { status: "paid" } },
     "Celkem k úhradě 0,00 Kč",
     undefined,
     /Nic neplatíte/,
@@ -56,7 +63,7 @@ test.each<[TemplateId, string, Partial<StudioDocument>, last: string, code: stri
   [
     "invoice",
     "giving money of a paid order back",
-    { ...at(-1000), isPaid: true },
+    { ...at(-1000), order: { status: "paid" } },
     `Ve váš prospěch ${WHOLE}`,
     undefined,
     /^Dobropis.*neplaťte/,
@@ -74,15 +81,22 @@ test.each<[TemplateId, string, Partial<StudioDocument>, last: string, code: stri
   [
     "deposit",
     "while it is printed",
-    { isBegun: true },
+    { order: { status: "printing" } },
     "Záloha k úhradě (50 %) 500,00 Kč",
     "500,00 Kč",
     /této části ceny/,
   ],
-  ["deposit", "that has come", { isPaid: true }, "Záloha (50 %) 500,00 Kč", undefined, /už uhrazena, prosíme neplaťte/],
+  [
+    "deposit",
+    "that has come",
+    { order: { status: "paid" } },
+    "Záloha (50 %) 500,00 Kč",
+    undefined,
+    /už uhrazena, prosíme neplaťte/,
+  ],
   ["quote", "due", {}, `Celkem k úhradě ${WHOLE}`, WHOLE, /nezávaznou/],
   ["quote", "after a deposit", { paidDeposit: 400 }, "Zbývá uhradit 600,00 Kč", "600,00 Kč", /nezávaznou/],
-  ["quick", "of a paid order", { isPaid: true }, `Celkem uhrazeno ${WHOLE}`, undefined, /Cena je konečná/],
+  ["quick", "of a paid order", { order: { status: "paid" } }, `Celkem uhrazeno ${WHOLE}`, undefined, /Cena je konečná/],
 ])("%s, %s", (id, _, changed, last, code, says) => {
   expect(readPaper(id, changed)).toEqual([last, code, expect.stringMatching(says)]);
 });

@@ -4,7 +4,7 @@
  */
 import { restOf } from "../../documents/pages/order-price.ts";
 import type { StudioDocument } from "./studio-document.ts";
-import { computeDocTotals, type StudioTotals } from "./totals.ts";
+import { computeDocTotals, isPaid, type StudioTotals } from "./totals.ts";
 
 export type Balance =
   | "due"
@@ -22,15 +22,15 @@ export type Balance =
   | "credit";
 
 export function balanceOf(document: StudioDocument, totals = computeDocTotals(document)): Balance {
-  const { templateId, isPaid, isBegun, items, iban, vs } = document;
+  const { templateId, order, items, iban, vs } = document;
   const { grandTotal, paidAmt, depositAmt } = totals;
   if (grandTotal < 0) return "credit";
   if (depositAmt < 0) return "overpaid";
-  if ((isPaid && grandTotal > 0) || (paidAmt > 0 && depositAmt === 0)) return "paid";
+  if ((isPaid(document) && grandTotal > 0) || (paidAmt > 0 && depositAmt === 0)) return "paid";
   // As long as nothing stands on it, its price is still to come.
   if (depositAmt === 0 && items.some(({ name }) => name)) return "free";
   if (templateId === "deposit") {
-    if (isBegun) return "meanwhile";
+    if (["printing", "done", "paid"].includes(order?.status ?? "")) return "meanwhile";
     return depositAmt > 0 && depositAmt === grandTotal - paidAmt ? "in advance" : "due";
   }
   return iban && vs ? "due" : "by hand";
@@ -50,7 +50,7 @@ export const wholeCaption = ({ templateId }: StudioDocument): string =>
 export function closingSum(document: StudioDocument, totals: StudioTotals): { caption: string; amount: number } {
   const { paidAmt, depositAmt: amount } = totals;
   const balance = balanceOf(document, totals);
-  if (document.templateId === "deposit") return { caption: document.isPaid ? "Záloha" : "Záloha k úhradě", amount };
+  if (document.templateId === "deposit") return { caption: isPaid(document) ? "Záloha" : "Záloha k úhradě", amount };
   if (balance === "credit") return { caption: "Ve váš prospěch", amount: -amount };
   if (paidAmt > 0) return restOf(amount);
   return { caption: balance === "paid" ? "Celkem uhrazeno" : "Celkem k úhradě", amount };

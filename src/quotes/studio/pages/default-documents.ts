@@ -138,7 +138,6 @@ export function buildDefaultDoc(templateId: TemplateId, sources: DocumentSources
     vatRate,
     discountPct: 0,
     depositPct: 50,
-    paidDeposit: 0,
     showPrices: true,
     showChecklist: false,
     showSignatures: false,

@@ -3,15 +3,7 @@ import { lastDeposit, openDeposits, withPaidDeposit } from "../../../core/model/
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import {
-  documentFromQuote,
-  leftToTake,
-  quotesToPick,
-  standingInvoice,
-  withDocument,
-  withOrder,
-  withTaxRate,
-} from "./from-quote.ts";
+import { documentFromQuote, leftToTake, otherInvoice, quotesToPick, withDocument, withTaxRate } from "./from-quote.ts";
 import { withJob } from "./next-job.ts";
 import type { TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
@@ -126,7 +118,7 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   expect(withDocument(asked, request)).toBe(asked);
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), asked, "FA-2026-001");
   const toPay = (order: QuoteRecord, document = invoice) => {
-    const followed = withOrder(document, order);
+    const followed = { ...document, order };
     return [computeDocTotals(followed).depositAmt, asksForPayment(followed)];
   };
   for (const status of ["approved", "printing", "done"] as const)
@@ -135,7 +127,7 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   const { number, deposit, before } = lastDeposit(asked, {})!;
   const said = withPaidDeposit(asked, before + deposit, number);
   expect(toPay(said)).toEqual([83_490, true]);
-  expect(toPay(withPaidDeposit(said, before, number), withOrder(invoice, said))).toEqual([139_150, true]);
+  expect(toPay(withPaidDeposit(said, before, number), invoice)).toEqual([139_150, true]);
   expect(toPay({ ...said, status: "paid" })).toEqual([139_150, false]);
   // What somebody has just typed on the invoice stands.
   expect(toPay(said, { ...invoice, paidDeposit: 100 })).toEqual([129_150, true]);
@@ -148,10 +140,10 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   expect(toPay(withDocument(bothCame, { ...request, depositPct: 50 }))[0]).toBe(69_577);
   // A request asks for what is missing of its own deposit.
   const requests = [request, { ...request, docNumber: "ZF-2026-002" }];
-  expect(requests.map((each) => asksForPayment(withOrder(each, second)))).toEqual([false, true]);
+  expect(requests.map((each) => asksForPayment({ ...each, order: second }))).toEqual([false, true]);
   const partly = withPaidDeposit(asked, 50_000, number);
   expect(toPay(partly, request)).toEqual([5660, true]);
-  expect(withDocument(partly, withOrder(request, partly)).documents).toEqual(partly.documents);
+  expect(withDocument(partly, { ...request, order: partly }).documents).toEqual(partly.documents);
   const refused = withPaidDeposit(asked, 0, number);
   expect(lastDeposit(withDocument(refused, request), {})).toMatchObject({ deposit: 55_660, paid: undefined });
 
@@ -177,23 +169,23 @@ test("money that is given back takes no deposit off, and is no price of its orde
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), order, "FA-2026-002");
   const credit = { ...invoice, items: [{ name: "Sleva", qty: 1, unit: "ks", unitPrice: -50 }], vatRate: 0 };
   expect(computeDocTotals(credit)).toMatchObject({ depositAmt: -5000, paidAmt: 0 });
-  expect(withDocument(order, credit).lastPaper).toBeUndefined();
+  expect(withDocument(order, credit).agreed).toBeUndefined();
 });
 
 test("an invoice of an older version may have taken the deposit off, unless it was only looked at", () => {
   const documents = [{ number: "ZF-2026-001", deposit: 100 }, { number: "NA-2026-001" }, { number: "FA-2026-001" }];
   const paper = { number: "FA-2026-001", at: "2026-12-24" };
   const issued = { to: "Anna", on: "24. 12. 2026", said: "" };
-  expect(standingInvoice({ documents }, "FA-2026-002", { a: { ...paper, issued } })?.number).toBe("FA-2026-001");
-  expect(standingInvoice({ documents }, "FA-2026-001", { a: { ...paper, issued } })).toBeUndefined();
-  expect(standingInvoice({ documents }, "FA-2026-002", { a: paper })).toBeUndefined();
+  expect(otherInvoice({ documents }, "FA-2026-002", { a: { ...paper, issued } })?.number).toBe("FA-2026-001");
+  expect(otherInvoice({ documents }, "FA-2026-001", { a: { ...paper, issued } })).toBeUndefined();
+  expect(otherInvoice({ documents }, "FA-2026-002", { a: paper })).toBeUndefined();
   // Somebody may have typed a number of another kind.
   const typed = [...documents.slice(0, 2), { number: "2026/15" }];
-  expect(standingInvoice({ documents: typed }, "FA-2026-002", {})?.number).toBe("2026/15");
+  expect(otherInvoice({ documents: typed }, "FA-2026-002", {})?.number).toBe("2026/15");
   const protocol = documentFromQuote(buildDefaultDoc("handover"), quote, "2026/16");
-  expect(standingInvoice(withDocument({ ...quote, documents: [] }, protocol), "FA-2026-002", {})).toBeUndefined();
+  expect(otherInvoice(withDocument({ ...quote, documents: [] }, protocol), "FA-2026-002", {})).toBeUndefined();
   // Two papers without a number aren't one.
-  expect(standingInvoice({ documents: [{ number: "", taken: 100 }] }, "", {})?.taken).toBe(100);
+  expect(otherInvoice({ documents: [{ number: "", taken: 100 }] }, "", {})?.taken).toBe(100);
 });
 
 test("a second invoice takes off what has come since the first one", () => {
@@ -201,8 +193,8 @@ test("a second invoice takes off what has come since the first one", () => {
   const came = { number: "ZF-2026-001", deposit: 100, paid: 100 };
   const later = { number: "ZF-2026-002", deposit: 50, paid: 150 };
   const left = (...documents: OrderDocument[]) => leftToTake({ documents }, "FA-2026-002");
-  const next = { number: "FA-2026-003", taken: 100, credit: 0, replaces: "FA-2026-001" };
-  expect([left(came, first, next), standingInvoice({ documents: [first, next] }, "", {})]).toEqual([0, next]);
+  const next = { number: "FA-2026-003", taken: 100, credit: 0, bills: "order" } as const;
+  expect([left(came, first, next), otherInvoice({ documents: [first, next] }, "", {})]).toEqual([0, next]);
   expect([left(came, first), left(came, first, later), left(came)]).toEqual([0, 50, 100]);
 });
 

@@ -1,15 +1,7 @@
 /** The one place where an order becomes a document. */
 import { cents, partOf, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
-import {
-  cameFor,
-  hoursText,
-  newestFirst,
-  type PaperSum,
-  paidDeposit,
-  piecesOf,
-  withLastPaper,
-} from "../../../core/model/orders.ts";
+import { cameFor, hoursText, newestFirst, paidDeposit, piecesOf, withTotal } from "../../../core/model/orders.ts";
 import { mayBeIssued, type Papers } from "../../../core/model/papers.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
@@ -18,8 +10,8 @@ import { DOC_TEMPLATES } from "../templates.ts";
 import { withTaxTitle } from "./balance.ts";
 import { symbolOf } from "./default-documents.ts";
 import { customerOn, withCustomer } from "./paper-customer.ts";
-import type { StudioDocument, StudioItem } from "./studio-document.ts";
-import { computeDocTotals, lineTotal } from "./totals.ts";
+import type { OrderState, StudioDocument, StudioItem } from "./studio-document.ts";
+import { computeDocTotals, lineTotal, type StudioTotals } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
 
@@ -42,9 +34,10 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
   const isJobSheet = fresh.templateId === "jobsheet";
   const subject = job?.job && (isJobSheet ? `Výroba: ${job.job}` : job.job);
   const { lines, net, vat, vatRate } = orderPrice(quote, fresh.vatRate);
-  const document: StudioDocument = {
+  return {
     ...withTaxTitle(fresh, fresh.vatRate > 0 || vatRate > 0),
     quoteId: id,
+    order: stateOf(quote),
     currency,
     docNumber,
     vs: symbolOf(docNumber),
@@ -60,40 +53,26 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
     discountPct: 0,
     ...(isJobSheet && { showPrices: false, intro: printSettings(quote) }),
   };
-  return withOrder(document, quote);
 }
 
-type OrderState = Pick<QuoteRecord, "status" | "documents">;
+/** What a document needs to know of its order to say what is left to pay. */
+export const stateOf = ({ status, documents = [] }: OrderState): OrderState => ({ status, documents });
 
-/** The document with what its order says of payments by now. A deposit that somebody has typed stays. */
-export function withOrder(document: StudioDocument, order: OrderState): StudioDocument {
-  const { paidDeposit: typed = 0, orderDeposit: before = 0 } = document;
-  const orderDeposit = paidDeposit(order);
-  const known = cents(typed) === before ? { ...document, paidDeposit: orderDeposit / 100 } : document;
-  const isPaid = order.status === "paid" && !document.isExtra;
-  const isBegun = ["printing", "done", "paid"].includes(order.status);
-  return { ...known, isPaid, isBegun, orderDeposit, ownDeposit: isPaid ? 0 : cameFor(order, document.docNumber) };
-}
-
-/**
- * What a document says that its order costs; nothing on those without prices, and on one that gives money back or is invoiced
- * besides.
- */
-export function sumOn(document: StudioDocument): PaperSum | undefined {
-  const { grandTotal: total } = computeDocTotals(document);
-  return document.showPrices && total >= 0 && !document.isExtra ? { number: document.docNumber, total } : undefined;
-}
+/** An offer says what its order costs. On another paper, another sum may be that of a part, or of something besides. */
+export const isOffer = ({ templateId }: StudioDocument, { status }: OrderState): boolean =>
+  (templateId === "quote" || templateId === "quick") && status !== "paid";
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */
 export function withDocument(before: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
   const order = withCustomer(before, document);
   const { docNumber: number } = document;
   const { documents = [] } = order;
-  const sum = sumOn(document);
-  const told = sum ? withLastPaper(order, sum, now) : order;
+  const totals = computeDocTotals({ ...document, order });
+  const { grandTotal } = totals;
+  const told = isOffer(document, order) && grandTotal >= 0 ? withTotal(order, grandTotal, now) : order;
   const place = documents.findIndex((each) => each.number === number);
   const known = documents[place];
-  const made = madeOf(document, order, known);
+  const made = madeOf(document, totals, order, known);
   if (known && FACTS.every((fact) => known[fact] === made[fact])) return told;
   // What has come by then counts with what was said since.
   const isKept = made.paid !== undefined;
@@ -103,25 +82,38 @@ export function withDocument(before: QuoteRecord, document: StudioDocument, now 
   };
 }
 
-const FACTS = ["deposit", "paid", "taken", "credit", "replaces"] as const;
+const FACTS = ["deposit", "paid", "taken", "credit", "bills"] as const;
 
-function madeOf(document: StudioDocument, order: QuoteRecord, known: OrderDocument | undefined): OrderDocument {
-  const { docNumber: number, templateId } = document;
-  const { depositAmt, paidAmt, grandTotal } = computeDocTotals(document);
+function madeOf(
+  { docNumber: number, templateId, bills }: StudioDocument,
+  { depositAmt, ownDeposit, paidAmt, grandTotal }: StudioTotals,
+  order: QuoteRecord,
+  known: OrderDocument | undefined,
+): OrderDocument {
   if (templateId === "invoice") {
-    const { replaces = known?.replaces } = document;
-    return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal), ...(replaces && { replaces }) };
+    return { ...known, number, taken: paidAmt, credit: Math.max(0, -grandTotal), ...(bills && { bills }) };
   }
   if (templateId !== "deposit") return { ...known, number, taken: 0 };
   // Whoever sends a request for a deposit that hasn't come waits for it anew.
-  return { ...(cameFor(order, number) > 0 && known), number, deposit: depositAmt + (document.ownDeposit ?? 0) };
+  return { ...(cameFor(order, number) > 0 && known), number, deposit: depositAmt + ownDeposit };
 }
 
+type Invoiced = Partial<OrderState>;
+
+/** The order's papers since the invoice that stands for the whole of it, and for those before. */
+const standing = ({ documents = [] }: Invoiced) =>
+  documents.slice(
+    Math.max(
+      0,
+      documents.findLastIndex(({ bills }) => bills === "order"),
+    ),
+  );
+
 /**
- * The other invoice that stands for the order, unless this one is its invoice already: a number makes two papers one. Those of
+ * The invoice that the order has besides this one, unless it knows this one, too: a number makes two papers one. Those of
  * earlier versions don't say what they are; whatever isn't in the series of another template may have been an invoice.
  */
-export function standingInvoice(order: Invoiced, number: string, papers: Papers): OrderDocument | undefined {
+export function otherInvoice(order: Invoiced, number: string, papers: Papers): OrderDocument | undefined {
   const mayBeInvoice = (each: OrderDocument) =>
     each.deposit === undefined && isInvoiceNumber(each.number) && mayBeIssued(papers, each.number);
   const invoices = standing(order).filter((each) => each.credit === 0 || (each.taken ?? mayBeInvoice(each)));
@@ -129,16 +121,10 @@ export function standingInvoice(order: Invoiced, number: string, papers: Papers)
   return invoices.find(({ taken }) => taken) ?? invoices.at(-1);
 }
 
-type Invoiced = Pick<QuoteRecord, "documents">;
-
-/** Without those that another one stands for. */
-const standing = ({ documents = [] }: Invoiced) =>
-  documents.filter(({ number }) => !number || !documents.some(({ replaces }) => replaces === number));
-
 /** What has come for the order, in hundredths, without what its other invoices have taken off. */
-export function leftToTake({ documents = [] }: Invoiced, number: string): number {
-  const others = standing({ documents }).filter((each) => each.number !== number);
-  return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), paidDeposit({ documents }));
+export function leftToTake(order: Invoiced, number: string): number {
+  const others = standing(order).filter((each) => each.number !== number);
+  return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), paidDeposit(order));
 }
 
 const isInvoiceNumber = (number: string): boolean =>

@@ -1,10 +1,9 @@
 /** Whoever writes the next job over the last one's document gets nothing of that one along. */
-import { cents } from "../../../core/model/money.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
 import { lineTotal } from "./totals.ts";
 
 export function withJob(document: StudioDocument, isIssued: boolean): StudioDocument {
-  const { customerName, customerAddress, customerContact, subject, items, paidDeposit = 0 } = document;
+  const { customerName, customerAddress, customerContact, subject, items, paidDeposit } = document;
   return {
     ...document,
     madeFor: { customerName, customerAddress, customerContact, subject, items, paidDeposit, isIssued },
@@ -47,23 +46,20 @@ const sumOf = (items: readonly StudioItem[]): number => items.reduce((total, ite
  * Its prices were typed in the currency that stands on the paper.
  */
 export function forNextJob(document: StudioDocument, fresh: StudioDocument): StudioDocument {
-  const { madeFor: last, paidDeposit = 0, orderDeposit } = document;
+  const { madeFor: last, paidDeposit } = document;
   if (!last || !isNextJob(document)) return document;
   const isOther = isForOther(document, last);
   const text = (name: "customerAddress" | "customerContact" | "subject", isGone: boolean) =>
     isGone && document[name] === last[name] ? fresh[name] : document[name];
-  const isTyped = paidDeposit !== last.paidDeposit && cents(paidDeposit) !== orderDeposit;
   return {
     ...document,
-    isPaid: false,
     customerAddress: text("customerAddress", isOther),
     customerContact: text("customerContact", isOther),
     subject: text("subject", !hasLineOf(document, last)),
-    paidDeposit: isTyped ? paidDeposit : 0,
-    orderDeposit: 0,
-    ownDeposit: 0,
+    paidDeposit: paidDeposit === last.paidDeposit ? undefined : paidDeposit,
     madeFor: undefined,
     quoteId: undefined,
+    order: undefined,
     agreedTax: undefined,
   };
 }

@@ -3,7 +3,7 @@ import { openDeposits, paidDeposit, withPaidDeposit } from "../../../core/model/
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, withDocument, withOrder } from "./from-quote.ts";
+import { documentFromQuote, withDocument } from "./from-quote.ts";
 import { computeDocTotals } from "./totals.ts";
 
 /** The same walk for the same seed. */
@@ -30,10 +30,10 @@ test("whatever was asked for, paid, answered and printed again, the invoice asks
     const print = (number: string) => {
       const request = requests.get(number) ?? documentFromQuote(buildDefaultDoc("deposit"), order, number);
       requests.set(number, { ...request, depositPct: 10 + pick(91) });
-      order = withDocument(order, withOrder(requests.get(number)!, order));
+      order = withDocument(order, requests.get(number)!);
     };
     const pay = (number: string) => {
-      const request = withOrder(requests.get(number)!, order);
+      const request = { ...requests.get(number)!, order };
       const asked = asksForPayment(request) ? computeDocTotals(request).depositAmt : 0;
       if (isOpen(number) && !book.has(number) && received() + asked <= price) book.set(number, asked);
     };

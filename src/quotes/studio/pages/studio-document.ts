@@ -1,5 +1,6 @@
 /** What the studio writes on: a business document whose every text, line and price a person can change. */
 import type { Currency } from "../../../core/model/money.ts";
+import type { Billed, QuoteRecord } from "../../../core/model/workshop-records.ts";
 
 export type TemplateId = "quote" | "quick" | "invoice" | "deposit" | "handover" | "jobsheet";
 
@@ -32,6 +33,8 @@ export interface Supplier {
   readonly iban: string;
 }
 
+export type OrderState = Pick<QuoteRecord, "status" | "documents">;
+
 /** Tells for whom a document is, and what for. */
 type JobField = "customerName" | "customerAddress" | "customerContact" | "subject" | "items" | "paidDeposit";
 
@@ -57,8 +60,8 @@ export interface StudioDocument extends Supplier {
   readonly vatRate: number;
   readonly discountPct: number;
   readonly depositPct: number;
-  /** What is no longer asked for, in whole units of the currency; drafts of older versions lack it. */
-  readonly paidDeposit?: number;
+  /** What is no longer asked for, in whole units of the currency, where somebody has typed it: otherwise the order knows. */
+  readonly paidDeposit?: number | undefined;
   /** Without prices the document is a list of what is made or handed over. */
   readonly showPrices: boolean;
   readonly showChecklist: boolean;
@@ -75,18 +78,11 @@ export interface StudioDocument extends Supplier {
   readonly note: string;
   /** The quote from which the document was filled. */
   readonly quoteId?: number | undefined;
-  /** Nobody is asked again for what its order knows as paid. */
-  readonly isPaid?: boolean;
-  /** The order is being printed already. */
-  readonly isBegun?: boolean;
-  /** Somebody has said that it isn't paid together with its order. */
-  readonly isExtra?: boolean;
-  /** The number of the order's invoice that it stands for, once somebody has said so. */
-  readonly replaces?: string | undefined;
-  /** What the quote said last of a paid deposit, in hundredths. Somebody may have typed another one. */
-  readonly orderDeposit?: number;
-  /** What has come for this very request for a deposit, in hundredths. */
-  readonly ownDeposit?: number;
+  /** What that quote knows by now of payments and of the print. */
+  readonly order?: OrderState | undefined;
+  /** What somebody has said of it: whether it is about the whole order, and that it isn't paid together with it. */
+  readonly bills?: Billed | undefined;
+  readonly isExtra?: boolean | undefined;
   /** That of its quote; the workshop's own without one. */
   readonly currency?: Currency | undefined;
   /** The tax inside an agreed price, in hundredths. It holds as long as the document comes to this net price and rate. */

@@ -1,14 +1,16 @@
 /** What a document comes to, in hundredths. Every amount is rounded as it stands on the paper, so that the lines there add up. */
 import { type Currency, cents, percentOf } from "../../../core/model/money.ts";
+import { cameFor, paidDeposit } from "../../../core/model/orders.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
 import { numberWithin } from "../../pricing.ts";
-import type { StudioDocument, StudioItem } from "./studio-document.ts";
+import type { OrderState, StudioDocument, StudioItem } from "./studio-document.ts";
 
 export type StudioTotals = ReturnType<typeof computeDocTotals>;
 
 /** The percentages are those that were used. */
 export function computeDocTotals(document: StudioDocument) {
-  const { templateId, isPaid } = document;
+  const { templateId, paidDeposit: typed } = document;
+  const order: Partial<OrderState> = document.order ?? {};
   const subtotal = (document.items ?? []).reduce((total, item) => total + lineTotal(item), 0);
   const discountPct = numberWithin(document.discountPct, 0, 100);
   const discountAmt = percentOf(subtotal, discountPct);
@@ -16,10 +18,12 @@ export function computeDocTotals(document: StudioDocument) {
   const { vat: vatAmt, vatRate } = taxOf(document, afterDiscount);
   const grandTotal = afterDiscount + vatAmt;
   const depositPct = numberWithin(Number(document.depositPct) || 50, 1, 100);
+  const came = typed === undefined ? paidDeposit(order) : cents(numberWithin(typed));
   // What gives money back takes nothing off.
-  const paidAmt = isPaid || grandTotal < 0 ? 0 : cents(numberWithin(document.paidDeposit));
+  const paidAmt = isPaid(document) || grandTotal < 0 ? 0 : came;
   const rest = grandTotal - paidAmt;
-  const deposit = percentOf(grandTotal, depositPct) - (document.ownDeposit ?? 0);
+  const ownDeposit = isPaid(document) ? 0 : cameFor(order, document.docNumber);
+  const deposit = percentOf(grandTotal, depositPct) - ownDeposit;
   return {
     subtotal,
     discountPct,
@@ -29,12 +33,17 @@ export function computeDocTotals(document: StudioDocument) {
     vatAmt,
     grandTotal,
     depositPct,
+    /** What has come for this very request for a deposit. */
+    ownDeposit,
     /** What was paid in advance. */
     paidAmt,
     /** What is to be paid now: a deposit request asks for what is missing of its part, and any other paper for the rest. */
     depositAmt: templateId === "deposit" ? Math.max(0, Math.min(deposit, rest)) : rest,
   };
 }
+
+/** Nobody is asked again for what was paid with the order. */
+export const isPaid = ({ order, isExtra }: StudioDocument): boolean => order?.status === "paid" && !isExtra;
 
 /** An amount that a sum is lowered by. A discount on what is given back raises it again. */
 export const takenOff = (hundredths: number, money: (hundredths: number) => string): string =>
