@@ -36,14 +36,14 @@ interface Logged {
 
 /**
  * Filament that the order still has to take, by spool. What its good prints have taken stands in the log, which joins by
- * itself where two devices have logged some; a finished order takes no more.
+ * itself where two devices have logged some; the end of the order takes the rest.
  */
 export function filamentLeft(
   order: QuoteRecord,
   { prints, spools }: Logged,
 ): { spoolId: number | null; grams: number }[] {
-  const { id, parts, spool, cost, finished } = order;
-  if (finished) return [];
+  const { id, parts, spool, cost, finished, isTaken = true } = order;
+  if (finished && isTaken) return [];
   const left = new Map<number | null, number>();
   const add = (from: number | null, grams: number) => left.set(from, (left.get(from) ?? 0) + grams);
   for (const part of parts ?? []) add(part.spool?.id ?? null, (part.grams || 0) * piecesOf(order));

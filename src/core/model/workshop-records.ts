@@ -55,6 +55,8 @@ export interface SpoolRecord extends StockRecord, UseLog<SpoolUse> {
   readonly dryLog?: readonly { readonly at: string }[];
   readonly calibration?: SpoolCalibration;
   readonly note?: string;
+  /** Tells the line of the shop's invoice that it came with. */
+  readonly delivery?: string | undefined;
 }
 
 export interface ExtraUse {
@@ -259,8 +261,10 @@ export interface QuoteRecord extends StockRecord {
   readonly agreed?: { readonly total: number; readonly at: string };
   /** Earlier versions noted a price that somebody had typed on a paper, and went on with the reckoned one. */
   readonly lastPaper?: { readonly total: number };
-  /** Set once, when the order is done and its filament taken off the stock. */
+  /** Set once, when the order is done. */
   readonly finished?: boolean;
+  /** Whether its end took the rest of its filament off the stock; older versions don't say it. */
+  readonly isTaken?: boolean;
   readonly actualHours?: number | null | undefined;
 }
 

@@ -43,6 +43,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     dryLog: [{ at: "text" }],
     calibration: { nozzle: "number", bed: "number", flow: "number", pa: "number", retract: "number" },
     note: "text",
+    delivery: "text",
     uses: [{ by: "number", at: "text", grams: "number", pieces: "number" }],
   },
   printers: {
@@ -142,6 +143,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     agreed: { total: "number", at: "text" },
     lastPaper: { total: "number" },
     finished: "flag",
+    isTaken: "flag",
     actualHours: "number",
   },
 };

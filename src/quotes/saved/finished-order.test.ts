@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { filamentLeft } from "../../core/model/orders.ts";
 import type { PrinterRecord, PrintLogRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { extraCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
 
@@ -24,7 +25,7 @@ const part = (grams: number, id: number | null) => ({ name: "", material: "PLA",
 
 test("a calculated order takes its filament off the spool and is logged with all its pieces", () => {
   expect(finishedOrder(quote, stock, end)).toEqual({
-    quote: { ...quote, status: "done", statusAt: end.createdAt, finished: true, actualHours: null },
+    quote: { ...quote, status: "done", statusAt: end.createdAt, finished: true, isTaken: true, actualHours: null },
     spools: [{ ...spool, qty: 1, left: 460, uses: [{ by: 1, at: end.createdAt, grams: 40 }] }],
     printer: undefined,
     print: {
@@ -70,6 +71,7 @@ test("parts on one spool are taken together, never below nothing", () => {
   expect(finishedOrder(model, short, end).spools[0]?.left).toBe(0);
   const untouched = finishedOrder(model, stock, { ...end, takesFilament: false });
   expect(untouched).toMatchObject({ spools: [], print: { spoolId: 7 } });
+  expect(filamentLeft(untouched.quote, stock), "for whoever logs it later").toContainEqual({ spoolId: 7, grams: 60 });
 });
 
 test("generic filament is logged by its name and takes nothing", () => {

@@ -91,6 +91,7 @@ export function finishedOrder(
       // Whoever has paid in advance is not asked again.
       ...(quote.status === "paid" ? quote : withStatus(quote, "done", Date.parse(createdAt))),
       finished: true,
+      isTaken: end.takesFilament,
       actualHours: actualHours > 0 ? actualHours : null,
     },
     spools: end.takesFilament

@@ -13,6 +13,7 @@ import type { Session } from "../../core/session/session.ts";
 import { applyLocal } from "../../core/store/account-records.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
 import { checkedBackup } from "../backup/full-backup.ts";
+import type { ReadSpool } from "../spools/new-spool.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
 import type { PrintStock } from "../workshop-screen.ts";
 import type { Incoming } from "./incoming.ts";
@@ -188,7 +189,7 @@ export function createResults({ session, stock, priceOf }: InboxHost, { say, don
     actions: [action("🖨️ Zapsat do Deníku (předvyplněno)", () => openLogDialog({ captured: print }))],
   });
 
-  const addSpools = (spools: readonly InvoiceItem[]) =>
+  const addSpools = (spools: readonly ReadSpool[]) =>
     run(async () => {
       if (!spools.length) {
         setNotice("Vyber alespoň jednu cívku.");

@@ -35,6 +35,10 @@ test("a PDF invoice goes into the stock, without the line that isn't wanted", as
   await rows.last().click();
   await page.getByRole("button", { name: "＋ Naskladnit vybrané cívky" }).click();
   await expect(page.locator("#inbox-status")).toHaveText("Hotovo — uloženo 1 filament do Skladu.");
+  // Read once more, it offers only what isn't in the stock.
+  await page.locator("#inbox-file").setInputFiles({ name: "faktura.pdf", mimeType: "application/pdf", buffer });
+  await expect(rows).toHaveText([/stejná dodávka už ve skladu je$/, READ[1]!]);
+  await expect(rows.getByRole("checkbox", { checked: true })).toHaveCount(1);
   await page.locator("#app-nav [data-nav=stock]").click();
   await expect(page.locator("#dash-spools .spool-card")).toContainText("2 ks · 100 %649,00 Kč");
 });

@@ -3,11 +3,12 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog } from "../../core/platform/elements.ts";
 import { toast } from "../../core/platform/toast.ts";
+import type { ReadSpool } from "../spools/new-spool.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
 import type { PrintStock } from "../workshop-screen.ts";
 import { showInvoice } from "./read-items.ts";
 import { LONGEST_SHOWN_TEXT } from "./reading/document-text.ts";
-import { type Invoice, type InvoiceItem, readInvoice } from "./recognition/invoice-parser.ts";
+import { type Invoice, readInvoice } from "./recognition/invoice-parser.ts";
 import { readStoppably } from "./stoppable-reading.ts";
 
 const NOTHING: Invoice = { items: [], leftOut: [], returned: [] };
@@ -18,7 +19,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
   const text = byId("invoice-text", HTMLTextAreaElement);
   const commit = button("invoice-commit");
   const foot = commit.parentElement as HTMLElement;
-  let ticked: () => InvoiceItem[] = () => [];
+  let ticked: () => ReadSpool[] = () => [];
 
   button("invoice-parse").onclick = parse;
   commit.onclick = () => void store();

@@ -1,8 +1,10 @@
 /** What was read from a document, as rows. */
 import { cents, currency as money } from "../../core/model/money.ts";
 import { joined } from "../../core/model/phrases.ts";
+import { hashRecord } from "../../core/model/record-hash.ts";
 import { finishLabels } from "../../core/model/workshop-labels.ts";
 import { make } from "../../core/platform/elements.ts";
+import type { ReadSpool } from "../spools/new-spool.ts";
 import type { Workshop } from "../workshop.ts";
 import type { Invoice, InvoiceItem } from "./recognition/invoice-parser.ts";
 
@@ -19,27 +21,34 @@ export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTML
   return row;
 }
 
-/** Puts the spools of an invoice into a list, all of them ticked. Returns what gives those that are still ticked. */
-export function showInvoice(list: HTMLElement, invoice: Invoice, { currency }: Workshop): () => InvoiceItem[] {
+/**
+ * Puts the spools of an invoice into a list, ticked but for those that the stock has from it already. Returns what gives those
+ * that are ticked by then.
+ */
+export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spools }: Workshop): () => ReadSpool[] {
   const haveBrands = invoice.items.some(({ brand }) => brand);
-  const rows = invoice.items.map((item) => {
+  const id = hashRecord(invoice.items.map(({ label, net, qty, price }) => [label, net, qty, price]));
+  const rows = invoice.items.map((item, index) => {
+    const delivery = `${id}-${index}`;
+    const isInStock = spools.some((spool) => spool.delivery === delivery);
     const row = make("label", "read-item");
     const tick = make("input");
     tick.type = "checkbox";
-    tick.checked = true;
+    tick.checked = !isInStock;
     row.append(
       tick,
       ...spoolParts(item, [
         `${item.net} g`,
         `${item.qty} ks`,
         currency(cents(item.price)),
+        isInStock ? "⚠ stejná dodávka už ve skladu je" : "",
         item.isDoubtful ? "⚠ zkontroluj cenu" : "",
         item.color ? "" : "⚠ chybí barva",
         // A photo may have blurred it.
         item.brand || !haveBrands ? "" : "⚠ chybí značka",
       ]),
     );
-    return { item, row, tick };
+    return { item: { ...item, delivery }, row, tick };
   });
   list.replaceChildren(...warnings(invoice).map((text) => make("p", "warning", text)), ...rows.map(({ row }) => row));
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);

@@ -4,6 +4,7 @@ import { brands, catalogValue, colors, DEFAULT_SWATCH } from "../../core/model/f
 import { MATERIALS, OTHER_MATERIAL, PLA } from "../../core/model/materials.ts";
 import { cents } from "../../core/model/money.ts";
 import { gramsOf, knownFinish, knownQuality, type NewSpool, spoolLabel } from "../../core/model/stock-rules.ts";
+import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 
 /** What the form for a new spool says. */
 export interface SpoolEntry {
@@ -26,7 +27,9 @@ export interface SpoolEntry {
 }
 
 /** What was read from a spool's label or from a line of an invoice. */
-export type ReadSpool = Pick<SpoolEntry, "label" | "material"> & Partial<Omit<SpoolEntry, "label" | "material">>;
+export type ReadSpool = Pick<SpoolEntry, "label" | "material"> &
+  Partial<Omit<SpoolEntry, "label" | "material">> &
+  Pick<SpoolRecord, "delivery">;
 
 export const USUAL_PRICE = 499;
 export const USUAL_TEMP = OTHER_MATERIAL.labelTemp;
@@ -69,6 +72,7 @@ export function deliveredSpool(spool: ReadSpool): NewSpool {
     net,
     left: qty === 0 ? 0 : net,
     priceCents: cents(spool.price ?? USUAL_PRICE),
+    delivery: spool.delivery,
   };
 }
 

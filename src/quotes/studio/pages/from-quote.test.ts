@@ -5,6 +5,7 @@ import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, leftToTake, otherInvoice, quotesToPick, withDocument, withTaxRate } from "./from-quote.ts";
 import { withJob } from "./next-job.ts";
+import { customerOn } from "./paper-customer.ts";
 import type { TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
@@ -217,6 +218,12 @@ test("a customer who has moved stands on the order's next paper as on the last o
   };
   const customer = { name, address, ico, phone, email: "jana@example.cz" };
   expect(withDocument(quote, { ...written, ...typed }).customer, "on lines of their own").toEqual(customer);
+  const taxed = { ...moved, customerAddress: "Nová 2 · IČO: 12345678 · DIČ: CZ12345678" };
+  expect(customerOn(withDocument(quote, { ...written, ...taxed })).customerAddress).toBe(
+    "Nová 2 · DIČ: CZ12345678 · IČO: 12345678",
+  );
+  const beside = { ...moved, customerAddress: "Nová 2", customerContact: "777 123 456, IČ 12345678" };
+  expect(withDocument(quote, { ...written, ...beside }).customer).toMatchObject({ ico, phone, address: "Nová 2" });
   expect(withDocument(quote, { ...written, customerName: "" }).job.client).toBe("Malá");
   // An older paper that is printed once more says nothing new.
   expect(withDocument(order, written).customer).toBe(order.customer);

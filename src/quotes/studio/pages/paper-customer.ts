@@ -12,6 +12,9 @@ export const customerOn = ({ customer, job }: Pick<QuoteRecord, "customer" | "jo
   customerContact: joined(customer?.email, customer?.phone),
 });
 
+/** With what parts it from the text before. A tax number ends like it. */
+const ICO = /[ ,;·/]*(?<!\p{L})IČO?:? *(\d[\d ]*\d)/iu;
+
 /** The order with what somebody has written of its customer since the document was made, or has last left the house. */
 export function withCustomer(order: QuoteRecord, document: StudioDocument): QuoteRecord {
   const { madeFor: last } = document;
@@ -22,9 +25,10 @@ export function withCustomer(order: QuoteRecord, document: StudioDocument): Quot
   const [name = "", place = "", contact = ""] = FIELDS.map((field) =>
     (document[field] === last[field] ? known : document)[field].trim().replace(/\s*\n\s*/g, ", "),
   );
-  const [said = "", ico = ""] = /[ ,·]*IČO:? *(\d[\d ]*)/.exec(place) ?? [];
-  const address = place.replace(said, "").replace(/^[ ,·]+/, "");
-  const contacts = contact.split(/ *[,;·] *| \/ /);
+  // Somebody may have put it beside the telephone.
+  const [, ico = ""] = ICO.exec(contact) ?? ICO.exec(place) ?? [];
+  const [address = "", reached = ""] = [place, contact].map((text) => text.replace(ICO, "").replace(/^[ ,;·]+/, ""));
+  const contacts = reached.split(/ *[,;·] *| \/ /);
   const email = contacts.find((each) => each.includes("@")) ?? "";
   const phone = joined(...contacts.filter((each) => each !== email));
   return { ...order, job: { ...order.job, client: name }, customer: { name, address, ico, email, phone } };
