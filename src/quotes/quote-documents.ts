@@ -1,5 +1,5 @@
 /** What the quotes ask of the documents that are made from them. */
-import type { QuoteRecord, QuoteStatus } from "../core/model/workshop-records.ts";
+import type { NewRecord, QuoteRecord } from "../core/model/workshop-records.ts";
 
 /** The documents on offer for an order, by the name of their template. */
 export const QUOTE_DOCS = {
@@ -11,22 +11,15 @@ export const QUOTE_DOCS = {
 };
 export type QuoteDocument = keyof typeof QUOTE_DOCS;
 
-/** A quote as the customer sees it, saved or not. */
-export type QuoteToShow = Pick<
-  QuoteRecord,
-  "createdAt" | "spool" | "job" | "cost" | "meta" | "currency" | "validDays" | "documents" | "agreed"
-> & {
-  /** A quote that isn't saved yet has none. */
-  readonly status?: QuoteStatus;
-};
+/** A quote as the customer sees it. One that isn't saved yet has no id. */
+export type QuoteToShow = NewRecord<QuoteRecord> & Partial<Pick<QuoteRecord, "id">>;
 
 export interface QuoteDocuments {
-  /** Opens the page of a new quote for printing, or for saving as a PDF; false when it could only be downloaded. */
-  print(quote: QuoteToShow): boolean;
-  /** Saves the page of a new quote as a file. */
-  download(quote: QuoteToShow): void;
-  /** The same for a saved quote, which remembers what it has told the customer. */
-  issue(quote: QuoteRecord, as: "print" | "download"): Promise<void>;
+  /**
+   * Opens the page of a quote for printing, or saves it as a file. Says what has become of it: a browser may allow no window, and
+   * somebody may call it off.
+   */
+  issue(quote: QuoteToShow, as: "print" | "download"): Promise<"printed" | "downloaded" | undefined>;
   /** Opens the card with everything that goes to the customer with the finished order. */
   openOrderCard(quote: QuoteRecord): void;
   /** Opens a document in the studio, filled from the quote. False when somebody calls it off. */

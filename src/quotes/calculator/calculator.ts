@@ -13,7 +13,7 @@ import { button, byId, onPress, select, showFields } from "../../core/platform/e
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
+import type { QuoteDocuments } from "../quote-documents.ts";
 import { quoteMeta, quoteSpool } from "../record-parts.ts";
 import { calculatePrint } from "./calculate-print.ts";
 import { readFilamentUse } from "./filament-use.ts";
@@ -36,7 +36,10 @@ function openFold(field: Element) {
   if (fold) fold.open = true;
 }
 
-const DOWNLOADED = "Nabídka stažena a uložena do přehledu.";
+const MADE = {
+  printed: "Nabídka otevřena k tisku / uložení do PDF.",
+  downloaded: "Nabídka stažena a uložena do přehledu.",
+};
 
 export function setupCalculator({ stock, documents }: CalculatorHost) {
   const { workshop, setNotice } = stock;
@@ -138,11 +141,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     saved = undefined;
   }
 
-  /**
-   * `issue` shows the customer's page, and returns what to say once the quote is kept. It comes before the saving: the page is
-   * there even when the device refuses to keep the quote.
-   */
-  async function save(issue?: (quote: QuoteToShow) => string) {
+  /** The customer's page comes before the saving: it is there even when the device refuses to keep the quote. */
+  async function save(as?: "print" | "download") {
     const spool = workshop.selected();
     if (!spool || !fields.form.reportValidity()) return;
     const job = readJob();
@@ -158,11 +158,11 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     // What hasn't changed since is the same order, whether it is saved, printed or both.
     const isSame = saved && hashRecord(saved.quote) === hashRecord({ ...quote, createdAt: saved.quote.createdAt });
     const known = workshop.quotes.find(({ id, finished }) => isSame && id === saved?.id && !finished);
-    const done = issue?.(known ?? quote) ?? "Nabídka uložena do přehledu.";
+    const made = as && (await documents.issue(known ?? quote, as));
     try {
       if (!known) saved = { quote, id: await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote)) };
       typingIsDone(fields.form);
-      setNotice(done);
+      setNotice(made ? MADE[made] : "Nabídka uložena do přehledu.");
     } catch (error) {
       setNotice(sentenceOf(error, "Nabídku se nepodařilo uložit."));
     }
@@ -215,15 +215,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   filePicker("print-gcode-pick", "print-gcode", (file) => void readGcode(file));
 
   onPress("quote-save-only", () => save());
-  onPress("quote-pdf-btn", () =>
-    save((quote) => (documents.print(quote) ? "Nabídka otevřena k tisku / uložení do PDF." : DOWNLOADED)),
-  );
-  fields.onSubmit(() =>
-    save((quote) => {
-      documents.download(quote);
-      return DOWNLOADED;
-    }),
-  );
+  onPress("quote-pdf-btn", () => save("print"));
+  fields.onSubmit(() => save("download"));
   // Whose the change is decides what becomes of a typed rate: that can't wait until somebody looks.
   workshop.onRender(rates.follow);
   workshop.onRender(render, "print-form");

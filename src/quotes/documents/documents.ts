@@ -1,6 +1,5 @@
 /** What a customer gets to see of a quote: its page in the workshop's look, and the package with the finished order. */
 import "./documents.css";
-import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { type OrderCardHost, setupOrderCard } from "./order/order-card.ts";
@@ -23,13 +22,13 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
     renderBrandedQuoteHtml(shownQuote(quote, workshop), { design });
   const pageName = ({ job }: QuoteToShow) => `Nabidka-${filename(job?.job ?? "")}`;
 
-  async function issue(opened: QuoteRecord, as: "print" | "download") {
+  async function issue(opened: QuoteToShow, as: "print" | "download") {
     const printing = as === "print" ? printWindow() : undefined;
     const questions = () => orderQuestions(workshop, opened, { isFinal: false });
-    if (!(await settled({ questions, printing }))) return;
+    if (!(await settled({ questions, printing }))) return undefined;
     const quote = currentOrder(workshop, opened);
-    if (printing) printing.print(page(quote), pageName(quote));
-    else download(page(quote), `${pageName(quote)}.html`, "text/html");
+    if (printing) return printing.print(page(quote), pageName(quote)) ? "printed" : "downloaded";
+    return download(page(quote), `${pageName(quote)}.html`, "text/html") ? "downloaded" : undefined;
   }
 
   setupQuoteDesignForm({
@@ -40,8 +39,6 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
   return {
     look,
     documents: {
-      print: (quote) => printQuotePdf(page(quote), pageName(quote)),
-      download: (quote) => download(page(quote), `${pageName(quote)}.html`, "text/html"),
       issue,
       openOrderCard: setupOrderCard({ ...options, look }),
     },

@@ -14,6 +14,7 @@ import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
+import type { QuoteToShow } from "../quote-documents.ts";
 import type { PrintWindow } from "./print-document.ts";
 
 export interface PaperQuestion {
@@ -109,13 +110,13 @@ export const sayPaid = (workshop: Workshop, id: number, ...said: readonly { numb
   );
 
 /** The order as it stands by now. */
-export const currentOrder = (workshop: Workshop, opened: QuoteRecord): QuoteRecord =>
+export const currentOrder = <Opened extends QuoteToShow>(workshop: Workshop, opened: Opened): Opened | QuoteRecord =>
   workshop.quotes.find(({ id }) => id === opened.id) ?? opened;
 
 /** Before a page of the order itself leaves the house, which says what is left to pay. */
-export function orderQuestions(workshop: Workshop, opened: QuoteRecord, page: AskingPaper) {
-  const order = currentOrder(workshop, opened);
-  return [depositQuestion(workshop, order, page), priceQuestion(workshop, order)];
+export function orderQuestions(workshop: Workshop, opened: QuoteToShow, page: AskingPaper) {
+  const order = workshop.quotes.find(({ id }) => id === opened.id);
+  return order ? [depositQuestion(workshop, order, page), priceQuestion(workshop, order)] : [];
 }
 
 interface PricedPaper {

@@ -57,33 +57,25 @@ const DEFAULT_DESIGN: QuoteDesign = {
   zipThankYou: "Děkujeme za zakázku! V případě potřeby dotisku nebo úprav se kdykoli ozvěte.",
 };
 
-/** What each field makes of a stored value; undefined means its default. */
-const CLEANERS: { readonly [Field in keyof QuoteDesign]: (value: unknown) => QuoteDesign[Field] | undefined } = {
+/** What each field that is no flag makes of a stored value; undefined means its default. */
+const CLEANERS: { readonly [Field in keyof QuoteDesign]?: (value: unknown) => QuoteDesign[Field] | undefined } = {
   template: (value) => (isOneOf(value, Object.keys(QUOTE_TEMPLATES)) ? (value as QuoteTemplate) : undefined),
   accent: (value) => (typeof value === "string" && isHexColor(value) ? value : undefined),
   logoAlign: (value) => ALIGNMENTS.find((align) => align === value),
-  showBreakdown: flag,
-  showTechInfo: flag,
-  showQrPayment: flag,
   iban: text(48),
   validDays: days,
   footerNote: text(500),
   zipFolder: (value) => text(80)(value) || undefined,
-  zipIncludeQuote: flag,
-  zipIncludeCare: flag,
-  zipIncludeStl: flag,
-  zipInclude3mf: flag,
-  zipIncludePreview: flag,
   zipThankYou: text(500),
 };
 
 /** Settings come from other devices and from files too: every wrong field gets its default, and nothing else stays. */
 export function cleanQuoteDesign(raw: unknown): QuoteDesign {
   const fields: Fields = isRecord(raw) ? raw : {};
-  const cleaned = Object.entries(CLEANERS).map(([name, clean]) => [
-    name,
-    clean(fields[name]) ?? DEFAULT_DESIGN[name as keyof QuoteDesign],
-  ]);
+  const cleaned = Object.entries(DEFAULT_DESIGN).map(([name, usual]) => {
+    const clean = CLEANERS[name as keyof QuoteDesign] ?? flag;
+    return [name, clean(fields[name]) ?? usual];
+  });
   return Object.fromEntries(cleaned) as QuoteDesign;
 }
 

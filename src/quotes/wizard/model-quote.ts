@@ -28,19 +28,19 @@ export interface QuoteFacts
 
 export function modelQuote(price: QuoteBreakdown<QuoteLine>, facts: QuoteFacts): NewRecord<QuoteRecord> {
   const { createdAt, job, customer, printer, profile, projectId, hoursRaw, ...more } = facts;
-  const { rates, grams, hours, material, energy, wear, markup, discount, shipping, extras, net, vat, total } = price;
+  const { qty, lines, extraLines, gramsPiece, hoursPiece, minApplied, unitPrice, rates, ...cost } = price;
   return {
     ...more,
     createdAt,
     status: "draft",
-    spool: firstSpool(price.lines),
+    spool: firstSpool(lines),
     job: {
       job,
       client: customer.name,
-      qty: price.qty,
-      amount: price.gramsPiece,
+      qty,
+      amount: gramsPiece,
       unit: "g",
-      hours: price.hoursPiece,
+      hours: hoursPiece,
       hoursRaw,
       watts: printer.watts ?? 0,
       wear: printer.wearPerHour ?? 0,
@@ -49,25 +49,9 @@ export function modelQuote(price: QuoteBreakdown<QuoteLine>, facts: QuoteFacts):
       markup: rates.markup,
       discount: rates.discount,
     },
-    cost: {
-      used: grams,
-      grams,
-      hours,
-      material,
-      energy,
-      wear,
-      labor: price.labor,
-      markup,
-      discount,
-      shipping,
-      extras,
-      net,
-      vat,
-      vatRate: rates.vatRate,
-      total,
-    },
+    cost: { ...cost, used: cost.grams, vatRate: rates.vatRate },
     meta: quoteMeta(profile, printer, projectId),
-    parts: price.lines.map(({ materialCents, spool, ...line }) => ({ ...line, spool: spool && pricedSpool(spool) })),
+    parts: lines.map(({ materialCents, spool, ...line }) => ({ ...line, spool: spool && pricedSpool(spool) })),
     customer,
     validDays: rates.validDays,
   };

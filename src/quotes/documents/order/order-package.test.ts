@@ -22,6 +22,7 @@ const project = {
 };
 const quote = {
   currency: "CZK" as const,
+  status: "done" as const,
   createdAt: "2026-03-01T12:00:00",
   spool: { id: 1, label: "PETG černá", material: "petg" },
   job: { job: "Držák kamery", client: "Dílna Sever", qty: 2, hours: 1 },

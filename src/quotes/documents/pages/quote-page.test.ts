@@ -8,6 +8,7 @@ import { type QuotePageOptions, renderBrandedQuoteHtml } from "./quote-page.ts";
 
 const quote: ShownQuote = {
   currency: "CZK",
+  status: "draft",
   createdAt: "2026-03-01T12:00:00",
   spool: { id: 1, label: "PETG černá", colorHex: "#22262e" },
   job: { job: "Držák kamery (ukázka)", client: "Jana Malá", qty: 3, hours: 2, discount: 5 },

@@ -24,6 +24,7 @@ export function sampleQuote(workshop: Workshop): QuoteToShow {
     ...SAMPLE,
     ...(spool && { spool: quoteSpool(spool) }),
     createdAt: new Date().toISOString(),
+    status: "draft",
     currency: workshop.currencyCode,
     meta: quoteMeta(known, printer ?? { name: "Anycubic Kobra 3 V2" }, null),
   };
