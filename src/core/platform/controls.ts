@@ -98,9 +98,14 @@ interface Control<Value> {
   value: Value;
 }
 
-/** A row of buttons, or of tabs, of which one is pressed. */
-export function choice(id: string, changed?: (value: string) => void): Control<string> {
+/** A row of buttons, or of tabs, of which one is pressed. Those that the page doesn't have itself come from `labels`. */
+export function choice(
+  id: string,
+  changed?: (value: string) => void,
+  labels: Readonly<Record<string, string>> = {},
+): Control<string> {
   const row = byId(id);
+  row.append(...Object.entries(labels).map(([value, label]) => Object.assign(make("button", "", label), { value })));
   const buttons = [...row.querySelectorAll("button")];
   let chosen = buttons.find(({ ariaPressed, ariaSelected }) => (ariaPressed ?? ariaSelected) === "true")?.value ?? "";
   function show(value: string) {

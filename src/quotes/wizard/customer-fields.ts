@@ -23,12 +23,9 @@ export function setupCustomerFields() {
       fill({ name: "", email: "", phone: "", address: "", ico: "" });
       shown = undefined;
     },
-    read: (): SavedCustomer => ({
-      name: text("name"),
-      email: text("email"),
-      phone: text("phone"),
-      address: text("address"),
-      ico: text("ico"),
-    }),
+    read(): SavedCustomer {
+      const [email = "", phone = "", address = "", ico = ""] = CONTACTS.map(text);
+      return { name: text("name"), email, phone, address, ico };
+    },
   };
 }

@@ -1,8 +1,9 @@
 /** The one way to log a print. */
 
+import { clamped } from "../../core/model/numbers.ts";
 import { spoolPct, withUse } from "../../core/model/stock-rules.ts";
 import type { ListedProject } from "../../core/model/types.ts";
-import type { NewRecord, PrintLogRecord, QuoteRecord } from "../../core/model/workshop-records.ts";
+import type { NewRecord, PrintLogRecord, PrintStatus, QuoteRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, make, select } from "../../core/platform/elements.ts";
@@ -22,7 +23,7 @@ import {
   quoteValue,
   sourceGroups,
 } from "./log-sources.ts";
-import { alertsAfter, gramsTaken, loggedPrint } from "./logged-print.ts";
+import { alertsAfter, gramsTaken } from "./logged-print.ts";
 
 /** What the form begins with. */
 export interface LogStart {
@@ -64,9 +65,8 @@ export function setupLogDialog(
 
   async function openLogDialog(start: LogStart = {}) {
     showImportStatus("");
-    const { spools, quotes, prints, printers } = workshop;
-    const projects = await loadFinishedProjects(listProjects);
-    showSources(sourceGroups({ quotes, prints, spools, printers, projects }));
+    const { spools, printers } = workshop;
+    showSources(sourceGroups(workshop, await loadFinishedProjects(listProjects)));
     const spoolEntries = spools.map((spool) => option(`${spool.label} · ${spoolPct(spool)} %`, spool.id));
     fill("spool", "— Bez přiřazené cívky —", spoolEntries);
     fill(
@@ -135,21 +135,26 @@ export function setupLogDialog(
     byId("log-reason-row").hidden = fields.text("status") !== "fail";
   }
 
-  const enteredPrint = () =>
-    loggedPrint(
-      {
-        job: fields.text("job"),
-        spool: chosen("spool", workshop.spools),
-        printer: chosen("printer", workshop.printers),
-        pct: fields.number("pct"),
-        hours: fields.number("hours"),
-        status: fields.text("status"),
-        reason: fields.text("reason"),
-        note: fields.text("note"),
-        quoteId,
-      },
-      new Date().toISOString(),
-    );
+  function enteredPrint(): NewRecord<PrintLogRecord> {
+    const { text, number } = fields;
+    const spool = chosen("spool", workshop.spools);
+    const printer = chosen("printer", workshop.printers);
+    const status = text("status") as PrintStatus;
+    return {
+      createdAt: new Date().toISOString(),
+      job: text("job"),
+      spoolId: spool?.id ?? null,
+      spoolLabel: spool?.label ?? "",
+      printerId: printer?.id ?? null,
+      printerName: printer?.name ?? "",
+      pct: clamped(number("pct"), 0, 100),
+      hours: number("hours"),
+      status,
+      reason: status === "fail" ? text("reason") : "",
+      note: text("note"),
+      quoteId,
+    };
+  }
 
   async function save() {
     // After a failure the dialog stays open with what was typed.

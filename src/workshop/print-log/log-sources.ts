@@ -12,6 +12,7 @@ import type {
   SpoolRecord,
 } from "../../core/model/workshop-records.ts";
 import type { FinishedProject } from "../finished-projects.ts";
+import type { Workshop } from "../workshop.ts";
 
 /** What fills the form. Missing fields stay as they are. */
 export interface LogEntry {
@@ -38,28 +39,11 @@ export interface CapturedEntry {
   readonly grams?: number;
 }
 
-interface LogSource {
-  /** Its kind and id. */
-  readonly value: string;
-  readonly text: string;
-  readonly entry: LogEntry;
-}
+type Known = Pick<Workshop, "prints" | "spools" | "printers">;
 
-interface SourceGroup {
-  readonly label: string;
-  readonly sources: readonly LogSource[];
-}
-
-interface Known {
-  readonly quotes: readonly QuoteRecord[];
-  readonly prints: readonly PrintLogRecord[];
-  readonly spools: readonly SpoolRecord[];
-  readonly printers: readonly PrinterRecord[];
-  readonly projects: readonly FinishedProject[];
-}
-
-export function sourceGroups(known: Known): SourceGroup[] {
-  const { quotes, prints, projects } = known;
+/** What is on offer, each with its kind and id as its value. */
+export function sourceGroups(known: Known & Pick<Workshop, "quotes">, projects: readonly FinishedProject[]) {
+  const { quotes, prints } = known;
   const groups = [
     {
       label: "Hotové nabídky",
@@ -104,7 +88,7 @@ const quoteText = (quote: QuoteRecord) =>
   );
 
 /** What is left of the order to print. */
-export function quoteEntry(quote: QuoteRecord, known: Omit<Known, "quotes" | "projects">): LogEntry {
+export function quoteEntry(quote: QuoteRecord, known: Known): LogEntry {
   const { job, meta, spool, cost } = quote;
   const [next] = filamentLeft(quote, known);
   const share = next && cost?.used > 0 ? next.grams / cost.used : 1;

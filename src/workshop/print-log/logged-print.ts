@@ -1,49 +1,11 @@
 /** What a print that is logged changes in the workshop's records, and what is worth a notification afterwards. */
 import { czechNumber } from "../../core/model/numbers.ts";
 import type { StockLimits } from "../../core/model/stock-rules.ts";
-import type {
-  NewRecord,
-  PrinterRecord,
-  PrintLogRecord,
-  PrintStatus,
-  SpoolRecord,
-} from "../../core/model/workshop-records.ts";
+import type { PrinterRecord, PrintLogRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import type { WorkshopAlert } from "../notifications/notifications.ts";
 import { printerMaintenanceInfo } from "../printers/maintenance.ts";
 import { printAlert } from "../spools/spool-alerts.ts";
 import { pctOfSpool } from "./log-sources.ts";
-
-/** What the form says. */
-export interface EnteredPrint {
-  readonly job: string;
-  readonly spool: SpoolRecord | undefined;
-  readonly printer: PrinterRecord | undefined;
-  readonly pct: number;
-  readonly hours: number;
-  readonly status: string;
-  readonly reason: string;
-  readonly note: string;
-  readonly quoteId: number | undefined;
-}
-
-export function loggedPrint(entered: EnteredPrint, createdAt: string): NewRecord<PrintLogRecord> {
-  const { job, spool, printer, pct, hours, reason, note, quoteId } = entered;
-  const status = entered.status as PrintStatus;
-  return {
-    createdAt,
-    job,
-    spoolId: spool?.id ?? null,
-    spoolLabel: spool?.label ?? "",
-    printerId: printer?.id ?? null,
-    printerName: printer?.name ?? "",
-    pct: Math.min(Math.max(pct, 0), 100),
-    hours,
-    status,
-    reason: status === "fail" ? reason : "",
-    note,
-    quoteId,
-  };
-}
 
 interface Deduction {
   /** What the person has ticked. */

@@ -48,7 +48,7 @@ test("approved quotes come first, and each successful job once, the newest", () 
     print({ createdAt: "2026-01-02" }),
     print({ createdAt: "2026-01-03", status: "fail", job: "Víko" }),
   ];
-  const groups = sourceGroups({ quotes, prints, spools: [], printers: [], projects: [] });
+  const groups = sourceGroups({ quotes, prints, spools: [], printers: [] }, []);
   expect(groups.map(({ sources }) => sources.map(({ text }) => text))).toEqual([
     ["Krabička (3×) · Schváleno · 150 g", "Krabička (3×) · Návrh · 150 g", "Krabička (3×) · Tiskne se · 150 g"],
     ["Držák · 10 % · 1 h"],

@@ -6,6 +6,7 @@ import { usualCost } from "../../core/model/money.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { knownFinish } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
+import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
 import { choice, fieldsOf, option, pctSlider } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, select } from "../../core/platform/elements.ts";
@@ -26,8 +27,8 @@ interface AddSpoolDialog {
 export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
   const fields = fieldsOf("add-spool-form");
   const pct = pctSlider("add-spool-pct");
-  const finish = choice("add-spool-finish");
-  const quality = choice("add-spool-quality");
+  const finish = choice("add-spool-finish", undefined, finishLabels);
+  const quality = choice("add-spool-quality", undefined, qualityLabels);
   /** What a spool looks like whose colour is several; a wheel chosen by hand takes its place. */
   let pattern = "";
 

@@ -13,7 +13,7 @@ import {
   spoolQuality,
   stockLevel,
 } from "../../core/model/stock-rules.ts";
-import { finishLabels } from "../../core/model/workshop-labels.ts";
+import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { choice, fieldsOf, pctSlider } from "../../core/platform/controls.ts";
 import { confirmDialog, openDialog } from "../../core/platform/dialogs.ts";
@@ -36,8 +36,8 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
   const pct = pctSlider("detail-pct", (left) => {
     byId("detail-left").textContent = `${left} %`;
   });
-  const finish = choice("detail-finish");
-  const quality = choice("detail-quality");
+  const finish = choice("detail-finish", undefined, finishLabels);
+  const quality = choice("detail-quality", undefined, qualityLabels);
   const box = dialog("spool-detail-dialog");
   let shown: SpoolRecord | undefined;
   /** What the form makes of the spool while nobody touches it. */

@@ -3,6 +3,7 @@
 import { colorHex, DEFAULT_SWATCH, hasFacet, spoolSwatch } from "../../core/model/filament-catalog.ts";
 import { spoolQty } from "../../core/model/stock-rules.ts";
 import { fold } from "../../core/model/text-search.ts";
+import { qualityLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolQuality } from "../../core/model/workshop-records.ts";
 import { choice, offer, option } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
@@ -13,7 +14,8 @@ import { offeredValues } from "./spool-filter.ts";
 const ALL_COLORS = "Všechny barvy";
 
 export function setupSpoolFilterBar(workshop: Workshop): void {
-  const quality = choice("spool-quality", (value) => workshop.filter({ quality: value as SpoolQuality | "" }));
+  const filterQuality = (value: string) => workshop.filter({ quality: value as SpoolQuality | "" });
+  const quality = choice("spool-quality", filterQuality, { "": "Vše", ...qualityLabels });
   const query = input("spool-find");
   const brand = select("spool-brand");
   query.addEventListener("input", () => workshop.filter({ query: query.value }));

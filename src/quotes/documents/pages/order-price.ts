@@ -12,22 +12,13 @@ interface PriceLine {
   readonly cents: number;
 }
 
-/** In hundredths. The lines come to `net`, and with `vat` to `total`. */
-export interface OrderPrice {
-  readonly lines: readonly PriceLine[];
-  readonly net: number;
-  readonly vat: number;
-  readonly vatRate: number;
-  readonly total: number;
-}
-
 type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras" | "agreed">;
 
 /**
  * The total is what the customer was promised. A quote that knows of no tax has it inside its price: a workshop that pays
- * `vatRate` splits it out.
+ * `vatRate` splits it out. In hundredths: the lines come to `net`, and with `vat` to `total`.
  */
-export function orderPrice(quote: PricedQuote, vatRate = 0): OrderPrice {
+export function orderPrice(quote: PricedQuote, vatRate = 0) {
   const { cost } = quote;
   const total = totalOf(quote);
   const rate = cost?.vatRate ?? vatRate;
