@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { lastDeposit, openDeposits, withPaidDeposit } from "../../../core/model/orders.ts";
+import {
+  creditOf,
+  lastDeposit,
+  openDeposits,
+  toldTotal,
+  totalOf,
+  withPaidDeposit,
+  withTotal,
+} from "../../../core/model/orders.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
@@ -165,12 +173,34 @@ test("a deposit request that an older version noted when somebody looked at it w
   expect([{}, { a: { ...paper, issued } }].map((papers) => lastDeposit(order, papers)?.deposit)).toEqual([100, 100]);
 });
 
+test("only a new offer says by itself what its order costs, and every later paper follows", () => {
+  const offer = documentFromQuote(buildDefaultDoc("quote"), quote, "NA-2026-001");
+  const at = (unitPrice: number) => ({ items: [{ name: "Díl", qty: 1, unit: "ks", unitPrice }], vatRate: 0 });
+  const offered = withDocument(quote, { ...offer, ...at(900) });
+  expect(computeDocTotals(documentFromQuote(buildDefaultDoc("invoice"), offered, "")).grandTotal).toBe(90_000);
+  const half = { ...documentFromQuote(buildDefaultDoc("invoice"), offered, "FA-2026-001"), ...at(450) };
+  const paid: QuoteRecord = { ...quote, status: "paid" };
+  const orders = [
+    withDocument(offered, half),
+    withDocument(withTotal(offered, 80_000), { ...offer, ...at(900) }),
+    withDocument(paid, { ...offer, ...at(900) }),
+  ];
+  expect(orders.map(totalOf)).toEqual([90_000, 80_000, 139_150]);
+  // What earlier versions have noted of a paper changes no price: somebody has to say it.
+  const older = { ...quote, lastPaper: { total: 50_000 } };
+  expect([totalOf(older), toldTotal(older), toldTotal(withTotal(older, 139_150))]).toEqual([139_150, 50_000, 139_150]);
+});
+
 test("money that is given back takes no deposit off, and is no price of its order", () => {
   const order = withPaidDeposit(quote, 100, "ZF-2026-001");
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), order, "FA-2026-002");
   const credit = { ...invoice, items: [{ name: "Sleva", qty: 1, unit: "ks", unitPrice: -50 }], vatRate: 0 };
   expect(computeDocTotals(credit)).toMatchObject({ depositAmt: -5000, paidAmt: 0 });
-  expect(withDocument(order, credit).agreed).toBeUndefined();
+  const credited = withDocument(order, credit);
+  expect([credited.agreed, creditOf(credited)]).toEqual([undefined, 5000]);
+  const part = withDocument(credited, { ...invoice, docNumber: "FA-2026-003", bills: "part" });
+  const whole = withDocument(part, { ...invoice, docNumber: "FA-2026-004" });
+  expect([part, whole].map(creditOf), "which the next whole invoice says anew").toEqual([5000, 0]);
 });
 
 test("an invoice of an older version may have taken the deposit off, unless it was only looked at", () => {

@@ -58,9 +58,14 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
 /** What a document needs to know of its order to say what is left to pay. */
 export const stateOf = ({ status, documents = [] }: OrderState): OrderState => ({ status, documents });
 
-/** An offer says what its order costs. On another paper, another sum may be that of a part, or of something besides. */
-export const isOffer = ({ templateId }: StudioDocument, { status }: OrderState): boolean =>
-  (templateId === "quote" || templateId === "quick") && status !== "paid";
+/**
+ * A new offer says what its order costs. On another paper, another sum may be that of a part, or of something besides, and an
+ * offer that is printed once more may be out of date.
+ */
+export const isOffer = ({ templateId, docNumber }: StudioDocument, { status, documents = [] }: OrderState): boolean =>
+  (templateId === "quote" || templateId === "quick") &&
+  status !== "paid" &&
+  !documents.some(({ number }) => number === docNumber);
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */
 export function withDocument(before: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
