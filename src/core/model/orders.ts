@@ -68,6 +68,21 @@ export function paidDeposit({ status, documents = [] }: Deposits): number {
   return status === "paid" ? 0 : (documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0);
 }
 
+/** The order's papers since the invoice that stands for the whole of it, and for those before. */
+export const standingPapers = ({ documents = [] }: Deposits) =>
+  documents.slice(
+    Math.max(
+      0,
+      documents.findLastIndex(({ bills }) => bills === "order"),
+    ),
+  );
+
+/** What was paid in advance, without what the order's other invoices have taken off. */
+export function leftToTake(order: Deposits, number: string): number {
+  const others = standingPapers(order).filter((each) => each.number !== number);
+  return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), paidDeposit(order));
+}
+
 /** What credit notes have given back since the last invoice, in hundredths: that one says anew what is due. */
 export function creditOf({ documents = [] }: Deposits): number {
   const since = documents.slice(documents.findLastIndex(({ credit, bills }) => credit === 0 && bills !== "part") + 1);

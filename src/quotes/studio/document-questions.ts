@@ -16,7 +16,7 @@ import {
   sayPaid,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { isOffer, leftToTake, otherInvoice } from "./pages/from-quote.ts";
+import { isOffer, otherInvoice } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
 import { computeDocTotals, isPaid } from "./pages/totals.ts";
@@ -73,20 +73,16 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
   /** Whether the document says what its order costs. On an offer it does: that needs no answer. */
   function price(): PaperQuestion | undefined {
     const { document } = drafts;
-    const { docNumber: number, templateId, showPrices } = document;
+    const { docNumber: number, templateId, showPrices, bills } = document;
     const { grandTotal: total } = computeDocTotals(document);
     const of = order();
-    const isPart = of?.documents?.some((each) => each.number === number && each.bills === "part");
-    if (!of || isPart || !showPrices || total < 0) return undefined;
+    const isKnownPart = bills === "part" && of?.documents?.some((each) => each.number === number);
+    if (!of || isKnownPart || !showPrices || total < 0) return undefined;
     const other = templateId === "invoice" ? otherInvoice(of, number, givenNumbers().papers) : undefined;
     return priceQuestion(workshop, of, {
       total,
       before: other && (other.number || "bez čísla"),
-      answered(isWhole) {
-        // A part takes off what the other invoices have left of what has come.
-        const paidDeposit = isWhole ? undefined : Math.min(leftToTake(of, number), total) / 100;
-        drafts.edit({ bills: isWhole ? "order" : "part", paidDeposit });
-      },
+      answered: (isWhole) => drafts.edit({ bills: isWhole ? "order" : "part" }),
     });
   }
 
@@ -96,9 +92,9 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
     const { templateId, bills, isExtra } = document;
     const { grandTotal } = computeDocTotals(document);
     const of = order();
-    const isPart = bills === "part";
     if (!of || templateId !== "invoice" || !isPaid(document) || isExtra === false) return undefined;
-    if (!isPart && grandTotal <= totalOf(of)) return undefined;
+    const isAbove = bills !== "part";
+    if (isAbove && grandTotal <= totalOf(of)) return undefined;
     const [paid, now] = [totalOf(of), grandTotal].map((sum) => currency(sum, workshop.currencyOf(of)));
     const text = `Zakázka za ${paid} je zaplacená, tenhle doklad uvádí ${now}.`;
     return {
@@ -106,7 +102,8 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
       async ask() {
         const answer = await trelmoChoose("Je zaplacený i tenhle doklad?", text, "Zaplacený", "Nezaplacený");
         if (answer === "Zaplacený") drafts.edit({ isExtra: false });
-        if (answer === "Nezaplacený") drafts.edit({ isExtra: true, paidDeposit: isPart ? 0 : totalOf(of) / 100 });
+        if (answer === "Nezaplacený")
+          drafts.edit({ isExtra: true, paidDeposit: isAbove ? totalOf(of) / 100 : undefined });
         return answer && ANSWERED;
       },
     };

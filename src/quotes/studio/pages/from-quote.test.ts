@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   creditOf,
   lastDeposit,
+  leftToTake,
   openDeposits,
   toldTotal,
   totalOf,
@@ -11,7 +12,7 @@ import {
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
-import { documentFromQuote, leftToTake, otherInvoice, quotesToPick, withDocument, withTaxRate } from "./from-quote.ts";
+import { documentFromQuote, otherInvoice, quotesToPick, withDocument, withTaxRate } from "./from-quote.ts";
 import { withJob } from "./next-job.ts";
 import { customerOn } from "./paper-customer.ts";
 import type { TemplateId } from "./studio-document.ts";

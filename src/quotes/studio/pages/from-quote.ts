@@ -1,7 +1,7 @@
 /** The one place where an order becomes a document. */
 import { cents, partOf, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
-import { cameFor, hoursText, newestFirst, paidDeposit, piecesOf, withTotal } from "../../../core/model/orders.ts";
+import { cameFor, hoursText, newestFirst, piecesOf, standingPapers, withTotal } from "../../../core/model/orders.ts";
 import { mayBeIssued, type Papers } from "../../../core/model/papers.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
@@ -103,33 +103,16 @@ function madeOf(
   return { ...(cameFor(order, number) > 0 && known), number, deposit: depositAmt + ownDeposit };
 }
 
-type Invoiced = Partial<OrderState>;
-
-/** The order's papers since the invoice that stands for the whole of it, and for those before. */
-const standing = ({ documents = [] }: Invoiced) =>
-  documents.slice(
-    Math.max(
-      0,
-      documents.findLastIndex(({ bills }) => bills === "order"),
-    ),
-  );
-
 /**
  * The invoice that the order has besides this one, unless it knows this one, too: a number makes two papers one. Those of
  * earlier versions don't say what they are; whatever isn't in the series of another template may have been an invoice.
  */
-export function otherInvoice(order: Invoiced, number: string, papers: Papers): OrderDocument | undefined {
+export function otherInvoice(order: Partial<OrderState>, number: string, papers: Papers): OrderDocument | undefined {
   const mayBeInvoice = (each: OrderDocument) =>
     each.deposit === undefined && isInvoiceNumber(each.number) && mayBeIssued(papers, each.number);
-  const invoices = standing(order).filter((each) => each.credit === 0 || (each.taken ?? mayBeInvoice(each)));
+  const invoices = standingPapers(order).filter((each) => each.credit === 0 || (each.taken ?? mayBeInvoice(each)));
   if (number && invoices.some((each) => each.number === number)) return undefined;
   return invoices.find(({ taken }) => taken) ?? invoices.at(-1);
-}
-
-/** What has come for the order, in hundredths, without what its other invoices have taken off. */
-export function leftToTake(order: Invoiced, number: string): number {
-  const others = standing(order).filter((each) => each.number !== number);
-  return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), paidDeposit(order));
 }
 
 const isInvoiceNumber = (number: string): boolean =>

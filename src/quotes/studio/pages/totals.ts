@@ -1,6 +1,6 @@
 /** What a document comes to, in hundredths. Every amount is rounded as it stands on the paper, so that the lines there add up. */
 import { type Currency, cents, percentOf } from "../../../core/model/money.ts";
-import { cameFor, paidDeposit } from "../../../core/model/orders.ts";
+import { cameFor, leftToTake, paidDeposit } from "../../../core/model/orders.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
 import { numberWithin } from "../../pricing.ts";
 import type { OrderState, StudioDocument, StudioItem } from "./studio-document.ts";
@@ -9,7 +9,7 @@ export type StudioTotals = ReturnType<typeof computeDocTotals>;
 
 /** The percentages are those that were used. */
 export function computeDocTotals(document: StudioDocument) {
-  const { templateId, paidDeposit: typed } = document;
+  const { templateId, docNumber, bills, paidDeposit: typed } = document;
   const order: Partial<OrderState> = document.order ?? {};
   const subtotal = (document.items ?? []).reduce((total, item) => total + lineTotal(item), 0);
   const discountPct = numberWithin(document.discountPct, 0, 100);
@@ -18,11 +18,13 @@ export function computeDocTotals(document: StudioDocument) {
   const { vat: vatAmt, vatRate } = taxOf(document, afterDiscount);
   const grandTotal = afterDiscount + vatAmt;
   const depositPct = numberWithin(Number(document.depositPct) || 50, 1, 100);
-  const came = typed === undefined ? paidDeposit(order) : cents(numberWithin(typed));
+  // An invoice over a part takes off what the others have left.
+  const known = bills === "part" ? Math.min(leftToTake(order, docNumber), grandTotal) : paidDeposit(order);
+  const came = typed === undefined ? known : cents(numberWithin(typed));
   // What gives money back takes nothing off.
   const paidAmt = isPaid(document) || grandTotal < 0 ? 0 : came;
   const rest = grandTotal - paidAmt;
-  const ownDeposit = isPaid(document) ? 0 : cameFor(order, document.docNumber);
+  const ownDeposit = isPaid(document) ? 0 : cameFor(order, docNumber);
   const deposit = percentOf(grandTotal, depositPct) - ownDeposit;
   return {
     subtotal,
