@@ -3,22 +3,14 @@ import { rounded } from "../core/model/numbers.ts";
 import type { QuoteSpool } from "../core/model/workshop-records.ts";
 import { type ExtraToPrice, numberWithin, type PartToPrice } from "./pricing.ts";
 
-interface Shortage {
-  readonly spoolId: number;
-  readonly label: string;
-  /** In whole grams. */
-  readonly need: number;
-  readonly left: number;
-}
-
 /** Sums of decimals carry a noise that must not become a whole piece or gram. */
 const withoutNoise = (value: number) => rounded(value, 6);
 const roundedUp = (value: number) => Math.ceil(withoutNoise(value));
 
 type SpoolUser = Pick<PartToPrice, "grams" | "spool">;
 
-/** The spools that hold less than the job needs. The grams are for one piece. */
-export function stockShortages(lines: readonly SpoolUser[], qty = 1): Shortage[] {
+/** The spools that hold less than the job needs, in whole grams. Those of the lines are for one piece. */
+export function stockShortages(lines: readonly SpoolUser[], qty = 1) {
   return [...gramsBySpool(lines)].flatMap(([spoolId, { spool, grams }]) => {
     const need = withoutNoise(grams * qty);
     if (numberWithin(spool.left, 0, 10_000_000) >= need) return [];

@@ -33,13 +33,6 @@ export interface OrderEnd {
   readonly createdAt: string;
 }
 
-interface OrderChanges {
-  readonly quote: QuoteRecord;
-  readonly spools: readonly SpoolRecord[];
-  readonly printer?: PrinterRecord | undefined;
-  readonly print?: NewRecord<PrintLogRecord> | undefined;
-}
-
 type Stock = Parameters<typeof filamentLeft>[1];
 
 /** What the end of the order takes, from spools that are still in the stock. */
@@ -79,7 +72,7 @@ export function finishedOrder(
   quote: QuoteRecord,
   stock: Stock & { readonly printers: readonly PrinterRecord[] },
   end: OrderEnd,
-): OrderChanges {
+) {
   const { actualHours, createdAt } = end;
   const cuts = filamentCuts(quote, stock);
   const printer =

@@ -7,18 +7,15 @@ import { printerMaintenanceInfo } from "../printers/maintenance.ts";
 import { printAlert } from "../spools/spool-alerts.ts";
 import { pctOfSpool } from "./log-sources.ts";
 
-interface Deduction {
-  /** What the person has ticked. */
-  readonly isWanted: boolean;
-  /** Filament that the source of the entry names; 0 without one. */
-  readonly grams: number;
-}
-
 /**
  * Filament that the print takes off its spool as it is stored now. Whole per cent would drift away from what the scales say:
- * they count only once somebody has set them.
+ * they count only once somebody has set them. `grams` is what the source of the entry names; 0 without one.
  */
-export function gramsTaken(pct: number, spool: SpoolRecord | undefined, { isWanted, grams }: Deduction): number {
+export function gramsTaken(
+  pct: number,
+  spool: SpoolRecord | undefined,
+  { isWanted, grams }: { readonly isWanted: boolean; readonly grams: number },
+): number {
   if (!isWanted || !spool || pct <= 0) return 0;
   return grams && pct === pctOfSpool(grams, spool) ? grams : ((spool.net || 1000) * pct) / 100;
 }
