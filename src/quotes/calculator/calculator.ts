@@ -156,11 +156,19 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       meta: quoteMeta(workshop.profile, workshop.selectedPrinter(), projectPicker.value || null),
     };
     // What hasn't changed since is the same order, whether it is saved, printed or both.
-    const isSame = saved && hashRecord(saved.quote) === hashRecord({ ...quote, createdAt: saved.quote.createdAt });
-    const known = workshop.quotes.find(({ id, finished }) => isSame && id === saved?.id && !finished);
+    const savedId = () => {
+      const isSame = saved && hashRecord(saved.quote) === hashRecord({ ...quote, createdAt: saved.quote.createdAt });
+      return isSame ? saved?.id : undefined;
+    };
+    const before = savedId();
+    const known = workshop.quotes.find(({ id, finished }) => id === before && !finished);
     const made = as && (await documents.issue(known ?? quote, as));
     try {
-      if (!known) saved = { quote, id: await workshop.change(["quotes"], ({ quotes }) => quotes.add(quote)) };
+      await workshop.change(["quotes"], async ({ quotes }) => {
+        // Another button may have saved it a moment ago.
+        const stored = await quotes.get(savedId() ?? -1);
+        if (!stored || stored.finished) saved = { quote, id: await quotes.add(quote) };
+      });
       typingIsDone(fields.form);
       setNotice(made ? MADE[made] : "Nabídka uložena do přehledu.");
     } catch (error) {

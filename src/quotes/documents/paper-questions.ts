@@ -149,7 +149,7 @@ export function priceQuestion(
           "Cena zůstává",
         ]
       : [
-          "Nahrazuje tahle faktura tu první?",
+          "Nahrazuje tahle faktura tu předchozí?",
           `Zakázku za ${was} už účtuje faktura ${before}, tahle uvádí ${is}.`,
           "Nahrazuje",
           "Je další",

@@ -168,7 +168,7 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   // One question follows the other, whichever way it was answered.
   await invoice();
   await page.locator("#studio-print").click();
-  await expect(page.locator("#confirm-title")).toHaveText("Nahrazuje tahle faktura tu první?");
+  await expect(page.locator("#confirm-title")).toHaveText("Nahrazuje tahle faktura tu předchozí?");
   const replacing = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nahrazuje" }).click();
   await expect((await replacing).locator("body")).toContainText("6,50 Kč");
