@@ -156,6 +156,7 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
       _mod: newest,
       statusAt: chosenAt("statusAt", "status"),
       finished: lasting(single),
+      isTaken: lasting(newest),
       actualHours: lasting(single),
       // Whoever has got a paper knows its number.
       documents: lasting(entries(named("number"))),

@@ -78,6 +78,11 @@ test("a document that is open in two windows keeps what is written in either", (
   one.write({ subject: "Držák" });
   const written = { customerName: "Anna", note: "Díky!", subject: "Držák" };
   expect([one.document, open().document]).toEqual([expect.objectContaining(written), expect.objectContaining(written)]);
+  one.edit({ paidDeposit: 100 });
+  other.follow();
+  one.edit({ paidDeposit: undefined });
+  other.follow();
+  expect(other.document.paidDeposit, "taken back").toBeUndefined();
   other.fill("invoice", quote);
   one.follow();
   expect(one.document.docNumber, "the next one").toBe(other.document.docNumber);

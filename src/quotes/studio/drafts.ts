@@ -91,7 +91,9 @@ export function createDrafts(sources: () => DraftSources) {
   /** What other windows have written on the same document is on it. */
   function catchUp(store: StudioStore) {
     const stored = storedDraft(store, active.templateId);
-    if (isActive(stored)) active = { ...active, ...stored };
+    // An answer that was taken back there is missing.
+    const unsaid = { paidDeposit: undefined, bills: undefined, isExtra: undefined };
+    if (isActive(stored)) active = { ...active, ...unsaid, ...stored };
   }
 
   const isActive = (draft?: StudioDocument): boolean => draft !== undefined && idOf(draft) === idOf(active);
