@@ -11,6 +11,7 @@ import {
 } from "../../core/model/orders.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
+import { byId } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
@@ -164,4 +165,11 @@ export function priceQuestion(
       return () => run(() => workshop.update("quotes", order.id, (stored) => withTotal(stored, price)));
     },
   };
+}
+
+/** What is open about a paper, or was said of it; without a text there is none. */
+export function showNote(id: string, text: string | undefined) {
+  const note = byId(id);
+  note.hidden = !text;
+  if (text) (note.firstElementChild as HTMLElement).textContent = text;
 }

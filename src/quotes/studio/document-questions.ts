@@ -4,7 +4,7 @@ import { lastDeposit, paidDeposit, totalOf } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
-import { button, byId } from "../../core/platform/elements.ts";
+import { button } from "../../core/platform/elements.ts";
 import { givenNumbers } from "../../core/store/given-numbers.ts";
 import type { Workshop } from "../../workshop/workshop-interface.ts";
 import {
@@ -14,6 +14,7 @@ import {
   priceQuestion,
   saidDeposit,
   sayPaid,
+  showNote,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
 import { isOffer, otherInvoice } from "./pages/from-quote.ts";
@@ -153,9 +154,3 @@ function replaceQuestion(written: StudioDocument | undefined): PaperQuestion | u
 
 const issuedText = ({ number, issued }: Paper) =>
   issued?.to ? `Číslo ${number} už má vydaný doklad pro „${issued.to}“.` : `Číslo ${number} už má vydaný doklad.`;
-
-function showNote(id: string, text: string | undefined) {
-  const note = byId(id);
-  note.hidden = !text;
-  if (text) (note.firstElementChild as HTMLElement).textContent = text;
-}

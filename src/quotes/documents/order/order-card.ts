@@ -15,7 +15,7 @@ import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
-import { orderQuestions, saidDeposit, settled } from "../paper-questions.ts";
+import { orderQuestions, saidDeposit, settled, showNote } from "../paper-questions.ts";
 import { type PrintWindow, printWindow } from "../print-document.ts";
 import type { QuoteLook } from "../quote-look.ts";
 import { shownQuote } from "../shown-quote.ts";
@@ -36,6 +36,7 @@ export interface OrderCardHost {
 }
 
 const ZIP = "application/zip";
+const PARTS = ["card", "care", "stl", "color3mf", "preview"] as const;
 
 /** Returns the function that opens the card of one order. */
 export function setupOrderCard({
@@ -100,9 +101,7 @@ export function setupOrderCard({
     );
     button("order-card-mark-done").hidden = finished === true;
     const said = saidDeposit(workshop, order);
-    const note = byId("order-card-deposit");
-    note.hidden = !said;
-    (note.firstElementChild as HTMLElement).textContent = said?.text ?? "";
+    showNote("order-card-deposit", said?.text);
     button("order-card-deposit-change").textContent = said?.otherwise ?? "";
   }
 
@@ -140,13 +139,11 @@ export function setupOrderCard({
     boxes.preview.disabled = !known?.thumbnail;
 
     const names = packageNames(shown(), look.design, known);
-    const planned = (Object.keys(boxes) as (keyof typeof boxes)[])
-      .filter((part) => boxes[part].checked && !boxes[part].disabled)
-      .map((part) => {
-        const file = make("li", "", names[part]);
-        file.translate = false;
-        return file;
-      });
+    const planned = PARTS.filter((part) => boxes[part].checked && !boxes[part].disabled).map((part) => {
+      const file = make("li", "", names[part]);
+      file.translate = false;
+      return file;
+    });
     byId("order-card-files").replaceChildren(
       ...(planned.length ? planned : [make("li", "", "Vyber alespoň jednu položku.")]),
     );
@@ -184,13 +181,9 @@ export function setupOrderCard({
     if (boxes.card.checked && !(await mayHandOver())) return undefined;
     const selection = {
       isCustomerModel: customerModel.checked,
-      wanted: {
-        card: boxes.card.checked,
-        care: boxes.care.checked,
-        stl: boxes.stl.checked,
-        color3mf: boxes.color3mf.checked,
-        preview: boxes.preview.checked,
-      },
+      wanted: Object.fromEntries(
+        PARTS.map((part) => [part, boxes[part].checked]),
+      ) as unknown as PackageContent<boolean>,
     };
     const chosen = project;
     const quote = shown(await keepSelection());
