@@ -69,13 +69,10 @@ export function paidDeposit({ status, documents = [] }: Deposits): number {
 }
 
 /** The order's papers since the invoice that stands for the whole of it, and for those before. */
-export const standingPapers = ({ documents = [] }: Deposits) =>
-  documents.slice(
-    Math.max(
-      0,
-      documents.findLastIndex(({ bills }) => bills === "order"),
-    ),
-  );
+export function standingPapers({ documents = [] }: Deposits) {
+  const whole = documents.findLastIndex(({ bills }) => bills === "order");
+  return documents.slice(Math.max(0, whole));
+}
 
 /** What was paid in advance, without what the order's other invoices have taken off. */
 export function leftToTake(order: Deposits, number: string): number {

@@ -307,6 +307,29 @@ test("an invoice asks for payment as long as its order isn't paid, also when it 
   expect(said("paid")[1]).toEqual([false, "Platba předem"]);
 });
 
+test("a paper that was written by hand keeps the workshop's currency of its day", () => {
+  sources = { profile: { currency: "EUR" } };
+  const drafts = open();
+  drafts.open("invoice");
+  drafts.write({ subject: "Socha" });
+  sources = { profile: { currency: "CZK" } };
+  drafts.refresh();
+  expect([drafts, open()].map(({ document }) => document.currency)).toEqual(["EUR", "EUR"]);
+  drafts.reset();
+  expect(drafts.document.currency).toBe("CZK");
+});
+
+test("a draft of an earlier version follows its order's deposit, unless somebody has typed another one", () => {
+  const documents = [{ number: "ZF-2026-001", deposit: 50, paid: 50 }];
+  sources = { quotes: [{ ...quote, documents }] };
+  const draft = { ...buildDefaultDoc("invoice"), quoteId: 1, orderDeposit: 40, isPaid: false };
+  const taken = (paidDeposit: number) => {
+    stored.set(KEY, JSON.stringify({ activeTemplate: "invoice", drafts: { invoice: { ...draft, paidDeposit } } }));
+    return seen(open()).paidAmt;
+  };
+  expect([taken(0.4), taken(0.3)]).toEqual([50, 30]);
+});
+
 test("the quote says how long it holds", () => {
   const drafts = open();
   drafts.fill("quote", { ...quote, validDays: 30 });
