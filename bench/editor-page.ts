@@ -120,6 +120,7 @@ const comments = setupComments({
   getProject: () => ({ document: { comments: pinned } }) as unknown as ProjectRecord,
   saveComments() {},
   getUser: () => "",
+  getAccount: () => "",
   toast() {},
 });
 

@@ -207,7 +207,8 @@ async function start() {
   }
   setupLessons({ editor, toast, historySteps });
   const saveComments = (comments: readonly ModelComment[]) => session.edit({ comments });
-  setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, toast });
+  const getAccount = () => lastOwner()?.account ?? "";
+  setupComments({ editor, getProject: session.getProject, saveComments, getUser: syncUser, getAccount, toast });
   if (editor.available) setupAssembly({ editor, toast });
   const printing = editor.available
     ? setupPrint({ ...session, editor, onQuote: (print) => priceOf(print) })

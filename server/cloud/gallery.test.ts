@@ -1,15 +1,18 @@
 import { expect, test, vi } from "vitest";
 import { sampleBody } from "../../src/core/model/body-samples.ts";
 import { serializeProject } from "../../src/core/model/project-document.ts";
+import { stripModels } from "./public-models.ts";
 import { describeOnEachEngine } from "./trial-engines.ts";
 import { newToken } from "./trial-machine.ts";
 
 vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 });
 
-describeOnEachEngine("the gallery", ({ call, machine, account }) => {
-  const project = serializeProject({ name: "Háček", document: { bodies: [sampleBody()], photoDraft: null } });
+describeOnEachEngine("the gallery", (trial) => {
+  const { call, machine, account } = trial;
+  const title = "Háček na dveře";
+  const project = serializeProject({ name: title, document: { bodies: [sampleBody()], photoDraft: null } });
   const hook = {
-    title: "Háček na dveře",
+    title,
     description: "Drží kabát.",
     tags: ["domácnost", "háček"],
     license: "CC0-1.0",
@@ -26,8 +29,8 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
     const { token } = await account();
     expect(await publish(token)).toMatchObject({ status: 201, data: { status: "public" } });
     // It travels in several pieces, which cut through letters.
-    const comments = Array.from({ length: 300 }, (_, n) => ({ id: `${n}`, text: "ěž".repeat(500), pos: [0, 0, 0] }));
-    const long = JSON.stringify({ ...JSON.parse(project), comments });
+    const bodies = Array.from({ length: 200 }, (_, n) => sampleBody({ id: `${n}`, bindings: { a: "ěž".repeat(500) } }));
+    const long = serializeProject({ name: "Krabička", document: { bodies } });
     expect((await publish(token, { title: "Krabička", tags: [], project: long })).status).toBe(201);
     expect(await search("q=DVERE+hacek&sort=popular&page=0")).toEqual([hook.title]);
     expect(await search("q=100%25")).toEqual([]);
@@ -55,6 +58,36 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
     expect((await call("GET", box)).status, "its account is gone").toBe(404);
   });
 
+  test("whatever an earlier version of the app sends or has sent, only the shown model stays", async () => {
+    const { token } = await account();
+    const notes = { intent: "copy", notes: "Novák, 800 Kč", width: 0, depth: 0, height: 0, clearance: 0.3 } as const;
+    const bodies = [sampleBody(), sampleBody({ id: "b", name: "Tajný", hidden: true })];
+    const sent = serializeProject({ name: "Pro Nováka", document: { bodies, photoDraft: notes } });
+    await publish(token, { project: sent });
+    const id = (await mine(token))[0]?.id;
+    const kept = async () => {
+      const { data }: { data: object } = await call("GET", `/gallery/${id}`);
+      const picture = await trial.database.query("SELECT thumb FROM zelvorn.gallery WHERE id = $1", [id]);
+      return { ...data, isAsSent: JSON.stringify(picture).includes("4AAQ") };
+    };
+    const stripped = { project, parts: 1, isAsSent: false };
+    expect(await kept()).toMatchObject(stripped);
+
+    await trial.database.query(
+      "UPDATE zelvorn.gallery SET project = convert_to($2, 'UTF8'), thumb = '/9j/4AAQ', is_stripped = false WHERE id = $1",
+      [id, sent],
+    );
+    await publish(token, { title: "Rozbitý" });
+    await trial.database.query(
+      "UPDATE zelvorn.gallery SET project = 'Novák', is_stripped = false WHERE title = 'Rozbitý'",
+    );
+    await stripModels(trial.database);
+    expect(await kept()).toMatchObject(stripped);
+    expect(
+      await trial.database.query("SELECT 1 FROM zelvorn.gallery WHERE NOT is_stripped OR project = 'Novák'"),
+    ).toEqual([]);
+  });
+
   test("what is no model, or names nothing, is refused", async () => {
     const { token } = await account();
     const wrong = [
@@ -77,8 +110,8 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
     const moderated = await machine({ MODERATION_KEY: key, ADDRESS_HEADER: "X-Forwarded-For" });
     const { token } = await account();
     const { token: stranger } = await account();
-    const title = "Stojánek";
-    expect((await publish(token, { title }, moderated)).data).toEqual({ status: "pending" });
+    const stand = "Stojánek";
+    expect((await publish(token, { title: stand }, moderated)).data).toEqual({ status: "pending" });
     const id = (await mine(token))[0]?.id;
     const path = `/gallery/${id}`;
     const statuses = async () => {
@@ -91,14 +124,16 @@ describeOnEachEngine("the gallery", ({ call, machine, account }) => {
     const decide = (by: string, status: string) => moderated("POST", `/moderation/${id}`, by, { status });
     expect((await decide(token, "public")).status).toBe(401);
     await decide(key, "public");
-    expect([await search("q=stojanek"), await picture()]).toEqual([[title], 200]);
+    expect([await search("q=stojanek"), await picture()]).toEqual([[stand], 200]);
+    const found = async () => (await moderated("GET", "/moderation?q=stojanek", key)).data;
+    expect(await found()).toMatchObject({ models: [{ id, status: "public", is_reported: false }] });
 
     const complain = (address: string) => moderated("POST", `${path}/report`, "", {}, { "X-Forwarded-For": address });
     for (const address of ["1.1.1.1", "1.1.1.1", "1.1.1.1", "2.2.2.2"]) await complain(address);
-    expect(await search("q=stojanek"), "one household counts once").toEqual([title]);
+    expect(await search("q=stojanek"), "one household counts once").toEqual([stand]);
     await complain("3.3.3.3");
     expect(await search("q=stojanek")).toEqual([]);
-    expect((await moderated("GET", "/moderation", key)).data).toMatchObject({ models: [{ id, status: "hidden" }] });
+    expect(await found()).toMatchObject({ models: [{ id, status: "hidden", is_reported: true }] });
     expect([await picture(), await picture((await mine(token))[0]?.thumb)], "its picture too").toEqual([404, 200]);
     expect((await call("GET", "/moderation", "")).status, "a server without a key").toBe(401);
   });

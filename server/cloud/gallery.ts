@@ -8,7 +8,6 @@ import {
   SHORTEST_TITLE,
 } from "../../src/cloud/gallery/publication.ts";
 import { type Fields, isText } from "../../src/core/model/checks.ts";
-import { parseProject } from "../../src/core/model/project-document.ts";
 import { fold } from "../../src/core/model/text-search.ts";
 import { requireSpace, signedIn, TOKEN } from "./account.ts";
 import { hasMoreValues } from "./bodies.ts";
@@ -30,6 +29,7 @@ import { hashOf } from "./guesses.ts";
 import { reportLimit, shareLimit } from "./limits.ts";
 import { moderator } from "./moderator.ts";
 import { storedPieces } from "./pieces.ts";
+import { publicPart } from "./public-models.ts";
 
 /** A project comes as a text inside the body, and holds values of its own. */
 const MOST_PROJECT_VALUES = 1_000_000;
@@ -51,13 +51,20 @@ const PICTURE_KEY = "encode(sha256(convert_to(id || account, 'UTF8')), 'hex')";
 
 /** The gallery with what people think of its models. */
 const MODELS = `(
-  SELECT gallery.*, (SELECT count(*) FROM zelvorn.likes WHERE item = gallery.id) AS likes FROM zelvorn.gallery
+  SELECT gallery.*, (SELECT count(*) FROM zelvorn.likes WHERE item = gallery.id) AS likes,
+    EXISTS (SELECT 1 FROM zelvorn.complaints WHERE item = gallery.id) AS is_reported
+  FROM zelvorn.gallery
 ) AS models`;
 /** What a person sees of a model; whose account it belongs to stays here. */
 const SHOWN = `id, title, author, description, tags, license, parts, status, downloads, likes, ${PICTURE_KEY} AS picture_key,
   (extract(epoch FROM created_at) * 1000)::bigint AS created_at`;
 /** Selects models for `itemOf`. */
-export const selectModels = (condition: string): string => `SELECT ${SHOWN} FROM ${MODELS} WHERE ${condition}`;
+export const selectModels = (condition: string, more = ""): string =>
+  `SELECT ${SHOWN}${more} FROM ${MODELS} WHERE ${condition}`;
+/** Holds for a model that has every word of the first value. */
+export const HAS_WORDS =
+  "NOT EXISTS (SELECT 1 FROM unnest(string_to_array($1, ' ')) AS word WHERE strpos(words, word) = 0)";
+export const wordsIn = (query: URLSearchParams): string => fold(query.get("q")?.slice(0, LONGEST_TITLE));
 
 /** An image element cannot log in, so the address of the picture holds all that it takes. */
 export const itemOf = ({ tags, picture_key, ...row }: GalleryRow) => ({
@@ -72,25 +79,27 @@ const ORDERS = new Map([
   ["likes", "likes DESC"],
 ]);
 
+/** Whether somebody looks at the models. */
+const isModerated = ({ moderationKey }: Call["settings"]): boolean => moderationKey !== "";
+
 const missing = () => new Refusal(404, "Tenhle model už v galerii není.");
 
 async function list({ database, query }: Call): Promise<Answer> {
   const page = Number(query.get("page") ?? "0");
   if (!Number.isSafeInteger(page) || page < 0) throw malformed();
   const order = ORDERS.get(query.get("sort") ?? "new") ?? "created_at DESC";
-  const everyWord = "NOT EXISTS (SELECT 1 FROM unnest(string_to_array($1, ' ')) AS word WHERE strpos(words, word) = 0)";
   const found = await database.query<GalleryRow>(
-    `${selectModels(`status = 'public' AND ${everyWord}`)} ORDER BY ${order}, id LIMIT $2 OFFSET $3`,
-    [fold(query.get("q")?.slice(0, LONGEST_TITLE)), PAGE + 1, page * PAGE],
+    `${selectModels(`status = 'public' AND ${HAS_WORDS}`)} ORDER BY ${order}, id LIMIT $2 OFFSET $3`,
+    [wordsIn(query), PAGE + 1, page * PAGE],
   );
   return { status: 200, body: { items: found.slice(0, PAGE).map(itemOf), more: found.length > PAGE } };
 }
 
-async function mine({ database, caller }: Call): Promise<Answer> {
+async function mine({ database, settings, caller }: Call): Promise<Answer> {
   const found = await database.query<GalleryRow>(`${selectModels("account = $1")} ORDER BY created_at DESC, id`, [
     caller.account,
   ]);
-  return { status: 200, body: { items: found.map(itemOf), more: false } };
+  return { status: 200, body: { items: found.map(itemOf), more: false, isModerated: isModerated(settings) } };
 }
 
 /** What isn't public is there for its author and the moderator only. */
@@ -132,7 +141,7 @@ async function thumb({ database, id, query }: Call): Promise<Answer> {
 async function publish(call: Call): Promise<Answer> {
   const { database, settings, caller, body } = call;
   const { title, author, description, tags, license, parts, project, thumb } = readPublication(body);
-  const status = settings.moderationKey ? "pending" : "public";
+  const status = isModerated(settings) ? "pending" : "public";
   const words = fold([title, description, tags, author].join(" "));
   await database.transaction(async (queries) => {
     await requireSpace(queries, call, project.length + thumb.length);
@@ -144,8 +153,8 @@ async function publish(call: Call): Promise<Answer> {
       throw new Refusal(413, "Máš v galerii už hodně modelů. Nejdřív nějaký odeber.");
     await queries.query(
       `INSERT INTO zelvorn.gallery
-         (id, account, status, title, author, description, tags, license, parts, words, project, thumb)
-       VALUES ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, convert_to($11, 'UTF8'), $12)`,
+         (id, account, status, title, author, description, tags, license, parts, words, project, thumb, is_stripped)
+       VALUES ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, convert_to($11, 'UTF8'), $12, true)`,
       [
         randomBytes(16).toString("base64url"),
         ...[caller.account, status, title, author, description, tags, license, parts, words, project, thumb],
@@ -167,22 +176,21 @@ function readPublication({ title, description, tags, license, author, project, t
     isText(thumb, MAX_THUMB);
   const [, picture = ""] = /^data:image\/jpeg;base64,(\/9j\/[A-Za-z0-9+/]+={0,2})$/.exec(String(thumb)) ?? [];
   if (!isComplete || !picture || !LICENSES.has(String(license))) throw malformed();
+  const shownTitle = storable(title.trim());
   return {
-    title: storable(title.trim()),
+    title: shownTitle,
     description: storable(description.trim()),
     author: storable(author.trim().slice(0, LONGEST_TITLE)) || "Anonym",
     tags: parseTags(tags.join()).join(),
     license,
-    parts: bodiesOf(project).length,
-    project,
-    thumb: picture,
+    ...modelOf({ title: shownTitle, project, thumb: picture }),
   };
 }
 
-function bodiesOf(project: string) {
-  if (hasMoreValues(project, MOST_PROJECT_VALUES)) throw tooLarge();
+function modelOf(sent: Parameters<typeof publicPart>[0]) {
+  if (hasMoreValues(sent.project, MOST_PROJECT_VALUES)) throw tooLarge();
   try {
-    return parseProject(project).document.bodies;
+    return publicPart(sent);
   } catch {
     throw new Refusal(400, "Soubor není platný projekt Zelvorn.");
   }
@@ -207,7 +215,7 @@ async function like(call: Call): Promise<Answer> {
 
 /** Each household counts once for a model, so that no single one can take a model away. */
 async function complain(call: Call): Promise<Answer> {
-  const { database, caller, id } = call;
+  const { database, settings, caller, id } = call;
   await requirePublic(call);
   await database.query("INSERT INTO zelvorn.complaints VALUES ($1, $2) ON CONFLICT DO NOTHING", [
     id,
@@ -218,7 +226,7 @@ async function complain(call: Call): Promise<Answer> {
      WHERE id = $1 AND (SELECT count(*) FROM zelvorn.complaints WHERE item = $1) >= $2`,
     [id, HIDING_COMPLAINTS],
   );
-  return { status: 200, body: {} };
+  return { status: 200, body: { isModerated: isModerated(settings) } };
 }
 
 async function requirePublic({ database, id }: Call): Promise<void> {

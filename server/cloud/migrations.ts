@@ -144,6 +144,8 @@ export const STEPS: readonly (readonly string[])[] = [
       expires_at timestamptz NOT NULL
     )`,
   ],
+  // Models used to carry photos, notes and hidden parts along. They lose them after this, one by one.
+  ["ALTER TABLE zelvorn.gallery ADD COLUMN is_stripped boolean NOT NULL DEFAULT false"],
 ];
 
 async function countSteps({ query }: Queries): Promise<number> {

@@ -1,13 +1,14 @@
-/** What the moderator sees and decides: models that wait or were complained about, problem reports, and usage. */
+/** What the moderator sees and decides: the models of the gallery, problem reports, and usage. */
 import { type Answer, type Call, FEW_WORDS, malformed, type Paths, Refusal } from "./calls.ts";
-import { type GalleryRow, itemOf, selectModels } from "./gallery.ts";
+import { type GalleryRow, HAS_WORDS, itemOf, selectModels, wordsIn } from "./gallery.ts";
 import { moderator } from "./moderator.ts";
 
 /** Strangers write the reports and the events, so the list bounds both their number and their length. */
-async function overview({ database: { query } }: Call): Promise<Answer> {
+async function overview({ database: { query }, query: asked }: Call): Promise<Answer> {
   const models = await query<GalleryRow>(
-    `${selectModels("status <> 'public' OR id IN (SELECT item FROM zelvorn.complaints)")}
-     ORDER BY status = 'pending' DESC, created_at DESC LIMIT 100`,
+    `${selectModels(HAS_WORDS, ", is_reported")}
+     ORDER BY status = 'pending' DESC, is_reported DESC, created_at DESC LIMIT 100`,
+    [wordsIn(asked)],
   );
   const reports = await query(
     "SELECT id, received_at, left(text, 200) AS text FROM zelvorn.reports ORDER BY id DESC LIMIT 1000",

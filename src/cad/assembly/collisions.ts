@@ -2,6 +2,7 @@
 import { length, subtract } from "../../core/geometry/vectors.ts";
 import { isMeshLike, worldRecipe } from "../../core/model/cad-schema.ts";
 import { isReshaped } from "../../core/model/exact-surface.ts";
+import { isPrinted } from "../../core/model/for-others.ts";
 import type { Bodies, Body, RecipeNode } from "../../core/model/types.ts";
 import { mergedMoves, unmoved } from "../recipe-frames.ts";
 
@@ -30,14 +31,12 @@ export interface CollisionResult {
   readonly checked: number;
 }
 
-const takesPart = ({ hidden, reference }: Body): boolean => !hidden && !reference;
-
 /** Whether there is an exact solid of the part as it is shown. */
-export const isMeasured = (body: Body): boolean => takesPart(body) && !isMeshLike(body) && !isReshaped(body);
+export const isMeasured = (body: Body): boolean => isPrinted(body) && !isMeshLike(body) && !isReshaped(body);
 
 /** The parts about which nothing can be said, or nothing about their live mirror image. */
 export const unmeasured = (bodies: Bodies): number =>
-  bodies.filter((body) => takesPart(body) && (!isMeasured(body) || body.mirrorX)).length;
+  bodies.filter((body) => isPrinted(body) && (!isMeasured(body) || body.mirrorX)).length;
 
 const areNear = (a: Body, b: Body): boolean => length(subtract(a.pos, b.pos)) < (length(a.size) + length(b.size)) / 2;
 

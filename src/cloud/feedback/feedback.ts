@@ -55,6 +55,7 @@ export function setupFeedback(): { open(): void } {
     const { length } = rememberedErrors();
     say(length ? `Zaznamenané chyby: ${length}` : "");
     button("feedback-send").disabled = false;
+    byId("feedback-picture").hidden = shownScreen() !== "editor";
     openDialog(box);
   }
 
@@ -89,6 +90,8 @@ export function setupFeedback(): { open(): void } {
   return { open };
 }
 
+const shownScreen = (): string => document.body.dataset.activeScreen ?? "";
+
 function problemReport(text: string): ProblemReport {
   return {
     text,
@@ -97,9 +100,9 @@ function problemReport(text: string): ProblemReport {
     platform: PLATFORMS[appHost()],
     userAgent: navigator.userAgent.slice(0, 300),
     screen: `${innerWidth}×${innerHeight} @${devicePixelRatio}`,
-    page: document.body.dataset.activeScreen ?? "",
+    page: shownScreen(),
     errors: input("feedback-log").checked ? rememberedErrors().slice(-SENT_ERRORS) : [],
-    image: input("feedback-shot").checked ? pictureOfModel() : null,
+    image: input("feedback-shot").checked && !byId("feedback-picture").hidden ? pictureOfModel() : null,
     at: new Date().toISOString(),
   };
 }

@@ -75,8 +75,8 @@ export function createGalleryDetail(
   async function complain({ id }: GalleryItem) {
     if (!(await trelmoAsk("Nahlásit tento model jako nevhodný nebo ukradený?", "", "Nahlásit"))) return;
     await attempt(async (signal) => {
-      await askGallery(`/${id}/report`, { method: "POST", json: {}, signal });
-      toast("Děkujeme, správce se na model podívá.");
+      const { isModerated } = await askGallery(`/${id}/report`, { method: "POST", json: {}, signal });
+      toast(isModerated ? "Děkujeme, správce se na model podívá." : "Děkujeme. Až ho nahlásí víc lidí, skryje se.");
     }, "Odesílám…");
   }
 

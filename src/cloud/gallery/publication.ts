@@ -1,6 +1,7 @@
 /** What may be published in the gallery. The app and the server hold to the same rules. */
+import { publicModel } from "../../core/model/for-others.ts";
 import { serializeProject } from "../../core/model/project-document.ts";
-import type { ProjectRecord } from "../../core/model/types.ts";
+import type { ProjectDocument } from "../../core/model/types.ts";
 
 export interface GalleryPublication {
   title: string;
@@ -42,7 +43,6 @@ export function parseTags(text: string): string[] {
 /** The author to begin with: the login name, but nobody's e-mail address. */
 export const publicName = (user: string): string => user.replace(/@.*/, "");
 
-/** The project as everybody may have it: comments are meant for the people who made it. */
-export function galleryPayload({ name, document }: Pick<ProjectRecord, "name" | "document">): string {
-  return serializeProject({ name, document: { ...document, comments: [] } });
-}
+/** A model as it lies in the gallery. The project's own name may be a customer's. */
+export const galleryPayload = (title: string, document: ProjectDocument): string =>
+  serializeProject({ name: title, document: publicModel(document) });

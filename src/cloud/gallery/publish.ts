@@ -1,5 +1,6 @@
 /** Puts the open project into the public gallery. */
-import type { Bodies } from "../../core/model/types.ts";
+import { publicModel } from "../../core/model/for-others.ts";
+import type { Bodies, ProjectDocument } from "../../core/model/types.ts";
 import { attempt } from "../../core/platform/attempt.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
@@ -26,26 +27,35 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
   const box = dialog("gallery-publish-dialog");
   const preview = byId("gallery-preview", HTMLImageElement);
   const description = byId("gallery-about", HTMLTextAreaElement);
-  /** The model of which the picture is, or will be. */
-  let pictured: Bodies | undefined;
+  /** What is published, and of which the picture is, or will be. */
+  let model: ProjectDocument | undefined;
   let thumb = "";
 
   async function openPublish(): Promise<void> {
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt, který chceš zveřejnit.");
-    const { bodies } = project.document;
-    if (!bodies.length) return toast("Projekt je prázdný – nejdřív v něm něco vymodeluj.");
+    const shown = publicModel(project.document);
+    if (!project.document.bodies.length) return toast("Projekt je prázdný – nejdřív v něm něco vymodeluj.");
+    if (!shown.bodies.length)
+      return toast("Všechny díly jsou skryté nebo referenční. Zveřejnit jde jen to, co se tiskne.");
     if (!isLoggedIn()) return toast("Zveřejnit v galerii můžeš po přihlášení: Nastavení → Účet (stačí jméno a heslo).");
     byId("gallery-publish-form", HTMLFormElement).reset();
     input("gallery-name").value = project.name;
     input("gallery-public-name").value = publicName(syncUser());
     showPicture("");
     box.dataset.about = project.id;
+    byId("gallery-moderated").hidden = true;
     openDialog(box);
 
-    pictured = bodies;
-    const picture = await Promise.resolve(thumbnail(bodies)).catch(() => null);
-    if (picture && pictured === bodies) showPicture(picture);
+    model = shown;
+    void askGallery("/mine", { signed: true }).then(
+      ({ isModerated }) => {
+        byId("gallery-moderated").hidden = !isModerated;
+      },
+      () => {},
+    );
+    const picture = await Promise.resolve(thumbnail(shown.bodies)).catch(() => null);
+    if (picture && model === shown) showPicture(picture);
   }
 
   function showPicture(picture: string) {
@@ -55,13 +65,12 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
   }
 
   async function publish(): Promise<void> {
-    const project = getProject();
-    if (!project) return;
+    const own = model;
+    if (!own) return;
     const title = input("gallery-name").value.trim();
     if (title.length < SHORTEST_TITLE) return toast("Název musí mít aspoň 3 znaky.");
     if (!input("gallery-owned").checked) return toast("Potvrď, že model smíš sdílet.");
     if (!thumb) return toast("Náhled modelu se ještě připravuje, zkus to za chvilku.");
-    const own = pictured;
     button("gallery-publish-go").disabled = true;
     await attempt(async (signal) => {
       const json: GalleryPublication = {
@@ -70,13 +79,13 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
         tags: parseTags(input("gallery-labels").value),
         license: select("gallery-terms").value,
         author: input("gallery-public-name").value.trim() || "Anonym",
-        project: galleryPayload(project),
+        project: galleryPayload(title, own),
         thumb,
       };
       const sending = { method: "POST", json, signed: true, timeout: TRANSFER_MS, signal } as const;
       const { status } = await askGallery("", { ...sending, expects: "status" });
       // The person may have gone on to another project meanwhile.
-      if (pictured === own) box.close();
+      if (model === own) box.close();
       toast(
         status === "public"
           ? "Model je zveřejněný v galerii. Díky!"

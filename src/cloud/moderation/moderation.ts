@@ -33,8 +33,12 @@ interface Usage {
   devices: number;
 }
 
+interface Model extends GalleryItem {
+  is_reported: boolean;
+}
+
 interface Overview {
-  models: readonly GalleryItem[];
+  models: readonly Model[];
   reports: readonly ReportLine[];
   usage: readonly Usage[];
 }
@@ -43,7 +47,9 @@ const request = (path: string, more: ServerRequest = {}) =>
   ask(path, { ...more, token: input("moderation-key").value }, (status) => `Server neodpovídá (HTTP ${status}).`);
 
 async function show(): Promise<void> {
-  const { models, reports, usage } = (await request("/moderation")) as unknown as Overview;
+  const { models, reports, usage } = (await request(
+    `/moderation?${new URLSearchParams({ q: input("moderation-query").value })}`,
+  )) as unknown as Overview;
   byId("moderation-login").hidden = true;
   byId("moderation-content").hidden = false;
   fill("moderation-models", models.map(modelRow));
@@ -55,20 +61,20 @@ function fill(id: string, rows: readonly HTMLElement[]): void {
   byId(id).replaceChildren(...(rows.length ? rows : [make("li", "muted", "Nic tu není.")]));
 }
 
-function modelRow(model: GalleryItem): HTMLElement {
+function modelRow(model: Model): HTMLElement {
   const picture = Object.assign(make("img"), { src: pictureAddress(model), width: 120, height: 100, alt: "" });
+  const isAccused = model.status === "public" && model.is_reported;
   const words = make("div");
   words.append(
     own(make("b", "", model.title)),
     own(make("p", "muted", [model.author, ...model.tags].join(" · "))),
     own(make("p", "", model.description)),
-    // What is public and stands here was complained about.
-    make("p", "muted", model.status === "public" ? "⚑ nahlášeno" : STATUS.get(model.status)),
+    make("p", "muted", isAccused ? "⚑ nahlášeno" : STATUS.get(model.status)),
   );
   const buttons = make("div", "button-row");
+  if (model.status !== "public" || isAccused) buttons.append(action("Zveřejnit", () => decide(model, "public")));
+  if (model.status !== "hidden") buttons.append(action("Skrýt", () => decide(model, "hidden")));
   buttons.append(
-    action("Zveřejnit", () => decide(model, "public")),
-    action("Skrýt", () => decide(model, "hidden")),
     action("Stáhnout projekt", async () => {
       const { project } = await request(`/gallery/${model.id}`);
       download(String(project), `${filename(model.title)}.zelvorn.json`, "application/json");
@@ -128,3 +134,4 @@ function action(label: string, act: () => Promise<unknown>): HTMLButtonElement {
 
 void setupI18n();
 onSubmit("moderation-login", () => run(show));
+input("moderation-query").onchange = () => run(show);

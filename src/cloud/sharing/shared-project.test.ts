@@ -7,7 +7,7 @@ import { decryptProject, encryptProject, parseShareLink, shareAddress } from "./
 const document: ProjectDocument = {
   bodies: [sampleBody({ name: "Držák na šroubky" })],
   photoDraft: null,
-  comments: [{ id: "1", pos: [0, 5, 0], text: "Zaoblit" }],
+  comments: [{ id: "1", pos: [0, 5, 0], text: "Zaoblit", by: "anna" }],
 };
 const id = "abcdefghij_-0123456789";
 
@@ -20,6 +20,14 @@ test("a project travels in a link that stands in a message", async () => {
   const { key: another } = await encryptProject({ name: "Jiný", document });
   await expect(decryptProject(blob, another)).rejects.toThrow();
   await expect(decryptProject(`${blob.slice(0, -8)}AAAAAAA=`, key)).rejects.toThrow();
+});
+
+test("a link tells nobody's login name, nor the photo and the notes of who traced a part", async () => {
+  const notes = { intent: "copy", notes: "Novák, 800 Kč", width: 0, depth: 0, height: 0, clearance: 0.3 } as const;
+  const comments = [{ id: "1", pos: [0, 5, 0] as const, text: "Zaoblit", author: "pepa@example.org" }];
+  const { blob, key } = await encryptProject({ name: "Držák", document: { ...document, photoDraft: notes, comments } });
+  const { document: received } = await decryptProject(blob, key);
+  expect(received).toEqual({ ...document, comments: [{ id: "1", pos: [0, 5, 0], text: "Zaoblit", by: "" }] });
 });
 
 test.each([

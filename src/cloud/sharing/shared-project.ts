@@ -1,5 +1,6 @@
 /** A project as it travels by a link: the server keeps it sealed, and the key stands in the link alone. */
 import { decodeBase64, encodeBase64 } from "../../core/model/base64.ts";
+import { sharedProject } from "../../core/model/for-others.ts";
 import { MAX_PROJECT_BYTES } from "../../core/model/limits.ts";
 import { parseProject, serializeProject } from "../../core/model/project-document.ts";
 import type { ProjectRecord } from "../../core/model/types.ts";
@@ -27,9 +28,9 @@ export function parseShareLink(text = ""): ShareLink | undefined {
   return id && key ? { id, key } : undefined;
 }
 
-export async function encryptProject(project: NamedDocument): Promise<{ blob: string; key: string }> {
+export async function encryptProject({ name, document }: NamedDocument): Promise<{ blob: string; key: string }> {
   const key = await crypto.subtle.generateKey(CIPHER, true, ["encrypt"]);
-  const sealed = await seal(key, await gzip(serializeProject(project)));
+  const sealed = await seal(key, await gzip(serializeProject({ name, document: sharedProject(document) })));
   const raw = new Uint8Array(await crypto.subtle.exportKey("raw", key));
   return { blob: encodeBase64(sealed), key: encodeBase64Url(raw) };
 }
@@ -39,5 +40,7 @@ export async function decryptProject(blob: string, keyText: string): Promise<Nam
   const raw = decodeBase64Url(keyText) ?? new Uint8Array();
   const key = await crypto.subtle.importKey("raw", raw, CIPHER, false, ["decrypt"]);
   const packed = await unseal(key, decodeBase64(blob) ?? new Uint8Array());
-  return parseProject(await gunzip(packed, MAX_PROJECT_BYTES));
+  const { name, document } = parseProject(await gunzip(packed, MAX_PROJECT_BYTES));
+  // Earlier versions of the app sent more.
+  return { name, document: sharedProject(document) };
 }

@@ -62,6 +62,9 @@ test("a project survives its backup file", () => {
     bodies: [],
     photoDraft: null,
   });
+  const signed = [{ id: "1", pos: [0, 5, 0] as const, text: "Zaoblit", author: "pepa@example.org" }];
+  const file = serializeProject({ name: "", document: { bodies: [], comments: signed } });
+  expect(file, "it may be handed on").not.toContain("pepa");
   expect(parseProject(bare)).toEqual({ name: "Importovaný projekt", document: { bodies: [], photoDraft: null } });
 });
 

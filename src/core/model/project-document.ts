@@ -11,6 +11,7 @@ import {
   type RulesFor,
 } from "./checks.ts";
 import { cloneDocument } from "./clone-document.ts";
+import { unsigned } from "./for-others.ts";
 import { FARTHEST, MAX_PROJECT_BYTES } from "./limits.ts";
 import { valid } from "./parts.ts";
 import { Refusal } from "./refusal.ts";
@@ -92,6 +93,7 @@ const isComment = isRecordOf<ModelComment>({
   done: absentOr(isFlag),
   author: absentOr((author) => isText(author, 60)),
   at: absentOr(Number.isFinite),
+  by: absentOr((by) => isText(by, 60)),
 });
 
 export const validPhoto = (draft: unknown): draft is PhotoDraft | null | undefined =>
@@ -135,7 +137,9 @@ export function serializeProject({ name, document }: { name: string; document: P
 
 /** What a file holds: earlier versions of the app miss the first two sections where they are empty, and no others. */
 function savedSections(document: ProjectDocument): ProjectDocument {
-  const sections = new Map<string, unknown>(Object.entries(document));
+  const sections = new Map<string, unknown>(
+    Object.entries({ ...document, comments: document.comments?.map(unsigned) }),
+  );
   const filled = Object.keys(SECTIONS).filter((name) => {
     const section = sections.get(name);
     return Array.isArray(section) ? section.length : section;

@@ -342,6 +342,8 @@ export interface ModelComment {
   readonly pos: Vec3;
   readonly text: string;
   readonly author?: string;
+  /** By this the account that wrote it knows it again outside its own devices; nobody else can read anything from it. */
+  readonly by?: string;
   readonly at?: number;
   readonly done?: boolean;
 }

@@ -1,5 +1,7 @@
 /** Notes pinned to places of the model. They belong to the project's document, not to its bodies, and know no undo. */
 import "./comments.css";
+import { joined } from "../../core/model/phrases.ts";
+import { hashString } from "../../core/model/record-hash.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { ModelComment, ProjectRecord, Vec3 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
@@ -21,6 +23,8 @@ interface CommentsHost {
   saveComments(comments: readonly ModelComment[]): void;
   /** The name of the account, or an empty text. */
   getUser(): string;
+  /** Tells the account from others, and nobody who it is. */
+  getAccount(): string;
   toast(text: string): void;
 }
 
@@ -30,7 +34,7 @@ const MAX_COMMENTS = 300;
 const HINT = "Klikni na „+ Přidat“ a pak na místo na modelu.";
 const PLACING_HINT = "Teď klikni na místo na modelu, kam patří komentář. (Esc = zrušit)";
 
-export function setupComments({ editor, getProject, saveComments, getUser, toast }: CommentsHost): {
+export function setupComments({ editor, getProject, saveComments, getUser, getAccount, toast }: CommentsHost): {
   toggle(on?: boolean): void;
 } {
   const { body } = document;
@@ -48,7 +52,7 @@ export function setupComments({ editor, getProject, saveComments, getUser, toast
   function render(): void {
     shown = comments();
     const items = shown.map((comment, i) =>
-      commentItem(comment, i + 1, {
+      commentItem({ ...comment, author: authorOf(comment) }, i + 1, {
         resolve: () => save(comments().map((each) => (each.id === comment.id ? { ...each, done: !each.done } : each))),
         remove: () => save(comments().filter(({ id }) => id !== comment.id)),
       }),
@@ -57,6 +61,11 @@ export function setupComments({ editor, getProject, saveComments, getUser, toast
     pins = shown.map(commentPin);
     pinLayer.replaceChildren(...pins);
   }
+
+  const signature = (id: string) => hashString(`${getAccount()} ${id}`);
+  /** Others' names are never known; a comment from before there were signatures counts as one's own. */
+  const authorOf = ({ author, by, id }: ModelComment) =>
+    author ?? (by === undefined || by === signature(id) ? "Já" : "");
 
   function save(next: Comments): void {
     saveComments(next);
@@ -105,7 +114,8 @@ export function setupComments({ editor, getProject, saveComments, getUser, toast
     const text = await askForText();
     if (!text) return;
     const author = getUser().slice(0, 60) || "Já";
-    save([...comments(), { id: crypto.randomUUID(), pos, text, author, at: Date.now() }]);
+    const id = crypto.randomUUID();
+    save([...comments(), { id, pos, text, author, by: signature(id), at: Date.now() }]);
   }
 
   add.hidden = byId("comment-hint").hidden = !editor.available;
@@ -167,10 +177,10 @@ function askForText(): Promise<string> {
 }
 
 function commentItem(comment: ModelComment, number: number, does: { resolve(): void; remove(): void }): HTMLElement {
-  const { text, author = "Já", at = Date.now(), done = false } = comment;
+  const { text, author, at = Date.now(), done = false } = comment;
   const item = make("li", done ? "comment-item done" : "comment-item");
   const words = make("p", "", text);
-  const source = make("small", "", `${author} · ${timeText(new Date(at))}`);
+  const source = make("small", "", joined(author, timeText(new Date(at))));
   words.translate = source.translate = false;
   const resolve = make("button", "quiet icon resolve", done ? "↺" : "✓");
   resolve.title = resolve.ariaLabel = done ? "Znovu otevřít" : "Vyřešeno";

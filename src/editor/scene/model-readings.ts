@@ -1,5 +1,6 @@
 import { type Box3, type Camera, Vector3 } from "three";
 import { mapped } from "../../core/model/axes.ts";
+import { isPrinted } from "../../core/model/for-others.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { valid } from "../../core/model/parts.ts";
 import type { Bodies } from "../../core/model/types.ts";
@@ -29,7 +30,7 @@ interface ReadingsSource {
 
 /** What leaves the editor: the displayed meshes, twins included, of the bodies that are neither reference nor hidden. */
 export function outputMeshes(meshes: readonly BodyMesh[], scope: Scope = ""): BodyMesh[] {
-  return meshes.filter(({ userData: { id, body } }) => !body.reference && !body.hidden && (!scope || id === scope));
+  return meshes.filter(({ userData: { id, body } }) => isPrinted(body) && (!scope || id === scope));
 }
 
 export function createModelReadings(source: ReadingsSource): ModelReadings & { inspect(scope?: Scope): InspectReport } {

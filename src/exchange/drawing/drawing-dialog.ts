@@ -1,5 +1,6 @@
 /** The model, or one part of it, as a drawing on a sheet of A4: to look at, to save, to print. */
 import "./drawing.css";
+import { isPrinted } from "../../core/model/for-others.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { define } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
@@ -43,7 +44,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
   function open() {
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt.");
-    const parts = project.document.bodies.filter(({ hidden, reference }) => !hidden && !reference);
+    const parts = project.document.bodies.filter(isPrinted);
     const names = parts.map(({ name, id }) => {
       const option = new Option(name, id);
       option.translate = false;

@@ -1,6 +1,7 @@
 /** Prices the open project: its parts are estimated, or a slicer's file says what they take. */
 import "./wizard.css";
 import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { isPrinted } from "../../core/model/for-others.ts";
 import { type Currency, usualCost } from "../../core/model/money.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
@@ -88,7 +89,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   }
 
   async function open() {
-    const bodies = getProject()?.document.bodies.filter(({ reference, hidden }) => !reference && !hidden);
+    const bodies = getProject()?.document.bodies.filter(isPrinted);
     if (!bodies) throw new Refusal(NO_PROJECT);
     if (!bodies.length) throw new Refusal("V projektu není žádný díl k tisku.");
     await workshop.refresh().catch(() => {

@@ -5,17 +5,15 @@ import { cornersOf } from "../../../core/geometry/three-surface.ts";
 import { turned } from "../../../core/geometry/vectors.ts";
 import { localRecipe } from "../../../core/model/cad-schema.ts";
 import { needsExactSurface } from "../../../core/model/exact-surface.ts";
+import { isPrinted } from "../../../core/model/for-others.ts";
 import type { Bodies, Body, CadResult } from "../../../core/model/types.ts";
 import type { ColorMeshPart } from "../../../exchange/exchange-interface.ts";
-
-export const printedBodies = (bodies: Bodies): Bodies =>
-  bodies.filter(({ reference, hidden }) => !reference && !hidden);
 
 /** One coloured mesh for every printed body, and one for its mirror image. */
 export async function modelParts(bodies: Bodies, createCADClient: CreateCadClient): Promise<ColorMeshPart[]> {
   const kernel = createCADClient();
   const parts: ColorMeshPart[] = [];
-  for (const body of printedBodies(bodies)) {
+  for (const body of bodies.filter(isPrinted)) {
     const exact = needsExactSurface(body) ? await kernel.analyze(localRecipe(body)) : undefined;
     const corners = placed(exact ? exactCorners(exact) : displayedCorners(body), body);
     parts.push(coloured(body, corners));

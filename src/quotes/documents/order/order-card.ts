@@ -1,4 +1,5 @@
 /** The card of an order: whose model it was, what goes into the package for the customer, and whether it is paid. */
+import { isPrinted } from "../../../core/model/for-others.ts";
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
 import { piecesOf, totalOf } from "../../../core/model/orders.ts";
@@ -19,7 +20,6 @@ import { orderQuestions, saidDeposit, settled, showNote } from "../paper-questio
 import { type PrintWindow, printWindow } from "../print-document.ts";
 import type { QuoteLook } from "../quote-look.ts";
 import { shownQuote } from "../shown-quote.ts";
-import { printedBodies } from "./model-parts.ts";
 import { buildCustomerOrderZip, type ModelWriters } from "./order-package.ts";
 import { type PackageContent, packageNames } from "./package-names.ts";
 import { zipFiles } from "./zip-files.ts";
@@ -122,11 +122,12 @@ export function setupOrderCard({
     void show(pictured);
   }
 
-  /** The stored picture is missing, or an older one, until the project's card was seen. */
+  /** The stored picture is for the workshop: it shows what is hidden, too. */
   async function withPicture(stored: ProjectRecord | undefined) {
-    if (!stored || !pictures || stored.thumbnailVersion === pictures.version) return stored;
-    const picture = await Promise.resolve(pictures.render(stored.document.bodies)).catch(() => null);
-    return picture ? { ...stored, thumbnail: picture } : stored;
+    if (!stored) return undefined;
+    const { bodies } = stored.document;
+    const drawn = await Promise.resolve(pictures?.render(bodies.filter(isPrinted))).catch(() => null);
+    return { ...stored, thumbnail: drawn || (bodies.every(isPrinted) ? stored.thumbnail : null) };
   }
 
   /** Shows what would be packed now. */
@@ -134,7 +135,7 @@ export function setupOrderCard({
     const thumb = byId("order-card-thumb", HTMLImageElement);
     thumb.hidden = !known?.thumbnail;
     if (known?.thumbnail) thumb.src = known.thumbnail;
-    const hasModel = customerModel.checked && printedBodies(known?.document.bodies ?? []).length > 0;
+    const hasModel = customerModel.checked && (known?.document.bodies.some(isPrinted) ?? false);
     boxes.stl.disabled = boxes.color3mf.disabled = !hasModel;
     boxes.preview.disabled = !known?.thumbnail;
 
