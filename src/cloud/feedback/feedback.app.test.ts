@@ -46,6 +46,16 @@ test("a problem is reported with the last errors and a picture of the model", as
   await expect(page.locator("#toast")).toHaveText(/^Díky! Hlášení odesláno \(číslo \d+\)\.$/);
   await expect(page.locator("#feedback-text")).toHaveValue("A ještě něco dalšího");
 
+  await page.locator("[data-close-dialog=feedback-dialog]").click();
+  await goTo(page, "settings");
+  await page.getByRole("tab", { name: "O aplikaci" }).click();
+  await page.locator("#report-problem-btn").click();
+  await expect(page.locator("#feedback-log")).toBeVisible();
+  await expect(page.locator("#feedback-shot"), "the model is not on screen").toBeHidden();
+  const next = page.waitForRequest("**/api/report");
+  await page.locator("#feedback-send").click();
+  expect((await next).postDataJSON()).toMatchObject({ page: "settings", image: null });
+
   const moderator = await openDevice();
   await moderator.goto("/sprava");
   await moderator.locator("#moderation-key").fill(MODERATION_KEY);

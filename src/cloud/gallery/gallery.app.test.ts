@@ -24,6 +24,7 @@ test("a model is published, approved, found by somebody else, liked and saved; i
   );
   await page.locator("#gallery-public-name").fill("Dílna U Pepy");
   await page.locator("#gallery-labels").fill("Chodba, háček");
+  await expect(page.getByText("Před zveřejněním ho zkontroluje správce.")).toBeVisible();
   const publish = page.locator("#gallery-publish-go");
   await publish.click();
   await expect(page.locator("#toast")).toHaveText("Potvrď, že model smíš sdílet.");
@@ -38,7 +39,7 @@ test("a model is published, approved, found by somebody else, liked and saved; i
   await moderator.keyboard.press("Enter");
   const waiting = moderator.locator("#moderation-models > li", { hasText: "Háček na kabát" });
   await waiting.getByText("Zveřejnit").click();
-  await expect(waiting).toHaveCount(0);
+  await expect(waiting).toContainText("✅ zveřejněno");
 
   const stranger = await openDevice({ storageState: await linkedDevice(inject("app")) });
   await openGallery(stranger);
@@ -61,9 +62,13 @@ test("a model is published, approved, found by somebody else, liked and saved; i
   );
   await expect(stranger.locator("#count")).toHaveText("1");
 
+  await moderator.locator("#moderation-query").fill("hacek kabat");
+  await moderator.keyboard.press("Enter");
+  await waiting.getByText("Skrýt").click();
+  await expect(waiting).toContainText("🚫 skryto");
   await openGallery(page);
   await page.locator("#gallery-mine").click();
-  await page.locator(".gallery-card", { hasText: "✅ zveřejněno" }).click();
+  await page.locator(".gallery-card", { hasText: "🚫 skryto" }).click();
   await page.locator("#gallery-remove").click();
   await page.locator("#confirm-submit").click();
   await expect(page.locator("#gallery-status")).toHaveText(/^Zatím jsi nic nezveřejnil/);

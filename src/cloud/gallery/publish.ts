@@ -36,8 +36,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     if (!project) return toast("Nejdřív otevři projekt, který chceš zveřejnit.");
     const shown = publicModel(project.document);
     if (!project.document.bodies.length) return toast("Projekt je prázdný – nejdřív v něm něco vymodeluj.");
-    if (!shown.bodies.length)
-      return toast("Všechny díly jsou skryté nebo referenční. Zveřejnit jde jen to, co se tiskne.");
+    if (!shown.bodies.length) return toast("Všechny díly jsou skryté nebo slouží jako podklad.");
     if (!isLoggedIn()) return toast("Zveřejnit v galerii můžeš po přihlášení: Nastavení → Účet (stačí jméno a heslo).");
     byId("gallery-publish-form", HTMLFormElement).reset();
     input("gallery-name").value = project.name;
