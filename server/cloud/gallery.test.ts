@@ -83,9 +83,7 @@ describeOnEachEngine("the gallery", (trial) => {
     );
     await stripModels(trial.database);
     expect(await kept()).toMatchObject(stripped);
-    expect(
-      await trial.database.query("SELECT 1 FROM zelvorn.gallery WHERE NOT is_stripped OR project = 'Novák'"),
-    ).toEqual([]);
+    expect(await search("q=rozbity"), "what nobody can open is shown to nobody").toEqual([]);
   });
 
   test("what is no model, or names nothing, is refused", async () => {

@@ -34,17 +34,17 @@ export async function stripModels({ query }: Database): Promise<void> {
       "SELECT title, convert_from(project, 'UTF8') AS project, thumb FROM zelvorn.gallery WHERE id = $1",
       [id],
     );
-    // Its author has taken it back meanwhile, through another machine.
-    if (!sent) continue;
-    const { project, parts, thumb } = readable(sent) ?? { project: "", parts: 0, thumb: NO_PICTURE };
-    await query(
-      `UPDATE zelvorn.gallery SET project = convert_to($2, 'UTF8'), parts = $3, thumb = $4, is_stripped = true WHERE id = $1`,
-      [id, project, parts, thumb],
-    );
+    const kept = sent && readable(sent);
+    if (kept)
+      await query(
+        "UPDATE zelvorn.gallery SET project = convert_to($2, 'UTF8'), parts = $3, thumb = $4, is_stripped = true WHERE id = $1",
+        [id, kept.project, kept.parts, kept.thumb],
+      );
+    // Nobody could open it, but everybody could read it.
+    else await query("UPDATE zelvorn.gallery SET status = 'hidden', is_stripped = true WHERE id = $1", [id]);
   }
 }
 
-/** Nobody can open a damaged model, but everybody could read it. */
 function readable(sent: SentModel) {
   try {
     return publicPart(sent);

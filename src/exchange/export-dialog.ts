@@ -9,6 +9,7 @@ import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { type CheckRow, checkRow } from "../core/platform/check-rows.ts";
 import { define } from "../core/platform/commands.ts";
+import { option } from "../core/platform/controls.ts";
 import { openDialog } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, input, select } from "../core/platform/elements.ts";
 import { download, type FileContent, filename, share } from "../core/platform/files.ts";
@@ -104,12 +105,7 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
     const project = getProject();
     if (!project) return;
     const parts = project.document.bodies.filter(({ reference }) => !reference);
-    const names = parts.map(({ name, id }) => {
-      const option = new Option(name, id);
-      option.translate = false;
-      return option;
-    });
-    scope.replaceChildren(new Option("Celá sestava", ""), ...names);
+    scope.replaceChildren(new Option("Celá sestava", ""), ...parts.map(({ name, id }) => option(name, id)));
     openDialog(box);
     void readModel();
   }

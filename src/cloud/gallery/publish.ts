@@ -47,14 +47,10 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     openDialog(box);
 
     model = shown;
-    void askGallery("/mine", { signed: true }).then(
-      ({ isModerated }) => {
-        byId("gallery-moderated").hidden = !isModerated;
-      },
-      () => {},
-    );
     const picture = await Promise.resolve(thumbnail(shown.bodies)).catch(() => null);
     if (picture && model === shown) showPicture(picture);
+    const { isModerated } = await askGallery("/mine", { signed: true }).catch(() => ({ isModerated: false }));
+    byId("gallery-moderated").hidden = !isModerated;
   }
 
   function showPicture(picture: string) {

@@ -3,6 +3,7 @@ import "./drawing.css";
 import { isPrinted } from "../../core/model/for-others.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { define } from "../../core/platform/commands.ts";
+import { option } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, select } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
@@ -45,12 +46,7 @@ export function setupDrawing({ editor, getProject, toast }: DrawingHost) {
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt.");
     const parts = project.document.bodies.filter(isPrinted);
-    const names = parts.map(({ name, id }) => {
-      const option = new Option(name, id);
-      option.translate = false;
-      return option;
-    });
-    scope.replaceChildren(new Option("Celý model", ""), ...names);
+    scope.replaceChildren(new Option("Celý model", ""), ...parts.map(({ name, id }) => option(name, id)));
     openDialog(box);
     void render();
   }
