@@ -5,7 +5,7 @@ import { newestFirst, piecesOf, totalOf } from "../core/model/orders.ts";
 import { czechDate } from "../core/model/phrases.ts";
 import { matchesQuery } from "../core/model/text-search.ts";
 import type { QuoteRecord } from "../core/model/workshop-records.ts";
-import { byId, input, make } from "../core/platform/elements.ts";
+import { byId, input, make, own } from "../core/platform/elements.ts";
 import { addNearWindow, recordElement, redraw } from "./record-cards.ts";
 import type { Workshop } from "./workshop.ts";
 
@@ -35,8 +35,7 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
   function quoteCard(quote: QuoteRecord): HTMLElement {
     const { job, cost, createdAt, spool, meta } = quote;
     const card = recordElement("article", "quote-card", quote);
-    const title = make("b", "", job?.job);
-    title.translate = false;
+    const title = own(make("b", "", job?.job));
     const about = make("small");
     // A spool without an id is the app's own, a usual one of its material.
     const spoolName = spool?.id ? named(spool.label) : spool?.label;
@@ -63,12 +62,7 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
 }
 
 /** What somebody has called a thing is not translated. */
-function named(name: string | undefined): HTMLElement | undefined {
-  if (!name) return undefined;
-  const element = make("span", "", name);
-  element.translate = false;
-  return element;
-}
+const named = (name: string | undefined) => (name ? own(make("span", "", name)) : undefined);
 
 const isAbout = ({ job, spool, meta }: QuoteRecord, query: string): boolean =>
   matchesQuery(query, job?.job, job?.client, spool?.label, meta?.printerName);

@@ -1,7 +1,7 @@
 /** The two small forms over the drawing: one for a side, one for a corner. */
 import { clamped } from "../../core/model/numbers.ts";
 import type { Vec2 } from "../../core/model/types.ts";
-import { byId, input, select } from "../../core/platform/elements.ts";
+import { byId, input, make, select } from "../../core/platform/elements.ts";
 import { CONSTRAINT_LABELS, type Relation } from "./constraints.ts";
 import {
   type SideValues,
@@ -109,11 +109,10 @@ export function setupSideEditor({ sketch, edit, redraw }: SideEditorHost): SideE
     const relations = sketch().constraints.filter((each): each is Relation => each.seg === i && "other" in each);
     byId("poly-relation-list").replaceChildren(
       ...relations.map((relation) => {
-        const row = document.createElement("li");
-        const label = document.createElement("span");
-        label.textContent = `${CONSTRAINT_LABELS[relation.type]} ${relation.other + 1}`;
-        const remove = document.createElement("button");
-        Object.assign(remove, { type: "button", className: "quiet icon", textContent: "✕", title: "Zrušit vazbu" });
+        const row = make("li");
+        const label = make("span", "", `${CONSTRAINT_LABELS[relation.type]} ${relation.other + 1}`);
+        const remove = make("button", "quiet icon", "✕");
+        remove.title = "Zrušit vazbu";
         remove.onclick = () => {
           edit(() => withoutConstraint(sketch(), relation));
           fillSide(i);

@@ -46,6 +46,15 @@ test("a problem is reported with the last errors and a picture of the model", as
   await expect(page.locator("#toast")).toHaveText(/^Díky! Hlášení odesláno \(číslo \d+\)\.$/);
   await expect(page.locator("#feedback-text")).toHaveValue("A ještě něco dalšího");
 
+  const moderator = await openDevice();
+  await moderator.goto("/sprava");
+  await moderator.locator("#moderation-key").fill(MODERATION_KEY);
+  await moderator.keyboard.press("Enter");
+  const received = moderator.locator("#moderation-reports > li").first();
+  await received.locator("summary").click();
+  await expect(received.locator("pre")).toContainText('"text": "Sestavení selhalo {…:3}"');
+  await expect(received.locator("img")).toBeVisible();
+
   await page.locator("[data-close-dialog=feedback-dialog]").click();
   await goTo(page, "settings");
   await page.getByRole("tab", { name: "O aplikaci" }).click();
@@ -55,15 +64,6 @@ test("a problem is reported with the last errors and a picture of the model", as
   const next = page.waitForRequest("**/api/report");
   await page.locator("#feedback-send").click();
   expect((await next).postDataJSON()).toMatchObject({ page: "settings", image: null });
-
-  const moderator = await openDevice();
-  await moderator.goto("/sprava");
-  await moderator.locator("#moderation-key").fill(MODERATION_KEY);
-  await moderator.keyboard.press("Enter");
-  const received = moderator.locator("#moderation-reports > li").first();
-  await received.locator("summary").click();
-  await expect(received.locator("pre")).toContainText('"text": "Sestavení selhalo {…:3}"');
-  await expect(received.locator("img")).toBeVisible();
 });
 
 test("usage is reported only after consent, which is asked for once and can be taken back", async ({ page }) => {

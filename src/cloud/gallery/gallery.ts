@@ -2,7 +2,7 @@
 import "./gallery.css";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, make, own, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { markTabs } from "../../core/platform/tabs.ts";
 import type { Session } from "../../core/session/session.ts";
@@ -89,15 +89,13 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject" |
   function card(item: GalleryItem): HTMLElement {
     const picture = Object.assign(make("img"), { loading: "lazy", width: 240, height: 200, alt: "" });
     picture.src = pictureAddress(item);
-    const title = make("b", "", item.title);
-    title.translate = false;
     const facts =
       tab === "mine"
         ? make("small", "muted", STATUS.get(item.status) ?? item.status)
         : make("small", "muted", `${item.author} · ♥ ${item.likes} · ⬇ ${item.downloads}`);
     facts.translate = tab === "mine";
     const opening = make("button", "gallery-card");
-    opening.append(picture, title, facts);
+    opening.append(picture, own(make("b", "", item.title)), facts);
     opening.onclick = () => {
       byId("gallery-list").hidden = true;
       say("");

@@ -3,7 +3,7 @@ import "../../core/look/look.css";
 import "../../core/platform/dialogs.css";
 import "./moderation.css";
 import { czechDate } from "../../core/model/phrases.ts";
-import { byId, input, make, onSubmit } from "../../core/platform/elements.ts";
+import { byId, input, make, onSubmit, own } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { setupI18n } from "../../core/platform/i18n.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -118,12 +118,6 @@ function row(...content: readonly HTMLElement[]): HTMLElement {
   const line = make("li");
   line.append(...content);
   return line;
-}
-
-/** Somebody's own words are not translated. */
-function own<Kind extends HTMLElement>(element: Kind): Kind {
-  element.translate = false;
-  return element;
 }
 
 function action(label: string, act: () => Promise<unknown>): HTMLButtonElement {

@@ -1,5 +1,6 @@
 /** What is right and what is wrong with a model, in a list; some of it can be put right with a press. */
 import { attemptNow } from "./attempt.ts";
+import { make } from "./elements.ts";
 import { toast } from "./toast.ts";
 
 export interface CheckRow {
@@ -12,13 +13,9 @@ export interface CheckRow {
 
 /** `mended` is called after a row was put right. */
 export function checkRow({ text, level, mend }: CheckRow, mended?: () => unknown): HTMLLIElement {
-  const item = document.createElement("li");
-  item.className = level;
-  item.textContent = text;
+  const item = make("li", level, text);
   if (mend) {
-    const button = document.createElement("button");
-    button.type = "button";
-    button.textContent = mend.label;
+    const button = make("button", "", mend.label);
     button.onclick = () => {
       if (attemptNow(mend.run, toast)) mended?.();
     };

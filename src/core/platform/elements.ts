@@ -27,6 +27,12 @@ export function make<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
+/** Somebody's own words are not translated. */
+export function own<Kind extends HTMLElement>(element: Kind): Kind {
+  element.translate = false;
+  return element;
+}
+
 /** Colours a slider's track from its zero to its thumb. */
 export function showFill({ style, min, max, valueAsNumber }: HTMLInputElement): void {
   const place = (value: number) => (100 * (value - Number(min))) / (Number(max) - Number(min));

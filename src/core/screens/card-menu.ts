@@ -1,5 +1,5 @@
 /** The "⋯" menu of a card. Its actions are made each time it opens, so that they fit what is open and chosen then. */
-import { byId } from "../platform/elements.ts";
+import { byId, make } from "../platform/elements.ts";
 
 export interface MenuAction {
   label: string;
@@ -13,10 +13,8 @@ const EDGE = 10;
 const GAP = 6;
 
 export function cardMenu(spoken: string, actions: () => MenuAction[]): HTMLDetailsElement {
-  const menu = document.createElement("details");
-  menu.className = "project-card-menu";
-  const summary = document.createElement("summary");
-  summary.textContent = "⋯";
+  const menu = make("details", "project-card-menu");
+  const summary = make("summary", "", "⋯");
   summary.ariaLabel = spoken;
   // Opened by hand, so that the list stands in its place before anybody sees it.
   summary.addEventListener("click", (event) => {
@@ -60,14 +58,10 @@ function closeCardMenus(): void {
 }
 
 function actionList(actions: readonly MenuAction[]): HTMLElement {
-  const list = document.createElement("div");
-  list.className = "menu";
+  const list = make("div", "menu");
   for (const { label, spoken, danger, act } of actions) {
-    const button = document.createElement("button");
-    button.type = "button";
-    button.textContent = label;
+    const button = make("button", danger ? "danger" : "", label);
     if (spoken) button.ariaLabel = spoken;
-    if (danger) button.className = "danger";
     button.addEventListener("click", act);
     list.append(button);
   }

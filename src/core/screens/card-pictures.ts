@@ -1,5 +1,6 @@
 /** Draws the missing pictures of cards, one at a time, when a card comes near the window. */
 import type { Bodies, ListedItem, ListedProject } from "../model/types.ts";
+import { make } from "../platform/elements.ts";
 import { idle } from "../platform/waiting.ts";
 import type { QuietStore } from "../store/projects.ts";
 
@@ -59,7 +60,7 @@ export function createCardPictures(store: QuietStore, renderer: PictureRenderer 
       const isCurrent = !renderer || entry.thumbnailVersion === renderer.version;
       if (entry.thumbnail && isCurrent) return image(entry.thumbnail);
       if (renderer && hasModel) watch(card, entry);
-      return placeholder(hasModel ? "◇" : "＋");
+      return make("span", "placeholder", hasModel ? "◇" : "＋");
     },
     forgetAll() {
       observer.disconnect();
@@ -69,19 +70,6 @@ export function createCardPictures(store: QuietStore, renderer: PictureRenderer 
 }
 
 function image(source: string): HTMLImageElement {
-  const picture = document.createElement("img");
-  picture.alt = "Náhled modelu";
-  picture.loading = "lazy";
-  picture.decoding = "async";
-  picture.width = 240;
-  picture.height = 200;
-  picture.src = source;
-  return picture;
-}
-
-function placeholder(sign: string): HTMLElement {
-  const element = document.createElement("span");
-  element.className = "placeholder";
-  element.textContent = sign;
-  return element;
+  const picture = Object.assign(make("img"), { alt: "Náhled modelu", loading: "lazy", width: 240, height: 200 });
+  return Object.assign(picture, { decoding: "async", src: source });
 }

@@ -1,7 +1,7 @@
 /** Saves chosen parts of the open project into the library, or changes the name and tags of an item. */
 import type { Body, ListedItem } from "../model/types.ts";
 import { openDialog } from "../platform/dialogs.ts";
-import { button, byId, dialog, input } from "../platform/elements.ts";
+import { button, byId, dialog, input, make, own } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
 import { withOtherWindow } from "../store/other-window.ts";
 import type { ProjectRepository } from "../store/projects.ts";
@@ -25,13 +25,11 @@ export function setupLibraryDialog(
   }
 
   function partRow({ id, name }: Body): HTMLElement {
-    const box = document.createElement("input");
+    const box = make("input");
     box.type = "checkbox";
     box.value = id;
     box.checked = id === editor?.selectedId();
-    const row = document.createElement("label");
-    row.className = "check";
-    row.translate = false;
+    const row = own(make("label", "check"));
     row.append(box, name);
     return row;
   }

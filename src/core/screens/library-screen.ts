@@ -4,7 +4,7 @@ import { matchesQuery } from "../model/text-search.ts";
 import type { Bodies, LibraryItem, ListedItem } from "../model/types.ts";
 import { define } from "../platform/commands.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
-import { byId, input } from "../platform/elements.ts";
+import { byId, input, make, own } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
 import type { ProjectRepository } from "../store/projects.ts";
 import { cardMenu, type MenuAction } from "./card-menu.ts";
@@ -46,10 +46,7 @@ export function setupLibraryScreen({ session, repository, pictures, editor }: Li
   }
 
   function tagButton(tag: string): HTMLButtonElement {
-    const button = document.createElement("button");
-    button.type = "button";
-    button.translate = false;
-    button.textContent = tag;
+    const button = own(make("button", "", tag));
     const show = () => {
       button.ariaPressed = String(chosenTags.has(tag));
       button.classList.toggle("active", chosenTags.has(tag));

@@ -1,3 +1,4 @@
+import { make, own } from "../platform/elements.ts";
 import { run } from "../platform/work-queue.ts";
 import type { CardEntry, CardPictures } from "./card-pictures.ts";
 
@@ -8,13 +9,10 @@ export function projectCard(
   openLabel: string,
   open: () => Promise<unknown>,
 ): HTMLElement {
-  const card = document.createElement("article");
-  card.className = "project-card";
+  const card = make("article", "project-card");
   card.dataset.id = entry.id;
 
-  const button = document.createElement("button");
-  button.type = "button";
-  button.className = "project-open";
+  const button = make("button", "project-open");
   button.ariaLabel = openLabel;
   let opening: Promise<unknown> | undefined;
   button.onclick = () => {
@@ -22,15 +20,9 @@ export function projectCard(
     opening ??= run(open).finally(() => (opening = undefined));
   };
 
-  const name = document.createElement("b");
-  name.translate = false;
-  name.textContent = entry.name;
-  const chevron = document.createElement("span");
-  chevron.className = "chevron";
+  const chevron = make("span", "chevron", "›");
   chevron.ariaHidden = "true";
-  chevron.textContent = "›";
-
-  button.append(pictures.pictureFor(button, entry), name, chevron);
+  button.append(pictures.pictureFor(button, entry), own(make("b", "", entry.name)), chevron);
   card.append(button);
   return card;
 }

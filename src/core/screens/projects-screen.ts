@@ -3,7 +3,7 @@ import { counted } from "../../core/model/phrases.ts";
 import { matchesQuery } from "../model/text-search.ts";
 import type { ListedProject } from "../model/types.ts";
 import { confirmDialog } from "../platform/dialogs.ts";
-import { byId, input } from "../platform/elements.ts";
+import { byId, input, make, own } from "../platform/elements.ts";
 import type { Session } from "../session/session.ts";
 import type { ProjectRepository, QuietStore } from "../store/projects.ts";
 import { cardMenu, type MenuAction } from "./card-menu.ts";
@@ -61,8 +61,7 @@ export function setupProjectsScreen({ session, repository, quietStore, pictures,
   }
 
   function group([root, children]: [ListedProject, ListedProject[]]): Group {
-    const element = document.createElement("div");
-    element.className = "project-group";
+    const element = make("div", "project-group");
     const card = projectCard(root, pictures, `Otevřít ${root.name}`, () => session.openProject(root.id));
     card.append(projectMenu(root, children.length));
     element.append(card);
@@ -76,34 +75,21 @@ export function setupProjectsScreen({ session, repository, quietStore, pictures,
   }
 
   function strip(root: ListedProject, subProjects: Group["subProjects"]): HTMLElement {
-    const add = document.createElement("button");
-    add.type = "button";
-    add.textContent = "＋ Podprojekt";
+    const add = make("button", "", "＋ Podprojekt");
     add.onclick = () => names.newSubProject(root, subProjects.length + 1);
-    const title = document.createElement("span");
-    title.textContent = `Podprojekty / platy (${subProjects.length})`;
-    const head = document.createElement("div");
-    head.className = "subs-head";
-    head.append(title, add);
-    const element = document.createElement("div");
-    element.className = "subs";
+    const head = make("div", "subs-head");
+    head.append(make("span", "", `Podprojekty / platy (${subProjects.length})`), add);
+    const element = make("div", "subs");
     element.append(head, ...subProjects.map(({ row }) => row));
     return element;
   }
 
   function subProjectRow(record: ListedProject): HTMLElement {
-    const name = document.createElement("b");
-    name.translate = false;
-    name.textContent = record.name;
-    const details = document.createElement("small");
-    details.textContent = `${counted(record.bodyCount, "part")} · ${new Date(record.updatedAt).toLocaleDateString("cs-CZ")}`;
-    const open = document.createElement("button");
-    open.type = "button";
-    open.className = "sub-open";
-    open.append(name, details);
+    const details = `${counted(record.bodyCount, "part")} · ${new Date(record.updatedAt).toLocaleDateString("cs-CZ")}`;
+    const open = make("button", "sub-open");
+    open.append(own(make("b", "", record.name)), make("small", "", details));
     open.onclick = () => session.run(() => session.openProject(record.id));
-    const row = document.createElement("div");
-    row.className = "sub";
+    const row = make("div", "sub");
     row.append(open, projectMenu(record, 0));
     return row;
   }

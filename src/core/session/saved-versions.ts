@@ -1,7 +1,7 @@
 import { counted } from "../../core/model/phrases.ts";
 import type { ListedVersion } from "../model/types.ts";
 import { openDialog } from "../platform/dialogs.ts";
-import { byId, dialog } from "../platform/elements.ts";
+import { byId, dialog, make } from "../platform/elements.ts";
 import type { Session } from "./session.ts";
 
 /** Lists the earlier states of the open project. Going back to one is an edit, so the present state becomes a version. */
@@ -16,12 +16,9 @@ export async function openSavedVersions(session: Session): Promise<void> {
 }
 
 function versionButton(session: Session, project: string, version: ListedVersion): HTMLButtonElement {
-  const item = document.createElement("button");
-  item.type = "button";
-  item.className = "recovery-item";
   const savedAt = new Date(version.savedAt).toLocaleString("cs-CZ");
   const text = `${savedAt} · ${counted(version.bodyCount, "solid")}`;
-  item.textContent = version.source === "sync" ? `${text} · z druhého zařízení` : text;
+  const item = make("button", "recovery-item", version.source === "sync" ? `${text} · z druhého zařízení` : text);
   item.onclick = async () => {
     item.disabled = true;
     await session.run(async () => {

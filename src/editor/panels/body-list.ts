@@ -1,6 +1,6 @@
 import type { Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
-import { byId, make } from "../../core/platform/elements.ts";
+import { byId, make, own } from "../../core/platform/elements.ts";
 import type { EditorContext } from "../editor-context.ts";
 import { changed, withBody } from "../state/body-edits.ts";
 
@@ -93,8 +93,7 @@ function createRow(does: { press(shift: boolean): void; toggle(flag: "hidden" | 
   const main = make("button", "object");
   const tick = make("span", "tick");
   const dot = make("span", "dot");
-  const name = make("span", "name");
-  name.translate = false;
+  const name = own(make("span", "name"));
   const mirrored = make("span");
   const locked = make("span", "lock-mark");
   const state = make("span");

@@ -1,5 +1,5 @@
 import { clamped } from "../../core/model/numbers.ts";
-import { byId } from "../../core/platform/elements.ts";
+import { byId, make } from "../../core/platform/elements.ts";
 import type { ClientPoint } from "../scene/rays.ts";
 
 interface Choice {
@@ -22,12 +22,8 @@ export function setupChoiceList(): ChoiceList {
   };
   return {
     show({ clientX, clientY }, choices, question) {
-      const line = document.createElement("p");
-      line.textContent = question ?? "";
       const buttons = choices.map(({ label, isName, choose }) => {
-        const item = document.createElement("button");
-        item.type = "button";
-        item.textContent = label;
+        const item = make("button", "", label);
         item.translate = !isName;
         item.onclick = () => {
           hide();
@@ -35,7 +31,7 @@ export function setupChoiceList(): ChoiceList {
         };
         return item;
       });
-      list.replaceChildren(...(question ? [line] : []), ...buttons);
+      list.replaceChildren(...(question ? [make("p", "", question)] : []), ...buttons);
       list.hidden = false;
       const view = (list.offsetParent ?? list).getBoundingClientRect();
       const left = clamped(clientX - view.left, 8, view.width - list.offsetWidth - 8);

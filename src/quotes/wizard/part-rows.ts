@@ -1,7 +1,7 @@
 /** The parts of the model with their filaments. */
 import { czechNumber } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
-import { make } from "../../core/platform/elements.ts";
+import { make, own } from "../../core/platform/elements.ts";
 import type { MaterialChoice } from "./material-choice.ts";
 import { type Materials, materialSelect } from "./material-select.ts";
 import { type ChosenPart, mainShare, type PartEstimate } from "./quote-lines.ts";
@@ -31,8 +31,7 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowH
   box.type = "checkbox";
   box.name = `priced ${part.id}`;
   box.checked = part.isPriced;
-  const name = make("span", "", part.name);
-  name.translate = false;
+  const name = own(make("span", "", part.name));
   const head = make("label", "check");
   head.append(box, name);
   const filaments = make("div", "wizard-rows");

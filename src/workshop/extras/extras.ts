@@ -3,7 +3,7 @@ import "./extras.css";
 import { cents } from "../../core/model/money.ts";
 import type { ExtraItem } from "../../core/model/workshop-records.ts";
 import { fieldsOf, numberField, withUnit } from "../../core/platform/controls.ts";
-import { byId, make } from "../../core/platform/elements.ts";
+import { byId, make, own } from "../../core/platform/elements.ts";
 import { loadExtras, saveExtra, saveExtras, withExtra } from "../../core/store/extras.ts";
 import { setNotice } from "../notices.ts";
 
@@ -38,8 +38,7 @@ export function followExtras(): void {
 
 function extraRow(item: ExtraItem): HTMLElement {
   const row = make("div", "extra-row");
-  const name = make("b", "", item.name);
-  name.translate = false;
+  const name = own(make("b", "", item.name));
   const price = numberField(`Cena ${item.name}`, item.priceCents / 100, "any");
   const stock = numberField(`Skladem ${item.name}`, item.stock, "1");
   stock.placeholder = "nesleduji";

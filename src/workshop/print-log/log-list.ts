@@ -6,7 +6,7 @@ import { czechDate, joined } from "../../core/model/phrases.ts";
 import { calcStats } from "../../core/model/stock-rules.ts";
 import { labelOf, reasonLabels, statusLabels } from "../../core/model/workshop-labels.ts";
 import type { PrintLogRecord } from "../../core/model/workshop-records.ts";
-import { byId, make } from "../../core/platform/elements.ts";
+import { byId, make, own } from "../../core/platform/elements.ts";
 import { recordElement, redraw } from "../record-cards.ts";
 
 const MOST_SHOWN = 12;
@@ -59,8 +59,7 @@ function reasonRow({ label, count, pct }: Reason): HTMLElement {
 
 function printCard(print: PrintLogRecord): HTMLElement {
   const card = recordElement("article", "log-entry", print);
-  const title = make("b", "", print.job);
-  title.translate = false;
+  const title = own(make("b", "", print.job));
   const used = print.pct ? `${print.pct} % cívky` : print.grams && `${czechNumber(print.grams)} g`;
   const about = joined(
     czechDate(print.createdAt),

@@ -2,7 +2,7 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
 import { confirmDialog } from "../../core/platform/dialogs.ts";
-import { make } from "../../core/platform/elements.ts";
+import { make, own } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
 import { recordElement } from "../record-cards.ts";
@@ -20,8 +20,7 @@ export function buildPrinterCard(
   // Two devices may each have chosen another one: only the one in force can't be chosen again.
   const isDefault = printer.isDefault && defaultPrinter(workshop.printers)?.id === printer.id;
   card.classList.toggle("selected", isDefault);
-  const title = make("b", "", isDefault ? `${printer.name} ★` : printer.name);
-  title.translate = false;
+  const title = own(make("b", "", isDefault ? `${printer.name} ★` : printer.name));
   const facts = joined(
     `${printer.watts} W`,
     `${czechNumber(printer.wearPerHour || 0)} Kč/h`,

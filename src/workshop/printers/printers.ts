@@ -5,7 +5,7 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import type { PrinterRecord } from "../../core/model/workshop-records.ts";
 import { fieldsOf, option } from "../../core/platform/controls.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
-import { button, byId, input, make, select } from "../../core/platform/elements.ts";
+import { button, byId, input, make, own, select } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { isTypedInto } from "../../core/session/typed-work.ts";
 import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
@@ -65,8 +65,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   function catalogRow(entry: PrinterCatalogEntry): HTMLElement {
     const { name, bedX, bedY, bedZ, watts, wearPerHour } = withWear(entry);
     const row = make("button");
-    const title = make("b", "", name);
-    title.translate = false;
+    const title = own(make("b", "", name));
     row.append(title, make("small", "", `${bedX}×${bedY}×${bedZ} mm · ${watts} W · ${czechNumber(wearPerHour)} Kč/h`));
     row.onclick = async () => {
       if (!(await mayReplace())) return;

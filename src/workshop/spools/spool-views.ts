@@ -15,7 +15,7 @@ import {
 } from "../../core/model/stock-rules.ts";
 import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
-import { make } from "../../core/platform/elements.ts";
+import { make, own } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
 import { maybeSendWorkshopAlert } from "../notifications/notifications.ts";
@@ -58,8 +58,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
     const card = spoolElement("article", "spool-card", spool);
     card.classList.toggle("low", pct <= LOW_PCT || level !== "ok");
 
-    const title = make("b", "", spool.label);
-    title.translate = false;
+    const title = own(make("b", "", spool.label));
     const dried = czechDate(spool.driedAt);
     const about = joined(
       spool.material,
@@ -96,8 +95,7 @@ export function createSpoolViews({ workshop, openDetail, openPrice }: SpoolViewH
     dot.ariaLabel = `${spool.label}, ${qty} ks`;
     const ring = make("span", "ring");
     ring.append(make("em", "", `${qty} ks`));
-    const name = make("span", "", spool.color || spool.label);
-    name.translate = false;
+    const name = own(make("span", "", spool.color || spool.label));
     dot.append(ring, name);
     dot.onclick = () => choose(spool, pressed);
     return dot;
