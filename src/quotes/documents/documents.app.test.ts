@@ -92,4 +92,13 @@ test("the customer gets a package, with the model only when it is theirs", async
   await expect(card.locator("#order-card-price")).toContainText("Hotovo");
   await expect(card.getByLabel("Model patří zákazníkovi")).toBeChecked();
   await expect(card.getByRole("button", { name: "✅ Označit jako dokončenou" })).toBeHidden();
+
+  await card.getByRole("button", { name: "Zavřít", exact: true }).last().click();
+  await goTo(page, "editor");
+  await page.getByRole("button", { name: "Skrýt díl" }).click();
+  await goTo(page, "projects");
+  await expect(page.locator("#project-list img"), "the workshop sees its hidden part").toBeVisible();
+  await goTo(page, "stock");
+  await quote.getByRole("button", { name: "📦 Karta" }).click();
+  await expect(card.getByLabel("Náhledový obrázek modelu"), "the customer doesn't").toBeDisabled();
 });
