@@ -15,11 +15,12 @@ interface SentModel {
 const NO_PICTURE =
   "/9j/2wBDAF9fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX1//wAALCAABAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAABP/EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AO//Z";
 
-/** Fails on what is no project. */
+/** Fails on what is no project, and where nothing of it is shown. */
 export function publicPart({ title, project, thumb }: SentModel) {
   const { document } = parseProject(project);
   const model = publicModel(document);
   const parts = model.bodies.length;
+  if (!parts) throw new Error("All parts are hidden.");
   // The pictures of earlier versions show what is hidden, too.
   return { project: galleryPayload(title, model), parts, thumb: parts < document.bodies.length ? NO_PICTURE : thumb };
 }

@@ -47,6 +47,7 @@ const NUDGE_PAUSE_MS = 120_000;
 export function setupFeedback(): { open(): void } {
   const box = dialog("feedback-dialog");
   const text = byId("feedback-text", HTMLTextAreaElement);
+  const shot = input("feedback-shot");
   const say = (message: string) => {
     byId("feedback-status").textContent = message;
   };
@@ -55,7 +56,8 @@ export function setupFeedback(): { open(): void } {
     const { length } = rememberedErrors();
     say(length ? `Zaznamenané chyby: ${length}` : "");
     button("feedback-send").disabled = false;
-    byId("feedback-picture").hidden = shownScreen() !== "editor";
+    // The picture would show a project that isn't even on screen.
+    (shot.parentElement as HTMLElement).hidden = shownScreen() !== "editor";
     openDialog(box);
   }
 
@@ -65,7 +67,7 @@ export function setupFeedback(): { open(): void } {
     button("feedback-send").disabled = true;
     say("Odesílám…");
     try {
-      const json = problemReport(description);
+      const json = problemReport(description, shot.checked && shot.checkVisibility());
       const { id } = await ask("/report", { method: "POST", json, expects: "id" }, (status) => `HTTP ${status}`);
       if (text.value.trim() === description) {
         box.close();
@@ -92,7 +94,7 @@ export function setupFeedback(): { open(): void } {
 
 const shownScreen = (): string => document.body.dataset.activeScreen ?? "";
 
-function problemReport(text: string): ProblemReport {
+function problemReport(text: string, hasPicture: boolean): ProblemReport {
   return {
     text,
     contact: input("feedback-contact").value.trim(),
@@ -102,7 +104,7 @@ function problemReport(text: string): ProblemReport {
     screen: `${innerWidth}×${innerHeight} @${devicePixelRatio}`,
     page: shownScreen(),
     errors: input("feedback-log").checked ? rememberedErrors().slice(-SENT_ERRORS) : [],
-    image: input("feedback-shot").checked && !byId("feedback-picture").hidden ? pictureOfModel() : null,
+    image: hasPicture ? pictureOfModel() : null,
     at: new Date().toISOString(),
   };
 }
