@@ -2,7 +2,6 @@
 import { embeddedDatabase } from "./embedded-database.ts";
 import { existingDatabase } from "./existing-database.ts";
 import { migrate } from "./migrations.ts";
-import { stripModels } from "./public-models.ts";
 import type { Disk } from "./scratch.ts";
 
 export interface Queries {
@@ -32,7 +31,6 @@ export async function openDatabase(choice: DatabaseChoice): Promise<Database> {
     : await embeddedDatabase(choice.dataFolder);
   try {
     await migrate(database);
-    await stripModels(database);
   } catch (error) {
     await database.close();
     throw error;

@@ -1,9 +1,11 @@
 /** What the database forgets by itself. Several machines may do this at the same time. */
 import type { Database } from "./database.ts";
 import { deleteEach } from "./large-deletions.ts";
+import { stripModels } from "./public-models.ts";
 import { BYTES } from "./records.ts";
 
 export async function forgetExpired(database: Database, keepDeletionsDays: number): Promise<void> {
+  await stripModels(database);
   await database.query("DELETE FROM zelvorn.pairings WHERE expires_at < now()");
   await deleteEach(database, "shares", "expires_at < now()");
   // No limit lasts longer than a day, unless the machine's clock was wrong.

@@ -81,6 +81,7 @@ describeOnEachEngine("the gallery", (trial) => {
     await trial.database.query(
       "UPDATE zelvorn.gallery SET project = 'Novák', is_stripped = false WHERE title = 'Rozbitý'",
     );
+    expect((await call("GET", `/gallery/${id}`)).status, "not before it is done").toBe(404);
     await stripModels(trial.database);
     expect(await kept()).toMatchObject(stripped);
     expect(await search("q=rozbity"), "what nobody can open is shown to nobody").toEqual([]);

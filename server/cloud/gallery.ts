@@ -53,7 +53,7 @@ const PICTURE_KEY = "encode(sha256(convert_to(id || account, 'UTF8')), 'hex')";
 const MODELS = `(
   SELECT gallery.*, (SELECT count(*) FROM zelvorn.likes WHERE item = gallery.id) AS likes,
     EXISTS (SELECT 1 FROM zelvorn.complaints WHERE item = gallery.id) AS is_reported
-  FROM zelvorn.gallery
+  FROM zelvorn.gallery WHERE is_stripped
 ) AS models`;
 /** What a person sees of a model; whose account it belongs to stays here. */
 const SHOWN = `id, title, author, description, tags, license, parts, status, downloads, likes, ${PICTURE_KEY} AS picture_key,
@@ -131,7 +131,7 @@ async function* modelPieces(database: Call["database"], row: GalleryRow) {
 
 async function thumb({ database, id, query }: Call): Promise<Answer> {
   const found = await database.query(
-    `SELECT 1 FROM zelvorn.gallery WHERE id = $1 AND (status = 'public' OR ${PICTURE_KEY} = $2)`,
+    `SELECT 1 FROM zelvorn.gallery WHERE id = $1 AND is_stripped AND (status = 'public' OR ${PICTURE_KEY} = $2)`,
     [id, query.get("key")],
   );
   if (found.length === 0) throw missing();

@@ -144,7 +144,7 @@ export const STEPS: readonly (readonly string[])[] = [
       expires_at timestamptz NOT NULL
     )`,
   ],
-  // Models used to carry photos, notes and hidden parts along. They lose them after this, one by one.
+  // Models used to carry photos, notes and hidden parts along. Nobody sees one before it has lost them.
   ["ALTER TABLE zelvorn.gallery ADD COLUMN is_stripped boolean NOT NULL DEFAULT false"],
 ];
 

@@ -27,7 +27,7 @@ export function publicPart({ title, project, thumb }: SentModel) {
 
 /**
  * Models from before lose what was never meant for everybody. One by one: together they would take as much room again as the
- * whole gallery. Wherever it breaks off, the next start goes on from there.
+ * whole gallery, and hold up the start for as long. Wherever it breaks off, it goes on from there.
  */
 export async function stripModels({ query }: Database): Promise<void> {
   for (const { id } of await query<{ id: string }>("SELECT id FROM zelvorn.gallery WHERE NOT is_stripped")) {
