@@ -30,6 +30,13 @@ export function spoolQty({ qty, left }: Pick<SpoolRecord, "qty" | "left">): numb
   return Number.isFinite(qty) ? Math.max(0, Math.round(qty as number)) : Number(left > 0);
 }
 
+/** Those of a line that nobody has opened yet. */
+const unopened = (spool: Pick<SpoolRecord, "qty" | "left">): number => Math.max(0, spoolQty(spool) - 1);
+
+/** All the filament of a line. */
+export const gramsInStock = (spool: Pick<SpoolRecord, "qty" | "net" | "left">): number =>
+  (spool.left || 0) + unopened(spool) * (spool.net || 1000);
+
 /** Whole per cent left on the open spool. */
 export const spoolPct = ({ net, left }: Pick<SpoolRecord, "net" | "left">): number =>
   net > 0 ? Math.round(clamped((left / net) * 100 || 0, 0, 100)) : 0;
@@ -112,8 +119,8 @@ export function calcStats(prints: readonly PrintLogRecord[]): PrintStats {
   return { ok, fail, cancel, total: prints.length, rate };
 }
 
-/** Value of the stock in hundredths: each line counts with what is left on its open spool. */
+/** Value of the stock in hundredths: of an open spool what is left on it. */
 export const stockValue = (spools: readonly SpoolRecord[]): number =>
-  spools.reduce((sum, spool) => sum + percentOf(spool.priceCents || 0, spoolPct(spool)), 0);
+  spools.reduce((sum, spool) => sum + percentOf(spool.priceCents || 0, unopened(spool) * 100 + spoolPct(spool)), 0);
 
 export type NewSpool = NewRecord<SpoolRecord>;

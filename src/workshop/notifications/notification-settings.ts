@@ -5,7 +5,7 @@ import { button, byId } from "../../core/platform/elements.ts";
 import { askHost, nativeHost } from "../../core/platform/native-host.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { setNotice } from "../notices.ts";
-import { loadNotifPrefs, type NotificationPrefs, saveNotifPrefs } from "./notifications.ts";
+import { canBrowserNotify, loadNotifPrefs, type NotificationPrefs, saveNotifPrefs } from "./notifications.ts";
 
 const BRAND = "brand_";
 
@@ -110,7 +110,7 @@ function postingState(): State & { readonly canAsk: boolean } {
       ? { text: "● Oznámení Zelvornu povolena", isOn: true, canAsk: true }
       : { text: "○ Oznámení Zelvornu zatím nejsou povolena", isOn: false, canAsk: true };
   }
-  if (!globalThis.Notification) return { text: "○ Oznámení aplikace", isOn: false, canAsk: false };
+  if (!canBrowserNotify()) return { text: "○ Tenhle prohlížeč oznámení ukázat neumí", isOn: false, canAsk: false };
   return Notification.permission === "granted"
     ? { text: "● Oznámení prohlížeče povolena", isOn: true, canAsk: true }
     : { text: "○ Oznámení prohlížeče nejsou povolena", isOn: false, canAsk: true };

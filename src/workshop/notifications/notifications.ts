@@ -47,17 +47,35 @@ export function saveNotifPrefs(prefs: NotificationPrefs): boolean {
   return writeSetting(PREFS_KEY, text);
 }
 
-/** Tells the user through the Android app or the browser, where they allow it. Never fails. */
-export function maybeSendWorkshopAlert(alert: WorkshopAlert): void {
+/**
+ * Tells the user through the Android app or the browser. False when neither can show it now; what the person wants to hear
+ * nothing of needs no second try. Never fails.
+ */
+export function maybeSendWorkshopAlert(alert: WorkshopAlert): boolean {
   const prefs = loadNotifPrefs();
-  if (!prefs[alert.pref] || inQuietHours(prefs, new Date())) return;
+  if (!prefs[alert.pref] || inQuietHours(prefs, new Date())) return true;
   const [title, body] = [inLanguage(alert.title), inLanguage(alert.body)];
   try {
     const host = nativeHost();
     if (host?.sendLocalNotification) host.sendLocalNotification(title, body, alert.kind);
     else if (globalThis.Notification?.permission === "granted") new Notification(title, { body });
+    else return false;
+    return true;
   } catch {
     // The notice on the page says the same.
+    return false;
+  }
+}
+
+/**
+ * Browsers on Android have notifications, but not for pages. They refuse them before they look at what is to be shown; others
+ * refuse a function as data, with an error of its own kind. So nothing is shown in either case.
+ */
+export function canBrowserNotify(): boolean {
+  try {
+    return Boolean(new Notification("", { data: canBrowserNotify }));
+  } catch (error) {
+    return error instanceof DOMException;
   }
 }
 

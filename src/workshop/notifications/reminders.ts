@@ -19,12 +19,11 @@ export function checkPeriodicReminders({ spools, quotes }: Records): void {
   remind("trelmo-quote-rem", quotesReminder(quotes), now);
 }
 
-/** The day counts as used even when the alert falls into the quiet hours. */
+/** The day counts as used even when the alert falls into the quiet hours, but not when nothing could show it. */
 function remind(key: string, alert: WorkshopAlert | undefined, now: Date): void {
   const today = now.toISOString().slice(0, 10);
   if (!alert || !loadNotifPrefs()[alert.pref] || readSetting(key) === today) return;
-  writeSetting(key, today);
-  maybeSendWorkshopAlert(alert);
+  if (maybeSendWorkshopAlert(alert)) writeSetting(key, today);
 }
 
 export function dryingReminder(spools: readonly SpoolRecord[], now: Date): WorkshopAlert | undefined {

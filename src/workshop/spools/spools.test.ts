@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   afterPrint,
   calcStats,
+  gramsInStock,
   spoolPct,
   spoolQty,
   stockLevel,
@@ -31,7 +32,12 @@ test("pieces and per cent, also of old and odd records", () => {
   expect([spool(1, 250), spool(1, 1200), spool(1, 5, 0)].map(spoolPct)).toEqual([25, 100, 0]);
   expect([0, 1, 2].map((pieces) => stockLevel(pieces, LIMITS))).toEqual(["empty", "min", "ok"]);
   expect([2, 3].map((pieces) => stockLevel(pieces, { emptyQty: 2, minQty: 1 }))).toEqual(["empty", "ok"]);
-  expect(stockValue([spool(3, 400)])).toBe(20_000);
+});
+
+test("spools that nobody has opened count, in grams and in money", () => {
+  const lines = [spool(3, 400), spool(1, 400), spool(undefined, 400), spool(0, 0)];
+  expect(lines.map(gramsInStock)).toEqual([2400, 400, 400, 0]);
+  expect(lines.map((line) => stockValue([line]))).toEqual([120_000, 20_000, 20_000, 0]);
 });
 
 test("the first spool that comes is opened, the last one that goes takes its rest along", () => {
