@@ -32,9 +32,11 @@ import { setupTelemetry } from "./cloud/feedback/telemetry-consent.ts";
 import { setupGallery } from "./cloud/gallery/gallery.ts";
 import { mountDevicesPanel } from "./cloud/pairing/devices.ts";
 import { setupShare } from "./cloud/sharing/share.ts";
+import { joinBackup } from "./cloud/sync/join-backup.ts";
 import { type Sync, setupSync } from "./cloud/sync/sync.ts";
 import { PROFILE, QUOTE_DESIGN } from "./core/model/record-joins.ts";
 import { sentenceOf } from "./core/model/refusal.ts";
+import type { BackedUp } from "./core/model/shared-records.ts";
 import type { ModelComment, ProjectParameter } from "./core/model/types.ts";
 import { followCommandButtons } from "./core/platform/commands.ts";
 import { followDialogPresses } from "./core/platform/dialog-presses.ts";
@@ -165,6 +167,12 @@ async function start() {
     },
   });
   const { getSettings, toast } = session;
+  const untouched = new Map<string, unknown>([
+    [PROFILE, DEFAULT_PROFILE],
+    [QUOTE_DESIGN, cleanQuoteDesign({})],
+  ]);
+  const hooks = { ...syncHooks(session, windows.tell), untouched };
+  const restoreRecords = (records: BackedUp) => joinBackup(records, hooks);
   const inProject = { projectId: () => session.getProject()?.id ?? "", saved: session.flush };
   const editor = setupEditor({
     getSettings,
@@ -232,10 +240,12 @@ async function start() {
 
   setupSettingsScreen({ session, applySettings: editor.setSettings });
   setupSamples({ ...session, createCADClient: createPartClient, openDesign: session.openNew });
+  const listProjects = () => listAll(repository);
   const stock = setupStock(session, {
     loadPrinterModels: () => import("./printing/printer-catalog.ts"),
-    listProjects: () => listAll(repository),
+    listProjects,
     readSlicerFile,
+    restoreRecords,
   });
   const modelPictures = editor.available ? { version: thumbnailVersion, render: editor.thumbnail } : undefined;
   const { priceOf } = setupQuotes({
@@ -253,7 +263,7 @@ async function start() {
     trackEvent,
     meetDevices: async () => sync?.meet(),
   });
-  setupInbox({ session, stock, readSlicerFile, priceOf });
+  setupInbox({ session, stock, readSlicerFile, restoreRecords, priceOf });
   setupDesigners(session, {
     ...session,
     startMeshCsgWorker,
@@ -273,14 +283,7 @@ async function start() {
   // Until somebody has logged in, nothing is read of what the last person has here: it may belong to somebody else than the next.
   const isLeft = !isLoggedIn() && lastOwner() !== undefined;
   if (!isLeft) setupMergeNotes(session);
-  const untouched = new Map<string, unknown>([
-    [PROFILE, DEFAULT_PROFILE],
-    [QUOTE_DESIGN, cleanQuoteDesign({})],
-  ]);
-  sync = setupSync(
-    { ...syncHooks(session, windows.tell), untouched },
-    () => void openSection(session, "settings", "sync"),
-  );
+  sync = setupSync(hooks, () => void openSection(session, "settings", "sync"));
   setupLoginGate(sync);
   const devicesPanel = mountDevicesPanel();
   on("zelvorn:account", ({ linked }) => {
@@ -301,7 +304,7 @@ async function start() {
   if (!isLeft) await session.reopenProject();
   setupNavigation(session, names);
   setupSavingButtons(session);
-  setupProjectFiles({ ...session, editor, ...printing });
+  setupProjectFiles({ ...session, editor, ...printing, listProjects });
   setupGallery({ ...session, thumbnail: editor.thumbnail });
   setupSTLImport({ ...session, insert, importStep });
   setupEditorKeys();

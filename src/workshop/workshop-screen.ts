@@ -1,6 +1,7 @@
 /** The workshop around the printer: the stock screen, and the user's card and printers in the settings. */
 import "./workshop.css";
 import { EXTRAS, PROFILE } from "../core/model/record-joins.ts";
+import type { RestoreRecords } from "../core/model/shared-records.ts";
 import type { ListedProject } from "../core/model/types.ts";
 import { on } from "../core/platform/page-events.ts";
 import { defineTabs, markTabs } from "../core/platform/tabs.ts";
@@ -37,14 +38,15 @@ export interface PrinterModels {
 export interface PrintStockHost extends PrinterModels {
   listProjects(): Promise<readonly ListedProject[]>;
   readSlicerFile: ReadSlicerFile;
+  restoreRecords: RestoreRecords;
 }
 
 export type PrintStock = ReturnType<typeof setupPrintStock>;
 
-export function setupPrintStock({ printerCatalog, printerBrands, listProjects, readSlicerFile }: PrintStockHost) {
+export function setupPrintStock({ printerCatalog, printerBrands, listProjects, ...host }: PrintStockHost) {
   adoptSupplier();
   const workshop = createWorkshop();
-  const openLogDialog = setupLogDialog(workshop, listProjects, readSlicerFile);
+  const openLogDialog = setupLogDialog(workshop, listProjects, host.readSlicerFile);
   const openDetail = setupSpoolDetail({ workshop, openLog: (spoolId) => void openLogDialog({ spoolId }) });
   const addSpool = setupAddSpool(workshop);
   setupCurrencyWording(workshop);
@@ -57,7 +59,7 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
   const followNotifPrefs = setupNotificationSettings();
   setupCapturedPrints(workshop, openLogDialog);
   setupShoppingList(workshop);
-  const restoreWorkshopData = setupWorkshopBackup(workshop, renderExtrasStock);
+  const restoreWorkshopData = setupWorkshopBackup(workshop, host.restoreRecords);
   const addQuoteActions = setupQuoteLists(workshop);
   workshop.onRender(() => renderDashboard({ workshop, views, openDetail, showTab }), "stock-screen");
 
@@ -70,7 +72,6 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, r
     if (keys.includes(EXTRAS)) followExtras();
     void followSync(workshop, showProfileAnew, keys);
   });
-  on("trelmo-workshop-restored", showProfileAnew);
 
   function showProfileAnew() {
     workshop.reloadProfile();

@@ -5,6 +5,10 @@ import { hashRecord } from "./record-hash.ts";
 export type RecordKey = string;
 export type Records = ReadonlyMap<RecordKey, unknown>;
 
+/** Joins the records of a backup with those of this device; damaged ones are undefined, and left out. */
+export type RestoreRecords = (records: BackedUp) => Promise<void>;
+export type BackedUp = AsyncIterable<readonly [RecordKey, unknown]> | Records;
+
 export interface RecordChange {
   readonly key: RecordKey;
   /** Absent for a deleted record. */

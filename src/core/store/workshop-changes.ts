@@ -88,7 +88,7 @@ export const loadAll = <Name extends StockStore>(db: WorkshopDb, name: Name): Pr
 let lastId = 0;
 
 /** Grows with the clock, so that two devices don't give the same id to different records. */
-function newRecordId(): number {
+export function newRecordId(): number {
   lastId = Math.max(lastId + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
   return lastId;
 }

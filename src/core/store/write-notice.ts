@@ -4,8 +4,6 @@ declare module "../platform/page-events.ts" {
   interface PageEvents {
     /** The workshop has written into its own database. */
     "trelmo-local-change": { readonly keys: readonly string[] } | undefined;
-    /** A backup has taken the place of the workshop's settings: whoever shows them reads them anew. */
-    "trelmo-workshop-restored": undefined;
   }
 }
 

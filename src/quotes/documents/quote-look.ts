@@ -17,7 +17,6 @@ export function createQuoteLook() {
   on("trelmo-sync-applied", ({ keys }) => {
     if (keys.includes(QUOTE_DESIGN)) replace(loadQuoteDesign());
   });
-  on("trelmo-workshop-restored", () => replace(loadQuoteDesign()));
 
   return {
     get design() {

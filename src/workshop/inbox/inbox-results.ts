@@ -2,7 +2,7 @@
 import { czechNumber } from "../../core/model/numbers.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
-import type { RecordChange } from "../../core/model/shared-records.ts";
+import type { RestoreRecords } from "../../core/model/shared-records.ts";
 import { statusLabels } from "../../core/model/workshop-labels.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
@@ -10,9 +10,8 @@ import { raise } from "../../core/platform/page-events.ts";
 import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { Session } from "../../core/session/session.ts";
-import { applyLocal } from "../../core/store/account-records.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
-import { checkedBackup } from "../backup/full-backup.ts";
+import { checkedRecords, countOf } from "../backup/sound-records.ts";
 import type { ReadSpool } from "../spools/new-spool.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
 import type { PrintStock } from "../workshop-screen.ts";
@@ -25,6 +24,7 @@ export interface InboxHost {
   readonly session: Session;
   readonly stock: PrintStock;
   readonly readSlicerFile: ReadSlicerFile;
+  readonly restoreRecords: RestoreRecords;
   /** Leads to the calculator with what a slicer says of a print. */
   priceOf(print: PrintSummary): Promise<void>;
 }
@@ -43,7 +43,7 @@ interface Screen {
   done(): void;
 }
 
-export function createResults({ session, stock, priceOf }: InboxHost, { say, done }: Screen) {
+export function createResults({ session, stock, priceOf, restoreRecords }: InboxHost, { say, done }: Screen) {
   const { workshop, setNotice, openLogDialog } = stock;
 
   function resultOf(incoming: Incoming): InboxResult {
@@ -74,13 +74,10 @@ export function createResults({ session, stock, priceOf }: InboxHost, { say, don
     actions: [action("📦 Otevřít v Dílně", () => raise("trelmo:import-file", { file, preferNew: true }))],
   });
 
-  function fullBackupResult({ fileName, savedAt, records }: Of<"full-backup">): InboxResult {
-    const [projects, parts, spools, quotes] = ["p:", "l:", "s:spools:", "s:quotes:"].map(
-      (start) => Object.keys(records).filter((key) => key.startsWith(start)).length,
-    );
-    const when = (typeof savedAt === "string" && czechTime(savedAt)) || "neznámé datum";
+  function fullBackupResult({ file, savedAt, found: { keys, damaged } }: Of<"full-backup">): InboxResult {
+    const [projects, parts, spools, quotes] = ["p:", "l:", "s:spools:", "s:quotes:"].map((kind) => countOf(keys, kind));
+    const when = (savedAt && czechTime(savedAt)) || "neznámé datum";
     const content = `${when} · ${projects} projektů · ${parts} dílů v knihovně · ${spools} cívek · ${quotes} nabídek`;
-    const { records: sound, damaged } = checkedBackup(records);
     const notes = [
       "Obnova doplní a přepíše záznamy ze zálohy. Nic nesmaže, novější věci, které v záloze nejsou, zůstanou.",
       ...(damaged ? [`Poškozené záznamy, které se neobnoví: ${damaged}.`] : []),
@@ -88,39 +85,36 @@ export function createResults({ session, stock, priceOf }: InboxHost, { say, don
     return {
       title: "Automatická záloha",
       pill: "💾 Záloha",
-      body: [readItem(fileName, content, "Záloha Zelvorn"), ...notes.map((note) => make("p", "note", note))],
-      actions: [action("💾 Obnovit ze zálohy", () => restoreEverything(sound))],
+      body: [readItem(file.name, content, "Záloha Zelvorn"), ...notes.map((note) => make("p", "note", note))],
+      actions: [action("💾 Obnovit ze zálohy", () => restoreEverything(file))],
     };
   }
 
-  async function restoreEverything(records: readonly RecordChange[]) {
+  async function restoreEverything(file: File) {
     const text = "Stejné záznamy se přepíšou verzí ze zálohy.";
     if (!(await trelmoAsk("Obnovit data ze zálohy?", text, "Obnovit"))) return;
     try {
-      await session.join(async () => {
-        // What is being edited must not be saved over the restored project.
-        await session.flush();
-        await applyLocal(records);
-      });
+      await session.join(() => restoreRecords(checkedRecords(file)));
     } catch (error) {
       say(`Obnova selhala: ${sentenceOf(error)}`);
       return;
     }
-    raise("trelmo-local-change");
     say("✓ Obnoveno. Načítám aplikaci znovu…");
     await new Promise((resolve) => setTimeout(resolve, RELOAD_MS));
     await keepUnfinished();
     location.reload();
   }
 
-  function workshopBackupResult({ fileName, backup }: Of<"workshop-backup">): InboxResult {
-    const count = (name: string) => (Array.isArray(backup[name]) ? backup[name].length : 0);
-    const content = `${count("spools")} cívek · ${count("printers")} tiskáren · ${count("quotes")} nabídek · ${count("prints")} tisků`;
+  function workshopBackupResult({ fileName, records }: Of<"workshop-backup">): InboxResult {
+    const [spools, printers, quotes, prints] = ["spools", "printers", "quotes", "prints"].map((name) =>
+      countOf(records.keys(), `s:${name}:`),
+    );
+    const content = `${spools} cívek · ${printers} tiskáren · ${quotes} nabídek · ${prints} tisků`;
     return {
       title: "Záloha celé dílny",
       pill: "💾 Záloha dílny",
       body: [readItem(fileName, content, "Záloha dílny Zelvorn")],
-      actions: [action("💾 Obnovit celou dílnu", () => run(() => stock.restoreWorkshopData(backup, done)))],
+      actions: [action("💾 Obnovit celou dílnu", () => stock.restoreWorkshopData(records, done))],
     };
   }
 

@@ -1,10 +1,13 @@
 /** Finds out what a file that came into the workshop is: by its name first, then by its content. */
-import { type Fields, isRecord } from "../../core/model/checks.ts";
+
+import { backupHead, FULL_BACKUP, WORKSHOP_BACKUP } from "../../core/model/backup-head.ts";
 import { parseProject } from "../../core/model/project-document.ts";
+import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import type { ProjectDocument } from "../../core/model/types.ts";
 import { MODEL_FILE, readProjectFile } from "../../core/platform/files.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
-import { isWorkshopBackup } from "../backup/workshop-backup.ts";
+import { checkedRecords } from "../backup/sound-records.ts";
+import { readWorkshopBackup } from "../backup/workshop-backup.ts";
 import type { OnProgress } from "./reading/document-text.ts";
 import { extractPrintLogFile } from "./reading/print-log-file.ts";
 import type { IncomingClassification } from "./recognition/incoming-text.ts";
@@ -15,11 +18,17 @@ export type TextMode = "invoice" | "spool-label" | "print-result";
 
 export type Incoming =
   | { readonly mode: "stl"; readonly file: File }
-  | { readonly mode: "full-backup"; readonly fileName: string; readonly savedAt: unknown; readonly records: Fields }
-  | { readonly mode: "workshop-backup"; readonly fileName: string; readonly backup: Fields }
+  | { readonly mode: "full-backup"; readonly file: File; readonly savedAt?: string | undefined; readonly found: Found }
+  | { readonly mode: "workshop-backup"; readonly fileName: string; readonly records: Records }
   | { readonly mode: "project-backup"; readonly project: { readonly name: string; readonly document: ProjectDocument } }
   | { readonly mode: "gcode"; readonly fileName: string; readonly print: PrintSummary }
   | { readonly mode: TextMode; readonly text: IncomingClassification };
+
+interface Found {
+  readonly keys: readonly RecordKey[];
+  /** How many of them cannot be restored. */
+  readonly damaged: number;
+}
 
 /** Undefined when the file is none that is known by its name: then its text tells. */
 export async function knownByName(
@@ -36,11 +45,18 @@ export async function knownByName(
 }
 
 async function backupIn(file: File): Promise<Incoming> {
-  const content: unknown = JSON.parse(await file.text());
-  if (isWorkshopBackup(content)) return { mode: "workshop-backup", fileName: file.name, backup: content };
-  if (isRecord(content) && content.format === "trelmo-full-backup" && isRecord(content.records)) {
-    const { savedAt, records } = content;
-    return { mode: "full-backup", fileName: file.name, savedAt, records };
+  const { format, savedAt } = await backupHead(file);
+  if (format === FULL_BACKUP) return { mode: "full-backup", file, savedAt, found: await lookThrough(file) };
+  if (format !== WORKSHOP_BACKUP) return { mode: "project-backup", project: await readProjectFile(file, parseProject) };
+  return { mode: "workshop-backup", fileName: file.name, records: readWorkshopBackup(JSON.parse(await file.text())) };
+}
+
+async function lookThrough(file: File): Promise<Found> {
+  const keys: RecordKey[] = [];
+  let damaged = 0;
+  for await (const [key, record] of checkedRecords(file)) {
+    keys.push(key);
+    if (record === undefined) damaged++;
   }
-  return { mode: "project-backup", project: await readProjectFile(file, parseProject) };
+  return { keys, damaged };
 }

@@ -1,0 +1,58 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { collectLocal } from "../../../tests/local-records.ts";
+import { trialDevice } from "../../../tests/trial-devices.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { applyLocal } from "../../core/store/account-records.ts";
+import { joinBackup } from "./join-backup.ts";
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+test("a backup gives back what is missing, takes nothing away, and what gives way to it is named", () =>
+  trialDevice().on(async () => {
+    const write = (set: object) => applyLocal(Object.entries(set).map(([key, value]) => ({ key, value })));
+    for (const name of ["document", "window"]) vi.stubGlobal(name, new EventTarget());
+    const notes: string[] = [];
+    on("zelvorn:merge-notes", (found) => notes.push(...found.map(({ text }) => text)));
+    const spool = { id: 5, label: "Černá", material: "PLA", net: 1000, left: 500, qty: 2, priceCents: 49_900, _mod: 5 };
+    const [jana, petr] = [{ name: "Jana", phone: "777" }, { name: "Petr" }];
+    const [magnet, screw] = [
+      { id: "m", name: "Magnet", stock: 4 },
+      { id: "s", name: "Šroub", stock: 9 },
+    ];
+    const order = { id: 7, job: { job: "Hák" }, _mod: 5 };
+    const backup = {
+      "s:spools:5": spool,
+      "s:spools:6": { ...spool, id: 6 },
+      "s:quotes:7": { ...order, documents: [{ number: "NA-2030-001" }] },
+      "x:customers": [jana],
+      "x:extras": [magnet],
+      "x:quoteDesign": { accent: "#123456", iban: "" },
+      "x:profile": { shopName: "U Jany" },
+    };
+    const uses = [{ by: 9, at: "2030-01-02T00:00:00.000Z", grams: 100 }];
+    const documents = [{ number: "NA-2030-001" }, { number: "FA-2030-001" }];
+    await write({
+      "s:spools:5": { ...spool, label: "Černá matná", left: 400, uses, _mod: 9 },
+      "s:quotes:7": { ...order, documents, _mod: 9 },
+      "x:customers": [petr, { ...jana, phone: "778" }],
+      "x:extras": [screw, magnet],
+      "x:quoteDesign": { accent: "#123456", iban: "CZ65" },
+    });
+
+    await joinBackup(new Map([...Object.entries(backup), ["s:spools:8", undefined]]), {});
+    expect(await collectLocal()).toEqual({
+      "s:spools:5": { ...spool, left: 400, uses, _mod: 9 },
+      "s:spools:6": backup["s:spools:6"],
+      "s:quotes:7": { ...order, documents, _mod: 9 },
+      "x:customers": [petr, jana],
+      "x:extras": [screw, magnet],
+      "x:quoteDesign": { accent: "#123456", iban: "CZ65" },
+      "x:profile": backup["x:profile"],
+    });
+    expect(notes).toEqual([
+      "Cívka „Černá“, název: platí „Černá“, na druhém místě bylo „Černá matná“.",
+      "Zákazník „Jana“, telefon: platí „777“, na druhém místě bylo „778“.",
+    ]);
+  }));

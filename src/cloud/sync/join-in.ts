@@ -1,0 +1,42 @@
+import { type RecordKey, type Records, recordTime } from "../../core/model/shared-records.ts";
+import { findRecords, writeRecords } from "../../core/store/account-records.ts";
+import { keepLosingVersions } from "../../core/store/shared-projects.ts";
+import {
+  readSettingTexts,
+  readSettingTimes,
+  settingRecords,
+  writeSettingRecords,
+} from "../../core/store/shared-settings.ts";
+import { joinBothSides, type RecordDispute } from "./both-sides.ts";
+
+/**
+ * Joins records that don't come from the server with those on this device, like those of a device that is new to an account.
+ * `timeOf` says when they were written. Returns what could not be joined.
+ */
+export async function joinIn(
+  coming: Records,
+  timeOf: (key: RecordKey) => number,
+  untouched: Records = new Map(),
+): Promise<readonly RecordDispute[]> {
+  const keys = [...coming.keys()];
+  const here = new Map([...(await findRecords(keys)), ...settingRecords(readSettingTexts())]);
+  const changed = readSettingTimes();
+  const { send, unsent, disputes } = joinBothSides(keys, {
+    mine: coming,
+    theirs: here,
+    times: {
+      mine: timeOf,
+      // Settings don't say it themselves: those of the account stand.
+      theirs: (key) => changed[key] ?? (recordTime(here.get(key)) || 1),
+    },
+    // Nothing is in common.
+    baseHashes: new Map(),
+    common: new Map(),
+    models: new Map(),
+    untouched,
+  });
+  await writeRecords(send);
+  writeSettingRecords(send);
+  await keepLosingVersions([...unsent].map((key) => ({ key, value: coming.get(key) })));
+  return disputes;
+}

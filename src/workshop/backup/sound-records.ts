@@ -1,0 +1,111 @@
+/** The records of a backup, checked before they are written: the store and sync take what comes. */
+import { type Fields, isRecord, isText } from "../../core/model/checks.ts";
+import { cloneDocument } from "../../core/model/clone-document.ts";
+import { soundCounters } from "../../core/model/document-number.ts";
+import { PAPERS, soundPapers } from "../../core/model/papers.ts";
+import { validDocument } from "../../core/model/project-document.ts";
+import {
+  CUSTOMERS,
+  DOCUMENT_NUMBERS,
+  EXTRAS,
+  PROFILE,
+  QUOTE_DESIGN,
+  type SettingKey,
+} from "../../core/model/record-joins.ts";
+import type { RecordKey } from "../../core/model/shared-records.ts";
+import type { ExtraItem, ExtraUse } from "../../core/model/workshop-records.ts";
+import { storableRow } from "../../core/model/workshop-rows.ts";
+import type { SavedCustomer } from "../../core/store/customers.ts";
+import { recordsIn } from "../../core/store/full-backup-file.ts";
+import { STOCK_STORES } from "../../core/store/workshop-db.ts";
+import { soundProfile } from "../profile.ts";
+
+/** Returns what may be stored of a record, or undefined: one that is damaged would keep whole lists from being shown. */
+type Check = (value: unknown) => unknown;
+
+/** Undefined for a kind that this version doesn't know: it comes from a later one. */
+export function checkOf(key: RecordKey): Check | undefined {
+  const check = checkOfKind(key);
+  return check && ((value) => check(cloneDocument(value)));
+}
+
+function checkOfKind(key: RecordKey): Check | undefined {
+  const [kind, name] = key.split(":");
+  if (kind === "x") return Object.hasOwn(SETTINGS, key) ? SETTINGS[key as SettingKey] : undefined;
+  const id = key.slice(key.lastIndexOf(":") + 1);
+  const withId = (check: (value: Fields) => unknown) => (value: unknown) =>
+    isRecord(value) && String(value.id) === id ? check(value) : undefined;
+  if (kind === "p") return withId((value) => (isProject(value) ? value : undefined));
+  if (kind === "l") return withId((value) => (isLibraryItem(value) ? value : undefined));
+  const store = STOCK_STORES.find((each) => kind === "s" && each === name);
+  return store && withId((value) => storableRow(store, value));
+}
+
+/** The records of a full backup that this version knows; undefined in place of damaged ones. */
+export async function* checkedRecords(file: Blob): AsyncGenerator<[RecordKey, unknown]> {
+  for await (const [key, value] of recordsIn(file)) {
+    const check = checkOf(key);
+    if (check) yield [key, check(value)];
+  }
+}
+
+/** How many of the keys are of one kind. */
+export const countOf = (keys: Iterable<RecordKey>, start: string): number =>
+  [...keys].filter((key) => key.startsWith(start)).length;
+
+const isName = (name: unknown) => isText(name, 100) && name !== "";
+const isTime = (time: unknown) => typeof time === "string" && !Number.isNaN(Date.parse(time));
+
+const isProject = ({ name, parentId, createdAt, updatedAt, document }: Fields): boolean =>
+  isName(name) &&
+  (parentId === null || parentId === undefined || isText(parentId, 100)) &&
+  isTime(createdAt) &&
+  isTime(updatedAt) &&
+  validDocument(document);
+
+const isLibraryItem = ({ name, tags, savedAt, document }: Fields): boolean =>
+  isName(name) &&
+  Array.isArray(tags) &&
+  tags.every((tag) => typeof tag === "string") &&
+  isTime(savedAt) &&
+  validDocument(document);
+
+const fields = (check: (value: Fields) => unknown) => (value: unknown) => (isRecord(value) ? check(value) : undefined);
+
+/** Entries without a name are nothing that anybody could find again. */
+const named = (entry: (fields: Fields) => unknown) => (list: unknown) =>
+  Array.isArray(list) ? list.filter((each) => isRecord(each) && textOf(each.name)).map(entry) : undefined;
+
+const customer = ({ name, email, phone, address, ico, ...later }: Fields): SavedCustomer => ({
+  ...later,
+  name: textOf(name),
+  email: textOf(email),
+  phone: textOf(phone),
+  address: textOf(address),
+  ico: textOf(ico),
+});
+
+/** Quotes find an item by its id, and by its uses other devices know what is taken off the stock already. */
+const extraItem = ({ id, name, priceCents, stock, uses, ...later }: Fields): ExtraItem => ({
+  ...later,
+  id: textOf(id) || crypto.randomUUID(),
+  name: textOf(name),
+  priceCents: piecesOf(priceCents) ?? 0,
+  stock: piecesOf(stock),
+  ...(Array.isArray(uses) && { uses: uses.filter(isUse) }),
+});
+const isUse = (use: unknown): use is ExtraUse =>
+  isRecord(use) && Number.isFinite(use.by) && Number.isFinite(use.count) && typeof use.at === "string";
+
+const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+const piecesOf = (value: unknown): number | null =>
+  Number.isFinite(value) ? Math.max(0, Math.round(value as number)) : null;
+
+const SETTINGS: Readonly<Record<SettingKey, Check>> = {
+  [PROFILE]: fields(soundProfile),
+  [QUOTE_DESIGN]: fields((design) => design),
+  [CUSTOMERS]: named(customer),
+  [EXTRAS]: named(extraItem),
+  [DOCUMENT_NUMBERS]: fields(soundCounters),
+  [PAPERS]: fields(soundPapers),
+};
