@@ -6,7 +6,7 @@ import type { Workshop } from "./workshop.ts";
 
 /** The card "Moje karta" in the settings. Returns what brings it up to date. */
 export function setupProfileForm(workshop: Workshop): () => void {
-  const { text, number, follow } = recordForm("profile-form", record, save);
+  const fields = recordForm("profile-form", record, save);
 
   function record() {
     const { shopName, contact, shopAddress = "", shopId = "", note } = workshop.profile;
@@ -18,26 +18,14 @@ export function setupProfileForm(workshop: Workshop): () => void {
   }
 
   function save(before: Partial<WorkshopProfile>) {
-    const emptyQty = Math.max(0, Math.round(number("emptyQty")));
-    const entered: Partial<WorkshopProfile> = {
-      shopName: text("shopName"),
-      contact: text("contact"),
-      shopAddress: text("shopAddress"),
-      shopId: text("shopId"),
-      currency: text("currency") === "EUR" ? "EUR" : "CZK",
-      kwh: number("kwh"),
-      labor: number("labor"),
-      markup: number("markup"),
-      discount: number("discount"),
-      emptyQty,
-      minQty: Math.max(emptyQty, Math.round(number("minQty"))),
-      note: text("note"),
-    };
-    const isKept = workshop.saveProfile(entered, before);
+    const entered = fields.entered(record());
+    const emptyQty = Math.max(0, Math.round(entered.emptyQty));
+    const limits = { emptyQty, minQty: Math.max(emptyQty, Math.round(entered.minQty)) };
+    const isKept = workshop.saveProfile({ ...entered, ...limits }, before);
     const done = "✓ Moje karta a limity skladu uloženy.";
     setNotice(isKept ? done : "Zařízení odmítlo kartu uložit, platí jen do zavření aplikace.", "profile");
   }
 
-  workshop.onRender(follow, "profile-form");
-  return follow;
+  workshop.onRender(fields.follow, "profile-form");
+  return fields.follow;
 }

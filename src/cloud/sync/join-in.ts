@@ -1,12 +1,7 @@
 import { type RecordKey, type Records, recordTime } from "../../core/model/shared-records.ts";
-import { findRecords, writeRecords } from "../../core/store/account-records.ts";
+import { applyLocal, findRecords } from "../../core/store/account-records.ts";
 import { keepLosingVersions } from "../../core/store/shared-projects.ts";
-import {
-  readSettingTexts,
-  readSettingTimes,
-  settingRecords,
-  writeSettingRecords,
-} from "../../core/store/shared-settings.ts";
+import { readSettingTexts, readSettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { joinBothSides, type RecordDispute } from "./both-sides.ts";
 
 /**
@@ -35,8 +30,7 @@ export async function joinIn(
     models: new Map(),
     untouched,
   });
-  await writeRecords(send);
-  writeSettingRecords(send);
+  await applyLocal(send);
   await keepLosingVersions([...unsent].map((key) => ({ key, value: coming.get(key) })));
   return disputes;
 }

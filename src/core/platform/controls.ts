@@ -24,15 +24,24 @@ export function fieldsOf(id: string) {
     }
   }
 
+  const text = (name: string): string => field(name).value.trim();
   const optional = (name: string) => (field(name).value === "" ? null : Number(field(name).value));
+  const number = (name: string): number => optional(name) ?? 0;
+  const isChecked = (name: string): boolean => (field(name) as HTMLInputElement).checked;
   return {
     form,
-    text: (name: string): string => field(name).value.trim(),
-    number: (name: string): number => optional(name) ?? 0,
+    text,
+    number,
     /** Null when the field is empty. */
     optional,
-    isChecked: (name: string): boolean => (field(name) as HTMLInputElement).checked,
+    isChecked,
     fill,
+    /** What the fields say, as a record like this one. */
+    entered<Shown extends object>(like: Shown): Shown {
+      const read = { boolean: isChecked, number, string: text };
+      const values = Object.entries(like).map(([name, value]) => [name, read[typeof value as keyof typeof read](name)]);
+      return Object.fromEntries(values) as Shown;
+    },
     /**
      * The same, but what somebody has entered since the last filling stays: they haven't saved it yet. Returns the values that
      * are shown now.

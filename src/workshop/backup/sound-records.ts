@@ -15,7 +15,6 @@ import {
 import type { RecordKey } from "../../core/model/shared-records.ts";
 import type { ExtraItem, ExtraUse } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
-import type { SavedCustomer } from "../../core/store/customers.ts";
 import { recordsIn } from "../../core/store/full-backup-file.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import { soundProfile } from "../profile.ts";
@@ -76,13 +75,9 @@ const fields = (check: (value: Fields) => unknown) => (value: unknown) => (isRec
 const named = (entry: (fields: Fields) => unknown) => (list: unknown) =>
   Array.isArray(list) ? list.filter((each) => isRecord(each) && textOf(each.name)).map(entry) : undefined;
 
-const customer = ({ name, email, phone, address, ico, ...later }: Fields): SavedCustomer => ({
-  ...later,
-  name: textOf(name),
-  email: textOf(email),
-  phone: textOf(phone),
-  address: textOf(address),
-  ico: textOf(ico),
+const customer = (entry: Fields) => ({
+  ...entry,
+  ...Object.fromEntries(["name", "email", "phone", "address", "ico"].map((field) => [field, textOf(entry[field])])),
 });
 
 /** Quotes find an item by its id, and by its uses other devices know what is taken off the stock already. */

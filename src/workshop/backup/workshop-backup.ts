@@ -6,34 +6,12 @@ import { PAPERS } from "../../core/model/papers.ts";
 import { CUSTOMERS, DOCUMENT_NUMBERS, EXTRAS, PROFILE, QUOTE_DESIGN } from "../../core/model/record-joins.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
-import type { WorkshopProfile } from "../../core/model/workshop-profile.ts";
-import type { ExtraItem, WorkshopRecords } from "../../core/model/workshop-records.ts";
-import type { SavedCustomer } from "../../core/store/customers.ts";
-import type { GivenNumbers } from "../../core/store/given-numbers.ts";
 import { newRecordId } from "../../core/store/workshop-changes.ts";
-import { STOCK_STORES, type StockStore } from "../../core/store/workshop-db.ts";
+import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import { checkOf } from "./sound-records.ts";
 
-type Lists = { readonly [Name in StockStore]: readonly WorkshopRecords[Name][] };
-
-export interface WorkshopBackup extends Lists {
-  readonly profile: Partial<WorkshopProfile>;
-  /** The look of quotes, as the quotes keep it. */
-  readonly quoteDesign: Fields;
-  /** What follows is absent in files of older versions. */
-  readonly customers?: readonly SavedCustomer[];
-  readonly extras?: readonly ExtraItem[];
-  /** The numbers of documents that were given out by then. */
-  readonly numbers?: GivenNumbers;
-}
-
-export function backupText(backup: WorkshopBackup): string {
-  return JSON.stringify(
-    { format: WORKSHOP_BACKUP, version: 1, exportedAt: new Date().toISOString(), ...backup },
-    null,
-    2,
-  );
-}
+export const backupText = (content: Fields): string =>
+  JSON.stringify({ format: WORKSHOP_BACKUP, version: 1, exportedAt: new Date().toISOString(), ...content }, null, 2);
 
 /** The content of a backup file, all of it fit for the store. A file with a damaged record is refused. */
 export function readWorkshopBackup(file: unknown): Map<RecordKey, unknown> {

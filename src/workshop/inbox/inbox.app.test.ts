@@ -116,7 +116,13 @@ test("an automatic backup gives back what is missing and leaves the rest", async
   await makeProject(page, "Box");
   await goTo(page, "inbox");
   const file = { name: "zaloha.json", mimeType: "application/json", buffer: Buffer.from(text) };
-  await page.locator("#inbox-file").setInputFiles(file);
+  // Whichever door it comes in by.
+  for (const door of ["#file", "#workshop-restore-file", "#inbox-file"]) {
+    await page.locator(door).setInputFiles(file);
+    await expect(page.locator("#inbox-result-title")).toHaveText("Automatická záloha");
+    await page.locator("#app-nav [data-nav=settings]").click();
+  }
+  await page.locator("#app-nav [data-nav=inbox]").click();
   await expect(page.locator("#inbox-result-body")).toContainText(
     "neznámé datum · 1 projektů · 0 dílů v knihovně · 2 cívek · 0 nabídek",
   );

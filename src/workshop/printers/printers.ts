@@ -114,22 +114,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   }
 
   async function save() {
-    const { text, number } = fields;
-    const entry = enteredPrinter({
-      name: text("name"),
-      watts: number("watts"),
-      wearPerHour: number("wearPerHour"),
-      bedX: number("bedX"),
-      bedY: number("bedY"),
-      bedZ: number("bedZ"),
-      nozzle: number("nozzle"),
-      isDelta: fields.isChecked("isDelta"),
-      speed: number("speed"),
-      timeFactor: number("timeFactor"),
-      accel: number("accel"),
-      serviceIntervalHours: number("serviceIntervalHours"),
-      note: text("note"),
-    });
+    const entry = enteredPrinter(fields.entered(NEW_PRINTER));
     if (!entry.name) return;
     const shown = edited;
     const saved = shown ? await change(shown, entry) : await add(entry);
