@@ -48,6 +48,6 @@ function setupBackupImport({ run, importProject }: ProjectFilesHost): void {
     if (format === FULL_BACKUP || format === WORKSHOP_BACKUP) return raise("trelmo:inbox-file", { file });
     return run(() => importProject(() => readProjectFile(file, parseProject)));
   }
-  define("openBackup", { run: fileChoice("file", (file) => void importFile(file)) });
+  define("openBackup", { run: fileChoice("file", importFile) });
   on("trelmo:import-backup", ({ file }) => void importFile(file));
 }

@@ -2,7 +2,7 @@
  * The workshop's logo. It is shown in every `[data-logo]` picture of the page and changed by the buttons
  * `[data-logo-pick]` and `[data-logo-clear]`, whose value names the place that is told how it went.
  */
-import { input } from "../core/platform/elements.ts";
+import { fileChoice } from "../core/platform/controls.ts";
 import { type NoticeScope, setNotice } from "./notices.ts";
 import type { Workshop } from "./workshop.ts";
 
@@ -11,7 +11,6 @@ const HIGHEST = 120;
 
 /** Returns the function that asks for a picture. */
 export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
-  const picker = input("profile-logo-input");
   let scope: NoticeScope = "profile";
 
   for (const pick of document.querySelectorAll<HTMLElement>("[data-logo-pick]")) {
@@ -20,10 +19,7 @@ export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
   for (const clear of document.querySelectorAll<HTMLElement>("[data-logo-clear]")) {
     clear.onclick = () => store("", "Logo odebráno.", clear.dataset.logoClear as NoticeScope);
   }
-  picker.addEventListener("change", async () => {
-    const [file] = picker.files ?? [];
-    picker.value = "";
-    if (!file) return;
+  const choose = fileChoice("profile-logo-input", async (file) => {
     const logo = await smallPicture(file).catch(() => "");
     if (logo) store(logo, "✓ Logo dílny uloženo pro PDF a HTML nabídky.", scope);
     else setNotice("Obrázek loga se nepodařilo načíst.", scope);
@@ -33,7 +29,7 @@ export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
 
   function pickLogo(from: NoticeScope) {
     scope = from;
-    picker.click();
+    choose();
   }
 
   function store(logo: string, done: string, from: NoticeScope) {

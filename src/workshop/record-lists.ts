@@ -39,15 +39,12 @@ function keptSame(before: readonly StockRecord[], read: readonly StockRecord[]):
 }
 
 /** What the keys of shared records, such as "s:quotes:7", say of the workshop. */
-export function changesOf(keys: readonly string[]): Changes {
-  const changes = new Map<StockStore, Set<number> | undefined>();
+export function changesOf(keys: Iterable<string>): Changes {
+  const changes = new Map<StockStore, Set<number>>();
   for (const key of keys) {
     const [kind, store, id] = key.split(":");
     const name = STOCK_STORES.find((each) => kind === "s" && each === store);
-    if (!name) continue;
-    // Without an id the whole store was written anew.
-    const ids = changes.has(name) ? changes.get(name) : new Set<number>();
-    changes.set(name, id ? ids?.add(Number(id)) : undefined);
+    if (name) changes.set(name, (changes.get(name) ?? new Set()).add(Number(id)));
   }
   return changes;
 }

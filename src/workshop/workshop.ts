@@ -3,6 +3,7 @@
 import { type Currency, currency } from "../core/model/money.ts";
 import { currencyOf } from "../core/model/orders.ts";
 import { Refusal } from "../core/model/refusal.ts";
+import type { RecordKey } from "../core/model/shared-records.ts";
 import type { WorkshopProfile } from "../core/model/workshop-profile.ts";
 import type { PrinterRecord, QuoteRecord, SpoolRecord, WorkshopRecords } from "../core/model/workshop-records.ts";
 import { saveActivePrinter } from "../core/platform/active-printer.ts";
@@ -14,7 +15,7 @@ import { changeStores, type StoreView } from "../core/store/workshop-changes.ts"
 import { openStock, type StockStore } from "../core/store/workshop-db.ts";
 import { activeCurrency, loadProfile, saveProfileStorage, withPatch } from "./profile.ts";
 import { isOpen } from "./record-cards.ts";
-import { EVERYTHING, NO_RECORDS, readChanged } from "./record-lists.ts";
+import { changesOf, EVERYTHING, NO_RECORDS, readChanged } from "./record-lists.ts";
 import { NO_FILTERS, passes, type SpoolFilters, stillOffered } from "./spools/spool-filter.ts";
 
 /** The spool and the printer that were chosen last. */
@@ -68,18 +69,15 @@ export function createWorkshop() {
     names: readonly Name[],
     act: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
   ): Promise<Result> {
-    const changed = new Map<StockStore, Set<number> | undefined>();
-    const changing = changeStores(await database(), names, act, (name, id) => {
-      const ids = changed.has(name) ? changed.get(name) : new Set<number>();
-      changed.set(name, id === undefined ? undefined : ids?.add(id));
-    });
+    const written = new Set<RecordKey>();
+    const changing = changeStores(await database(), names, act, written);
     const result = await changing.catch(async (error) => {
       // What is refused was often asked of an old picture of the stock.
       await refresh().catch(() => {});
       throw error;
     });
     // It is written, whether or not the lists can be read again just now.
-    await refresh(changed).catch(() => {});
+    await refresh(changesOf(written)).catch(() => {});
     return result;
   }
 

@@ -165,7 +165,7 @@ export function pctSlider(id: string, changed?: (pct: number) => void): Control<
 }
 
 /** Returns what asks for a file. The same file can be chosen again. */
-export function fileChoice(inputId: string, chosen: (file: File) => void): () => void {
+export function fileChoice(inputId: string, chosen: (file: File) => unknown): () => void {
   const picker = input(inputId);
   picker.addEventListener("change", () => {
     const [file] = picker.files ?? [];
@@ -176,7 +176,7 @@ export function fileChoice(inputId: string, chosen: (file: File) => void): () =>
 }
 
 /** A button that asks for a file. */
-export function filePicker(buttonId: string, inputId: string, chosen: (file: File) => void): void {
+export function filePicker(buttonId: string, inputId: string, chosen: (file: File) => unknown): void {
   button(buttonId).onclick = fileChoice(inputId, chosen);
 }
 

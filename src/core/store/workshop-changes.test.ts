@@ -14,7 +14,7 @@ vi.stubGlobal("window", { dispatchEvent: announced });
 
 afterEach(async () => {
   const db = await openStock();
-  await changeStores(db, ["spools"], ({ spools }) => spools.clear());
+  await db.clear("spools");
   db.close();
   announced.mockClear();
 });

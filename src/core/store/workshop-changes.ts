@@ -1,6 +1,7 @@
 /** Every change of the workshop's records by hand goes through here: sync relies on the ids and times that it gives them. */
 import type { IDBPObjectStore } from "idb";
 import { Refusal, refusalOf } from "../model/refusal.ts";
+import type { RecordKey } from "../model/shared-records.ts";
 import type { NewRecord, WorkshopRecords } from "../model/workshop-records.ts";
 import { raise } from "../platform/page-events.ts";
 import { abort, lasting, ON_DISK } from "./local-db.ts";
@@ -16,13 +17,9 @@ export interface StoreView<Name extends StockStore> {
   put(record: Written<Name>): Promise<number>;
   add(record: Written<Name>): Promise<number>;
   delete(id: number): Promise<void>;
-  clear(): Promise<void>;
   get(id: number): Promise<WorkshopRecords[Name] | undefined>;
   getAll(): Promise<WorkshopRecords[Name][]>;
 }
-
-/** Is told of every record that is written or deleted; without an id of a whole store. */
-type OnWritten = (name: StockStore, id?: number) => void;
 
 const NOT_SAVED = "Změnu ve skladu se nepodařilo uložit. Zkontroluj volné místo v zařízení.";
 
@@ -38,27 +35,23 @@ async function refuseWithoutRoom(): Promise<void> {
 
 /**
  * Changes stores together or not at all, and returns what `change` returns, once that is written. `change` may read a record and
- * put a changed copy, but must wait for nothing else. When it throws, nothing is written.
+ * put a changed copy, but must wait for nothing else. When it throws, nothing is written. The records that it writes or deletes
+ * are added to `keys`.
  */
 export async function changeStores<Name extends StockStore, Result>(
   db: WorkshopDb,
   names: readonly Name[],
   change: (stores: { [Each in Name]: StoreView<Each> }) => Promise<Result>,
-  onWritten: OnWritten = () => {},
+  keys = new Set<RecordKey>(),
 ): Promise<Result> {
   await refuseWithoutRoom();
   const transaction = begun(db, names);
   // Its failure is answered below, maybe only after a while.
   transaction.done.catch(() => {});
-  const keys = new Set<string>();
   const views = Object.fromEntries(
     names.map((name) => {
       const store = transaction.objectStore(name) as unknown as AnyStore;
-      const noticed = (id?: number) => {
-        keys.add(`s:${name}:${id ?? ""}`);
-        onWritten(name, id);
-      };
-      return [name, stamping(store, noticed)];
+      return [name, stamping(store, (id) => keys.add(`s:${name}:${id}`))];
     }),
   );
   try {
@@ -95,7 +88,7 @@ export function newRecordId(): number {
 
 type AnyStore = IDBPObjectStore<WorkshopSchema, StockStore[], StockStore, "readwrite">;
 
-function stamping(store: AnyStore, onWritten: (id?: number) => void): StoreView<StockStore> {
+function stamping(store: AnyStore, onWritten: (id: number) => void): StoreView<StockStore> {
   const write = (act: "put" | "add") => (record: Written<StockStore>) => {
     const written = stamped(record);
     onWritten(written.id);
@@ -107,10 +100,6 @@ function stamping(store: AnyStore, onWritten: (id?: number) => void): StoreView<
     delete(id) {
       onWritten(id);
       return store.delete(id);
-    },
-    clear() {
-      onWritten();
-      return store.clear();
     },
     get: (id) => store.get(id),
     getAll: () => store.getAll(),

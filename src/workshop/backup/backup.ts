@@ -25,7 +25,7 @@ type RestoreWorkshopData = (records: Records, restored?: () => void) => void;
 
 export function setupWorkshopBackup(workshop: Workshop, restoreRecords: RestoreRecords): RestoreWorkshopData {
   onPress("workshop-export", saveBackup);
-  filePicker("workshop-restore", "workshop-restore-file", (file) => void restoreFile(file));
+  filePicker("workshop-restore", "workshop-restore-file", restoreFile);
 
   async function saveBackup() {
     try {

@@ -4,18 +4,11 @@ import { LOW_PCT, type StockLimits, spoolPct, spoolQty, stockLevel } from "../..
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import type { WorkshopAlert } from "../notifications/notifications.ts";
 
-const empty = ({ id }: SpoolRecord, title: string, body: string): WorkshopAlert => ({
-  pref: "notifyEmptySpool",
-  title,
-  body,
-  kind: `empty-${id}`,
-});
-const low = ({ id }: SpoolRecord, title: string, body: string): WorkshopAlert => ({
-  pref: "notifyLowSpool",
-  title,
-  body,
-  kind: `low-${id}`,
-});
+const alertOf =
+  (pref: WorkshopAlert["pref"], kind: string) =>
+  ({ id }: SpoolRecord, title: string, body: string): WorkshopAlert => ({ pref, title, body, kind: `${kind}-${id}` });
+const empty = alertOf("notifyEmptySpool", "empty");
+const low = alertOf("notifyLowSpool", "low");
 
 /** After pieces were taken off the shelf. */
 export function piecesAlert(spool: SpoolRecord, limits: StockLimits): WorkshopAlert | undefined {
