@@ -3,6 +3,7 @@
  * `[data-logo-pick]` and `[data-logo-clear]`, whose value names the place that is told how it went.
  */
 import { fileChoice } from "../core/platform/controls.ts";
+import { onPressAll } from "../core/platform/elements.ts";
 import { type NoticeScope, setNotice } from "./notices.ts";
 import type { Workshop } from "./workshop.ts";
 
@@ -13,12 +14,8 @@ const HIGHEST = 120;
 export function setupLogo(workshop: Workshop): (scope: NoticeScope) => void {
   let scope: NoticeScope = "profile";
 
-  for (const pick of document.querySelectorAll<HTMLElement>("[data-logo-pick]")) {
-    pick.onclick = () => pickLogo(pick.dataset.logoPick as NoticeScope);
-  }
-  for (const clear of document.querySelectorAll<HTMLElement>("[data-logo-clear]")) {
-    clear.onclick = () => store("", "Logo odebráno.", clear.dataset.logoClear as NoticeScope);
-  }
+  onPressAll("[data-logo-pick]", ({ dataset }) => pickLogo(dataset.logoPick as NoticeScope));
+  onPressAll("[data-logo-clear]", ({ dataset }) => store("", "Logo odebráno.", dataset.logoClear as NoticeScope));
   const choose = fileChoice("profile-logo-input", async (file) => {
     const logo = await smallPicture(file).catch(() => "");
     if (logo) store(logo, "✓ Logo dílny uloženo pro PDF a HTML nabídky.", scope);

@@ -3,6 +3,7 @@ import "./workshop.css";
 import { EXTRAS, PROFILE } from "../core/model/record-joins.ts";
 import type { RestoreRecords } from "../core/model/shared-records.ts";
 import type { ListedProject } from "../core/model/types.ts";
+import { onPressAll } from "../core/platform/elements.ts";
 import { on } from "../core/platform/page-events.ts";
 import { defineTabs, markTabs } from "../core/platform/tabs.ts";
 import type { PrinterCatalogEntry, ReadSlicerFile } from "../printing/printing-interface.ts";
@@ -128,12 +129,6 @@ export function setupPrintStock({ printerCatalog, printerBrands, listProjects, .
     /** Puts what can be done with a quote onto every quote's card. */
     addQuoteActions,
   };
-}
-
-function onPressAll(selector: string, act: (control: HTMLElement) => void): void {
-  for (const control of document.querySelectorAll<HTMLElement>(selector)) {
-    control.addEventListener("click", () => act(control));
-  }
 }
 
 /** Another device has changed records. What is selected here stays selected. */

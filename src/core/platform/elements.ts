@@ -65,6 +65,13 @@ export function onSubmit(form: string, act: () => unknown): void {
   });
 }
 
+/** What each control that fits does. */
+export function onPressAll(selector: string, act: (control: HTMLElement) => void): void {
+  for (const control of document.querySelectorAll<HTMLElement>(selector)) {
+    control.addEventListener("click", () => act(control));
+  }
+}
+
 /**
  * What a button does; while that lasts it is busy, and keeps the keyboard. A button that another module makes may be missing:
  * without that module there is nothing to press.

@@ -1,5 +1,6 @@
 /** The controls that lead from screen to screen. */
 import { define } from "../platform/commands.ts";
+import { onPressAll } from "../platform/elements.ts";
 import { on } from "../platform/page-events.ts";
 import { showTab } from "../platform/tabs.ts";
 import type { Session } from "../session/session.ts";
@@ -14,11 +15,6 @@ declare module "../platform/page-events.ts" {
 
 export function setupNavigation(session: Session, names: NameDialog): void {
   const show = (screen: string) => void session.visit(screen);
-  const onPressAll = (selector: string, act: (control: HTMLElement) => void) => {
-    for (const control of document.querySelectorAll<HTMLElement>(selector)) {
-      control.addEventListener("click", () => act(control));
-    }
-  };
   onPressAll("[data-nav]", ({ dataset }) => show(dataset.nav ?? ""));
   onPressAll("[data-back-projects]", () => show("projects"));
   onPressAll("[data-new-project]", names.newProject);

@@ -15,37 +15,24 @@ import {
 import type { RecordKey } from "../../core/model/shared-records.ts";
 import type { ExtraItem, ExtraUse } from "../../core/model/workshop-records.ts";
 import { storableRow } from "../../core/model/workshop-rows.ts";
+import { isKnown } from "../../core/store/account-records.ts";
 import { recordsIn } from "../../core/store/full-backup-file.ts";
-import { STOCK_STORES } from "../../core/store/workshop-db.ts";
+import type { StockStore } from "../../core/store/workshop-db.ts";
 import { soundProfile } from "../profile.ts";
 
-/** Returns what may be stored of a record, or undefined: one that is damaged would keep whole lists from being shown. */
-type Check = (value: unknown) => unknown;
-
-/** Undefined for a kind that this version doesn't know: it comes from a later one. */
-export function checkOf(key: RecordKey): Check | undefined {
-  const check = checkOfKind(key);
-  return check && ((value) => check(cloneDocument(value)));
-}
-
-function checkOfKind(key: RecordKey): Check | undefined {
+/** What may be stored of a record, or undefined: one that is damaged would keep whole lists from being shown. */
+export function soundRecord(key: RecordKey, value: unknown): unknown {
+  const record = cloneDocument(value);
   const [kind, name] = key.split(":");
-  if (kind === "x") return Object.hasOwn(SETTINGS, key) ? SETTINGS[key as SettingKey] : undefined;
-  const id = key.slice(key.lastIndexOf(":") + 1);
-  const withId = (check: (value: Fields) => unknown) => (value: unknown) =>
-    isRecord(value) && String(value.id) === id ? check(value) : undefined;
-  if (kind === "p") return withId((value) => (isProject(value) ? value : undefined));
-  if (kind === "l") return withId((value) => (isLibraryItem(value) ? value : undefined));
-  const store = STOCK_STORES.find((each) => kind === "s" && each === name);
-  return store && withId((value) => storableRow(store, value));
+  if (kind === "x") return SETTINGS[key as SettingKey](record);
+  if (!isRecord(record) || String(record.id) !== key.slice(key.lastIndexOf(":") + 1)) return undefined;
+  if (kind === "s") return storableRow(name as StockStore, record);
+  return (kind === "p" ? isProject : isLibraryItem)(record) ? record : undefined;
 }
 
-/** The records of a full backup that this version knows; undefined in place of damaged ones. */
+/** The records of a full backup; undefined in place of damaged ones. What this version doesn't know comes from a later one. */
 export async function* checkedRecords(file: Blob): AsyncGenerator<[RecordKey, unknown]> {
-  for await (const [key, value] of recordsIn(file)) {
-    const check = checkOf(key);
-    if (check) yield [key, check(value)];
-  }
+  for await (const [key, value] of recordsIn(file)) if (isKnown(key)) yield [key, soundRecord(key, value)];
 }
 
 /** How many of the keys are of one kind. */
@@ -96,7 +83,7 @@ const textOf = (value: unknown): string => (typeof value === "string" ? value : 
 const piecesOf = (value: unknown): number | null =>
   Number.isFinite(value) ? Math.max(0, Math.round(value as number)) : null;
 
-const SETTINGS: Readonly<Record<SettingKey, Check>> = {
+const SETTINGS: Readonly<Record<SettingKey, (value: unknown) => unknown>> = {
   [PROFILE]: fields(soundProfile),
   [QUOTE_DESIGN]: fields((design) => design),
   [CUSTOMERS]: named(customer),

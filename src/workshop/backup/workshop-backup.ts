@@ -8,7 +8,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey } from "../../core/model/shared-records.ts";
 import { newRecordId } from "../../core/store/workshop-changes.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
-import { checkOf } from "./sound-records.ts";
+import { soundRecord } from "./sound-records.ts";
 
 export const backupText = (content: Fields): string =>
   JSON.stringify({ format: WORKSHOP_BACKUP, version: 1, exportedAt: new Date().toISOString(), ...content }, null, 2);
@@ -33,7 +33,7 @@ export function readWorkshopBackup(file: unknown): Map<RecordKey, unknown> {
     [DOCUMENT_NUMBERS, numbers.counters],
     [PAPERS, numbers.papers],
   ]);
-  const records = [...rows, ...settings].map(([key, value]) => [key, checkOf(key)?.(value)] as const);
+  const records = [...rows, ...settings].map(([key, value]) => [key, soundRecord(key, value)] as const);
   if (records.slice(0, rows.length).some(([, row]) => row === undefined)) throw notValid();
   return new Map(records.filter(([, value]) => value !== undefined));
 }

@@ -74,7 +74,7 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
     actions: [action("📦 Otevřít v Dílně", () => raise("trelmo:import-file", { file, preferNew: true }))],
   });
 
-  function fullBackupResult({ file, savedAt, found: { keys, damaged } }: Of<"full-backup">): InboxResult {
+  function fullBackupResult({ file, savedAt, keys, damaged }: Of<"full-backup">): InboxResult {
     const [projects, parts, spools, quotes] = ["p:", "l:", "s:spools:", "s:quotes:"].map((kind) => countOf(keys, kind));
     const when = (savedAt && czechTime(savedAt)) || "neznámé datum";
     const content = `${when} · ${projects} projektů · ${parts} dílů v knihovně · ${spools} cívek · ${quotes} nabídek`;

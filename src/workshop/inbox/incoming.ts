@@ -18,7 +18,7 @@ export type TextMode = "invoice" | "spool-label" | "print-result";
 
 export type Incoming =
   | { readonly mode: "stl"; readonly file: File }
-  | { readonly mode: "full-backup"; readonly file: File; readonly savedAt?: string | undefined; readonly found: Found }
+  | ({ readonly mode: "full-backup"; readonly file: File; readonly savedAt?: string | undefined } & Found)
   | { readonly mode: "workshop-backup"; readonly fileName: string; readonly records: Records }
   | { readonly mode: "project-backup"; readonly project: { readonly name: string; readonly document: ProjectDocument } }
   | { readonly mode: "gcode"; readonly fileName: string; readonly print: PrintSummary }
@@ -46,7 +46,7 @@ export async function knownByName(
 
 async function backupIn(file: File): Promise<Incoming> {
   const { format, savedAt } = await backupHead(file);
-  if (format === FULL_BACKUP) return { mode: "full-backup", file, savedAt, found: await lookThrough(file) };
+  if (format === FULL_BACKUP) return { mode: "full-backup", file, savedAt, ...(await lookThrough(file)) };
   if (format !== WORKSHOP_BACKUP) return { mode: "project-backup", project: await readProjectFile(file, parseProject) };
   return { mode: "workshop-backup", fileName: file.name, records: readWorkshopBackup(JSON.parse(await file.text())) };
 }
