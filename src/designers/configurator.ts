@@ -3,7 +3,7 @@ import "./designers.css";
 import type { CreateCadClient } from "../cad/cad-interface.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
 import { openDialog, TO_BE_CONTINUED } from "../core/platform/dialogs.ts";
-import { button, byId, dialog, select, showFields } from "../core/platform/elements.ts";
+import { button, byId, dialog, onPress, onSubmit, select, showFields } from "../core/platform/elements.ts";
 import type { FileWriters } from "../exchange/exchange-interface.ts";
 import { setupBoxDesign } from "./box-design.ts";
 import { exportGroup3MF, exportGroupSTL, shareGroup3MF } from "./design-exports.ts";
@@ -150,9 +150,7 @@ export function setupConfigurator(host: ConfiguratorHost): void {
    * anything.
    */
   function onExport(id: string, format: string, act: (design: Prepared) => Promise<string>) {
-    button(id).onclick = async (event) => {
-      // The form is never sent.
-      event.preventDefault();
+    onPress(id, async () => {
       if (!prepared) return;
       const { name } = prepared;
       try {
@@ -162,8 +160,10 @@ export function setupConfigurator(host: ConfiguratorHost): void {
       } catch (error) {
         say(sentenceOf(error));
       }
-    };
+    });
   }
+  // The main button makes a file.
+  onSubmit("design-form", () => undefined);
   onExport("design-stl", "stl", async ({ name, parts }) => (exportGroupSTL(parts, name) ? "STL staženo." : ""));
   onExport("design-3mf", "3mf", async ({ name, parts }) =>
     (await exportGroup3MF(export3MF, parts, name)) ? "Barevný 3MF stažen." : "",

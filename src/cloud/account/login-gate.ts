@@ -63,10 +63,7 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
     byId("login-password2-wrap").hidden = !isNew;
     input("login-password2").required = isNew;
     input("login-password").autocomplete = texts.password;
-    const submit = button("login-submit");
-    submit.textContent = pending ? texts.pending : texts.submit;
-    submit.disabled = pending;
-    submit.setAttribute("aria-busy", String(pending));
+    button("login-submit").textContent = pending ? texts.pending : texts.submit;
     button("login-mode").textContent = texts.other;
     button("login-mode").disabled = pending;
     const status = byId("login-status");
@@ -92,7 +89,6 @@ export function setupLoginGate(sync: Pick<Sync, "loginAccount" | "loginWithKey">
   }
 
   async function submit() {
-    if (pending) return;
     const name = input("login-username").value.trim();
     const password = input("login-password").value;
     if (mode === "register" && password !== input("login-password2").value) return render("Hesla se neshodují.");

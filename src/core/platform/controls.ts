@@ -1,6 +1,6 @@
 /** Controls that forms and lists share. */
 import { layerHeights } from "../model/nozzle.ts";
-import { button, byId, input, make } from "./elements.ts";
+import { button, byId, input, make, onSubmit } from "./elements.ts";
 import { markTabs } from "./tabs.ts";
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
@@ -55,20 +55,8 @@ export function fieldsOf(id: string) {
     onChange(name: string, act: (value: string) => void, event: "change" | "input" = "change") {
       field(name).addEventListener(event, () => act(field(name).value));
     },
-    /** The browser has checked the fields by then. A second press while `act` is at work does nothing. */
-    onSubmit(act: () => unknown) {
-      let isActing = false;
-      form.addEventListener("submit", async (event) => {
-        event.preventDefault();
-        if (isActing) return;
-        isActing = true;
-        try {
-          await act();
-        } finally {
-          isActing = false;
-        }
-      });
-    },
+    /** The browser has checked the fields by then. */
+    onSubmit: (act: () => unknown) => onSubmit(id, act),
   };
 }
 

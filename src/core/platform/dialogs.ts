@@ -6,7 +6,7 @@
  * one that stays open, as every file does that leaves the app. Whoever closes a dialog in the middle of its work says
  * `close(TO_BE_CONTINUED)`.
  */
-import { button, byId, dialog } from "./elements.ts";
+import { busyWhile, button, byId, dialog } from "./elements.ts";
 import { hasFinger } from "./pc-layout.ts";
 import { run } from "./work-queue.ts";
 
@@ -56,7 +56,7 @@ interface Question {
   otherLabel?: string;
   refuse?(): void;
   look: "primary" | "danger";
-  confirm(): void;
+  confirm(): unknown;
   dismiss?(): void;
 }
 
@@ -67,18 +67,18 @@ let asked: Question | undefined;
  * network is only started by `act`: with the dialog still open, "Zrušit" would promise to stop it.
  */
 export function confirmDialog(title: string, text: string, act: () => unknown, label = "Potvrdit"): void {
-  const question: Question = { title, text, label, look: "danger", confirm };
+  const question: Question = {
+    title,
+    text,
+    label,
+    look: "danger",
+    confirm: () =>
+      run(async () => {
+        await act();
+        if (asked === question) dialog("confirm-dialog").close();
+      }),
+  };
   ask(question);
-
-  async function confirm() {
-    const submit = button("confirm-submit");
-    submit.disabled = true;
-    await run(async () => {
-      await act();
-      if (asked === question) dialog("confirm-dialog").close();
-    });
-    if (asked === question) submit.disabled = false;
-  }
 }
 
 /** Asks a question that is answered with yes or no. */
@@ -124,8 +124,8 @@ function ask(question: Question) {
   const submit = button("confirm-submit");
   submit.textContent = question.label;
   submit.className = question.look;
-  submit.disabled = false;
-  submit.onclick = question.confirm;
+  submit.ariaBusy = null;
+  submit.onclick = () => busyWhile(submit, question.confirm);
 
   // The event comes a moment after the closing, when the next question may already be shown.
   box.onclose = () => {

@@ -57,11 +57,22 @@ export function showFields(id: string, shown: boolean): void {
   fields.hidden = fields.disabled = !shown;
 }
 
+/** A button that acts is busy until it has acted: it keeps the keyboard, and another press does nothing. */
+export async function busyWhile(pressed: HTMLElement, act: () => unknown): Promise<void> {
+  if (pressed.ariaBusy === "true") return;
+  pressed.ariaBusy = "true";
+  try {
+    await act();
+  } finally {
+    pressed.ariaBusy = null;
+  }
+}
+
 /** What a form does in place of loading the page anew. */
 export function onSubmit(form: string, act: () => unknown): void {
   byId(form).addEventListener("submit", (event) => {
     event.preventDefault();
-    void act();
+    void busyWhile(event.submitter ?? byId(form), act);
   });
 }
 
@@ -72,20 +83,8 @@ export function onPressAll(selector: string, act: (control: HTMLElement) => void
   }
 }
 
-/**
- * What a button does; while that lasts it is busy, and keeps the keyboard. A button that another module makes may be missing:
- * without that module there is nothing to press.
- */
+/** What a button does. One that another module makes may be missing: without that module there is nothing to press. */
 export function onPress(id: string, act: () => unknown): void {
   const found = document.getElementById(id);
-  if (!(found instanceof HTMLButtonElement)) return;
-  found.onclick = async () => {
-    if (found.ariaBusy) return;
-    found.ariaBusy = "true";
-    try {
-      await act();
-    } finally {
-      found.ariaBusy = null;
-    }
-  };
+  if (found instanceof HTMLButtonElement) found.onclick = () => busyWhile(found, act);
 }

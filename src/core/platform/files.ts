@@ -13,25 +13,21 @@ export type FileContent = string | Uint8Array<ArrayBuffer> | Blob;
 /** Where the Android app serves its own files. Only there does it take files from the page. */
 const NATIVE_ORIGIN = "https://appassets.androidplatform.net";
 const RELEASE_MS = 60_000;
-const DOUBLE_CLICK_MS = 500;
 
 /** Saves a file. False in the Android app, which asks for the place first, and shows on the page how it went. */
 export function download(content: FileContent, name: string, type: string): boolean {
   const host = fileHost();
-  raise("zelvorn:work-done");
   if (host) void sendNatively(host, { way: "save", content: new Blob([content]), name, type });
   else saveInBrowser(content, name, type);
   return !host;
 }
 
 /** Hands a file to another app, or saves it where that isn't possible; undefined when the person changed their mind. */
-export async function share(content: FileContent, name: string, type = "application/octet-stream") {
-  const way = await handOn(content, name, type);
-  if (way) raise("zelvorn:work-done");
-  return way;
-}
-
-async function handOn(content: FileContent, name: string, type: string): Promise<"shared" | "saved" | undefined> {
+export async function share(
+  content: FileContent,
+  name: string,
+  type = "application/octet-stream",
+): Promise<"shared" | "saved" | undefined> {
   const host = fileHost();
   if (host?.beginShare) {
     void sendNatively(host, { way: "share", content: new Blob([content]), name, type });
@@ -41,6 +37,7 @@ async function handOn(content: FileContent, name: string, type: string): Promise
   try {
     if (navigator.canShare?.(data)) {
       await navigator.share(data);
+      raise("zelvorn:work-done");
       return "shared";
     }
   } catch (error) {
@@ -62,19 +59,13 @@ export async function readProjectFile<Project>(file: File, parse: (text: string)
 
 const fileHost = () => (location.origin === NATIVE_ORIGIN ? nativeHost() : undefined);
 
-let saved = { name: "", size: 0, time: -Infinity };
-
 function saveInBrowser(content: FileContent, name: string, type: string) {
-  const file = new Blob([content], { type });
-  const before = saved;
-  saved = { name, size: file.size, time: performance.now() };
-  // A double click asks for one file, not for two.
-  if (before.name === name && before.size === file.size && saved.time - before.time < DOUBLE_CLICK_MS) return;
   const link = document.createElement("a");
-  link.href = URL.createObjectURL(file);
+  link.href = URL.createObjectURL(new Blob([content], { type }));
   link.download = name;
   document.body.append(link);
   link.click();
   link.remove();
   setTimeout(() => URL.revokeObjectURL(link.href), RELEASE_MS);
+  raise("zelvorn:work-done");
 }

@@ -3,7 +3,7 @@ import { encodeBase64 } from "../model/base64.ts";
 import { Refusal, sentenceOf } from "../model/refusal.ts";
 import { createMessageLine } from "./message-line.ts";
 import type { NativeHost } from "./native-host.ts";
-import { on } from "./page-events.ts";
+import { on, raise } from "./page-events.ts";
 
 declare module "./page-events.ts" {
   interface PageEvents {
@@ -25,6 +25,7 @@ export function followNativeTransfers(): void {
   on("trelmo-download", ({ ok, shared, name, error }) => {
     isActive = false;
     current++;
+    if (ok) raise("zelvorn:work-done");
     if (!ok) report(error || "Ukládání bylo zrušeno.");
     else if (shared) report(`Připraveno ke sdílení: ${name}`);
     else report(`Uloženo: ${name}`);

@@ -98,7 +98,8 @@ export function followTyping(projectId: () => string | undefined): void {
   };
   document.addEventListener("cancel", noteEscape, { capture: true });
   on("zelvorn:work-done", () => {
-    for (const root of [...sheets.keys()]) if (root instanceof HTMLDialogElement) typingIsDone(root);
+    const box = document.activeElement?.closest("dialog");
+    if (box) typingIsDone(box);
   });
   document.addEventListener("submit", ({ target }) => {
     if (target instanceof HTMLElement && !target.closest("dialog")) typingIsDone(target);

@@ -4,7 +4,7 @@ import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { choice } from "../../core/platform/controls.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input, showFields } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, onPress, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { raise } from "../../core/platform/page-events.ts";
 import { createModelPanel, type ModelPanelHost, type StudioState } from "./model-panel.ts";
@@ -109,20 +109,20 @@ export function setupQrLabel(host: QrLabelHost): void {
     return canvas;
   }
 
-  button("qr-png").onclick = async () => {
+  onPress("qr-png", async () => {
     const canvas = drawn();
     const file = await pngOf(canvas);
     if (!file) return;
     const isSaved = download(file, `${state().baseName}.png`, "image/png");
     say(isSaved ? `✓ Stažen ostrý PNG obrázek (${canvas.width}×${canvas.height} px).` : "");
-  };
+  });
   button("qr-svg").onclick = () => {
     if (!code) return;
     const name = `${state().baseName}.svg`;
     const isSaved = download(buildQrSvgString(code.matrix, valuesNow()), name, "image/svg+xml");
     say(isSaved ? `✓ Stažen vektorový SVG (${name}).` : "");
   };
-  button("qr-copy").onclick = async () => {
+  onPress("qr-copy", async () => {
     if (!code) return;
     const { payload } = code;
     try {
@@ -139,7 +139,7 @@ export function setupQrLabel(host: QrLabelHost): void {
     } catch {
       say("Kopírování do schránky není povoleno — použij stažení PNG nebo SVG.");
     }
-  };
+  });
 
   form.oninput = () => refresh();
   form.onsubmit = (event) => event.preventDefault();

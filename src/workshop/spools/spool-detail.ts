@@ -16,7 +16,7 @@ import {
 import { finishLabels, qualityLabels } from "../../core/model/workshop-labels.ts";
 import type { SpoolRecord } from "../../core/model/workshop-records.ts";
 import { choice, fieldsOf, pctSlider } from "../../core/platform/controls.ts";
-import { confirmDialog, openDialog } from "../../core/platform/dialogs.ts";
+import { confirmDialog, openDialog, TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import { setNotice } from "../notices.ts";
@@ -121,13 +121,13 @@ export function setupSpoolDetail({ workshop, openLog }: SpoolDetailHost): (spool
       setNotice("Sušení špulky zapsáno.");
     });
   button("detail-log-print").onclick = () => {
-    box.close();
+    box.close(TO_BE_CONTINUED);
     if (shown) openLog(shown.id);
   };
   button("detail-remove").onclick = () => {
     if (!shown) return;
     const { id, label } = shown;
-    box.close();
+    box.close(TO_BE_CONTINUED);
     const remove = async () => {
       await workshop.change(["spools"], ({ spools }) => spools.delete(id));
       setNotice("Cívka odebrána ze skladu.");
