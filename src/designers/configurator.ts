@@ -86,7 +86,7 @@ export function setupConfigurator(host: ConfiguratorHost): void {
     collection = designs;
     picker.replaceChildren(...choices.map(([key, { name }]) => new Option(name, key)));
     byId("design-choice-field").hidden = choices.length < 2;
-    configurator.dataset.about = Object.keys(designs).join(" ");
+    configurator.dataset.for = Object.keys(designs).join(" ");
     openDialog(configurator);
     configurator.scrollTop = 0;
     setDesign(choices[0]?.[1]);

@@ -66,7 +66,7 @@ test("a part is engraved, drilled and joined, and its steps follow the project's
   await add(page, "🔢 Parametry");
   await page.locator(".param-value").fill("30");
   await press(page, "Uložit a přepočítat");
-  await expect(page.locator("#params-save")).toBeDisabled();
+  await expect(page.locator("#params-form")).toHaveAttribute("aria-busy");
   for (const _ of [1, 2]) await page.keyboard.press("Escape");
   await expect(page.locator("#params-dialog"), "what is typed there next would be closed with it").toBeVisible();
   await expect(page.locator("#saved")).toHaveText("Uloženo v zařízení");

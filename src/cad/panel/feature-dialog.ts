@@ -5,7 +5,7 @@ import { rounded } from "../../core/model/numbers.ts";
 import { Refusal, refusalOf } from "../../core/model/refusal.ts";
 import type { FeatureNode, FlatProfile, Vec2 } from "../../core/model/types.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { loadedOnce } from "../../core/platform/loaded-once.ts";
 import type { TextOutline } from "../cad-interface.ts";
 import { followDrawingHand, remembered } from "../drawing-hand.ts";
@@ -85,7 +85,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
     panel.showError("");
     // Every step counts the faces anew.
     const place = [...face.normal, ...(face.middle ?? face.center)].map((each) => rounded(each, 2));
-    box.dataset.about = `${host.current()?.id} ${place} ${kind}`;
+    box.dataset.for = `${host.current()?.id} ${place} ${kind}`;
     openDialog(box);
     update();
   }
@@ -203,10 +203,7 @@ export function setupFeatureDialog({ host, ...panel }: PanelContext): (kind: Fea
   }
 
   form.oninput = update;
-  form.onsubmit = (event) => {
-    event.preventDefault();
-    void panel.attempt(submit);
-  };
+  onSubmit("cad-feature-form", () => panel.attempt(submit));
   box.onclose = endStroke;
   new ResizeObserver(() => box.open && draw()).observe(canvas);
   return open;

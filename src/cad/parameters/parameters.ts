@@ -5,7 +5,7 @@ import type { ProjectParameter, ProjectRecord } from "../../core/model/types.ts"
 import { define } from "../../core/platform/commands.ts";
 import { madeField } from "../../core/platform/controls.ts";
 import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog } from "../../core/platform/elements.ts";
+import { button, byId, dialog, onSubmit } from "../../core/platform/elements.ts";
 import { on } from "../../core/platform/page-events.ts";
 import { setParams } from "./expressions.ts";
 import { rememberParameters } from "./parameter-undo.ts";
@@ -93,9 +93,9 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     const project = getProject();
     rememberParameters(editor.bodiesSnapshot(), project?.document.parameters);
     setParams(parameters);
-    setBusy(true);
+    holdOpen(box, true);
     recomputing = new AbortController();
-    const { count, failures } = await recompute(editor, recomputing.signal).finally(() => setBusy(false));
+    const { count, failures } = await recompute(editor, recomputing.signal).finally(() => holdOpen(box, false));
     if (getProject()?.id !== project?.id) return;
     rememberParameters(editor.bodiesSnapshot(), parameters);
     // Together with the parts: whoever leaves the page before that finds both as they were.
@@ -105,20 +105,12 @@ export function setupParams({ getProject, saveParams, editor, toast }: Parameter
     else toast(count ? `Přepočítáno dílů: ${count}.` : "Parametry uloženy.");
   }
 
-  function setBusy(isBusy: boolean) {
-    button("params-save").disabled = isBusy;
-    holdOpen(box, isBusy);
-  }
-
   function stopAll({ target }: Event) {
     if ((target as Element).closest("[data-cad-cancel]")) recomputing.abort();
   }
 
   button("params-add").onclick = () => addRow({ name: "", value: 0 }).focus();
-  byId("params-form", HTMLFormElement).onsubmit = (event) => {
-    event.preventDefault();
-    void save();
-  };
+  onSubmit("params-form", save);
   rows.addEventListener("input", changed);
   // Before the button itself, which ends the part that is being computed.
   box.addEventListener("click", stopAll, { capture: true });

@@ -132,7 +132,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     setDefaultCenter();
     byId("pattern-source").querySelector("span")!.textContent = source.name;
     update();
-    box.dataset.about = source.id;
+    box.dataset.for = source.id;
     openDialog(box);
   }
 

@@ -10,7 +10,7 @@ import { holeError, holesOf, profileOf } from "../../core/model/through-holes.ts
 import type { Body, FlatProfile, Hole, Vec2 } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input, select, showFields, showText } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, onSubmit, select, showFields, showText } from "../../core/platform/elements.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import type { HoleSection, SketchHost } from "../../editor/tools-interface.ts";
 import { CANCELLED } from "../cad-client.ts";
@@ -78,7 +78,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
       write(fields.z, 0);
       span = spanOfBody(body);
     } else fitSketch();
-    box.dataset.about = body?.id ?? "";
+    box.dataset.for = body?.id ?? "";
     openDialog(box);
     draw();
   }
@@ -241,10 +241,7 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
 
   const form = byId("sketch-form", HTMLFormElement);
   form.oninput = followTyping;
-  form.onsubmit = (event) => {
-    event.preventDefault();
-    void submit();
-  };
+  onSubmit("sketch-form", submit);
   form.onkeydown = (event) => {
     // The browser itself does nothing while the button is disabled, and the person would not learn why.
     if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;

@@ -5,9 +5,9 @@ import type { Bodies, LoftSection, RecipeNode } from "../../core/model/types.ts"
 import { attempt } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
-import { on } from "../../core/platform/page-events.ts";
+import { on, raise } from "../../core/platform/page-events.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
 import { createShownKernel } from "../shown-kernel.ts";
 import { typeTogether } from "../typed-together.ts";
@@ -58,7 +58,7 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
   const top = sectionFields("loft-top", { shape: "rect", w: 25, d: 25, n: 6 });
   const kernel = createShownKernel("#loft-dialog");
 
-  onSubmit("loft", () => {
+  onSubmit("loft-form", () => {
     const root: RecipeNode = {
       kind: "loft",
       bottom: bottom.read(),
@@ -73,6 +73,8 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
     return attempt(async () => {
       const result = await kernel.analyze(root, { normalizeResult: true });
       insert([cadBody({ id: crypto.randomUUID(), name: inLanguage("Přechod"), color: "#4d8ada" }, result)]);
+      // Also when it was left meanwhile.
+      raise("zelvorn:work-done", box);
       box.close();
       toast("Přechod vytvořen.");
     });
@@ -130,7 +132,7 @@ interface FaceTool {
 /** A dialog that asks for one number and changes the part at its picked face. Returns what opens it. */
 function setupFaceTool({ editor, toast }: ShapeToolsHost, tool: FaceTool): () => void {
   const box = dialog(`${tool.name}-dialog`);
-  onSubmit(tool.name, () => {
+  onSubmit(`${tool.name}-form`, () => {
     const { size } = tool;
     if (!size.validity.valid) {
       toast(tool.wrongSize);
@@ -145,15 +147,4 @@ function setupFaceTool({ editor, toast }: ShapeToolsHost, tool: FaceTool): () =>
   const open = () => (editor.cadFaceIndex() === undefined ? toast(tool.noFace) : openDialog(box));
   on(`trelmo:${tool.name}`, open);
   return open;
-}
-
-/** While the work lasts that a form has started, it cannot be started again. */
-function onSubmit(name: string, act: () => Promise<void> | undefined) {
-  const go = button(`${name}-go`);
-  byId(`${name}-form`, HTMLFormElement).onsubmit = async (event) => {
-    event.preventDefault();
-    go.disabled = true;
-    await act();
-    go.disabled = false;
-  };
 }

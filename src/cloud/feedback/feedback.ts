@@ -70,6 +70,7 @@ export function setupFeedback(): { open(): void } {
       const json = problemReport(description, shot.checked && shot.checkVisibility());
       const { id } = await ask("/report", { method: "POST", json, expects: "id" }, (status) => `HTTP ${status}`);
       if (text.value.trim() === description) {
+        raise("zelvorn:work-done", box);
         box.close();
         text.value = "";
       } else {
@@ -85,7 +86,7 @@ export function setupFeedback(): { open(): void } {
     }
   }
 
-  onSubmit("feedback-form", send);
+  onSubmit("feedback-form", () => void send());
   on("trelmo:report-problem", open);
   define("reportProblem", { run: open });
   suggestReporting();

@@ -42,7 +42,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     input("gallery-name").value = project.name;
     input("gallery-public-name").value = publicName(syncUser());
     showPicture("");
-    box.dataset.about = project.id;
+    box.dataset.for = project.id;
     byId("gallery-moderated").hidden = true;
     openDialog(box);
 
@@ -80,7 +80,10 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
       const sending = { method: "POST", json, signed: true, timeout: TRANSFER_MS, signal } as const;
       const { status } = await askGallery("", { ...sending, expects: "status" });
       // The person may have gone on to another project meanwhile.
-      if (model === own) box.close();
+      if (model === own) {
+        raise("zelvorn:work-done", box);
+        box.close();
+      }
       toast(
         status === "public"
           ? "Model je zveřejněný v galerii. Díky!"
@@ -91,7 +94,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
   }
 
   select("gallery-terms").append(...[...LICENSES].map(([id, { label }]) => new Option(label, id)));
-  onSubmit("gallery-publish-form", publish);
+  onSubmit("gallery-publish-form", () => void publish());
   on("trelmo:gallery-publish", () => void openPublish());
   button("gallery-publish-btn").onclick = () => {
     dialog("export-dialog").close();

@@ -14,7 +14,8 @@ export { toast } from "./toast.ts";
 
 declare module "./page-events.ts" {
   interface PageEvents {
-    "zelvorn:work-done": undefined;
+    /** The dialog, which may have been left meanwhile; else it is the one that has the keyboard. */
+    "zelvorn:work-done": HTMLDialogElement | undefined;
   }
 }
 

@@ -68,11 +68,15 @@ export async function busyWhile(pressed: HTMLElement, act: () => unknown): Promi
   }
 }
 
-/** What a form does in place of loading the page anew. */
-export function onSubmit(form: string, act: () => unknown): void {
-  byId(form).addEventListener("submit", (event) => {
+/**
+ * What a form does in place of loading the page anew. As long as `act` lasts the form is busy and takes no typing, so that one
+ * only starts what may wait for the network.
+ */
+export function onSubmit(id: string, act: () => unknown): void {
+  const form = byId(id);
+  form.addEventListener("submit", (event) => {
     event.preventDefault();
-    void busyWhile(event.submitter ?? byId(form), act);
+    void busyWhile(form, act);
   });
 }
 

@@ -70,16 +70,17 @@ let projectOfDialogs: () => string | undefined;
 export function followTyping(projectId: () => string | undefined): void {
   projectOfDialogs = projectId;
   new MutationObserver((changes) => {
-    for (const { target, oldValue } of changes) {
+    for (const { target, attributeName, oldValue } of changes) {
       if (target instanceof HTMLDialogElement) {
         const sheet = sheets.get(target);
         if (target.open && !sheet) {
           target.returnValue = "";
           if (controlsIn(target).size) void opened(target);
         } else if (!target.open && sheet) closed(target, sheet);
-      } else if (target instanceof HTMLElement && target.dataset.screen && !target.ariaBusy) {
+      } else if (!(target instanceof HTMLElement)) continue;
+      else if (target.dataset.screen && !target.ariaBusy) {
         for (const form of target.querySelectorAll<HTMLElement>(FORMS)) if (!benches.has(form)) void opened(form);
-      } else if (target instanceof HTMLElement && target.matches(FORMS) && target.dataset.about !== oldValue) {
+      } else if (attributeName === "data-about" && target.matches(FORMS) && target.dataset.about !== oldValue) {
         // It shows another record from here on.
         putAway(target);
         void opened(target);
@@ -97,8 +98,15 @@ export function followTyping(projectId: () => string | undefined): void {
     if (sheet) sheet.escape = event;
   };
   document.addEventListener("cancel", noteEscape, { capture: true });
-  on("zelvorn:work-done", () => {
-    const box = document.activeElement?.closest("dialog");
+  // What is typed behind the values that are being sent would be gone with them.
+  const keepOut = (event: Event) => {
+    if (!(event.target as Element).closest("form[aria-busy=true]")) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  document.addEventListener("beforeinput", keepOut, { capture: true });
+  on("zelvorn:work-done", (left) => {
+    const box = left ?? document.activeElement?.closest("dialog");
     if (box) typingIsDone(box);
   });
   document.addEventListener("submit", ({ target }) => {
@@ -106,19 +114,17 @@ export function followTyping(projectId: () => string | undefined): void {
   });
 }
 
+/** Both dialogs and forms name the record that they are about, or what something new is made for. */
+function pieceOf(root: HTMLElement): Piece {
+  const project = (root instanceof HTMLDialogElement && projectOfDialogs()) || "workshop";
+  return { project, id: `${root.id} ${root.dataset.about ?? root.dataset.for ?? ""}`, shape: "" };
+}
+
 function sheetOf(root: HTMLElement): Sheet {
   const known = sheets.get(root);
   if (known) return known;
-  // Both dialogs and forms name the record that they are about.
-  const id = `${root.id} ${root.dataset.about ?? ""}`;
-  const project = (root instanceof HTMLDialogElement && projectOfDialogs()) || "workshop";
-  const sheet: Sheet = {
-    piece: { project, id, shape: "" },
-    bench: benchOf(root),
-    entries: new Map(),
-    before: valuesIn(root),
-    hasNews: false,
-  };
+  const [piece, bench] = [pieceOf(root), benchOf(root)];
+  const sheet: Sheet = { piece, bench, entries: new Map(), before: valuesIn(root), hasNews: false };
   sheets.set(root, sheet);
   return sheet;
 }
@@ -207,7 +213,8 @@ function closed(box: HTMLDialogElement, sheet: Sheet) {
 /** To be called when a form has done its work without being sent, or a dialog without being closed. */
 export function typingIsDone(root: HTMLElement): void {
   const sheet = sheets.get(root);
-  if (sheet?.entries.size) sheet.bench.end();
+  // Whoever sent it may have left since.
+  if (!sheet || sheet.entries.size) benchOf(root).end(undefined, pieceOf(root));
   putAway(root);
   // Who types on there begins anew.
   if (rootOf(root)) sheetOf(root);
@@ -246,12 +253,14 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
   sheet.before = before;
   sheet.offered = undefined;
   const changed: string[] = [];
+  // One entry that comes back may change the next.
+  const newer = new Set(entries.keys());
   for (const [key, entry] of typed) {
     const control = controlsIn(root).get(key);
     if (!control) continue;
     const now = before.get(key) ?? null;
     const from = now === entry.value ? entry.from : now;
-    if (!entries.has(key) && (isNew || from === null || from === entry.from)) {
+    if (!newer.has(key) && (isNew || from === null || from === entry.from)) {
       enter(control, entry.value);
       record(root, sheet, key, { ...entry, from });
     } else if (now !== entry.value) {

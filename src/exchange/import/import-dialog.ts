@@ -9,7 +9,7 @@ import type { Bodies, Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { fileChoice } from "../../core/platform/controls.ts";
 import { holdOpen, openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input, make, select } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, make, onSubmit, select } from "../../core/platform/elements.ts";
 import { MODEL_FILE } from "../../core/platform/files.ts";
 import { on } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
@@ -123,10 +123,7 @@ export function setupSTLImport({ getProject, insert, toast, importStep }: Import
     });
   }
   quality.onchange = () => bytes && void convert(bytes);
-  byId("stl-form").addEventListener("submit", (event) => {
-    event.preventDefault();
-    void commit();
-  });
+  onSubmit("stl-form", commit);
   box.onclose = () => {
     // The event comes a moment later, when the next file may already be shown.
     if (!box.open) forget();

@@ -123,7 +123,7 @@ export const setupPlaneCut: ModellingTools["setupPlaneCut"] = ({ current, source
     const source = body && sourceMesh(body);
     if (!body || !source) throw new Refusal("Nejdřív vyber načtený díl.");
     form.reset();
-    box.dataset.about = body.id;
+    box.dataset.for = body.id;
     openDialog(box);
     try {
       const positions = positionsOf(source);

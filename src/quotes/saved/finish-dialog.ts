@@ -46,7 +46,7 @@ export function setupFinishDialog({
     byId("finish-extras").textContent = extras.length
       ? `Ze skladu dalších položek se odečte: ${extras.join(", ")}.`
       : "";
-    box.dataset.about = String(quote.id);
+    box.dataset.for = String(quote.id);
     openDialog(box);
   }
 

@@ -102,7 +102,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     fields.fill({ job: getProject()?.name, qty: 1 });
     extras.clear();
     modelSource.open(bodies, slicedPrint());
-    box.dataset.about = getProject()?.id;
+    box.dataset.for = getProject()?.id;
     openDialog(box);
     fileSource.forget();
   }

@@ -87,7 +87,7 @@ export function setupLogDialog(
     } else if (start.captured) apply(capturedEntry(start.captured, printers));
     showReason();
     const box = dialog("log-dialog");
-    box.dataset.about = JSON.stringify([fields.text("spool"), start.quote?.id, start.captured]);
+    box.dataset.for = JSON.stringify([fields.text("spool"), start.quote?.id, start.captured]);
     openDialog(box);
   }
 

@@ -58,7 +58,7 @@ export function setupAddSpool(workshop: Workshop): AddSpoolDialog {
     finish.value = knownFinish(spool.finish);
     quality.value = "good";
     pct.value = 100;
-    dialog("add-spool-dialog").dataset.about = JSON.stringify(spool);
+    dialog("add-spool-dialog").dataset.for = JSON.stringify(spool);
     openDialog(dialog("add-spool-dialog"));
   }
 
