@@ -133,6 +133,7 @@ function followVisit(field: TextField, ownSign: string): void {
   }
   field.addEventListener("beforeinput", (event) => typeNumber(event, field, ownSign), early);
   field.addEventListener("change", (event) => takeNumber(event, field), early);
+  field.addEventListener("keydown", (event) => stepFinely(event, field), { signal });
   field.addEventListener("wheel", () => leaveToPage(field), { passive: true, signal });
 }
 
@@ -251,6 +252,15 @@ function leaveByEscape(event: KeyboardEvent, field: HTMLInputElement): void {
 function letGo({ key, target, defaultPrevented }: KeyboardEvent): void {
   if (defaultPrevented || !(target instanceof HTMLInputElement) || target.form) return;
   if ((key === "Enter" && isNumberField(target)) || (/^(Enter|Escape)$/.test(key) && isPcEditor())) target.blur();
+}
+
+/** The arrow keys go by one, which would be the whole range of a clearance. */
+function stepFinely({ key }: KeyboardEvent, field: HTMLInputElement): void {
+  if (!key.startsWith("Arrow") || field.step !== "any" || !field.max || Number(field.max) > 10) return;
+  field.step = Number(field.max) > 1 ? "0.05" : "0.01";
+  setTimeout(() => {
+    field.step = "any";
+  });
 }
 
 /** The wheel scrolls: a field that can't be written to for a moment keeps its number. */
