@@ -7,7 +7,8 @@ import { define } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
-import { on, raise } from "../../core/platform/page-events.ts";
+import { on } from "../../core/platform/page-events.ts";
+import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { ExactOperations } from "../../editor/editor-interface.ts";
 import { createShownKernel } from "../shown-kernel.ts";
 import { typeTogether } from "../typed-together.ts";
@@ -74,7 +75,7 @@ function setupLoft({ startInsert, toast }: ShapeToolsHost) {
       const result = await kernel.analyze(root, { normalizeResult: true });
       insert([cadBody({ id: crypto.randomUUID(), name: inLanguage("Přechod"), color: "#4d8ada" }, result)]);
       // Also when it was left meanwhile.
-      raise("zelvorn:work-done", box);
+      typingIsDone(box);
       box.close();
       toast("Přechod vytvořen.");
     });

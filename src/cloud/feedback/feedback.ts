@@ -8,6 +8,7 @@ import { type AppHost, appHost } from "../../core/platform/native-host.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { APP_VERSION } from "../../core/platform/release.ts";
 import { toast } from "../../core/platform/toast.ts";
+import { typingIsDone } from "../../core/session/typed-work.ts";
 import { ask } from "../server-request.ts";
 import { type ErrorEntry, rememberedErrors } from "./error-ring.ts";
 import { onUncaught } from "./uncaught.ts";
@@ -70,7 +71,7 @@ export function setupFeedback(): { open(): void } {
       const json = problemReport(description, shot.checked && shot.checkVisibility());
       const { id } = await ask("/report", { method: "POST", json, expects: "id" }, (status) => `HTTP ${status}`);
       if (text.value.trim() === description) {
-        raise("zelvorn:work-done", box);
+        typingIsDone(box);
         box.close();
         text.value = "";
       } else {

@@ -6,6 +6,7 @@ import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import type { Session } from "../../core/session/session.ts";
+import { typingIsDone } from "../../core/session/typed-work.ts";
 import { isLoggedIn, syncUser } from "../account/account-store.ts";
 import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery } from "./gallery-requests.ts";
@@ -81,7 +82,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
       const { status } = await askGallery("", { ...sending, expects: "status" });
       // The person may have gone on to another project meanwhile.
       if (model === own) {
-        raise("zelvorn:work-done", box);
+        typingIsDone(box);
         box.close();
       }
       toast(

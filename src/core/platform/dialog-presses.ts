@@ -1,5 +1,5 @@
 /** What a press means while a dialog opens or closes under it. */
-import { on } from "./page-events.ts";
+import { drop, on } from "./page-events.ts";
 import { topDialog } from "./top-layer.ts";
 
 /** The finger or the button of a mouse that is down. */
@@ -15,11 +15,6 @@ export function followDialogPresses(): void {
   endWithFirstHalf();
   window.addEventListener("keydown", keepInside, { capture: true });
   document.addEventListener("cancel", breakOffFirst, { capture: true });
-}
-
-function drop(event: Event) {
-  event.preventDefault();
-  event.stopImmediatePropagation();
 }
 
 /** What the hand has begun ends as if nothing had happened. */

@@ -14,8 +14,7 @@ export { toast } from "./toast.ts";
 
 declare module "./page-events.ts" {
   interface PageEvents {
-    /** The dialog, which may have been left meanwhile; else it is the one that has the keyboard. */
-    "zelvorn:work-done": HTMLDialogElement | undefined;
+    "zelvorn:work-done": undefined;
   }
 }
 
@@ -53,33 +52,49 @@ interface Question {
   title: string;
   text: string;
   label: string;
-  /** What the other button says, and does once the dialog is closed: that may ask the next question. */
+  /** What the other button says. */
   otherLabel?: string;
-  refuse?(): void;
   look: "primary" | "danger";
-  confirm(): unknown;
-  dismiss?(): void;
 }
 
-let asked: Question | undefined;
+/** Answers the question that was asked last, if nobody has. */
+let answerLast: ((label?: string) => void) | undefined;
+
+/** Returns the label that was pressed; whoever closes the dialog wants neither. It stays open while `act` runs, and after a failure. */
+function ask({ title, text, label, otherLabel = "Zrušit", look }: Question, act?: () => unknown) {
+  answerLast?.();
+  return new Promise<string | undefined>((answer) => {
+    answerLast = answer;
+    const box = dialog("confirm-dialog");
+    const [other, submit] = [button("confirm-refuse"), button("confirm-submit")];
+    function choose(pressed: string) {
+      answer(pressed);
+      if (answerLast === answer) box.close();
+    }
+    byId("confirm-title").textContent = title;
+    byId("confirm-description").textContent = text;
+    other.textContent = otherLabel;
+    other.onclick = () => choose(otherLabel);
+    submit.textContent = label;
+    submit.className = look;
+    submit.ariaBusy = null;
+    const confirm = async () => {
+      await act?.();
+      choose(label);
+    };
+    submit.onclick = () => busyWhile(submit, () => (act ? run(confirm) : confirm()));
+    // The event comes a moment after the closing, when the next question may already be shown.
+    box.onclose = () => box.open || answer(undefined);
+    openDialog(box);
+  });
+}
 
 /**
  * Asks before a destructive step. The dialog stays open while `act` runs, and after it when it failed. What asks the
  * network is only started by `act`: with the dialog still open, "Zrušit" would promise to stop it.
  */
 export function confirmDialog(title: string, text: string, act: () => unknown, label = "Potvrdit"): void {
-  const question: Question = {
-    title,
-    text,
-    label,
-    look: "danger",
-    confirm: () =>
-      run(async () => {
-        await act();
-        if (asked === question) dialog("confirm-dialog").close();
-      }),
-  };
-  ask(question);
+  void ask({ title, text, label, look: "danger" }, act);
 }
 
 /** Asks a question that is answered with yes or no. */
@@ -87,55 +102,8 @@ export const trelmoAsk = async (title: string, text = "", label = "Pokračovat")
   (await trelmoChoose(title, text, label, "Zrušit")) === label;
 
 /** Asks which of two things to do. Whoever closes the dialog wants neither. */
-export function trelmoChoose<Label extends string>(
-  title: string,
-  text: string,
-  label: Label,
-  otherLabel: Label,
-): Promise<Label | undefined> {
-  return new Promise((answer) => {
-    ask({
-      title,
-      text,
-      label,
-      otherLabel,
-      look: "primary",
-      confirm() {
-        answer(label);
-        dialog("confirm-dialog").close();
-      },
-      refuse: () => answer(otherLabel),
-      dismiss: () => answer(undefined),
-    });
-  });
-}
-
-function ask(question: Question) {
-  asked?.dismiss?.();
-  asked = question;
-  const box = dialog("confirm-dialog");
-  byId("confirm-title").textContent = question.title;
-  byId("confirm-description").textContent = question.text;
-  const other = button("confirm-refuse");
-  other.textContent = question.otherLabel ?? "Zrušit";
-  other.onclick = () => {
-    box.close(other.value);
-    question.refuse?.();
-  };
-  const submit = button("confirm-submit");
-  submit.textContent = question.label;
-  submit.className = question.look;
-  submit.ariaBusy = null;
-  submit.onclick = () => busyWhile(submit, question.confirm);
-
-  // The event comes a moment after the closing, when the next question may already be shown.
-  box.onclose = () => {
-    if (box.open) return;
-    asked?.dismiss?.();
-    asked = undefined;
-  };
-  openDialog(box);
-}
+export const trelmoChoose = <Label extends string>(title: string, text: string, label: Label, otherLabel: Label) =>
+  ask({ title, text, label, otherLabel, look: "primary" }) as Promise<Label | undefined>;
 
 /** What a dialog returns whose work goes on later. One that has done its work returns nothing, and "Zrušit" says so. */
 export const TO_BE_CONTINUED = "continued";

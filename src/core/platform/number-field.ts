@@ -4,7 +4,8 @@
  */
 import { czechNumber } from "../model/numbers.ts";
 import { isSeveralNumbers, isUnitIn, plainNumber, unitAfter } from "../model/typed-number.ts";
-import { on } from "./page-events.ts";
+import { nameOf } from "./kept-controls.ts";
+import { drop, on } from "./page-events.ts";
 import { isPcEditor } from "./pc-layout.ts";
 import { toast } from "./toast.ts";
 
@@ -81,8 +82,7 @@ const headingOf = (field: HTMLInputElement) =>
 
 /** What a field takes, with the name and the limits that it has on the page; for refusals of a tool's own. */
 export function wantedIn(field: HTMLInputElement): string {
-  const words = [...(field.labels?.[0]?.childNodes ?? [])].map(({ textContent }) => textContent?.trim());
-  const label = words.find(Boolean) ?? field.ariaLabel;
+  const label = nameOf(field);
   if (!field.min || !field.max) return `${label}: zadej číslo.`;
   const [from, most] = [field.min, field.max].map((limit) => czechNumber(Number(limit), 4));
   const unit = headingOf(field)?.lastElementChild?.textContent;
@@ -157,9 +157,6 @@ function typeNumber(event: InputEvent, field: HTMLInputElement, ownSign: string)
   document.execCommand("insertText", false, text);
 }
 
-/** A field that nobody can read as a number; two of these signs never are one. */
-const UNREADABLE = "--";
-
 /**
  * What comes into the field for this: not the field's own unit. Where the browser would leave out what makes another number of
  * it, the field becomes unreadable, and so is refused like every other text that is no number.
@@ -169,9 +166,9 @@ function typedText(field: HTMLInputElement, entry: Entry, text: string): string 
   entry.typed = before + text;
   const refusal = refusalOf(field, entry.typed, true);
   if (!refusal) return text.slice(0, text.length - Math.min(text.length, unitAfter(entry.typed).length));
-  if (refusalOf(field, before, true)) return text;
   toast(refusal);
-  return `${UNREADABLE}${text}`;
+  // Two of these signs never are a number.
+  return "--";
 }
 
 /** Of a unit only the first letters may be there `soFar`. */
@@ -212,15 +209,14 @@ function takeNumber(event: Event, field: HTMLInputElement): void {
  */
 function dropRestOfPress(): void {
   const press = new AbortController();
-  const options = { capture: true, signal: press.signal };
-  function drop(event: Event): void {
-    const isMeant = event.type === "submit" || (event.target as Element).closest("button:not([data-close-dialog])");
-    if (!isMeant) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
+  function follow(event: Event): void {
+    if (/down$/.test(event.type)) press.abort();
+    else if (event.type === "submit" || (event.target as Element).closest("button:not([data-close-dialog])"))
+      drop(event);
   }
-  for (const type of ["click", "submit"]) document.addEventListener(type, drop, options);
-  for (const type of ["pointerdown", "keydown"]) document.addEventListener(type, () => press.abort(), options);
+  for (const type of ["click", "submit", "pointerdown", "keydown"]) {
+    document.addEventListener(type, follow, { capture: true, signal: press.signal });
+  }
 }
 
 function restore(field: HTMLInputElement): void {
@@ -243,8 +239,7 @@ function leaveByEscape(event: KeyboardEvent, field: HTMLInputElement): void {
   if (field.type !== "number" && (field.type !== "text" || field.form)) return;
   if (field.closest("[data-entry]")) return;
   giveUp(field);
-  event.preventDefault();
-  event.stopImmediatePropagation();
+  drop(event);
   if (!field.closest("dialog")) field.blur();
 }
 

@@ -34,5 +34,11 @@ export function raise<Name extends PageEvent>(name: Name, ...[detail]: DetailArg
   target(name).dispatchEvent(new CustomEvent(name, { detail: detail ?? null }));
 }
 
+/** Nobody else hears of this event, not even the browser. */
+export function drop(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
 /** Whether anybody would answer; a command whose tool isn't there is not shown. */
 export const isAnswered = (name: PageEvent): boolean => (listening.get(name) ?? 0) > 0;

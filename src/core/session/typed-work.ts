@@ -22,7 +22,7 @@ import {
   valuesIn,
   workIn,
 } from "../platform/kept-controls.ts";
-import { on, raise } from "../platform/page-events.ts";
+import { drop, on, raise } from "../platform/page-events.ts";
 import { toast } from "../platform/toast.ts";
 import { createWorkbench, type Piece, type Workbench } from "../store/workbench.ts";
 import { hideLastTime, tellOfChanged, tellOfLastTime } from "./last-time.ts";
@@ -46,11 +46,8 @@ interface Kept {
 /** A dialog that is open, or a form that was looked at. */
 interface Sheet {
   readonly piece: Piece;
-  readonly bench: Workbench<Kept>;
   readonly entries: Map<string, Entry>;
   before: ReadonlyMap<string, string>;
-  /** More was typed than what came back. */
-  hasNews: boolean;
   /** Escape; a room that is still at work refuses it. */
   escape?: Event;
   /** What lies there from last time, as long as nobody has taken it up. */
@@ -100,13 +97,11 @@ export function followTyping(projectId: () => string | undefined): void {
   document.addEventListener("cancel", noteEscape, { capture: true });
   // What is typed behind the values that are being sent would be gone with them.
   const keepOut = (event: Event) => {
-    if (!(event.target as Element).closest("form[aria-busy=true]")) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
+    if ((event.target as Element).closest("form[aria-busy=true]")) drop(event);
   };
   document.addEventListener("beforeinput", keepOut, { capture: true });
-  on("zelvorn:work-done", (left) => {
-    const box = left ?? document.activeElement?.closest("dialog");
+  on("zelvorn:work-done", () => {
+    const box = document.activeElement?.closest("dialog");
     if (box) typingIsDone(box);
   });
   document.addEventListener("submit", ({ target }) => {
@@ -121,10 +116,7 @@ function pieceOf(root: HTMLElement): Piece {
 }
 
 function sheetOf(root: HTMLElement): Sheet {
-  const known = sheets.get(root);
-  if (known) return known;
-  const [piece, bench] = [pieceOf(root), benchOf(root)];
-  const sheet: Sheet = { piece, bench, entries: new Map(), before: valuesIn(root), hasNews: false };
+  const sheet = sheets.get(root) ?? { piece: pieceOf(root), entries: new Map(), before: valuesIn(root) };
   sheets.set(root, sheet);
   return sheet;
 }
@@ -157,7 +149,6 @@ function noteEntry({ target, type }: Event) {
   if (key === undefined) return;
   const from = sheet.entries.get(key)?.from ?? sheet.before.get(key) ?? null;
   record(root, sheet, key, { from, value: valueIn(control), work: workIn(control) });
-  sheet.hasNews = true;
 }
 
 function rootOf(control: HTMLElement): HTMLElement | undefined {
@@ -167,7 +158,8 @@ function rootOf(control: HTMLElement): HTMLElement | undefined {
 }
 
 function record(root: HTMLElement, sheet: Sheet, key: string, entry: Entry) {
-  const { entries, bench, piece } = sheet;
+  const { entries, piece } = sheet;
+  const bench = benchOf(root);
   if (!entries.size) bench.begin(piece, () => keptOf(root, sheet));
   entries.delete(key);
   entries.set(key, entry);
@@ -205,7 +197,7 @@ function closed(box: HTMLDialogElement, sheet: Sheet) {
     return;
   }
   // A room that leads on to something else speaks of that.
-  const isNews = sheet.hasNews && box.returnValue !== TO_BE_CONTINUED && isMuch(entered(box, sheet));
+  const isNews = box.returnValue !== TO_BE_CONTINUED && isMuch(entered(box, sheet));
   putAway(box);
   if (isNews) toast("Rozdělané úpravy najdeš při dalším otevření.");
 }
@@ -214,21 +206,21 @@ function closed(box: HTMLDialogElement, sheet: Sheet) {
 export function typingIsDone(root: HTMLElement): void {
   const sheet = sheets.get(root);
   // Whoever sent it may have left since.
-  if (!sheet || sheet.entries.size) benchOf(root).end(undefined, pieceOf(root));
+  if (!sheet || sheet.entries.size) benchOf(root).end(undefined, sheet?.piece ?? pieceOf(root));
   putAway(root);
   // Who types on there begins anew.
   if (rootOf(root)) sheetOf(root);
 }
 
 function putAway(root: HTMLElement) {
-  sheets.get(root)?.bench.leave();
+  if (sheets.has(root)) benchOf(root).leave();
   hideLastTime(root);
   sheets.delete(root);
 }
 
 async function opened(root: HTMLElement) {
   const sheet = sheetOf(root);
-  const kept = await sheet.bench.take(sheet.piece);
+  const kept = await benchOf(root).take(sheet.piece);
   // An earlier version stored the entries alone.
   if (!kept?.typed || sheets.get(root) !== sheet) return;
   const bring = () => bringBack(root, sheet, kept);
@@ -236,7 +228,6 @@ async function opened(root: HTMLElement) {
   const isThere = [...kept.typed].every(([key, { value }]) => sheet.before.get(key) === value);
   if (isThere || kept.until > Date.now()) {
     const giveUp = bring();
-    sheet.hasNews = false;
     if (sheet.entries.size) tellOfLastTime(root, bring, giveUp);
   } else {
     sheet.offered = kept;
@@ -248,7 +239,7 @@ async function opened(root: HTMLElement) {
 function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void {
   // Of what is only being made nothing can have changed meanwhile: it begins as it was used last.
   const isNew = !root.dataset.about;
-  const { entries, bench, piece } = sheet;
+  const { entries, piece } = sheet;
   const before = valuesIn(root);
   sheet.before = before;
   sheet.offered = undefined;
@@ -272,7 +263,7 @@ function bringBack(root: HTMLElement, sheet: Sheet, { typed }: Kept): () => void
   }
   tellOfChanged(root, changed);
   // Nothing is left of it that could be named once more.
-  if (!entries.size && changed.length === typed.size) bench.end(undefined, piece);
+  if (!entries.size && changed.length === typed.size) benchOf(root).end(undefined, piece);
   const back = valuesIn(root);
   return () => {
     const values = valuesIn(root);
