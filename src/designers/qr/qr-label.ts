@@ -69,7 +69,8 @@ export function setupQrLabel(host: QrLabelHost): void {
     const is3D = view.value === "3d";
     button("qr-png").classList.toggle("primary", !is3D);
     button("qr-3mf").classList.toggle("primary", is3D);
-    input("qr-amount").placeholder = `250 ${valuesNow().currency ?? "CZK"}`;
+    const { currency = "CZK" } = valuesNow();
+    Object.assign(input("qr-amount"), { placeholder: `250 ${currency}` }).dataset.unit = currency === "EUR" ? "€" : "Kč";
     say(showCode());
     preview.hidden = !code || is3D;
     byId("qr-model").hidden = !code || !is3D;
