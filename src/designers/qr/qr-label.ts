@@ -70,7 +70,8 @@ export function setupQrLabel(host: QrLabelHost): void {
     button("qr-png").classList.toggle("primary", !is3D);
     button("qr-3mf").classList.toggle("primary", is3D);
     const { currency = "CZK" } = valuesNow();
-    Object.assign(input("qr-amount"), { placeholder: `250 ${currency}` }).dataset.unit = currency === "EUR" ? "€" : "Kč";
+    input("qr-amount").placeholder = `250 ${currency}`;
+    input("qr-amount").dataset.unit = currency === "EUR" ? "€" : "Kč";
     say(showCode());
     preview.hidden = !code || is3D;
     byId("qr-model").hidden = !code || !is3D;
