@@ -4,7 +4,8 @@
  *
  * `close()` says that the work of a dialog is done, and what was typed there is forgotten; `raise("zelvorn:work-done")` says so of
  * one that stays open, as every file does that leaves the app. Whoever closes a dialog in the middle of its work says
- * `close(TO_BE_CONTINUED)`.
+ * `close(TO_BE_CONTINUED)`. What was typed comes back for the same `data-about`, the stored record that the dialog shows, or for
+ * the same `data-for`, which something new is made for.
  */
 import { busyWhile, button, byId, dialog } from "./elements.ts";
 import { hasFinger } from "./pc-layout.ts";

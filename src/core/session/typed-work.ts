@@ -109,7 +109,6 @@ export function followTyping(projectId: () => string | undefined): void {
   });
 }
 
-/** Both dialogs and forms name the record that they are about, or what something new is made for. */
 function pieceOf(root: HTMLElement): Piece {
   const project = (root instanceof HTMLDialogElement && projectOfDialogs()) || "workshop";
   return { project, id: `${root.id} ${root.dataset.about ?? root.dataset.for ?? ""}`, shape: "" };
