@@ -4,7 +4,7 @@ import { isReshaped } from "../../core/model/exact-surface.ts";
 import { refuseLocked } from "../../core/model/parts.ts";
 import type { Body, RecipeNode } from "../../core/model/types.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { byId, dialog, input, select } from "../../core/platform/elements.ts";
+import { byId, dialog, input, onSubmit, select } from "../../core/platform/elements.ts";
 import { mergedMoves } from "../recipe-frames.ts";
 import type { PanelContext } from "./panel-context.ts";
 
@@ -42,10 +42,7 @@ export function setupBooleanDialog({ host, ...panel }: PanelContext): () => void
     host.toast(op === "union" ? "Tělesa spojena do jednoho dílu." : "Těleso odečteno od vybraného dílu.");
   }
 
-  byId("cad-boolean-form", HTMLFormElement).onsubmit = (event) => {
-    event.preventDefault();
-    void panel.attempt(submit);
-  };
+  onSubmit("cad-boolean-form", () => panel.attempt(submit));
 
   return () => {
     const body = host.current();

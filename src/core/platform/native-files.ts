@@ -25,10 +25,9 @@ export function followNativeTransfers(): void {
   on("trelmo-download", ({ ok, shared, name, error }) => {
     isActive = false;
     current++;
-    if (ok) raise("zelvorn:work-done");
-    if (!ok) report(error || "Ukládání bylo zrušeno.");
-    else if (shared) report(`Připraveno ke sdílení: ${name}`);
-    else report(`Uloženo: ${name}`);
+    if (!ok) return report(error || "Ukládání bylo zrušeno.");
+    report(shared ? `Připraveno ke sdílení: ${name}` : `Uloženo: ${name}`);
+    raise("zelvorn:work-done");
   });
 }
 

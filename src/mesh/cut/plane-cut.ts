@@ -10,7 +10,7 @@ import { czechNumber } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, showFill } from "../../core/platform/elements.ts";
+import { button, byId, dialog, onSubmit, showFill } from "../../core/platform/elements.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
 import { createWorkerClient } from "../../core/platform/worker-requests.ts";
@@ -107,10 +107,7 @@ export const setupPlaneCut: ModellingTools["setupPlaneCut"] = ({ current, source
     offset.value = slide.value;
   };
   form.oninput = update;
-  form.onsubmit = (event) => {
-    event.preventDefault();
-    void split();
-  };
+  onSubmit("cut-form", split);
   box.onclose = () => {
     worker.stop("");
     open?.preview.dispose();
