@@ -15,7 +15,7 @@ test("an edit is saved by itself and found again, and so is the state before it"
   await hasBodies(page, 2);
 
   await chooseInMenu(page, "Soubor", "Uložené verze");
-  await expect(page.locator(".recovery-item")).toHaveText([/· 1 těles$/, /· 0 těles$/]);
+  await expect(page.locator(".recovery-item")).toHaveText([/· 1 těleso$/, /· 0 těles$/]);
   await page.locator(".recovery-item").first().click();
   await expect(page.locator("#toast")).toHaveText("Starší verze obnovena. Předchozí stav je uložený ve verzích.");
   await hasBodies(page, 1);
