@@ -12,6 +12,10 @@ const box = (width: number, height: number, depth: number, x = 0, y = 0) =>
 const posts = (apart: number) => [-1, 1].map((side) => box(20, 40, 20, side * (apart / 2 + 10)));
 const rod = (low: number, high: number, height: number, y = 0) =>
   new CylinderGeometry(high, low, height, 48).translate(0, y + height / 2, 0);
+const table = (apart: number) => [
+  ...posts(apart).flatMap((post) => [-1, 1].map((side) => post.clone().translate(0, 0, side * (apart / 2 + 10)))),
+  box(apart + 40, 3, apart + 40, 0, 40),
+];
 /** Closed, with a wall of 2 mm. */
 const hollow = (width: number) => [box(width, 80, 80), box(width - 4, 76, 76, 0, 2).scale(-1, 1, 1)];
 
@@ -24,6 +28,8 @@ test.each([
   ["a narrow closed box", hollow(24), "small"],
   ["a bridge of 25 mm", [...posts(25), box(65, 5, 10, 0, 40)], "small"],
   ["a bridge of 50 mm", [...posts(50), box(90, 5, 10, 0, 40)], 40],
+  ["a slab on four legs that are 20 mm apart", table(20), "small"],
+  ["a slab on four legs that are 35 mm apart", table(35), 40],
   ["two arms that don't meet", [...posts(25), box(12, 5, 10, -6.5, 30), box(12, 5, 10, 6.5, 30)], 30],
   ["a bolt on its tip", [rod(4, 4, 30), rod(6.5, 6.5, 5, 30)], "small"],
   ["a post on a plate", [box(40, 5, 40), box(10, 30, 10, 0, 5)], "none"],

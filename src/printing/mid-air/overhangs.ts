@@ -11,6 +11,8 @@ const SLOPE = Math.tan((50 * Math.PI) / 180);
 /** In mm: a free end that reaches no further hardly droops, and a line that is held at both ends hardly sags. */
 const FREE_END = 4;
 const BRIDGE = 30;
+/** In mm: shorter lines hold others, too. Between four legs only the edges of a slab reach from leg to leg. */
+const CROSSED = 20;
 /** In mm²: around a larger hole whose edge touches nothing that is held, lines would have to go round in the air. */
 const HOLE = 50;
 /** In mm²: what is smaller takes no harm. */
@@ -61,11 +63,18 @@ export function overhangsOf(
         polyArea(hole) < -HOLE &&
         keep(reached(keep(regionOf(Region, [hole.toReversed()])), FREE_END).intersect(carried)).isEmpty();
       if (outlines.some(isInAir)) return heightOf(layer);
-      for (const angle of [...longestSides(far.toPolygons()), ...DIRECTIONS]) {
-        far = keep(far.subtract(keep(regionOf(Region, bridges(outlines, held, angle)))));
-        if (far.area() <= SPECK) break;
+      const angles = [...longestSides(far.toPolygons()), ...DIRECTIONS];
+      function bridge(ends: readonly Loop[], longest: number): boolean {
+        return angles.some((angle) => {
+          far = keep(far.subtract(keep(regionOf(Region, bridges(outlines, ends, angle, longest)))));
+          return far.area() <= SPECK;
+        });
       }
-      if (far.area() > SPECK) return heightOf(layer);
+      if (!bridge(held, BRIDGE)) {
+        const short = angles.flatMap((angle) => bridges(outlines, held, angle, CROSSED));
+        const firm = keep(keep(carried.add(keep(regionOf(Region, short)))).intersect(region));
+        if (!bridge(firm.toPolygons(), CROSSED)) return heightOf(layer);
+      }
       last = { layer, held: region.toPolygons() };
     } finally {
       release();
@@ -98,7 +107,7 @@ const longestSides = (outlines: readonly Loop[]): number[] =>
     .map(([x, y]) => Math.atan2(y, x));
 
 /** Strips of the outlines along lines in one direction, 1 mm apart, that run over nothing and are held at both ends. */
-function bridges(outlines: readonly Loop[], held: readonly Loop[], angle: number): Loop[] {
+function bridges(outlines: readonly Loop[], held: readonly Loop[], angle: number, longest: number): Loop[] {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const crossings: { line: number; at: number; isHeld: boolean }[] = [];
   function cross(loop: Loop, isHeld: boolean): void {
@@ -117,7 +126,7 @@ function bridges(outlines: readonly Loop[], held: readonly Loop[], angle: number
   return crossings.flatMap((to, i) => {
     const from = crossings[i - 1];
     // Where no outline lies between them there is material all the way.
-    if (!from?.isHeld || !to.isHeld || from.line !== to.line || to.at - from.at > BRIDGE) return [];
+    if (!from?.isHeld || !to.isHeld || from.line !== to.line || to.at - from.at > longest) return [];
     const corners: Loop = [
       [from.at, to.line - 1],
       [to.at, to.line - 1],
