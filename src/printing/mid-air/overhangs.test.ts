@@ -1,5 +1,5 @@
 import openLibrary from "manifold-3d";
-import { BoxGeometry, CylinderGeometry } from "three";
+import { BoxGeometry, type BufferGeometry, CylinderGeometry } from "three";
 import { expect, test } from "vitest";
 import { buildMesh } from "../mesh-slicing.ts";
 import { overhangsOf } from "./overhangs.ts";
@@ -16,12 +16,17 @@ const table = (apart: number) => [
   ...posts(apart).flatMap((post) => [-1, 1].map((side) => post.clone().translate(0, 0, side * (apart / 2 + 10)))),
   box(apart + 40, 3, apart + 40, 0, 40),
 ];
+/** The fourth side of six, with two triangles, looks down. */
+function withoutUnderside(shape: BufferGeometry): BufferGeometry {
+  return shape.setIndex([...shape.getIndex()!.array].filter((_, i) => Math.floor(i / 6) !== 3));
+}
 /** Closed, with a wall of 2 mm. */
 const hollow = (width: number) => [box(width, 80, 80), box(width - 4, 76, 76, 0, 2).scale(-1, 1, 1)];
 
 test.each([
   ["a tower", [box(40, 100, 40)], "none"],
   ["a tower with a shelf of 30 mm", [box(40, 100, 40), box(30, 5, 40, 35, 60)], 60],
+  ["the same shelf without its underside", [box(40, 100, 40), withoutUnderside(box(30, 5, 40, 35, 60))], 60],
   ["a tower with a shelf of 3 mm", [box(40, 100, 40), box(3, 5, 40, 21.5, 60)], "small"],
   ["a tower with a thin shelf", [box(40, 100, 40), box(30, 0.4, 40, 35, 60.2)], 61],
   ["a closed box", hollow(80), 78],

@@ -1,5 +1,6 @@
 /** Where a model reaches out too far over nothing: what counts for a print without supports, not how much of it hangs. */
 import type { CrossSection, ManifoldToplevel } from "manifold-3d";
+import { nextSide } from "../../core/geometry/distinct-rows.ts";
 import { createKeeper, regionOf } from "../layer-skins.ts";
 import { type IndexedMesh, type Loop, leanOf, polyArea, sliceMesh } from "../mesh-slicing.ts";
 import type { Overhangs } from "../printing-interface.ts";
@@ -83,19 +84,36 @@ export function overhangsOf(
   return found;
 }
 
-/** Those right above faces that lean too far, each with the heights at which a thin shelf may lie within it. */
+/** Those right above what leans too far, each with the heights at which a thin shelf may lie within it. */
 function hangingLayers(meshes: readonly IndexedMesh[], layerAbove: (height: number) => number) {
   const found = new Map<number, Set<number>>();
-  for (const mesh of meshes) {
-    for (const [face, lowest] of mesh.lowest.entries()) {
-      if (leanOf(mesh, face) >= -SLOPE) continue;
-      const highest = mesh.highest[face]!;
-      const top = layerAbove(highest);
-      for (let layer = layerAbove(lowest); layer <= top; layer++) if (!found.has(layer)) found.set(layer, new Set());
-      if (highest - lowest < FLAT) found.get(top)!.add(highest + SHEET);
-    }
+  for (const [lowest, highest] of meshes.flatMap(hangingPlaces)) {
+    const top = layerAbove(highest);
+    for (let layer = layerAbove(lowest); layer <= top; layer++) if (!found.has(layer)) found.set(layer, new Set());
+    if (highest - lowest < FLAT) found.get(top)!.add(highest + SHEET);
   }
   return found;
+}
+
+/** From where to where such faces reach, and flat edges without a neighbour: the face that is missing there may hang. */
+function hangingPlaces(mesh: IndexedMesh): [lowest: number, highest: number][] {
+  const { vertices, corners, edges, edgeCount, lowest, highest } = mesh;
+  const neighbours = new Uint32Array(edgeCount);
+  for (let side = 0; side < edges.length; side++) neighbours[edges[side]!]!++;
+  const places: [number, number][] = [];
+  for (const [face, low] of lowest.entries()) if (leanOf(mesh, face) < -SLOPE) places.push([low, highest[face]!]);
+  for (let side = 0; side < edges.length; side++) {
+    if (neighbours[edges[side]!]! > 1) continue;
+    const [from, to] = [corners[side]! * 3, corners[nextSide(side)]! * 3];
+    const [x, y, z] = [0, 1, 2].map((axis) => vertices[to + axis]! - vertices[from + axis]!) as [
+      number,
+      number,
+      number,
+    ];
+    const start = vertices[from + 1]!;
+    if (Math.hypot(x, z) > SLOPE * Math.abs(y)) places.push([start + Math.min(0, y), start + Math.max(0, y)]);
+  }
+  return places;
 }
 
 /** The directions of the longest sides: bridges mostly run along their own sides. */
