@@ -119,11 +119,12 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
       ...supports,
       ...warnings.map((text) => ({ level: "warn", text }) as const),
     ];
-    if (rows.every(({ level }) => level === "ok")) {
-      rows.push({ level: "ok", text: "Rozměry a definice těles jsou v pořádku." });
-    }
+    const isSound = rows.every(({ level }) => level === "ok");
+    if (isSound) rows.push({ level: "ok", text: "Rozměry a definice těles jsou v pořádku." });
     byId("export-checks").replaceChildren(...rows.map((row) => checkRow(row, readModel)));
-    showBedFit(dimensions);
+    const fits = showBedFit(dimensions);
+    byId("export-title").textContent =
+      isSound && fits ? "Připraveno pro další krok." : "Než půjdeš dál, projdi si kontrolu.";
     for (const control of buttons) control.disabled = errors.length > 0;
   }
 
@@ -179,10 +180,11 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
   }
 }
 
-function showBedFit(dimensions: Vec3): void {
+function showBedFit(dimensions: Vec3): boolean {
   const { level, text } = checkBedFit(...dimensions, loadActivePrinter());
   const pill = byId("export-bed-fit");
   pill.textContent = text;
   pill.className = `pill ${level}`;
   pill.hidden = !dimensions.some((size) => size > 0);
+  return level !== "warn";
 }

@@ -83,7 +83,7 @@ function setupCollisions(volumeOf: Volumes): CheckCollisions {
 /** There is no ✓ while some parts can't be measured. */
 function verdict({ hits, checked }: CollisionResult, unmeasuredNote: string): string {
   if (hits.length) return counted(hits.length, "overlap");
-  if (unmeasuredNote) return "Změřené díly se nepřekrývají.";
+  if (unmeasuredNote) return checked ? "Změřené díly se nepřekrývají." : "";
   return checked ? "✓ Žádné díly se nepřekrývají." : "Žádné díly nejsou u sebe, není co kontrolovat.";
 }
 
@@ -163,8 +163,10 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
       else movesFreely = true;
     }
     const places = bad.map((degrees) => `${degrees}°`).join(", ");
-    const note = unmeasuredNote(editor.bodiesSnapshot());
-    let result = note ? "Do změřených dílů nenaráží." : "✓ Díl se v celém rozsahu hýbe bez nárazu.";
+    const bodies = editor.bodiesSnapshot();
+    const note = unmeasuredNote(bodies);
+    let result = note ? "" : "✓ Díl se v celém rozsahu hýbe bez nárazu.";
+    if (note && bodies.filter(isMeasured).length > 1) result = "Do změřených dílů nenaráží.";
     if (bad.length) result = movesFreely ? `Naráží při úhlech: ${places}.` : "Naráží při každém úhlu.";
     showTexts(status, [result, `Zkoušeno po ${SWEEP_STEP}°.`, note]);
   }
