@@ -1,9 +1,14 @@
 import { expect, test } from "vitest";
 import { analyzeRecipe } from "../cad/kernel/recipe-analyze.ts";
 import { loadKernel } from "../cad/kernel/sample-kernel.ts";
-import { measured, overlap, recipes, startsInAir } from "../cad/sample-solids.ts";
+import { previewMesh } from "../cad/mesh-csg.ts";
+import { library, measured, overlap, recipes } from "../cad/sample-solids.ts";
+import { spread } from "../core/geometry/surface.ts";
 import { rounded } from "../core/model/numbers.ts";
 import type { Vec3 } from "../core/model/types.ts";
+import { buildMesh } from "../printing/mesh-slicing.ts";
+import { badStarts } from "../printing/mid-air/mid-air.ts";
+import { overhangsOf } from "../printing/mid-air/overhangs.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
 import { type DesignTemplate, type FieldValues, initialValues } from "./design-template.ts";
 import { DESIGNS } from "./designs.ts";
@@ -93,7 +98,12 @@ const TEMPLATES = Object.values(DESIGNS)
   .map((template) => ({ name: template.name, parts: () => built(template, {}) }));
 
 test.each([...BOXES, ...TEMPLATES])("$name is printed without supports", ({ parts }) => {
-  expect(parts().map(({ name, root }) => [name, startsInAir(root)])).toEqual(parts().map(({ name }) => [name, []]));
+  for (const { name, root } of parts()) {
+    const { vertices, triangles } = previewMesh(library, root).mesh;
+    const mesh = buildMesh(spread(vertices, triangles));
+    expect(badStarts(library, [mesh], mesh.lowest[0]!), name).toEqual([]);
+    expect(overhangsOf(library, [mesh], mesh.lowest[0]!), name).not.toEqual(expect.any(Number));
+  }
 });
 
 test("samples are made by the exact kernel, in the same size", () => {

@@ -4,7 +4,7 @@ import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
 import { Refusal } from "../core/model/refusal.ts";
-import type { ProjectRecord, Vec3 } from "../core/model/types.ts";
+import type { ProjectRecord } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";
 import { attempt } from "../core/platform/attempt.ts";
 import { type CheckRow, checkRow } from "../core/platform/check-rows.ts";
@@ -122,9 +122,11 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
     const isSound = rows.every(({ level }) => level === "ok");
     if (isSound) rows.push({ level: "ok", text: "Rozměry a definice těles jsou v pořádku." });
     byId("export-checks").replaceChildren(...rows.map((row) => checkRow(row, readModel)));
-    const fits = showBedFit(dimensions);
+    const { level: fit, text } = checkBedFit(...dimensions, loadActivePrinter());
+    const hidden = dimensions.every((size) => size === 0);
+    Object.assign(byId("export-bed-fit"), { textContent: text, className: `pill ${fit}`, hidden });
     byId("export-title").textContent =
-      isSound && fits ? "Připraveno pro další krok." : "Než půjdeš dál, projdi si kontrolu.";
+      isSound && fit !== "warn" ? "Připraveno pro další krok." : "Než půjdeš dál, projdi si kontrolu.";
     for (const control of buttons) control.disabled = errors.length > 0;
   }
 
@@ -178,13 +180,4 @@ export function setupExportDialog({ editor, getProject, openSlicer, checkSupport
       check();
     };
   }
-}
-
-function showBedFit(dimensions: Vec3): boolean {
-  const { level, text } = checkBedFit(...dimensions, loadActivePrinter());
-  const pill = byId("export-bed-fit");
-  pill.textContent = text;
-  pill.className = `pill ${level}`;
-  pill.hidden = !dimensions.some((size) => size > 0);
-  return level !== "warn";
 }

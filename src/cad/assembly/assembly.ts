@@ -165,8 +165,8 @@ function setupMotion({ editor, toast }: AssemblyHost, volumeOf: Volumes, checkCo
     const places = bad.map((degrees) => `${degrees}°`).join(", ");
     const bodies = editor.bodiesSnapshot();
     const note = unmeasuredNote(bodies);
-    let result = note ? "" : "✓ Díl se v celém rozsahu hýbe bez nárazu.";
-    if (note && bodies.filter(isMeasured).length > 1) result = "Do změřených dílů nenaráží.";
+    let result = "✓ Díl se v celém rozsahu hýbe bez nárazu.";
+    if (note) result = bodies.filter(isMeasured).length > 1 ? "Do změřených dílů nenaráží." : "";
     if (bad.length) result = movesFreely ? `Naráží při úhlech: ${places}.` : "Naráží při každém úhlu.";
     showTexts(status, [result, `Zkoušeno po ${SWEEP_STEP}°.`, note]);
   }

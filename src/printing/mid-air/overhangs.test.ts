@@ -1,10 +1,6 @@
 import openLibrary from "manifold-3d";
 import { BoxGeometry, type BufferGeometry, CylinderGeometry } from "three";
 import { expect, test } from "vitest";
-import { previewMesh } from "../../cad/mesh-csg.ts";
-import { rangeOf, spread } from "../../core/geometry/surface.ts";
-import { initialValues } from "../../designers/design-template.ts";
-import { DESIGNS } from "../../designers/designs.ts";
 import { buildMesh } from "../mesh-slicing.ts";
 import { overhangsOf } from "./overhangs.ts";
 
@@ -50,17 +46,5 @@ test.each([
     const turned = parts.map((part) => part.clone().rotateY(angle).toNonIndexed().getAttribute("position").array);
     const found = overhangsOf(library, turned.map(buildMesh), 0);
     expect(typeof found === "number" ? Math.round(found) : found).toBe(expected);
-  }
-});
-
-const TEMPLATES = Object.values(DESIGNS).flatMap((designs) => Object.values(designs));
-
-// Their files leave without a check.
-test.each(TEMPLATES)("what the configurator makes prints as it is: $name", (template) => {
-  for (const part of template.build(initialValues(template))) {
-    if ("body" in part) continue;
-    const { vertices, triangles } = previewMesh(library, part.root).mesh;
-    const corners = spread(vertices, triangles);
-    expect(overhangsOf(library, [buildMesh(corners)], rangeOf(corners, 1)[0])).not.toEqual(expect.any(Number));
   }
 });

@@ -105,13 +105,9 @@ function hangingPlaces(mesh: IndexedMesh): [lowest: number, highest: number][] {
   for (let side = 0; side < edges.length; side++) {
     if (neighbours[edges[side]!]! > 1) continue;
     const [from, to] = [corners[side]! * 3, corners[nextSide(side)]! * 3];
-    const [x, y, z] = [0, 1, 2].map((axis) => vertices[to + axis]! - vertices[from + axis]!) as [
-      number,
-      number,
-      number,
-    ];
-    const start = vertices[from + 1]!;
-    if (Math.hypot(x, z) > SLOPE * Math.abs(y)) places.push([start + Math.min(0, y), start + Math.max(0, y)]);
+    const [start, end] = [vertices[from + 1]!, vertices[to + 1]!];
+    const across = Math.hypot(vertices[to]! - vertices[from]!, vertices[to + 2]! - vertices[from + 2]!);
+    if (across > SLOPE * Math.abs(end - start)) places.push([Math.min(start, end), Math.max(start, end)]);
   }
   return places;
 }

@@ -95,17 +95,13 @@ function airRows(
   const rows = named.slice(0, MOST_ROWS).map(({ part, height, kind }): CheckRow => {
     const { name } = parts[part]!;
     const above = czechNumber(height, 1);
-    if (kind === "on-tip") {
-      const text = `Díl „${name}“ skoro nemá na čem stát a při tisku by se odlepil. Otoč ho na plochu, nebo ve sliceru zapni podpěry.`;
-      return { level: "warn", text };
-    }
-    if (kind === "place-in-air") {
-      const text = `Díl „${name}“ má místo, které začíná ve vzduchu, ${above} mm nad podložkou. Zapni ve sliceru podpěry, nebo ho otoč.`;
-      return { level: "warn", text };
-    }
-    const text = `Díl „${name}“ začíná ve vzduchu, ${above} mm nad podložkou. Polož ho na podložku, nebo ve sliceru zapni podpěry.`;
-    const run = mend(part);
-    return { level: "warn", text, ...(run && { mend: { label: "⤓ Na podložku", run } }) };
+    const texts: Record<typeof kind, string> = {
+      "on-tip": `Díl „${name}“ skoro nemá na čem stát a při tisku by se odlepil. Otoč ho na plochu, nebo ve sliceru zapni podpěry.`,
+      "place-in-air": `Díl „${name}“ má místo, které začíná ve vzduchu, ${above} mm nad podložkou. Zapni ve sliceru podpěry, nebo ho otoč.`,
+      "in-air": `Díl „${name}“ začíná ve vzduchu, ${above} mm nad podložkou. Polož ho na podložku, nebo ve sliceru zapni podpěry.`,
+    };
+    const run = kind === "in-air" ? mend(part) : undefined;
+    return { level: "warn", text: texts[kind], ...(run && { mend: { label: "⤓ Na podložku", run } }) };
   });
   const more = named.length - rows.length;
   return more ? [...rows, { level: "warn", text: `Další díly, které se takhle nevytisknou: ${more}.` }] : rows;
