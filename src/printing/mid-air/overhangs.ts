@@ -72,9 +72,11 @@ export function overhangsOf(
         });
       }
       if (!bridge(held, BRIDGE)) {
-        const short = angles.flatMap((angle) => bridges(outlines, held, angle, CROSSED));
-        const firm = keep(keep(carried.add(keep(regionOf(Region, short)))).intersect(region));
-        if (!bridge(firm.toPolygons(), CROSSED)) return heightOf(layer);
+        let firm = carried;
+        for (const angle of angles) {
+          firm = keep(firm.add(keep(regionOf(Region, bridges(outlines, held, angle, CROSSED)))));
+        }
+        if (!bridge(keep(firm.intersect(region)).toPolygons(), CROSSED)) return heightOf(layer);
       }
       last = { layer, held: region.toPolygons() };
     } finally {
