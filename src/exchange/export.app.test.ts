@@ -4,13 +4,18 @@ import { add, expect, makeProject, test } from "../../tests/app.ts";
 test("the model is checked and saved in every form, whole or one part of it", async ({ page }) => {
   await makeProject(page, "Držák 2/3");
   const opener = page.locator("#header-export");
+  const title = page.locator("#export-title");
   const buttons = ["export-3mf", "export", "export-glb", "export-sprite-top"];
   await opener.click();
   await expect(page.locator("#export-checks")).toHaveText("Model zatím neobsahuje žádné těleso.");
+  await expect(title).toHaveText("Než půjdeš dál, projdi si kontrolu.");
   for (const id of buttons) await expect(page.locator(`#${id}`)).toBeDisabled();
   await page.keyboard.press("Escape");
 
   await add(page, "Kvádr");
+  await opener.click();
+  await expect(title).toHaveText("Připraveno pro další krok.");
+  await page.keyboard.press("Escape");
   await add(page, "Koule");
   const names: string[] = [];
   const starts: string[] = [];

@@ -63,4 +63,6 @@ test("a part on a hinge finds what it hits", async ({ page }) => {
   await press("↻ Vyzkoušet pohyb");
   await press("Projet celý rozsah");
   await expect(status).toHaveText("Tenhle díl nejde přesně zkontrolovat, takže se neví, jestli naráží.");
+  await press("Zkontrolovat kolize v této poloze");
+  await expect(page.locator("#collision-info")).toHaveText(/^Při úhlu 0°: \(Nejde přesně zkontrolovat/);
 });
