@@ -24,7 +24,7 @@ const SVG_DEFS = `<defs>
 <filter id="wk-shadow" x="-30%" y="-30%" width="180%" height="180%">
 <feDropShadow dx="0" dy="2" stdDeviation="2" flood-color="black" flood-opacity="0.55"/>
 </filter>
-<pattern id="wk-grid" width="24" height="24" patternUnits="userSpaceOnUse"><path d="M24 0H0V24" class="wk-grid-line"/></pattern>
+<pattern id="wk-grid" width="24" height="24" patternUnits="userSpaceOnUse"><path d="M24 0H0V24" stroke="var(--line)"/></pattern>
 </defs>`;
 
 /** `name` says what the animation shows, for those who don't see it. */
@@ -41,7 +41,7 @@ export const stillDrawing = (height: number, name: string, content: string): str
 
 const frame = (height: number, name: string, content: string) =>
   `<svg viewBox="0 0 ${WIDTH} ${height}" role="img" aria-label="${name}">${content}</svg>`;
-const background = (height: number) => `<rect width="${WIDTH}" height="${height}" class="wk-back"/>`;
+const background = (height: number) => `<rect width="${WIDTH}" height="${height}" fill="var(--bg)"/>`;
 const grid = (height: number) => `<rect width="${WIDTH}" height="${height}" fill="url(#wk-grid)" opacity="0.55"/>`;
 
 /** A mouse arrow or a touching finger; what it points at lies at the origin. */
@@ -55,7 +55,16 @@ export const pointerSvg = (pc: boolean): string =>
  * in the one before, so that it doesn't stand there in the meantime as it is drawn.
  */
 export const moving = (keyframes: string, seconds: number, start = 0, easing = "ease-in-out"): string =>
-  `style="animation: wk-${keyframes} ${seconds}s ${easing} ${start - seconds}s infinite"`;
+  `style="${motion(keyframes, seconds, start, easing)}"`;
+const motion = (keyframes: string, seconds: number, start = 0, easing = "ease-in-out") =>
+  `animation: wk-${keyframes} ${seconds}s ${easing} ${start - seconds}s infinite`;
+
+/** For what goes `to` another place or size and back, and for the hand that comes `from` elsewhere to drag it there. */
+export const dragged = (seconds: number, to: string, from = "none"): string =>
+  `style="--from: ${from}; --to: ${to}; ${motion("drag", seconds)}"`;
+
+export const flying = (seconds: number, to: string, start = 0): string =>
+  `style="--to: ${to}; ${motion("fly", seconds, start)}"`;
 
 export const text = ([x, y]: Point, content: string, kind = ""): string =>
   `<text x="${x}" y="${y}" class="${kind}">${content}</text>`;
@@ -68,18 +77,18 @@ export const flow = ([x, y]: Point, length: number, seconds: number): string =>
 /** A key of the keyboard, which may be `pressed` by an animation. */
 export function key([x, y]: Point, name: string, pressed = ""): string {
   const width = Math.max(32, 14 + 8.5 * name.length);
-  return `<g class="wk-key"><g ${pressed}><rect x="${x}" y="${y}" width="${width}" height="30" rx="7"/>
-<text x="${x + width / 2}" y="${y + 20}">${name}</text></g></g>`;
+  return `<g ${pressed}><rect x="${x}" y="${y}" width="${width}" height="30" rx="7" class="wk-raised"/>
+${text([x + width / 2, y + 20], name, "wk-mid wk-strong")}</g>`;
 }
 
 /** A small label that lies beside what it measures. */
 export function chip([x, y]: Point, content: string): string {
   const width = 18 + 7.4 * content.length;
-  return `<rect x="${x - width / 2}" y="${y - 14}" width="${width}" height="26" rx="7" class="wk-chip"/>
+  return `<rect x="${x - width / 2}" y="${y - 14}" width="${width}" height="26" rx="7" fill="var(--panel)" stroke="var(--line)"/>
 ${text([x, y + 3.5], content, "wk-mid wk-strong")}`;
 }
 
 /** A sheet that stands for a file, which may fly away. */
-export const fileCard = ([x, y]: Point, name: string, motion = ""): string =>
-  `<g ${motion}><path d="M${x + 6} ${y}h32l14 14v40a6 6 0 0 1-6 6h-40a6 6 0 0 1-6-6v-48a6 6 0 0 1 6-6Z" class="wk-file"/>
-<path d="M${x + 38} ${y}v8a6 6 0 0 0 6 6h8" class="wk-file"/>${text([x + 26, y + 41], name, "wk-mid wk-strong")}</g>`;
+export const fileCard = ([x, y]: Point, name: string, flight = ""): string =>
+  `<g ${flight}><path d="M${x + 6} ${y}h32l14 14v40a6 6 0 0 1-6 6h-40a6 6 0 0 1-6-6v-48a6 6 0 0 1 6-6Z" class="wk-raised"/>
+<path d="M${x + 38} ${y}v8a6 6 0 0 0 6 6h8" class="wk-raised"/>${text([x + 26, y + 41], name, "wk-mid wk-strong")}</g>`;

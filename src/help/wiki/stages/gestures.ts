@@ -1,5 +1,5 @@
 /** Fingers on the model; on a PC, the way of a workshop to another device. */
-import { drawing, flow, moving, plainDrawing, text, type WikiDemo, type WikiStage } from "./drawing.ts";
+import { drawing, flow, moving, plainDrawing, pointerSvg, text, type WikiDemo, type WikiStage } from "./drawing.ts";
 import { box } from "./solids.ts";
 
 const device = (x: number, symbol: string, title: string, note: string) =>
@@ -20,7 +20,7 @@ ${device(282, "📱", "Nové zařízení", "✓ obnoveno")}`,
 };
 
 const finger = (x: number, y: number, motion: string) =>
-  `<g transform="translate(${x} ${y})"><g ${motion}><circle r="10" class="wk-finger"/><circle r="4" class="wk-finger-dot"/></g></g>`;
+  `<g transform="translate(${x} ${y})"><g ${motion}>${pointerSvg(false)}</g></g>`;
 const tapping = (seconds: number, delay = 0) => moving("touch-tap", seconds, delay);
 
 function tile(index: number, title: string, meaning: string, content: string): string {

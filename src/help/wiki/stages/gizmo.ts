@@ -1,7 +1,7 @@
 /** The arrows of a selected part: moving, turning, resizing; and the cube that turns the view. */
 import { keyText } from "../../../core/platform/command-keys.ts";
-import { chip, drawing, moving, type Point, pointerSvg, text, type WikiStage } from "./drawing.ts";
-import { arrows, box, hole, path, risingBox } from "./solids.ts";
+import { chip, dragged, drawing, moving, type Point, pointerSvg, text, type WikiStage } from "./drawing.ts";
+import { arrows, box, hole, path, risingBox, turningBox } from "./solids.ts";
 
 const HEIGHT = 172;
 const PART: Point = [226, 112];
@@ -18,31 +18,28 @@ export function gizmoStage(pc: boolean): WikiStage {
 ${text([63, y + 21.5], mode, `wk-mid ${isLit ? "wk-on" : ""}`)}</g>`;
       })
       .join("");
-  const pointer = ([x, y]: Point, motion: string, seconds = 4.2) =>
-    `<g transform="translate(${x} ${y})"><g ${moving(motion, seconds)}>${pointerSvg(pc)}</g></g>`;
-  const clicking = ([x, y]: Point, motion: string, seconds: number) =>
-    `<g transform="translate(${x} ${y})"><g ${moving(motion, seconds)}>
-<circle r="9" class="wk-ripple" ${moving("click", seconds)}/>${pointerSvg(pc)}</g></g>`;
+  const pointer = ([x, y]: Point, motion: string, ripple = "") =>
+    `<g transform="translate(${x} ${y})"><g ${motion}>${ripple}${pointerSvg(pc)}</g></g>`;
+  const ripple = (seconds: number) => `<circle r="9" class="wk-ripple" ${moving("click", seconds)}/>`;
 
   const [x, y] = PART;
-  const move = `${modeBar(0, moving("gz-press", 4.2))}
+  const toRight = "translate(34.6px, 20px)";
+  const move = `${modeBar(0, `opacity="0.7" ${moving("glow", 4.2)}`)}
 ${box(PART, [50, 44, 50], "wk-ghost")}
-<g ${moving("gz-slide", 4.2)}>${box(PART, [50, 44, 50], "wk-selected")}
+<g ${dragged(4.2, toRight)}>${box(PART, [50, 44, 50], "wk-selected")}
 <g transform="translate(${x} ${y - 22})">${arrows(58)}</g></g>
-${chip(LABEL, "X + 20 mm")}${clicking([x + 54, y + 9], "gz-drag", 4.2)}`;
+${chip(LABEL, "X + 20 mm")}${pointer([x + 54, y + 9], dragged(4.2, toRight, "translate(60px, 34px)"), ripple(4.2))}`;
 
   const turn = `${modeBar(1)}
-<g transform="translate(${x} ${y})"><ellipse rx="70" ry="40.4" class="wk-ring" ${moving("gz-press", 4.2)}/>
-<g class="wk-selected"><path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("gz-top", 4.2)}/>
-<path class="wk-front" d="M-39.8 0L0 23 0-17-39.8-40Z" ${moving("gz-front", 4.2)}/>
-<path class="wk-side" d="M39.8 0L0 23 0-17 39.8-40Z" ${moving("gz-side", 4.2)}/></g></g>
-${chip(LABEL, "+ 45°")}${pointer([x, y + 40.4], "gz-round")}`;
+<g transform="translate(${x} ${y})"><ellipse rx="70" ry="40.4" stroke="var(--act)" stroke-width="3" stroke-dasharray="7 6" opacity="0.7" ${moving("glow", 4.2)}/>
+<g class="wk-selected">${turningBox("gz-turn", 4.2)}</g></g>
+${chip(LABEL, "+ 45°")}${pointer([x, y + 40.4], dragged(4.2, "translate(49.5px, -11.8px)", "translate(-40px, 14px)"))}`;
 
   const { body, lid } = risingBox([x, y + 12], [52, 32, 52]);
   const size = `${modeBar(2)}${body}
-<g ${moving("gz-rise", 4.2)}>${lid}
+<g ${dragged(4.2, "translateY(-26px)")}>${lid}
 <g transform="translate(${x} ${y - 20})" class="wk-axis wk-y"><path d="M0 0v-22"/><rect x="-7" y="-34" width="14" height="14" rx="3"/></g></g>
-${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], "gz-pull")}`;
+${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], dragged(4.2, "translateY(-26px)", "translate(60px, 40px)"))}`;
 
   const cubeTop = path([
     [-26, 52, -26],
@@ -56,7 +53,7 @@ ${chip(LABEL, "20 → 36 mm")}${pointer([x + 2, y - 46], "gz-pull")}`;
 <g transform="translate(318 114)" class="wk-cube">${box([0, 0], [52, 52, 52])}
 <path d="${cubeTop}" class="wk-lit" opacity="0" ${moving("after", 4.6)}/>
 <text transform="matrix(0.866 0.5 -0.866 0.5 0 -50)">SHORA</text><text transform="matrix(0.866 0.5 0 1 -22 -10)">PŘEDU</text>
-<text transform="matrix(0.866 -0.5 0 1 23 -10)">PRAVÁ</text></g>${clicking([318, 60], "gz-aim", 4.6)}`;
+<text transform="matrix(0.866 -0.5 0 1 23 -10)">PRAVÁ</text></g>${pointer([318, 60], dragged(4.6, "none", "translate(-60px, 70px)"), ripple(4.6))}`;
 
   return {
     demos: [

@@ -1,21 +1,18 @@
 /** A PC's mouse and the keys that are used most. */
 import { keyText } from "../../../core/platform/command-keys.ts";
 import { drawing, key, moving, type Point, text, type WikiStage } from "./drawing.ts";
-import { box } from "./solids.ts";
+import { box, turningBox } from "./solids.ts";
 
 const HEIGHT = 172;
 const KEYS_X = 24;
 
 function mouse(): string {
   const part = (d: string, start: number) =>
-    `<path d="${d}" class="wk-button"/><path d="${d}" class="wk-lit" opacity="0" ${moving("lit", 6.6, start)}/>`;
+    `<path d="${d}" class="wk-raised"/><path d="${d}" class="wk-lit" opacity="0" ${moving("lit", 6.6, start)}/>`;
   const body = `<rect x="20" y="22" width="74" height="112" rx="37" class="wk-card"/>
 ${part("M55 22A37 37 0 0 0 20 59V72H55Z", 0)}${part("M59 22A37 37 0 0 1 94 59V72H59Z", 2.2)}
 ${part("M57 36a6 6 0 0 1 6 6v12a6 6 0 0 1-12 0V42a6 6 0 0 1 6-6Z", 4.4)}`;
-  const cube = `<g class="wk-turning" ${moving("cam-view", 6.6)}><g transform="translate(188 96)">
-<path class="wk-top" d="M0-63L39.8-40 0-17-39.8-40Z" ${moving("cam-top", 6.6)}/>
-<path class="wk-front" d="M-39.8 0L0 23 0-17-39.8-40Z" ${moving("cam-front", 6.6)}/>
-<path class="wk-side" d="M39.8 0L0 23 0-17 39.8-40Z" ${moving("cam-side", 6.6)}/></g></g>`;
+  const cube = `<g class="wk-turning" ${moving("cam-view", 6.6)}><g transform="translate(188 96)">${turningBox("cam-turn", 6.6)}</g></g>`;
   const modes = [
     ["Levé tlačítko", "otáčí pohled"],
     ["Pravé tlačítko", "posouvá pohled"],
@@ -54,7 +51,7 @@ ${text([210, 158], "Vpřed: Ctrl+Shift+Z nebo Ctrl+Y", "wk-mid wk-note")}`;
 
 const centring = () => `${key([KEYS_X, 70], keyText("fit"), moving("press", 4, 0.7))}
 <rect x="110" y="16" width="290" height="140" rx="10" class="wk-window"/>
-<rect x="195" y="30" width="120" height="112" rx="8" class="wk-aim" ${moving("key-frame", 4)}/>
+<rect x="195" y="30" width="120" height="112" rx="8" stroke="var(--act)" stroke-dasharray="6 6" opacity="0.25" ${moving("glow", 4)}/>
 <g ${moving("key-fit", 4)} class="wk-turning">${box([255, 100], [56, 42, 56], "wk-selected")}</g>`;
 
 const demos = (): WikiStage["demos"] => [

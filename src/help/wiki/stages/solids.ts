@@ -1,5 +1,5 @@
 /** Solid boxes as the 3D view shows them from its first position: X to the right, Z to the left, Y up. */
-import type { Point } from "./drawing.ts";
+import { moving, type Point } from "./drawing.ts";
 
 export type Size = readonly [x: number, y: number, z: number];
 
@@ -42,9 +42,15 @@ export function box([x, y]: Point, size: Size, kind = ""): string {
 <path class="wk-top" d="${top}"/><path class="wk-front" d="${front}"/><path class="wk-side" d="${side}"/></g></g>`;
 }
 
+/** A box of which the keyframes know how it looks while it turns by 45°. */
+export const turningBox = (keyframes: string, seconds: number): string =>
+  Object.entries(faces([46, 40, 46]))
+    .map(([face, d]) => `<path class="wk-${face} wk-turning-${face}" d="${d}" ${moving(keyframes, seconds)}/>`)
+    .join("");
+
 /** The three arrows by which a part is moved, from its middle. */
 export const arrows = (length: number): string =>
-  `${arrow("z", [0, 0, length])}${arrow("x", [length, 0, 0])}${arrow("y", [0, length, 0])}<circle r="4.5" class="wk-hub"/>`;
+  `${arrow("z", [0, 0, length])}${arrow("x", [length, 0, 0])}${arrow("y", [0, length, 0])}<circle r="4.5" fill="var(--text)"/>`;
 
 function arrow(axis: string, tip: Size): string {
   const [x, y] = project(tip);
