@@ -15,7 +15,7 @@ interface CardOptions {
 
 export function articleCard(article: WikiArticle, { pc, isOpen, openSection }: CardOptions): HTMLElement {
   const { id, badge, title, summary, stage, shortcutGrid, steps, tip, action } = article;
-  const card = make("article", "card wiki-card");
+  const card = make("article", "card wiki-card stack");
   card.dataset.wikiId = id;
 
   const head = make("header", "wiki-card-head");

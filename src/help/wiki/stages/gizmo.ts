@@ -24,14 +24,14 @@ ${text([63, y + 21.5], mode, `wk-mid ${isLit ? "wk-on" : ""}`)}</g>`;
 
   const [x, y] = PART;
   const toRight = "translate(34.6px, 20px)";
-  const move = `${modeBar(0, `opacity="0.7" ${moving("glow", 4.2)}`)}
+  const move = `${modeBar(0, moving("glow", 4.2))}
 ${box(PART, [50, 44, 50], "wk-ghost")}
 <g ${dragged(4.2, toRight)}>${box(PART, [50, 44, 50], "wk-selected")}
 <g transform="translate(${x} ${y - 22})">${arrows(58)}</g></g>
 ${chip(LABEL, "X + 20 mm")}${pointer([x + 54, y + 9], dragged(4.2, toRight, "translate(60px, 34px)"), ripple(4.2))}`;
 
   const turn = `${modeBar(1)}
-<g transform="translate(${x} ${y})"><ellipse rx="70" ry="40.4" stroke="var(--act)" stroke-width="3" stroke-dasharray="7 6" opacity="0.7" ${moving("glow", 4.2)}/>
+<g transform="translate(${x} ${y})"><ellipse rx="70" ry="40.4" stroke="var(--act)" stroke-width="3" stroke-dasharray="7 6" ${moving("glow", 4.2)}/>
 <g class="wk-selected">${turningBox("gz-turn", 4.2)}</g></g>
 ${chip(LABEL, "+ 45°")}${pointer([x, y + 40.4], dragged(4.2, "translate(49.5px, -11.8px)", "translate(-40px, 14px)"))}`;
 

@@ -17,7 +17,7 @@ function extrusion(pc: boolean): string {
   ]);
   const [left, near, right] = [project([-x, 0, z]), project([x, 0, z]), project([x, 0, -z])];
   return `<clipPath id="wk-ground"><path d="M${left.join(" ")}L${near.join(" ")}L${right.join(" ")}V-120H${left[0]}Z"/></clipPath>
-<g transform="translate(${at.join(" ")})"><path d="${drawn}" class="wk-lit"/>
+<g transform="translate(${at.join(" ")})"><path d="${drawn}" class="wk-lit" stroke-width="1.5"/>
 <g clip-path="url(#wk-ground)"><g ${dragged(4.2, "translateY(-39px)")}>${box([0, 39], size)}</g></g>
 <g ${moving("after", 4.2)}><path d="M88 0v-38M83 0h10M83-38h10" class="wk-measure"/>${chip([130, -15], "24 mm")}</g>
 <g transform="translate(4 4)"><g ${dragged(4.2, "translateY(-38px)", "translate(90px, 32px)")}>${pointerSvg(pc)}</g></g></g>

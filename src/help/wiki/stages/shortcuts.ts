@@ -51,7 +51,7 @@ ${text([210, 158], "Vpřed: Ctrl+Shift+Z nebo Ctrl+Y", "wk-mid wk-note")}`;
 
 const centring = () => `${key([KEYS_X, 70], keyText("fit"), moving("press", 4, 0.7))}
 <rect x="110" y="16" width="290" height="140" rx="10" class="wk-window"/>
-<rect x="195" y="30" width="120" height="112" rx="8" stroke="var(--act)" stroke-dasharray="6 6" opacity="0.25" ${moving("glow", 4)}/>
+<rect x="195" y="30" width="120" height="112" rx="8" stroke="var(--act)" stroke-dasharray="6 6" ${moving("glow", 4)}/>
 <g ${moving("key-fit", 4)} class="wk-turning">${box([255, 100], [56, 42, 56], "wk-selected")}</g>`;
 
 const demos = (): WikiStage["demos"] => [
