@@ -18,7 +18,7 @@ function extrusion(pc: boolean): string {
   const [left, near, right] = [project([-x, 0, z]), project([x, 0, z]), project([x, 0, -z])];
   return `<clipPath id="wk-ground"><path d="M${left.join(" ")}L${near.join(" ")}L${right.join(" ")}V-120H${left[0]}Z"/></clipPath>
 <g transform="translate(${at.join(" ")})"><path d="${drawn}" class="wk-lit" stroke-width="1.5"/>
-<g clip-path="url(#wk-ground)"><g ${dragged(4.2, "translateY(-39px)")}>${box([0, 39], size)}</g></g>
+<g clip-path="url(#wk-ground)"><g ${moving("cad-rise", 4.2)}>${box([0, 0], size)}</g></g>
 <g ${moving("after", 4.2)}><path d="M88 0v-38M83 0h10M83-38h10" class="wk-measure"/>${chip([130, -15], "24 mm")}</g>
 <g transform="translate(4 4)"><g ${dragged(4.2, "translateY(-38px)", "translate(90px, 32px)")}>${pointerSvg(pc)}</g></g></g>
 ${text([20, 34], "Skica", "wk-title")}${text([20, 54], "→ Vytáhnout")}`;
@@ -32,7 +32,8 @@ function rounding(): string {
   const round = `<path class="wk-top" d="M0-100L83.1-52 17.3${edge - 10}Q0 ${edge} -17.3${edge - 10}L-83.1-52Z"/>
 <path class="wk-front" d="M-83.1 0L-16 38.8V-13.2L-83.1-52Z"/><path class="wk-side" d="M83.1 0L16 38.8V-13.2L83.1-52Z"/>
 <path fill="url(#wk-bend)" d="M-17.3 38Q0 48 17.3 38V-14Q0-4-17.3-14Z"/>`;
-  return `<linearGradient id="wk-bend"><stop stop-color="color-mix(in srgb, var(--part) 90%, var(--well))"/><stop offset="1" stop-color="color-mix(in srgb, var(--part) 72%, var(--well))"/></linearGradient>
+  return `<linearGradient id="wk-bend"><stop stop-color="color-mix(in srgb, var(--part) 90%, var(--well))"/>
+<stop offset="1" stop-color="color-mix(in srgb, var(--part) 72%, var(--well))"/></linearGradient>
 <g transform="translate(190 108)">${round}
 <g ${moving("before", 4.2)} opacity="0"><path class="wk-top" d="${top}"/><path class="wk-front" d="${front}"/><path class="wk-side" d="${side}"/>
 <path d="M0 ${near}V${edge}" stroke="var(--sel)" stroke-width="4"/></g></g>
