@@ -5,7 +5,7 @@ const HEIGHT = 156;
 
 const locked = (y: number, name: string) =>
   `<rect x="20" y="${y}" width="86" height="26" rx="7" fill="var(--control)"/>${text([30, y + 17.5], `🔒 ${name}`)}`;
-const packing = `${fileCard([20, 10], "HTML", flying(4, "translate(190px, 24px)", -0.4))}${fileCard([76, 10], "Péče", flying(4, "translate(150px, -10px)", 0.2))}
+const packing = `${fileCard([20, 10], "HTML", flying(4, "translate(190px, 24px)", -0.4))}${fileCard([76, 10], "Péče", flying(4, "translate(150px, -10px)", 0.4))}
 ${locked(86, "STL")}${locked(118, "3MF")}${text([118, 108], "jen s pojistkou", "wk-note")}
 <g class="wk-turning" ${moving("pack-box", 4)}><rect x="256" y="28" width="148" height="96" rx="12" class="wk-lit"/>
 ${text([330, 62], "📦", "wk-symbol wk-mid")}${text([330, 84], "Balíček ZIP", "wk-strong wk-mid")}${text([330, 104], "✓ pro zákazníka", "wk-mid")}</g>`;

@@ -21,7 +21,7 @@ const semaphore = `${spool}${levels}
 ${text([230, 128.5], "→ Nákupní seznam")}</g>`;
 
 const inbox = `${flow([132, 74], 96, 1)}
-${fileCard([20, 12], "PDF", flying(4.2, "translate(190px, 24px)", -0.4))}${fileCard([76, 56], "PETG", flying(4.2, "translate(150px, -10px)", 0.2))}${fileCard([20, 84], "STEP")}
+${fileCard([20, 12], "PDF", flying(4.2, "translate(190px, 24px)", -0.4))}${fileCard([76, 56], "PETG", flying(4.2, "translate(150px, -10px)", 0.4))}${fileCard([20, 84], "STEP")}
 <g class="wk-turning" ${moving("pack-box", 4.2)}><rect x="256" y="28" width="148" height="92" rx="12" class="wk-lit"/>
 ${text([330, 62], "📥", "wk-symbol wk-mid")}${text([330, 84], "Nahrát a roztřídit", "wk-strong wk-mid")}${text([330, 104], "✓ 3 cívky na skladě", "wk-mid")}</g>`;
 
