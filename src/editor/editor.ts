@@ -137,7 +137,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
       if (!store.edit(checked, select, invalid)) return false;
       afterEdit();
       const now = store.current();
-      const isNew = !before.some(({ id }) => id === now?.id);
+      const isNew = store.bodies().length > before.length && !before.some(({ id }) => id === now?.id);
       if (frame && (isNew || !seenOf(now) || seenOf(now) < seen)) frameModel(before.length > 0);
       if (openPanel) showPanel();
       return true;

@@ -30,6 +30,7 @@ interface Entry extends HistoryStep {
   readonly bindings: Bindings | undefined;
   readonly index: number;
   readonly label: string;
+  readonly isThrough: boolean;
   /** How many steps follow. */
   readonly later: number;
 }
@@ -76,8 +77,9 @@ export function setupHistory({ container, current, rebuild, toast, ask }: Histor
     const list = make("ol", "history-list");
     list.append(
       ...steps.map((step, index) => {
-        const label = stepLabel(step.node, cutsThrough(root, step, size));
-        return listItem({ ...step, root, bindings, index, label, later: steps.length - 1 - index });
+        const isThrough = cutsThrough(root, step, size);
+        const label = stepLabel(step.node, isThrough);
+        return listItem({ ...step, root, bindings, index, label, isThrough, later: steps.length - 1 - index });
       }),
     );
     const hint =
@@ -193,6 +195,7 @@ function changed({ root, path, index, node, ...entry }: Entry, fields: readonly 
   for (const { field, input } of fields) {
     const [place, name] = field;
     const text = withoutUnit(input.value.trim(), name);
+    if (!text && input.placeholder) continue;
     const value = numberIn(text);
     refuseOutOfRange(field, value);
     const isReversed = isSeenReversed(node, place);
@@ -221,8 +224,8 @@ function numberIn(text: string): number {
   }
 }
 
-/** Shows the expression that a number is bound to, else the number. */
-function input({ bindings, node, index }: Entry, [path]: StepField): HTMLInputElement {
+/** Shows the expression that a number is bound to, else the number. A cut right through has no depth until one is typed. */
+function input({ bindings, node, index, isThrough }: Entry, [path]: StepField): HTMLInputElement {
   const bound = readBindings(bindings).find((binding) => binding.step === index && binding.path === path);
   const field = make("input", bound ? "bound" : "");
   field.inputMode = "decimal";
@@ -230,6 +233,7 @@ function input({ bindings, node, index }: Entry, [path]: StepField): HTMLInputEl
   field.title = "Číslo, nebo výraz s parametry projektu (např. tloustka*2)";
   const [value, isReversed] = [readNumber(node, path) ?? 0, isSeenReversed(node, path)];
   if (bound) field.value = isReversed ? negative(bound.expression) : bound.expression;
+  else if (isThrough && path === "height") field.placeholder = "průchozí";
   else field.value = typedNumber(isReversed ? 0 - value : value);
   return field;
 }

@@ -23,11 +23,13 @@ test("a mesh in the place of a painted part has its colours where the same surfa
   show(centimetre("a", { faceColors: Object.fromEntries(colors.map((color, i) => [`m:${2 * i}`, color])) }));
   const shown = meshes.of("a")!;
   const { userData } = shown;
-  const position = cornersOf(userData.surface, [10, 10, 10]).map((value, i) => (i % 3 === 1 && value > 0 ? 9 : value));
-  const taller = meshBody({ position }, userData.body);
-  const found = (reach: number) => carriedPaint(paintOf(shown), taller, reach);
-  expect(Object.values(found(Number.POSITIVE_INFINITY) ?? {})).toEqual(colors);
-  expect(Object.values(found(0.01) ?? {})).toEqual(colors.filter((color) => color !== "#300000"));
+  const found = (top: number, reach: number) => {
+    const position = cornersOf(userData.surface, [10, 10, 10]).map((y, i) => (i % 3 === 1 && y > 0 ? top : y));
+    return Object.values(carriedPaint(paintOf(shown), meshBody({ position }, userData.body), reach) ?? {});
+  };
+  expect(found(9, Number.POSITIVE_INFINITY)).toEqual(colors);
+  const sides = colors.filter((color) => color !== "#300000");
+  for (const top of [9, 4, 0]) expect(found(top, 0.01), `a top at ${top} mm`).toEqual(sides);
 });
 
 test("the colour of a flat region goes to the other side of the mirror image", () => {

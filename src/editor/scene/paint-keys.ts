@@ -53,7 +53,8 @@ export function nearestKeys(
   return Array.from({ length: corners.length / 9 }, (_, i) => {
     const triangle = triangleOf(own, i);
     const nearest = tree.closestPointToPoint(triangle.getMidpoint(new Vector3()), undefined, 0, reach);
-    if (!nearest) return undefined;
+    // The search also answers with triangles beyond its reach that happen to lie beside a nearer one.
+    if (!nearest || nearest.distance > reach) return undefined;
     const normal = triangleOf(target, nearest.faceIndex).getNormal(new Vector3());
     return triangle.getNormal(new Vector3()).dot(normal) > SAME_SIDE ? keys[nearest.faceIndex] : undefined;
   });

@@ -1,7 +1,6 @@
 /** The pane at the right: it always shows what can be done with what is selected. */
 import { partName } from "../../core/model/parts.ts";
 import { runCommand } from "../../core/platform/commands.ts";
-import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, showText } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
@@ -10,7 +9,10 @@ import type { Editor, EditorState } from "../../editor/editor-interface.ts";
 import { arrangePaint } from "../blocks.ts";
 
 export function setupPropertiesPane(editor: Editor): (state: EditorState) => void {
-  button("pc-face-scale").onclick = () => void scaleFace();
+  button("pc-face-scale").onclick = () => {
+    runCommand("editMesh");
+    toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
+  };
   const titles = [...byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")];
   for (const title of titles) title.onclick = () => fold(title, title.ariaExpanded === "true");
 
@@ -28,19 +30,6 @@ export function setupPropertiesPane(editor: Editor): (state: EditorState) => voi
     size.focus();
     size.select();
   });
-
-  async function scaleFace(): Promise<void> {
-    const isSure =
-      editor.state().mesh ||
-      (await trelmoAsk(
-        "Převést díl na síť?",
-        "Zmenšení plochy převede díl na síť. Přesné CAD operace (díry, zaoblení, rozměry) pak už na něm nepůjdou.",
-        "Převést a pokračovat",
-      ));
-    if (!isSure) return;
-    runCommand("editMesh");
-    toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
-  }
 
   let wasPainting = false;
   const [name, task] = byId("pc-right-title").children as unknown as [HTMLElement, HTMLElement];
