@@ -26,6 +26,7 @@ test("an exact step leaves the view alone, and a mesh tool asks before it ends t
 
   await press(page, "Zamknout díl");
   await steps(page).nth(1).dispatchEvent("click");
+  await expect(page.locator(".history-field input").nth(1), "a depth that nobody typed").toHaveValue("");
   await press(page, "Přepočítat");
   await expect(page.locator("#toast")).toContainText("Díl je zamčený");
   await press(page, "Odemknout díl");

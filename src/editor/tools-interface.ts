@@ -193,10 +193,10 @@ export interface PlaneCutHost {
   /** Undefined while the body is hidden or its surface is still being computed. */
   sourceMesh(body: Body): SurfaceSource | undefined;
   /**
-   * Puts the parts in the place of the body that was cut; `isWhole` when nothing of it was taken away. False when the person
-   * would rather keep it as it is.
+   * Puts the parts in the place of the body that was cut; `standing` are the same ones where they were cut, `isWhole` when
+   * they still fill its place. False when the person would rather keep the body as it is.
    */
-  commit(cut: Body, parts: Bodies, how: { isWhole: boolean; layFlat: boolean }): Promise<boolean>;
+  commit(cut: Body, parts: Bodies, how: { isWhole: boolean; standing: Bodies }): Promise<boolean>;
 }
 
 /** Each sets its tool up once. */

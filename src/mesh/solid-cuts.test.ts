@@ -1,4 +1,5 @@
 import openLibrary from "manifold-3d";
+import { Triangle, Vector3 } from "three";
 import { expect, test } from "vitest";
 import { geometry } from "../core/geometry/display-geometry.ts";
 import { solidInside, withSolids } from "../core/geometry/solids.ts";
@@ -98,6 +99,14 @@ const request: PlaneCutRequest = {
   layFlat: false,
   pins: null,
 };
+function areasOf(part: MeshBody): number[] {
+  const corners = cornersOf(part);
+  const corner = (at: number) => new Vector3().fromArray(corners, at);
+  return Array.from({ length: corners.length / 9 }, (_, i) =>
+    new Triangle(corner(9 * i), corner(9 * i + 3), corner(9 * i + 6)).getArea(),
+  );
+}
+
 const outline = (parts: readonly Body[]) => parts.map(({ name, pos, size }) => ({ name, pos, size }));
 
 test("a plane makes two parts that stand where they were cut", () => {
@@ -115,8 +124,12 @@ test("a plane makes two parts that stand where they were cut", () => {
 
 test("parts laid flat rest on their cut faces, side by side", () => {
   const slanted: Vec3 = [-Math.SQRT1_2, Math.SQRT1_2, 0];
-  const [a, b] = splitBody(library, { ...request, normal: slanted, offset: 0, layFlat: true });
-  for (const part of [a!, b!]) {
+  const cut = { ...request, normal: slanted, offset: 0 };
+  const [a, b] = splitBody(library, { ...cut, layFlat: true });
+  const standing = splitBody(library, cut);
+  for (const [i, part] of [a!, b!].entries()) {
+    // By their order the colours of painted faces find their triangles.
+    expect(areasOf(part)).toEqual(areasOf(standing[i]!).map((area) => expect.closeTo(area, 2)));
     expect(part.size[1]).toBeCloseTo(Math.SQRT2 * 10, 3);
     expect(part.pos[1]).toBeCloseTo(part.size[1] / 2, 6);
     // The cut face, the longest one, lies on the bed.

@@ -41,7 +41,9 @@ function refuseLoss(shown: BodyMesh, made: Bodies, most: number): void {
 }
 
 interface Replacing extends After {
-  /** How far (mm) painted faces may have been pulled: 0 when the new parts lie elsewhere, and none can be found again. */
+  /** The new parts in the place of the old one, when they are to lie elsewhere. */
+  readonly standing?: Bodies;
+  /** How far (mm) painted faces may have been pulled. */
   readonly reach?: number;
   /** How far (mm) the outside may draw back; without it any piece may go. */
   readonly within?: number;
@@ -55,13 +57,13 @@ export async function replacePart(
   ctx: EditorContext,
   old: Body,
   made: Bodies,
-  { reach = 0.01, within, ...after }: Replacing,
+  { standing = made, reach = 0.01, within, ...after }: Replacing,
 ): Promise<boolean> {
   refuseLocked(old);
   const started = ctx.store.find(old.id);
   const shown = ctx.meshOf(old.id);
-  if (shown && within !== undefined) refuseLoss(shown, made, within);
-  const colors = isPainted(old) ? await Promise.all(made.map(paintFor)) : [];
+  if (shown && within !== undefined) refuseLoss(shown, standing, within);
+  const colors = isPainted(old) ? await Promise.all(standing.map(paintFor)) : [];
   const parts = made.map((part, i) => changed(part, { faceColors: colors[i] }));
   const lost = GIVEN.filter(([, amount]) => parts.every((part) => amount(part) < amount(old))).map(([name]) => name);
   // Cutting a painted face off a mesh is no loss, but the kernel may not find one again.
@@ -79,6 +81,6 @@ export async function replacePart(
 
   async function paintFor(part: Body): Promise<Body["faceColors"]> {
     if (!isMeshLike(part)) return ctx.exact().colorsFor(old, part);
-    return shown && reach ? carriedPaint(paintOf(shown), part, reach) : undefined;
+    return shown ? carriedPaint(paintOf(shown), part, reach) : undefined;
   }
 }

@@ -65,12 +65,12 @@ export const planeCutHost = (ctx: EditorContext): PlaneCutHost => ({
   toast: ctx.toast,
   current: ctx.store.current,
   sourceMesh: (body) => (ctx.meshOf(body.id)?.userData.pending === false ? unlockedSurface(ctx, body) : undefined),
-  async commit(cut, parts, { isWhole, layFlat }) {
+  async commit(cut, parts, { isWhole, standing }) {
     if (ctx.exact().isBusy() || !ctx.store.stillCurrent(cut)) throw new Refusal("Výběr dílu se změnil.");
     return replacePart(ctx, cut, parts, {
       invalid: "Rozříznutím by sestava překročila limity projektu.",
-      ...(layFlat && { reach: 0 }),
-      ...(isWhole && !layFlat && { within: 0.01 }),
+      standing,
+      ...(isWhole && { within: 0.01 }),
     });
   },
 });

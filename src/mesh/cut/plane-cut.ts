@@ -4,6 +4,7 @@ import { BufferAttribute, Euler, MathUtils, Matrix4 } from "three";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { turned } from "../../core/geometry/vectors.ts";
 import { mapped } from "../../core/model/axes.ts";
+import { isPainted } from "../../core/model/exact-surface.ts";
 import { lookOf } from "../../core/model/look.ts";
 import { copiesShown } from "../../core/model/mods-schema.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
@@ -69,7 +70,7 @@ export const setupPlaneCut: ModellingTools["setupPlaneCut"] = ({ current, source
     try {
       const layFlat = (field("flat") as HTMLInputElement).checked;
       const plane = cut();
-      const parts = await worker.ask({
+      const request = {
         ...plane,
         positions,
         copies: copiesShown(body),
@@ -85,9 +86,12 @@ export const setupPlaneCut: ModellingTools["setupPlaneCut"] = ({ current, source
               called: inLanguage("kolík"),
             }
           : null,
-      });
+      };
+      const parts = await worker.ask(request);
+      // Painted faces are found again where the part stood.
+      const standing = layFlat && isPainted(body) ? await worker.ask({ ...request, layFlat: false }) : parts;
       say("");
-      if (!(await commit(body, parts, { isWhole: plane.keep === "both", layFlat }))) return;
+      if (!(await commit(body, parts, { isWhole: plane.keep === "both" && !layFlat, standing }))) return;
       box.close();
       const pin = parts.at(-1);
       if (isPinned && pin && pin.size[1] < number("pinLength") - 0.01) {
