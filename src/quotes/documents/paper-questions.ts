@@ -19,8 +19,9 @@ import type { QuoteToShow } from "../quote-documents.ts";
 import type { PrintWindow } from "./print-document.ts";
 
 export interface PaperQuestion {
-  /** Nobody reads the same question twice for one paper. */
   readonly text: string;
+  /** Nobody answers twice about the same for one paper; without it the text tells, which an answer may change. */
+  readonly about?: string;
   /** Returns what remembers the answer, which fails with undefined; nothing when the paper is to stay. */
   ask(): Promise<(() => unknown) | undefined>;
 }
@@ -37,12 +38,13 @@ interface Settling {
 /** Asks what has to be known of a paper first. False when somebody calls it off. */
 export async function settled({ questions, printing, meetDevices }: Settling): Promise<boolean> {
   const asked = new Set<string>();
-  const next = () => questions().find((each) => each && !asked.has(each.text));
+  const subject = ({ about, text }: PaperQuestion) => about ?? text;
+  const next = () => questions().find((each) => each && !asked.has(subject(each)));
   for (;;) {
     const answers: (() => unknown)[] = [];
     // Without a question nothing is waited for: the window has to open while the press is being handled.
     for (let open = next(); open; open = next()) {
-      asked.add(open.text);
+      asked.add(subject(open));
       const remember = await open.ask();
       if (!remember) return false;
       answers.push(remember);
@@ -125,8 +127,10 @@ interface PricedPaper {
   readonly total: number;
   /** The number of an invoice that the order has already. */
   readonly before?: string | undefined;
-  /** Hears whether the paper is about the whole order. */
-  answered?(isWhole: boolean): void;
+  /** The money for the order came for less than this. */
+  readonly isAbovePaid?: boolean;
+  /** Hears whether the paper is about the whole order, and whether it was the first answer. */
+  answered?(isWhole: boolean, isFirst: boolean): void;
 }
 
 /**
@@ -136,13 +140,19 @@ interface PricedPaper {
 export function priceQuestion(
   workshop: Workshop,
   order: QuoteRecord,
-  { total, before, answered }: PricedPaper = { total: totalOf(order) },
+  { total, before, isAbovePaid = false, answered }: PricedPaper = { total: totalOf(order) },
 ): PaperQuestion | undefined {
   const told = toldTotal(order);
   if (told === total && before === undefined) return undefined;
   const [was, is] = [told, total].map((sum) => currency(sum, workshop.currencyOf(order)));
-  const [title, text, whole, part] =
-    before === undefined
+  const [title, text, first, second] = isAbovePaid
+    ? [
+        "Je zaplacený i tenhle doklad?",
+        `Zakázka za ${was} je zaplacená, tenhle doklad uvádí ${is}.`,
+        "Zaplacený",
+        "Nezaplacený",
+      ]
+    : before === undefined
       ? [
           "Je to nová cena zakázky?",
           `Dosud platila cena ${was}, tenhle doklad uvádí ${is}.`,
@@ -151,17 +161,19 @@ export function priceQuestion(
         ]
       : [
           "Nahrazuje tahle faktura tu předchozí?",
-          `Zakázku za ${was} už účtuje faktura ${before}, tahle uvádí ${is}.`,
+          `Zakázka za ${was} už má fakturu ${before}, tahle uvádí ${is}.`,
           "Nahrazuje",
           "Je další",
         ];
   return {
     text,
+    about: `${before} ${total}`,
     async ask() {
-      const answer = await trelmoChoose(title, text, whole, part);
+      const answer = await trelmoChoose(title, text, first, second);
       if (!answer) return undefined;
-      answered?.(answer === whole);
-      const price = answer === whole ? total : told;
+      const isWhole = isAbovePaid || answer === first;
+      answered?.(isWhole, answer === first);
+      const price = isWhole ? total : told;
       return () => run(() => workshop.update("quotes", order.id, (stored) => withTotal(stored, price)));
     },
   };

@@ -1,5 +1,5 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
-import { cents, currency } from "../../core/model/money.ts";
+import { cents } from "../../core/model/money.ts";
 import { lastDeposit, paidDeposit, totalOf } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
@@ -79,35 +79,21 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
     const of = order();
     const isKnownPart = bills === "part" && of?.documents?.some((each) => each.number === number);
     if (!of || isKnownPart || !showPrices || total < 0) return undefined;
-    const other = templateId === "invoice" ? otherInvoice(of, number, givenNumbers().papers) : undefined;
+    const isInvoice = templateId === "invoice";
+    const other = isInvoice ? otherInvoice(of, number, givenNumbers().papers) : undefined;
+    const paid = totalOf(of);
+    const isOrderPaid = isInvoice && isPaid(document);
     return priceQuestion(workshop, of, {
       total,
       before: other && (other.number || "bez čísla"),
-      answered: (isWhole) => drafts.edit({ bills: isWhole ? "order" : "part" }),
-    });
-  }
-
-  /** The money for a paid order came for its price: what is invoiced above or beside that may be paid, too, or not. */
-  function paidQuestion(): PaperQuestion | undefined {
-    const { document } = drafts;
-    const { templateId, bills, isExtra } = document;
-    const { grandTotal } = computeDocTotals(document);
-    const of = order();
-    if (!of || templateId !== "invoice" || !isPaid(document) || isExtra === false) return undefined;
-    const isAbove = bills !== "part";
-    if (isAbove && grandTotal <= totalOf(of)) return undefined;
-    const [paid, now] = [totalOf(of), grandTotal].map((sum) => currency(sum, workshop.currencyOf(of)));
-    const text = `Zakázka za ${paid} je zaplacená, tenhle doklad uvádí ${now}.`;
-    return {
-      text,
-      async ask() {
-        const answer = await trelmoChoose("Je zaplacený i tenhle doklad?", text, "Zaplacený", "Nezaplacený");
-        if (answer === "Zaplacený") drafts.edit({ isExtra: false });
-        if (answer === "Nezaplacený")
-          drafts.edit({ isExtra: true, paidDeposit: isAbove ? totalOf(of) / 100 : undefined });
-        return answer && ANSWERED;
+      isAbovePaid: isOrderPaid && !other && total > paid,
+      answered(isWhole, isFirst) {
+        drafts.edit({ bills: isWhole ? "order" : "part" });
+        // The money for a paid order came for its price. Of what is invoiced above or beside that, nobody has said so.
+        const isDue = isWhole ? total > paid && (other || !isFirst) : other;
+        if (isOrderPaid && isDue) drafts.edit({ isExtra: true, paidDeposit: isWhole ? paid / 100 : undefined });
       },
-    };
+    });
   }
 
   return {
@@ -135,7 +121,6 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
         numberQuestion(),
         billed && depositQuestion(workshop, billed, { isFinal: templateId === "invoice", number }),
         billed && isOffer(document, billed) ? undefined : price(),
-        paidQuestion(),
       ];
     },
     /** Before another document takes the place of the template's last one. */

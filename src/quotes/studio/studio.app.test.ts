@@ -165,19 +165,20 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await page.getByRole("button", { name: "Nová cena" }).click();
   await expect((await printing).locator("body")).toContainText("6,50 Kč");
 
-  // One question follows the other, whichever way it was answered.
+  // One answer is enough, also where it changes the price.
   await invoice();
+  await sheet.getByLabel("Cena / j.").fill("8");
   await page.locator("#studio-print").click();
   await expect(page.locator("#confirm-title")).toHaveText("Nahrazuje tahle faktura tu předchozí?");
   const replacing = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nahrazuje" }).click();
-  await expect((await replacing).locator("body")).toContainText("6,50 Kč");
+  await expect((await replacing).locator("body")).toContainText("5,50 Kč");
 
   // What is invoiced besides a paid order isn't paid by that.
   await page.locator("[data-nav=stock]").first().click();
   await page.getByLabel("Stav nabídky Víko").last().selectOption("Zaplaceno");
   await invoice();
-  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem uhrazeno\s*9,00/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem uhrazeno\s*8,00/);
   await page.locator("#studio-print").click();
   const whole = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nahrazuje" }).click();
@@ -185,8 +186,14 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await sheet.getByLabel("Cena / j.").fill("12");
   await page.locator("#studio-print").click();
   await page.getByRole("button", { name: "Oprava" }).click();
-  await page.getByRole("button", { name: "Nová cena" }).click();
   const extra = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nezaplacený" }).click();
-  await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−9,00\sKč\s*Zbývá uhradit\s*3,00/);
+  await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−8,00\sKč\s*Zbývá uhradit\s*4,00/);
+
+  // What is another one besides is asked for in full, without another question.
+  await invoice();
+  await page.locator("#studio-print").click();
+  const besides = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Je další" }).click();
+  await expect((await besides).locator("body")).toContainText(/Celkem k úhradě\s*12,00/);
 });

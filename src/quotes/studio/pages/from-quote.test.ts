@@ -228,6 +228,8 @@ test("a second invoice takes off what has come since the first one", () => {
   const next = { number: "FA-2026-003", taken: 100, credit: 0, bills: "order" } as const;
   expect([left(came, first, next), otherInvoice({ documents: [first, next] }, "", {})]).toEqual([0, next]);
   expect([left(came, first), left(came, first, later), left(came)]).toEqual([0, 50, 100]);
+  const extra = { number: "FA-2026-004", taken: 50, credit: 0, bills: "part" } as const;
+  expect(otherInvoice({ documents: [next, extra] }, "", {}), "the one that the next may replace").toBe(next);
 });
 
 test("a customer who has moved stands on the order's next paper as on the last one", () => {

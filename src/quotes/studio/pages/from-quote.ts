@@ -112,7 +112,7 @@ export function otherInvoice(order: Partial<OrderState>, number: string, papers:
     each.deposit === undefined && isInvoiceNumber(each.number) && mayBeIssued(papers, each.number);
   const invoices = standingPapers(order).filter((each) => each.credit === 0 || (each.taken ?? mayBeInvoice(each)));
   if (number && invoices.some((each) => each.number === number)) return undefined;
-  return invoices.find(({ taken }) => taken) ?? invoices.at(-1);
+  return invoices.findLast(({ bills }) => bills !== "part") ?? invoices.at(-1);
 }
 
 const isInvoiceNumber = (number: string): boolean =>
