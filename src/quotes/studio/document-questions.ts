@@ -90,7 +90,7 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
       answered(isWhole, isFirst) {
         drafts.edit({ bills: isWhole ? "order" : "part" });
         // The money for a paid order came for its price. Of what is invoiced above or beside that, nobody has said so.
-        const isDue = isWhole ? total > paid && (other || !isFirst) : other;
+        const isDue = isWhole ? total > paid && (other || !isFirst) : other && other.bills !== "part";
         if (isOrderPaid && isDue) drafts.edit({ isExtra: true, paidDeposit: isWhole ? paid / 100 : undefined });
       },
     });
