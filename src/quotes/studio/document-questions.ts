@@ -37,7 +37,8 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
   /** The order of whose price the document says what is left. */
   function billedOrder(): QuoteRecord | undefined {
     const { showPrices, isExtra } = drafts.document;
-    return showPrices && !isExtra ? order() : undefined;
+    const of = order();
+    return showPrices && !(isExtra && of?.status === "paid") ? of : undefined;
   }
 
   function showNotes() {
@@ -89,9 +90,11 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
       isAbovePaid: isOrderPaid && !other && total > paid,
       answered(isWhole, isFirst) {
         drafts.edit({ bills: isWhole ? "order" : "part" });
-        // The money for a paid order came for its price. Of what is invoiced above or beside that, nobody has said so.
-        const isDue = isWhole ? total > paid && (other || !isFirst) : other && other.bills !== "part";
-        if (isOrderPaid && isDue) drafts.edit({ isExtra: true, paidDeposit: isWhole ? paid / 100 : undefined });
+        // The money for an order comes for its price. Of what is invoiced above or beside that, nobody has said so.
+        const isAbove = isWhole && of.status === "paid" && total > paid && (other || !isFirst);
+        const isBeside = !isWhole && other && other.bills !== "part";
+        if (other || isOrderPaid)
+          drafts.edit({ isExtra: Boolean(isAbove || isBeside), ...(isAbove && { paidDeposit: paid / 100 }) });
       },
     });
   }

@@ -190,10 +190,18 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await page.getByRole("button", { name: "Nezaplacený" }).click();
   await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−8,00\sKč\s*Zbývá uhradit\s*4,00/);
 
-  // What is another one besides is asked for in full, without another question.
+  // What is another one besides is asked for in full, without another question, whenever the order is paid.
+  await page.locator("[data-nav=stock]").first().click();
+  await page.getByLabel("Stav nabídky Víko").last().selectOption("Schváleno");
   await invoice();
   await page.locator("#studio-print").click();
   const besides = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Je další" }).click();
   await expect((await besides).locator("body")).toContainText(/Celkem k úhradě\s*12,00/);
+  await page.locator("[data-nav=stock]").first().click();
+  await page.getByLabel("Stav nabídky Víko").last().selectOption("Zaplaceno");
+  await page.evaluate(() => location.assign("#settings"));
+  const reminder = page.waitForEvent("popup");
+  await page.locator("#studio-print").click();
+  await expect((await reminder).locator("body")).toContainText(/Celkem k úhradě\s*12,00/);
 });
