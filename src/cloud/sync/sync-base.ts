@@ -79,6 +79,8 @@ interface Kept {
   readonly untold?: readonly RecordDispute[] | undefined;
   /** The server's settings that the page has yet to store. Prices in the rows may be in a currency that is among them. */
   readonly settings?: Fetched | undefined;
+  /** What they are once the page has stored them, joined with its own. */
+  readonly made?: Hashes | undefined;
 }
 
 const PLACE = "nextSyncBase";

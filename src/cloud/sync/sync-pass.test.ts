@@ -371,6 +371,24 @@ test("a setting edited while a pass runs is merged with what comes, and the othe
   }
 });
 
+test("pieces that two devices have bought are counted once, also when the page is closed as soon as it has stored them", async () => {
+  const count = (stock: number) =>
+    applyLocal([{ key: "x:extras", value: [{ id: "m", name: "Magnet", priceCents: 1, stock }] }]);
+  await phone.on(() => count(10));
+  for (const device of [phone, pc]) await device.sync();
+  await phone.on(() => count(15));
+  await phone.sync();
+  await pc.on(() => count(30));
+  const close = () => {
+    throw new Error("closed");
+  };
+  await expect(pc.sync({ tellMerge: close })).rejects.toThrow("closed");
+  for (const device of [pc, phone]) {
+    await device.sync();
+    expect(await device.on(collectLocal)).toMatchObject({ "x:extras": [{ stock: 35 }] });
+  }
+});
+
 test("deleted here, unchanged there: gone on both; deleted here, edited there: the edit survives", async () => {
   await put(phone, project("a", "a", 1));
   await put(phone, project("b", "b", 1));

@@ -27,8 +27,6 @@ declare module "../platform/page-events.ts" {
 }
 
 const ENTRY = "trelmo-merge-notes";
-/** Nobody reads more, and a device that comes back after months may have hundreds. */
-const MOST = 50;
 
 export function setupMergeNotes(session: Session): void {
   let notes = storedNotes();
@@ -39,8 +37,9 @@ export function setupMergeNotes(session: Session): void {
   }
 
   on("zelvorn:merge-notes", (found) => {
-    const known = new Set(notes.map(({ text }) => text));
-    notes = [...found.filter(({ text }) => !known.has(text)), ...notes].slice(0, MOST);
+    // Two projects may have one name.
+    const isKnown = ({ text, key }: MergeNote) => notes.some((note) => note.text === text && note.key === key);
+    notes = [...found.filter((note) => !isKnown(note)), ...notes];
     writeSetting(ENTRY, JSON.stringify(notes));
     show();
   });
