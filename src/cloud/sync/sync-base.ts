@@ -80,7 +80,7 @@ interface Kept {
   /** The server's settings that the page has yet to store. Prices in the rows may be in a currency that is among them. */
   readonly settings?: Fetched | undefined;
   /** What they are once the page has stored them, joined with its own. */
-  readonly made?: Hashes | undefined;
+  readonly made?: ReadonlyMap<RecordKey, string | null>;
 }
 
 const PLACE = "nextSyncBase";

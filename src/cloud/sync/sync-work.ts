@@ -134,17 +134,12 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       for (const [name, value] of settings) {
         local.set(name, { ...stampOf(value), time: device.times[name] ?? 0 });
       }
-      const { settings: late, made = [], untold = [], base: kept } = await keptBase(account);
-      let base = kept;
-      // A page that was closed right after it had stored them: joined again, the same purchase would count twice.
-      const stored = made.filter(([name, hash]) => local.get(name)?.hash === hash).map(([name]) => name);
-      if (late && stored.length) {
-        const common = new Map(stored.map((name) => [name, late.changes.get(name)]));
-        await keepCommon(common);
-        base = withHashes(
-          base,
-          Array.from(common, ([name, value]) => [name, hashRecord(value)]),
-        );
+      let { settings: late, made, untold = [], base } = await keptBase(account);
+      for (const [name, theirs] of late?.changes ?? []) {
+        if (!made?.get(name) || made.get(name) !== local.get(name)?.hash) continue;
+        // The page was closed right after it had stored them: joined again, the same purchase would count twice.
+        await keepCommon(new Map([[name, theirs]]));
+        base = withHashes(base, [[name, hashRecord(theirs)]]);
       }
       let remote = await (late ??
         fetchChanges(material, base, local.keys(), partBytes).catch((error: unknown) => {
@@ -191,11 +186,9 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const nextUntold = [...untold, ...disputes.filter(({ key }) => !isForPage(key))];
       const common = [...remote.changes].filter(([key]) => !left.has(key));
       const settled = new Map(common.filter(([key]) => isForPage(key)));
-      if (written.length || nextUntold.length || settled.size) {
-        const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
-        const made = forPage.map(({ key, value }) => [key, hashRecord(value)] as const);
-        await keepBase(next, { untold: nextUntold, settings: unsettled, made });
-      }
+      const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
+      const made = new Map(forPage.map(({ key, value }) => [key, hashRecord(value)]));
+      await keepBase(next, { untold: nextUntold, settings: unsettled, made });
       await keepCommon(new Map(common.filter(([key]) => !isForPage(key))));
 
       const merged = new Map(local);

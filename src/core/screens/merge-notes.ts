@@ -29,9 +29,10 @@ declare module "../platform/page-events.ts" {
 const ENTRY = "trelmo-merge-notes";
 
 export function setupMergeNotes(session: Session): void {
-  let notes = storedNotes();
+  let notes: readonly MergeNote[];
 
-  function show() {
+  function show(now = storedNotes()) {
+    notes = now;
     byId("merge-notes").hidden = notes.length === 0;
     byId("merge-notes-list").replaceChildren(...notes.map((note) => row(session, note)));
   }
@@ -39,20 +40,15 @@ export function setupMergeNotes(session: Session): void {
   on("zelvorn:merge-notes", (found) => {
     // Two projects may have one name.
     const isKnown = ({ text, key }: MergeNote) => notes.some((note) => note.text === text && note.key === key);
-    notes = [...found.filter((note) => !isKnown(note)), ...notes];
+    show([...found.filter((note) => !isKnown(note)), ...notes]);
     writeSetting(ENTRY, JSON.stringify(notes));
-    show();
   });
   button("merge-notes-done").onclick = () => {
-    notes = [];
     removeSetting(ENTRY);
-    show();
+    show([]);
   };
   // What was read in one window need not be read in another.
-  onSettingElsewhere(ENTRY, () => {
-    notes = storedNotes();
-    show();
-  });
+  onSettingElsewhere(ENTRY, () => show());
   show();
 }
 
