@@ -1,6 +1,7 @@
 import { Refusal } from "../model/refusal.ts";
 import type { Vec3 } from "../model/types.ts";
 import { distinctRows, snapToGrid } from "./distinct-rows.ts";
+import { withWholeSides } from "./flat-sides.ts";
 import {
   compact,
   type Edge,
@@ -25,6 +26,18 @@ const LEAST_ANGLE = 0.001;
  * mesh as it was.
  */
 export function bevelEdges(mesh: PolyMesh, edgeKeys: Iterable<EdgeKey>, width: number): PolyMesh {
+  const keys = [...edgeKeys];
+  let next: PolyMesh;
+  try {
+    next = bevelled(mesh, keys, width);
+  } catch {
+    // Where a flat side lies in pieces, a piece may be too small for what the side has room for.
+    next = bevelled(withWholeSides(mesh, keys), keys, width);
+  }
+  return compact(Object.assign(mesh, next));
+}
+
+function bevelled(mesh: PolyMesh, edgeKeys: readonly EdgeKey[], width: number): PolyMesh {
   const chosen = chosenEdges(mesh, edgeKeys, width);
   const bevel = withEnds(mesh, chosen, moveCorners(mesh, chosen, width));
   refuseTooWide(mesh, chosen, bevel);
@@ -36,9 +49,7 @@ export function bevelEdges(mesh: PolyMesh, edgeKeys: Iterable<EdgeKey>, width: n
   const joined = vertexNumbers(mesh.verts.length, bevel.verts);
   const next = new PolyMesh(bevel.verts, faces.map((face) => face.map(joined)).flatMap(withoutRepeats));
   if (isClosed(mesh) && !isClosed(next)) throw new Refusal(TOO_WIDE);
-  mesh.verts = next.verts;
-  mesh.faces = next.faces;
-  return compact(mesh);
+  return next;
 }
 
 const TOO_WIDE = "Na tak široké zkosení tu není místo. Zkus menší šířku.";

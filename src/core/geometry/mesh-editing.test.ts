@@ -115,6 +115,14 @@ test.each([
   },
 );
 
+test("the rim of a wall is chamfered where the flat sides beside it lie in pieces", () => {
+  const part = prism([0, 0], [20, 0], [20, 10], [10, 10], [10, 20], [0, 20]);
+  const mesh = bevelEdges(part.clone(), edgesWhere(part, 0, 20), 1);
+  expect(isClosed(mesh)).toBe(true);
+  // A frustum 1 mm high is left of the wall's last millimetre.
+  expect(volume(part) - volume(mesh)).toBeCloseTo(100 - (100 + 64 + 80) / 3, 5);
+});
+
 function unlessRefused<Result>(work: () => Result): Result | undefined {
   try {
     return work();

@@ -3,11 +3,10 @@
  * into a cogwheel; beside quads it stays smooth.
  */
 import type { Vec3 } from "../model/types.ts";
-import { type Edge, edgeKey, edgeMap, type Face, PolyMesh, polygonNormal, sides } from "./poly-mesh.ts";
+import { planes, rimOf } from "./flat-sides.ts";
+import { type Face, PolyMesh } from "./poly-mesh.ts";
 import { add, between, cross, dot, length, scaled, subtract, unit } from "./vectors.ts";
 
-/** Unit normals that agree this well lie in one plane. */
-const COPLANAR = 0.9999;
 /** Where the rim turns more than this, a quad has its corner. */
 const CORNER = Math.cos(Math.PI / 4);
 /** More triangles than this meet only in the tip of a cone or the pole of a ball. */
@@ -38,41 +37,6 @@ function withRingedPlanes(mesh: PolyMesh): PolyMesh {
     }
   }
   return new PolyMesh(verts, faces);
-}
-
-/** Faces that lie in one plane and hang together. */
-function planes(mesh: PolyMesh): { plane: Set<number>; normal: Vec3 }[] {
-  const edges = edgeMap(mesh);
-  const normals = mesh.faces.map((face) => polygonNormal(mesh.verts, face));
-  const seen = new Uint8Array(mesh.faces.length);
-  return mesh.faces.flatMap((_, first) => {
-    if (seen[first]) return [];
-    const normal = normals[first]!;
-    const plane = new Set([first]);
-    // A set goes on to what is added to it meanwhile.
-    for (const face of plane) {
-      seen[face] = 1;
-      for (const neighbour of neighbours(edges, face, mesh.faces[face]!)) {
-        if (!seen[neighbour] && dot(normals[neighbour]!, normal) > COPLANAR) plane.add(neighbour);
-      }
-    }
-    return plane.size > 1 ? [{ plane, normal }] : [];
-  });
-}
-
-const neighbours = (edges: ReadonlyMap<string, Edge>, face: number, corners: Face): number[] =>
-  [...sides(corners)].flatMap(([from, to]) => {
-    const { faces } = edges.get(edgeKey(from, to))!;
-    return faces.length === 2 ? faces.filter((other) => other !== face) : [];
-  });
-
-/** From each vertex of the outline to the next one, holes included; none where two outlines touch. */
-function rimOf(mesh: PolyMesh, plane: ReadonlySet<number>): Map<number, number> | undefined {
-  const directed = [...plane].flatMap((face) => [...sides(mesh.faces[face]!)]);
-  const inside = new Set(directed.map(([from, to]) => `${to}_${from}`));
-  const outline = directed.filter(([from, to]) => !inside.has(`${from}_${to}`));
-  const rim = new Map(outline);
-  return rim.size === outline.length ? rim : undefined;
 }
 
 /** Whether the rim already meets quads only, one at each corner and two elsewhere. */
