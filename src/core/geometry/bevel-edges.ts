@@ -8,17 +8,20 @@ import {
   type EdgeKey,
   edgeKey,
   edgeMap,
-  endsOfKey,
   type Face,
   faceNormal,
   isClosed,
   PolyMesh,
+  polygonNormal,
   sides,
 } from "./poly-mesh.ts";
-import { add, cross, dot, length, scaled, subtract, unit } from "./vectors.ts";
+import { add, cross, dot, scaled, subtract, unit } from "./vectors.ts";
 
 /** A corner this close to a needle or to a straight line (radians) has no sound place for its new vertex. */
 const LEAST_ANGLE = 0.001;
+/** Millimetres within which two places are one: a chamfer beside another one of the same width ends right at its corner. */
+const SAME_PLACE = 1e-4;
+const TOO_WIDE = "Na tak široké zkosení tu není místo. Zkus menší šířku.";
 
 /**
  * Replaces every chosen edge by a flat strip. Where chosen edges meet, a polygon closes the corner; where one ends alone,
@@ -39,22 +42,22 @@ export function bevelEdges(mesh: PolyMesh, edgeKeys: Iterable<EdgeKey>, width: n
 
 function bevelled(mesh: PolyMesh, edgeKeys: readonly EdgeKey[], width: number): PolyMesh {
   const chosen = chosenEdges(mesh, edgeKeys, width);
-  const bevel = withEnds(mesh, chosen, moveCorners(mesh, chosen, width));
-  refuseTooWide(mesh, chosen, bevel);
+  const bevel = moveCorners(mesh, chosen, width);
+  for (const { a, b } of chosen.values()) {
+    cutOff(mesh, bevel, a, b);
+    cutOff(mesh, bevel, b, a);
+  }
+  const { verts, fans } = bevel;
   const faces = [
-    ...mesh.faces.map((face, index) => shrunkFace(face, index, chosen, bevel)),
-    ...[...chosen.values()].flatMap((edge) => strip(mesh, edge, bevel)),
-    ...cornerCaps(mesh, bevel),
+    ...mesh.faces.map((face, index) => shrunkFace(mesh, face, index, bevel)),
+    ...[...chosen.values()].map((edge) => strip(mesh, edge, bevel)),
+    ...[...fans.keys()].map((vertex) => (bevel.gone.has(vertex) ? [] : cap(mesh, vertex, bevel))),
   ];
-  const joined = vertexNumbers(mesh.verts.length, bevel.verts);
-  const next = new PolyMesh(bevel.verts, faces.map((face) => face.map(joined)).flatMap(withoutRepeats));
+  const joined = vertexNumbers(mesh.verts.length, verts);
+  const next = new PolyMesh(verts, faces.map((face) => face.map(joined)).flatMap(withoutRepeats));
   if (isClosed(mesh) && !isClosed(next)) throw new Refusal(TOO_WIDE);
   return next;
 }
-
-const TOO_WIDE = "Na tak široké zkosení tu není místo. Zkus menší šířku.";
-/** Millimetres within which two places are one: a chamfer beside another one of the same width ends right at its corner. */
-const SAME_PLACE = 1e-4;
 
 /** A vertex that has come as far as another one is the same. */
 function vertexNumbers(old: number, verts: readonly Vec3[]): (vertex: number) => number {
@@ -62,40 +65,20 @@ function vertexNumbers(old: number, verts: readonly Vec3[]): (vertex: number) =>
   return (vertex) => (vertex < old ? vertex : firstRow[numberOf[vertex]!]!);
 }
 
-/** Two chamfers may meet, but neither may take more than is there. */
-function refuseTooWide(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, bevel: Bevel): void {
-  const { verts, onEdges } = bevel;
-  const isLonger = [...onEdges].some(([key, moved]) => {
-    const [near, far] = endsOfKey(key);
-    const gone = (from: number, to: number | undefined) => length(subtract(verts[to ?? from]!, verts[from]!));
-    return gone(near, moved) + gone(far, onEdges.get(pair(far, near))) > gone(near, far) + SAME_PLACE;
-  });
-  const isTurned = [...chosen.values()].some(({ a, b, faces }) =>
-    faces.some((face) => {
-      const [from, to] = [a, b].map((end) => verts[cornerOf(bevel, face, end)]!) as [Vec3, Vec3];
-      return dot(subtract(to, from), unit(subtract(mesh.verts[b]!, mesh.verts[a]!))) < -SAME_PLACE;
-    }),
-  );
-  if (isLonger || isTurned) throw new Refusal(TOO_WIDE);
-}
-
 interface Bevel {
   /** The old vertices, and after them the new ones. */
   readonly verts: Vec3[];
-  /** How many chosen edges end in a vertex. */
-  readonly edgesAt: ReadonlyMap<number, number>;
+  /** The faces around each end of a chosen edge, counter-clockwise seen from outside. The first has one on its right. */
+  readonly fans: ReadonlyMap<number, readonly number[]>;
   /** The new vertex at a face's corner, by `pair(face, vertex)`; a corner without one stays. */
-  readonly corners: ReadonlyMap<string, number>;
+  readonly corners: Map<string, number>;
   /** The new vertices that lie on an edge that stays, by `pair(near end, far end)`. */
   readonly onEdges: Map<string, number>;
-  /** The vertices that a strip running out flush cuts off, with the new ones at its end: from the face on its left to the other. */
-  readonly flush: Map<number, readonly number[]>;
+  /** The vertices of which nothing is left, because a strip runs out flush there. */
+  readonly gone: Set<number>;
 }
 
 const pair = (a: number, b: number): string => `${a}_${b}`;
-
-const cornerOf = ({ corners }: Bevel, face: number, vertex: number): number =>
-  corners.get(pair(face, vertex)) ?? vertex;
 
 function chosenEdges(mesh: PolyMesh, edgeKeys: Iterable<EdgeKey>, width: number): Map<EdgeKey, Edge> {
   if (!(width > 0)) throw new Refusal("Šířka zkosení musí být větší než 0.");
@@ -114,130 +97,102 @@ function chosenEdges(mesh: PolyMesh, edgeKeys: Iterable<EdgeKey>, width: number)
 
 /** Finds the new vertex for every face corner beside a chosen edge. */
 function moveCorners(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, width: number): Bevel {
-  const verts = [...mesh.verts];
-  const edgesAt = new Map<number, number>();
-  for (const { a, b } of chosen.values()) for (const end of [a, b]) edgesAt.set(end, (edgesAt.get(end) ?? 0) + 1);
-  const corners = new Map<string, number>();
-  const onEdges = new Map<string, number>();
-
-  mesh.faces.forEach((face, index) => {
-    face.forEach((vertex, i) => {
-      if (!edgesAt.has(vertex)) return;
-      const arms = [face.at(i - 1)!, face[(i + 1) % face.length]!].map((end) => ({
-        isChosen: chosen.has(edgeKey(vertex, end)),
-        vector: subtract(mesh.verts[end]!, mesh.verts[vertex]!),
-        key: pair(vertex, end),
-      })) as [Arm, Arm];
-      const [staying, another] = arms.filter((arm) => !arm.isChosen);
-      if (another && edgesAt.get(vertex) === 1) return;
-      const normal = faceNormal(mesh, index);
-      const isDent = dot(cross(arms[1].vector, arms[0].vector), normal) < 0;
-      if (isDent && staying) {
+  const fans = fansAround(mesh, chosen);
+  const bevel: Bevel = { verts: [...mesh.verts], fans, corners: new Map(), onEdges: new Map(), gone: new Set() };
+  const { verts, corners, onEdges } = bevel;
+  for (const [vertex, fan] of fans) {
+    const at = mesh.verts[vertex]!;
+    const isChosen = (end: number) => chosen.has(edgeKey(vertex, end));
+    const endsAlone = fan.filter((face) => isChosen(neighbour(mesh, face, vertex, 1))).length === 1;
+    for (const face of fan.toSorted((a, b) => a - b)) {
+      const arms = [neighbour(mesh, face, vertex, -1), neighbour(mesh, face, vertex, 1)] as const;
+      const [staying, another] = arms.filter((end) => !isChosen(end));
+      if (another !== undefined && endsAlone) continue;
+      const [u, v] = arms.map((end) => unit(subtract(mesh.verts[end]!, at))) as [Vec3, Vec3];
+      const isDent = dot(cross(v, u), faceNormal(mesh, face)) < 0;
+      if (isDent && staying !== undefined) {
         throw new Refusal("Ve vnitřním rohu jde hranu zkosit jen spolu s tou, která na ni navazuje.");
       }
-      if (another) {
+      if (another !== undefined) {
         throw new Refusal("Tuto kombinaci hran zatím zkosit neumím. Vyber celé obvody nebo samostatné hrany.");
       }
-      const shift = cornerShift(arms, width, staying);
-      const point = add(mesh.verts[vertex]!, isDent ? scaled(shift, -1) : shift);
+      const angle = Math.acos(Math.max(-1, Math.min(1, dot(u, v))));
+      if (angle < LEAST_ANGLE || angle > Math.PI - LEAST_ANGLE) {
+        throw new Refusal("U zkosení je příliš plochý nebo ostrý roh.");
+      }
+      // Along the arm that stays, or between the arms when both are chosen.
+      const [way, turn] = staying === undefined ? [unit(add(u, v)), angle / 2] : [staying === arms[0] ? u : v, angle];
+      const point = add(at, scaled(way, ((isDent ? -1 : 1) * width) / Math.sin(turn)));
       // The faces on both sides of a staying edge share the vertex on it, or a crack would open between them.
-      const moved = (staying && onEdges.get(staying.key)) ?? verts.push(point) - 1;
-      if (staying) onEdges.set(staying.key, moved);
-      corners.set(pair(index, vertex), moved);
-    });
-  });
-  return { verts, edgesAt, corners, onEdges, flush: new Map() };
-}
-
-/** Finds what becomes of the vertices where a chosen edge ends alone. */
-function withEnds(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>, bevel: Bevel): Bevel {
-  const { verts, edgesAt, onEdges, flush } = bevel;
-  const facesAt = facesAround(
-    mesh,
-    [...edgesAt.keys()].filter((vertex) => edgesAt.get(vertex) === 1),
-  );
-  for (const { a, b } of chosen.values()) {
-    for (const [end, other] of [
-      [a, b],
-      [b, a],
-    ] as const) {
-      const around = facesAt.get(end);
-      if (!around) continue;
-      const walk = aroundVertex(mesh, end, around);
-      const first = walk.findIndex((face) => neighbour(mesh, face, end, 1) === other);
-      const [left, ...rest] = [...walk.slice(first), ...walk.slice(0, first)] as [number, ...number[]];
-      const right = rest.pop()!;
-      const [from, to] = [left, right].map((face) => verts[cornerOf(bevel, face, end)]!) as [Vec3, Vec3];
-      const at = mesh.verts[end]!;
-      // The edges that end here between the other faces, and where the plane of the strip cuts them.
-      const plane = cross(subtract(mesh.verts[other]!, at), subtract(to, from));
-      const cuts = rest.slice(0, -1).map((face) => {
-        const far = neighbour(mesh, face, end, -1);
-        const along = subtract(mesh.verts[far]!, at);
-        return { key: pair(end, far), along, share: dot(subtract(from, at), plane) / dot(along, plane) };
-      });
-      if (cuts.every(({ share }) => share > 0 && share < 1 + 1e-6)) {
-        const points = cuts.map(({ key, along, share }) => {
-          const point = verts.push(add(at, scaled(along, share))) - 1;
-          onEdges.set(key, point);
-          return point;
-        });
-        flush.set(end, points);
-        continue;
-      }
-      const outwards = unit(cross(subtract(from, to), subtract(at, to)));
-      if (rest.some((face) => dot(faceNormal(mesh, face), outwards) < -0.99)) {
-        throw new Refusal(TOO_WIDE);
-      }
+      const moved = onEdges.get(pair(vertex, staying ?? -1)) ?? verts.push(point) - 1;
+      if (staying !== undefined) onEdges.set(pair(vertex, staying), moved);
+      corners.set(pair(face, vertex), moved);
     }
   }
   return bevel;
 }
 
-/** One of the two edges of a face that meet in a corner, seen from there. */
-interface Arm {
-  readonly isChosen: boolean;
-  readonly vector: Vec3;
-  readonly key: string;
+/** Cuts off the vertex where a chosen edge ends alone, if the plane of its strip meets all other edges there. */
+function cutOff(mesh: PolyMesh, { verts, fans, corners, onEdges, gone }: Bevel, end: number, other: number): void {
+  const fan = fans.get(end)!;
+  const [from, to, more] = fan.flatMap((face) => corners.get(pair(face, end)) ?? []).map((corner) => verts[corner]!);
+  if (more || !from || !to) return;
+  const at = mesh.verts[end]!;
+  const plane = cross(subtract(mesh.verts[other]!, at), subtract(to, from));
+  const cuts = fan
+    .map((face) => neighbour(mesh, face, end, -1))
+    .filter((far) => far !== other && !onEdges.has(pair(end, far)))
+    .map((far) => {
+      const along = subtract(mesh.verts[far]!, at);
+      return { far, along, share: dot(subtract(from, at), plane) / dot(along, plane) };
+    });
+  if (!cuts.every(({ share }) => share > 0 && share < 1 + 1e-6)) return;
+  for (const { far, along, share } of cuts) onEdges.set(pair(end, far), verts.push(add(at, scaled(along, share))) - 1);
+  gone.add(end);
 }
 
-/** From a corner to its new place: along the arm that stays, or between the arms when both are chosen. */
-function cornerShift([first, second]: readonly [Arm, Arm], width: number, staying: Arm | undefined): Vec3 {
-  const [u, v] = [unit(first.vector), unit(second.vector)];
-  const angle = Math.acos(Math.max(-1, Math.min(1, dot(u, v))));
-  if (angle < LEAST_ANGLE || angle > Math.PI - LEAST_ANGLE) {
-    throw new Refusal("U zkosení je příliš plochý nebo ostrý roh.");
-  }
-  return staying
-    ? scaled(unit(staying.vector), width / Math.sin(angle))
-    : scaled(unit(add(u, v)), width / Math.sin(angle / 2));
-}
+/** What a face has at one of its old corners. */
+const cornerOf = ({ corners, gone }: Bevel, face: number, vertex: number): number[] => {
+  const corner = corners.get(pair(face, vertex)) ?? vertex;
+  return gone.has(corner) ? [] : [corner];
+};
 
-/** The face with its corners moved; where it keeps one beside a bevel, it takes up the vertex on its edge there. */
-function shrunkFace(face: Face, index: number, chosen: ReadonlyMap<EdgeKey, Edge>, bevel: Bevel): Face {
-  const stays = (vertex: number) => !bevel.corners.has(pair(index, vertex));
+/** The face between what is new at its corners and on its edges. None of these may turn round: then the bevel is too wide. */
+function shrunkFace(mesh: PolyMesh, face: Face, index: number, bevel: Bevel): Face {
+  const { verts, corners, onEdges } = bevel;
   return [...sides(face)].flatMap(([from, to]) => {
-    const corner = cornerOf(bevel, index, from);
-    const outline = corner === from && bevel.flush.has(from) ? [] : [corner];
-    if (chosen.has(edgeKey(from, to))) return outline;
-    const nearFrom = stays(from) ? bevel.onEdges.get(pair(from, to)) : undefined;
-    const nearTo = stays(to) ? bevel.onEdges.get(pair(to, from)) : undefined;
-    return [...outline, nearFrom, nearTo].filter((vertex) => vertex !== undefined);
+    const [near, far] = [onEdges.get(pair(from, to)), onEdges.get(pair(to, from))];
+    const start = verts[near ?? corners.get(pair(index, from)) ?? from]!;
+    const end = verts[far ?? corners.get(pair(index, to)) ?? to]!;
+    const before = subtract(mesh.verts[to]!, mesh.verts[from]!);
+    if (dot(subtract(end, start), unit(before)) < -SAME_PLACE) throw new Refusal(TOO_WIDE);
+    return [...cornerOf(bevel, index, from), near, far].filter((vertex) => vertex !== undefined);
   });
 }
 
-/** The flat strip in place of an edge, and a triangle at each end where it doesn't run out flush nor another one goes on. */
-function strip(mesh: PolyMesh, edge: Edge, bevel: Bevel): Face[] {
-  const [left, right] = edge.faces as [number, number];
-  const [from, to] = [...sides(mesh.faces[left]!)].find(([a, b]) => edgeKey(a, b) === edgeKey(edge.a, edge.b))!;
-  const [leftFrom, leftTo] = [cornerOf(bevel, left, from), cornerOf(bevel, left, to)];
-  const [rightFrom, rightTo] = [cornerOf(bevel, right, from), cornerOf(bevel, right, to)];
-  const endAt = (vertex: number) => bevel.flush.get(vertex) ?? [];
-  const isStep = (vertex: number) => bevel.edgesAt.get(vertex) === 1 && !bevel.flush.has(vertex);
-  const faces = [[leftTo, leftFrom, ...endAt(from), rightFrom, rightTo, ...endAt(to)]];
-  if (isStep(from)) faces.push([rightFrom, leftFrom, from]);
-  if (isStep(to)) faces.push([leftTo, rightTo, to]);
-  return faces.flatMap(withoutRepeats);
+/** The flat strip in place of an edge, with what closes the ends where it runs out flush. */
+function strip(mesh: PolyMesh, { a, b, faces }: Edge, bevel: Bevel): Face {
+  const [left, right] = faces as [number, number];
+  const end = (vertex: number, ...beside: number[]) =>
+    bevel.gone.has(vertex) ? cap(mesh, vertex, bevel) : beside.flatMap((face) => cornerOf(bevel, face, vertex));
+  const [from, to] = neighbour(mesh, left, a, 1) === b ? [a, b] : [b, a];
+  return [...end(from, left, right), ...end(to, right, left)];
+}
+
+/** What closes the hole around an old vertex. */
+function cap(mesh: PolyMesh, vertex: number, bevel: Bevel): Face {
+  const fan = bevel.fans.get(vertex)!;
+  const face = fan
+    .flatMap((face) => [
+      ...cornerOf(bevel, face, vertex),
+      bevel.onEdges.get(pair(vertex, neighbour(mesh, face, vertex, -1))),
+    ])
+    .filter((corner) => corner !== undefined);
+  const normal = polygonNormal(bevel.verts, face);
+  const isFolded = (each: number) =>
+    !bevel.corners.has(pair(each, vertex)) && dot(faceNormal(mesh, each), normal) < -0.99;
+  if (fan.some(isFolded)) throw new Refusal(TOO_WIDE);
+  return face;
 }
 
 /** A polygon without the corners that fell together, or none when no area is left. */
@@ -246,41 +201,27 @@ function withoutRepeats(corners: Face): Face[] {
   return new Set(face).size < 3 ? [] : [face];
 }
 
-/** The polygons that close the corners where chosen edges meet. */
-function cornerCaps(mesh: PolyMesh, bevel: Bevel): Face[] {
-  const shared = [...bevel.edgesAt].filter(([, count]) => count > 1).map(([vertex]) => vertex);
-  return [...facesAround(mesh, shared)].flatMap(([vertex, faces]) =>
-    withoutRepeats(aroundVertex(mesh, vertex, faces).map((face) => cornerOf(bevel, face, vertex))),
-  );
-}
-
-function facesAround(mesh: PolyMesh, vertices: readonly number[]): Map<number, number[]> {
-  const facesAt = new Map(vertices.map((vertex) => [vertex, [] as number[]]));
-  mesh.faces.forEach((face, index) => {
-    for (const vertex of face) facesAt.get(vertex)?.push(index);
-  });
-  return facesAt;
-}
-
 /** The vertex before or after this one in a face. */
 function neighbour(mesh: PolyMesh, face: number, vertex: number, step: 1 | -1): number {
   const corners = mesh.faces[face]!;
   return corners.at((corners.indexOf(vertex) + step) % corners.length)!;
 }
 
-/** The faces at a vertex in their order around it, counter-clockwise seen from outside. */
-function aroundVertex(mesh: PolyMesh, vertex: number, faces: readonly number[]): number[] {
-  const faceAfter = new Map(faces.map((face) => [neighbour(mesh, face, vertex, -1), face]));
-  let last = faces[0]!;
-  const walk = new Set([last]);
-  while (walk.size < faces.length) {
-    const next = faceAfter.get(neighbour(mesh, last, vertex, 1));
-    if (next === undefined || walk.has(next)) {
-      throw new Refusal("Kolem rohu není uzavřená síť, zkosení nejde dokončit.");
-    }
-    walk.add(next);
-    last = next;
+/** The faces at both ends of every chosen edge in their order around it. */
+function fansAround(mesh: PolyMesh, chosen: ReadonlyMap<EdgeKey, Edge>): Map<number, number[]> {
+  const fans = new Map([...chosen.values()].flatMap(({ a, b }) => [a, b]).map((vertex) => [vertex, [] as number[]]));
+  mesh.faces.forEach((face, index) => {
+    for (const vertex of face) fans.get(vertex)?.push(index);
+  });
+  for (const [vertex, faces] of fans) {
+    const after = (face: number) => neighbour(mesh, face, vertex, 1);
+    const faceBefore = new Map(faces.map((face) => [after(face), face]));
+    const fan = new Set<number>();
+    let next = faces.find((face) => chosen.has(edgeKey(vertex, after(face))));
+    for (; next !== undefined && !fan.has(next); next = faceBefore.get(neighbour(mesh, next, vertex, -1)))
+      fan.add(next);
+    if (fan.size < faces.length) throw new Refusal("Kolem rohu není uzavřená síť, zkosení nejde dokončit.");
+    fans.set(vertex, [...fan]);
   }
-  // Each face of the walk lies clockwise of the one before.
-  return [...walk].reverse();
+  return fans;
 }
