@@ -80,7 +80,7 @@ export const groundsUnder = (part: Ground, grounds: readonly Ground[]): Ground[]
   });
 
 /** Where the upright line through a point meets a triangle, and whether that faces up (1) or down (-1) there. */
-function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
+export function heightAt(c: ArrayLike<number>, i: number, x: number, z: number) {
   const [ax, az] = [c[i]! - x, c[i + 2]! - z];
   const [bx, bz] = [c[i + 3]! - x, c[i + 5]! - z];
   const [cx, cz] = [c[i + 6]! - x, c[i + 8]! - z];

@@ -3,6 +3,7 @@ import { AXES } from "../model/axes.ts";
 import type { Vec3 } from "../model/types.ts";
 import { edgesOfTriangles } from "./distinct-rows.ts";
 import { joinedCorners, volumeInside } from "./enclosure.ts";
+import { heightAt } from "./ground.ts";
 import { extentOf } from "./surface.ts";
 import { add, cross, length, scaled, subtract } from "./vectors.ts";
 
@@ -98,15 +99,9 @@ function isWithin(corners: Corners, { triangles, min, max }: Shell, other: Shell
   const [x, y, z] = vertexAt(corners, 9 * triangles[0]!);
   let crossings = 0;
   for (const triangle of other.triangles) {
-    const at = 9 * triangle;
-    // Upwards; a hair aside, where no edge lies.
-    const [ax, az] = [corners[at]! - x - 1.234e-5, corners[at + 2]! - z - 2.345e-5];
-    const [bx, bz] = [corners[at + 3]! - x - 1.234e-5, corners[at + 5]! - z - 2.345e-5];
-    const [cx, cz] = [corners[at + 6]! - x - 1.234e-5, corners[at + 8]! - z - 2.345e-5];
-    const [a, b, c] = [bx * cz - bz * cx, cx * az - cz * ax, ax * bz - az * bx];
-    if (!((a > 0 && b > 0 && c > 0) || (a < 0 && b < 0 && c < 0))) continue;
-    const height = (a * corners[at + 1]! + b * corners[at + 4]! + c * corners[at + 7]!) / (a + b + c);
-    if (height > y) crossings++;
+    // A hair aside, where no edge lies.
+    const hit = heightAt(corners, 9 * triangle, x + 1.234e-5, z + 2.345e-5);
+    if (hit && hit.y > y) crossings++;
   }
   return crossings % 2 === 1;
 }

@@ -1,4 +1,5 @@
 import type { Vec2, Vec3 } from "../model/types.ts";
+import { volumeInside } from "./enclosure.ts";
 import { type Face, type PolyMesh, polygonNormal, sides } from "./poly-mesh.ts";
 import { cross, dot, subtract, unit } from "./vectors.ts";
 
@@ -33,11 +34,7 @@ export function triangulate(mesh: PolyMesh): Triangles {
 
 /** The enclosed volume, negative when the faces are wound inward. */
 export function volume(mesh: PolyMesh): number {
-  const { indices } = triangulate(mesh);
-  const corner = (i: number) => mesh.verts[indices[i]!]!;
-  let sixfold = 0;
-  for (let i = 0; i < indices.length; i += 3) sixfold += dot(corner(i), cross(corner(i + 1), corner(i + 2)));
-  return sixfold / 6;
+  return volumeInside(triangulate(mesh).indices.flatMap((vertex) => mesh.verts[vertex]!));
 }
 
 const LEAST_TURN = 1e-12;

@@ -1,6 +1,5 @@
 /** The geometry behind a part traced on a photograph: outlines in shares of the photo, or in millimetres as [x, z]. */
 import { isVector, isWithin } from "./checks.ts";
-import { solveLinear } from "./linear-equations.ts";
 import { rounded } from "./numbers.ts";
 import { Refusal } from "./refusal.ts";
 import type { Hole, PhotoDraft, PhotoRegion, RecipeNode, Vec2 } from "./types.ts";
@@ -260,16 +259,14 @@ export function homography(corners: Outline): (u: number, v: number) => Vec2 {
   );
   if (!turns[0] || turns.some((turn) => turn !== turns[0])) throw new Refusal("Rohy musí tvořit vypouklý čtyřúhelník.");
 
-  const square: Outline = shapeOutline("rectangle", { x: 0, y: 0, w: 1, h: 1 });
-  const equations = square.flatMap(([u, v], index) => {
-    const [x, y] = corners[index]!;
-    return [Float64Array.of(u, v, 1, 0, 0, 0, -u * x, -v * x), Float64Array.of(0, 0, 0, u, v, 1, -u * y, -v * y)];
-  });
-  const factors = solveLinear(equations, Float64Array.from(corners.flat()));
-  if (!factors) throw new Refusal("Rohy jsou příliš blízko.");
-  const [a, b, c, d, e, f, g, h] = [...factors] as [number, number, number, number, number, number, number, number];
+  const [a, b, c, d] = corners as [Vec2, Vec2, Vec2, Vec2];
+  const opposite = cross(b, c, d);
+  if (Math.abs(opposite) < 1e-14) throw new Refusal("Rohy jsou příliš blízko.");
+  // How far away b and d are, with a at the distance 1.
+  const [awayB, awayD] = [cross(a, c, d) / opposite, cross(a, b, c) / opposite];
   return (u, v) => {
-    const depth = g * u + h * v + 1;
-    return [(a * u + b * v + c) / depth, (d * u + e * v + f) / depth];
+    const [ofA, ofB, ofD] = [1 - u - v, u * awayB, v * awayD];
+    const at = (axis: 0 | 1) => (ofA * a[axis] + ofB * b[axis] + ofD * d[axis]) / (ofA + ofB + ofD);
+    return [at(0), at(1)];
   };
 }
