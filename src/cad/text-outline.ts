@@ -1,6 +1,6 @@
 /** Texts as outlines, for engraving and raising. The font and its reader are loaded with the first wish. */
 import type { Font, PathCommand } from "fontkitten";
-import { distance, inside } from "../core/model/photo-outline.ts";
+import { bounds, distance, inside } from "../core/model/photo-outline.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { Vec2 } from "../core/model/types.ts";
 import { loadedOnce } from "../core/platform/loaded-once.ts";
@@ -42,10 +42,7 @@ export function textLoops(font: Font, text: string, height: number): TextOutline
   });
   if (!drawn.length) throw new Refusal("Napiš text, který má být na ploše.");
 
-  const points = drawn.flat();
-  const [left, right] = range(points.map(([u]) => u));
-  const [bottom, top] = range(points.map(([, v]) => v));
-  const [width, extent] = [right - left, top - bottom];
+  const { x: left, y: bottom, w: width, h: extent } = bounds(drawn.flat());
   if (!(Math.max(width, extent) <= 2 * REACH))
     throw new Refusal("Text je příliš velký. Zkrať ho nebo zmenši výšku písma.");
   const centred = drawn.map((loop) => loop.map(([u, v]): Vec2 => [u - left - width / 2, v - bottom - extent / 2]));
@@ -54,11 +51,6 @@ export function textLoops(font: Font, text: string, height: number): TextOutline
 
 const overlap = (loop: readonly Vec2[], other: readonly Vec2[]): boolean =>
   loop !== other && new Set(loop.map((point) => inside(point, other))).size > 1;
-
-const range = (values: readonly number[]): [number, number] => [
-  values.reduce((a, b) => Math.min(a, b)),
-  values.reduce((a, b) => Math.max(a, b)),
-];
 
 /** How far a straight piece may lie off its curve, as a share of a capital letter: every point costs the kernel time. */
 const FINENESS = 1 / 150;

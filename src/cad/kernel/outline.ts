@@ -165,7 +165,7 @@ function position(side: Side, point: Vec2): number {
 }
 
 /** The angle from one point of a circle to another, in the arc's own turning direction. */
-function sweep({ centre, left }: Circle, from: Vec2, to: Vec2): number {
+export function sweep({ centre, left }: Circle, from: Vec2, to: Vec2): number {
   const angle = angleAt(centre, to) - angleAt(centre, from);
   return modulo(left ? angle : -angle, 2 * Math.PI);
 }

@@ -2,7 +2,9 @@
 import { validRecipe } from "../../core/model/cad-schema.ts";
 import { isWithin } from "../../core/model/checks.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { cross, signedArea } from "../../core/model/photo-outline.ts";
 import type { RecipeNode, SketchProfile, SketchSegment, Vec2 } from "../../core/model/types.ts";
+import { circleOf, sweep } from "../kernel/outline.ts";
 import { type Sketch, sideCount, sideEnds } from "./sketch-edits.ts";
 
 /** What becomes of the outline. An empty field is NaN. */
@@ -23,21 +25,15 @@ export function arcMid([ax, az]: Vec2, [bx, bz]: Vec2, bulge: number): Vec2 {
 
 /** Points along the circle from a through m to b; just the two ends when the three lie on one line. */
 export function arcPoints(a: Vec2, b: Vec2, m: Vec2, steps = 24): Vec2[] {
-  const [[x1, z1], [x2, z2], [x3, z3]] = [a, m, b];
-  const d = 2 * (x1 * (z2 - z3) + x2 * (z3 - z1) + x3 * (z1 - z2));
-  if (Math.abs(d) < 1e-9) return [a, b];
-  const [s1, s2, s3] = [x1 * x1 + z1 * z1, x2 * x2 + z2 * z2, x3 * x3 + z3 * z3];
-  const cx = (s1 * (z2 - z3) + s2 * (z3 - z1) + s3 * (z1 - z2)) / d;
-  const cz = (s1 * (x3 - x2) + s2 * (x1 - x3) + s3 * (x2 - x1)) / d;
-  const radius = Math.hypot(x1 - cx, z1 - cz);
-  const start = Math.atan2(z1 - cz, x1 - cx);
-  const turn = 2 * Math.PI;
-  const from = ([x, z]: Vec2) => (((Math.atan2(z - cz, x - cx) - start) % turn) + turn) % turn;
-  const sweep = from(m) > from(b) ? from(b) - turn : from(b);
+  const round = circleOf({ kind: "arc", from: a, through: m, to: b });
+  if (!round) return [a, b];
+  const { centre, radius } = round;
+  const start = Math.atan2(a[1] - centre[1], a[0] - centre[0]);
+  const whole = (round.left ? 1 : -1) * sweep(round, a, b);
   return Array.from({ length: steps + 1 }, (_, i) => {
-    const angle = start + (sweep * i) / steps;
+    const angle = start + (whole * i) / steps;
     if (i === 0) return a;
-    return i === steps ? b : [cx + radius * Math.cos(angle), cz + radius * Math.sin(angle)];
+    return i === steps ? b : [centre[0] + radius * Math.cos(angle), centre[1] + radius * Math.sin(angle)];
   });
 }
 
@@ -121,8 +117,7 @@ export function crosses(line: readonly Vec2[]): boolean {
   // Every pair of pieces is compared, which the drawing can't wait for in a very long line.
   if (line.length > 1500) return false;
   const next = (i: number) => line[(i + 1) % line.length]!;
-  const area = line.reduce((sum, [x, z], i) => sum + x * next(i)[1] - next(i)[0] * z, 0);
-  if (Math.abs(area) < 0.001) return true;
+  if (Math.abs(signedArea(line)) < 0.0005) return true;
   const last = line.length - 1;
   for (let i = 0; i <= last; i++) {
     for (let j = i + 2; j <= last; j++) {
@@ -135,7 +130,4 @@ export function crosses(line: readonly Vec2[]): boolean {
 }
 
 /** Whether c and d lie on opposite sides of the line through a and b. */
-function separates(a: Vec2, b: Vec2, c: Vec2, d: Vec2): boolean {
-  const side = (p: Vec2) => (b[0] - a[0]) * (p[1] - a[1]) - (b[1] - a[1]) * (p[0] - a[0]);
-  return side(c) * side(d) < 0;
-}
+const separates = (a: Vec2, b: Vec2, c: Vec2, d: Vec2): boolean => cross(a, b, c) * cross(a, b, d) < 0;

@@ -9,6 +9,7 @@ import {
   type Face,
   PolyMesh,
   polygonNormal,
+  rimOf,
   sides,
 } from "./poly-mesh.ts";
 import { dot } from "./vectors.ts";
@@ -43,10 +44,8 @@ const neighbours = (edges: ReadonlyMap<string, Edge>, face: number, corners: Fac
   });
 
 /** From each vertex of the outline to the next one, holes included; none where two outlines touch. */
-export function rimOf(mesh: PolyMesh, plane: ReadonlySet<number>): Map<number, number> | undefined {
-  const directed = [...plane].flatMap((face) => [...sides(mesh.faces[face]!)]);
-  const inside = new Set(directed.map(([from, to]) => `${to}_${from}`));
-  const outline = directed.filter(([from, to]) => !inside.has(`${from}_${to}`));
+export function outlineOf(mesh: PolyMesh, plane: ReadonlySet<number>): Map<number, number> | undefined {
+  const outline = rimOf([...plane].map((face) => mesh.faces[face]!));
   const rim = new Map(outline);
   return rim.size === outline.length ? rim : undefined;
 }
@@ -58,7 +57,7 @@ export function withWholeSides(mesh: PolyMesh, touching: readonly EdgeKey[]): Po
   const corners = new Set(touching.flatMap(endsOfKey));
   const faces: (Face | undefined)[] = [...mesh.faces];
   for (const { plane } of planes(mesh)) {
-    const rim = rimOf(mesh, plane);
+    const rim = outlineOf(mesh, plane);
     if (!rim || beside.some((both) => both.every((face) => plane.has(face)))) continue;
     const side = [...rim.keys()].slice(0, 1);
     while (side.length < rim.size && rim.get(side.at(-1)!) !== side[0]) side.push(rim.get(side.at(-1)!)!);

@@ -18,6 +18,7 @@ export {
   MAX_FACES,
   mirrorPartners,
   PolyMesh,
+  rimOf,
   type SelectionMode,
   selectionVerts,
   sides,

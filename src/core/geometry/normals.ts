@@ -84,9 +84,13 @@ function creaseLimit(angle: number): number {
   return Math.abs(cosine) < 1e-12 ? 0 : cosine;
 }
 
-/** One flat normal for each triangle of a list, written to its three corners. */
+/** The unit normal of each triangle of a list; zero without an area. */
+export const faceNormals = (positions: ArrayLike<number>): Float64Array =>
+  normalized(triangleNormals(positions, UNSCALED));
+
+/** The same, written to the three corners of each. */
 export function flatNormals(positions: ArrayLike<number>): Float32Array {
-  const faces = normalized(triangleNormals(positions, UNSCALED));
+  const faces = faceNormals(positions);
   const normals = new Float32Array(faces.length * 3);
   for (let i = 0; i < normals.length; i++) normals[i] = faces[Math.floor(i / 9) * 3 + (i % 3)]!;
   return normals;

@@ -47,6 +47,15 @@ export function* sides(face: Face): Generator<[from: number, to: number]> {
   for (let i = 0; i < face.length; i++) yield [face[i]!, face[(i + 1) % face.length]!];
 }
 
+/** The edge of an area: sides that two of its faces share run once each way and cancel out. */
+export function rimOf(area: Iterable<Face>): (readonly [from: number, to: number])[] {
+  const rim = new Map<EdgeKey, readonly [number, number]>();
+  for (const face of area) {
+    for (const [from, to] of sides(face)) if (!rim.delete(`${to}_${from}`)) rim.set(`${from}_${to}`, [from, to]);
+  }
+  return [...rim.values()];
+}
+
 /** Every edge of the mesh, in the order in which its faces first meet them. */
 export function edgeMap(mesh: PolyMesh): Map<EdgeKey, Edge> {
   const edges = new Map<EdgeKey, Edge & { faces: number[] }>();

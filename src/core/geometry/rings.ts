@@ -3,7 +3,7 @@
  * into a cogwheel; beside quads it stays smooth.
  */
 import type { Vec3 } from "../model/types.ts";
-import { planes, rimOf } from "./flat-sides.ts";
+import { outlineOf, planes } from "./flat-sides.ts";
 import { type Face, PolyMesh } from "./poly-mesh.ts";
 import { add, between, cross, dot, length, scaled, subtract, unit } from "./vectors.ts";
 
@@ -20,7 +20,7 @@ function withRingedPlanes(mesh: PolyMesh): PolyMesh {
   const verts = [...mesh.verts];
   const faces = [...mesh.faces];
   for (const { plane, normal } of planes(mesh)) {
-    const rim = rimOf(mesh, plane);
+    const rim = outlineOf(mesh, plane);
     if (!rim || isEven(mesh, plane, rim)) continue;
     const inner = innerRim(mesh, plane, rim, normal);
     if (!inner) continue;

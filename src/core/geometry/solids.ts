@@ -1,29 +1,19 @@
 /** What several rooms do alike with the library of closed triangle meshes. It runs in workers only. */
 import type { Manifold, ManifoldToplevel } from "manifold-3d";
 import { Refusal } from "../model/refusal.ts";
+import { type Keep, released } from "../model/released.ts";
 import { cornerReach } from "./enclosure.ts";
 import { facingOutwards } from "./outward.ts";
 
 /** The library and everything that one request made with it. */
 export interface SolidShop {
   readonly lib: ManifoldToplevel;
-  /** Notes an object for release; the library's objects are never collected by themselves. */
-  keep<T extends { delete(): void }>(item: T): T;
+  readonly keep: Keep;
 }
 
-/** Runs a request and releases everything it kept, the newest first, also when it fails. */
-export function withSolids<T>(lib: ManifoldToplevel, act: (shop: SolidShop) => T): T {
-  const kept: { delete(): void }[] = [];
-  const keep: SolidShop["keep"] = (item) => {
-    kept.push(item);
-    return item;
-  };
-  try {
-    return act({ lib, keep });
-  } finally {
-    for (const item of kept.reverse()) item.delete();
-  }
-}
+/** Runs a request and releases everything it kept. */
+export const withSolids = <T>(lib: ManifoldToplevel, act: (shop: SolidShop) => T): T =>
+  released((keep) => act({ lib, keep }));
 
 /** The solid inside loose triangles (nine numbers each), whichever way they face. The library refuses a surface with gaps. */
 export function solidInside({ lib, keep }: SolidShop, corners: Float32Array<ArrayBuffer>): Manifold {
@@ -57,10 +47,6 @@ export function solidOfCopies(
 }
 
 export function trianglesOf(solid: Manifold): { position: Float32Array<ArrayBuffer>; index: Uint32Array<ArrayBuffer> } {
-  const { numProp, vertProperties, triVerts } = solid.getMesh();
-  const position = new Float32Array((vertProperties.length / numProp) * 3);
-  for (let vertex = 0; vertex * numProp < vertProperties.length; vertex++) {
-    position.set(vertProperties.subarray(vertex * numProp, vertex * numProp + 3), vertex * 3);
-  }
-  return { position, index: new Uint32Array(triVerts) };
+  const { vertProperties, triVerts } = solid.getMesh();
+  return { position: new Float32Array(vertProperties), index: new Uint32Array(triVerts) };
 }

@@ -1,4 +1,5 @@
 import { type DistinctRows, distinctRows, edgesOfTriangles, nextSide, snapToGrid } from "./distinct-rows.ts";
+import { faceNormals } from "./normals.ts";
 
 /** Corners meet when they agree to this, in the surface's own coordinates. */
 const WELD = 1e-6;
@@ -17,7 +18,7 @@ export interface Topology {
 }
 
 export function topologyOf(corners: ArrayLike<number>, weld = WELD): Topology {
-  const normals = flatNormals(corners);
+  const normals = faceNormals(corners);
   const vertex = distinctRows(snapToGrid(corners, weld), 3).numberOf;
   return {
     triangles: corners.length / 9,
@@ -95,20 +96,4 @@ export type LineEnds = readonly [number, number, number, number, number, number]
 export function lineAt({ corners }: Topology, side: number): LineEnds {
   const [a, b] = [3 * side, 3 * nextSide(side)];
   return [corners[a]!, corners[a + 1]!, corners[a + 2]!, corners[b]!, corners[b + 1]!, corners[b + 2]!];
-}
-
-function flatNormals(corners: ArrayLike<number>): Float64Array {
-  const normals = new Float64Array(corners.length / 3);
-  const side = (from: number, to: number, axis: number) => corners[to + axis]! - corners[from + axis]!;
-  for (let a = 0, n = 0; a < corners.length; a += 9, n += 3) {
-    const [b, c] = [a + 3, a + 6];
-    const x = side(a, b, 1) * side(a, c, 2) - side(a, b, 2) * side(a, c, 1);
-    const y = side(a, b, 2) * side(a, c, 0) - side(a, b, 0) * side(a, c, 2);
-    const z = side(a, b, 0) * side(a, c, 1) - side(a, b, 1) * side(a, c, 0);
-    const length = Math.sqrt(x * x + y * y + z * z) || 1;
-    normals[n] = x / length;
-    normals[n + 1] = y / length;
-    normals[n + 2] = z / length;
-  }
-  return normals;
 }

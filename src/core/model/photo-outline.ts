@@ -47,7 +47,7 @@ export function inside([x, y]: Vec2, outline: Outline): boolean {
 }
 
 /** Positive when c lies to one side of the line from a to b, negative on the other. */
-function cross(a: Vec2, b: Vec2, c: Vec2): number {
+export function cross(a: Vec2, b: Vec2, c: Vec2): number {
   return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0]);
 }
 

@@ -1,5 +1,6 @@
 /** Where a hollow part can be open at the top. */
 import Flatbush from "flatbush";
+import { rimOf } from "../../core/geometry/mesh-ops.ts";
 import { segmentDistance } from "../../core/model/photo-outline.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 import type { Triangle } from "./cavity.ts";
@@ -64,19 +65,4 @@ function isWide(area: readonly Triangle[], points: readonly Vec3[], least: numbe
     const places = [a, b, c, middle(a, b), middle(b, c), middle(c, a), middle(a, b, c)];
     return places.some(isFarInside);
   });
-}
-
-/** The edge of an area: sides that two of its triangles share run once each way and cancel out. */
-export function rimOf(area: readonly Triangle[]): (readonly [from: number, to: number])[] {
-  const rim = new Map<string, readonly [number, number]>();
-  for (const [a, b, c] of area) {
-    for (const [from, to] of [
-      [a, b],
-      [b, c],
-      [c, a],
-    ] as const) {
-      if (!rim.delete(`${to}_${from}`)) rim.set(`${from}_${to}`, [from, to]);
-    }
-  }
-  return [...rim.values()];
 }

@@ -1,5 +1,6 @@
 import type { BufferGeometry } from "three";
 import { joinedCorners } from "../../core/geometry/enclosure.ts";
+import { rimOf } from "../../core/geometry/mesh-ops.ts";
 import { facingOutwards } from "../../core/geometry/outward.ts";
 import { coordinatesOf, extentOf } from "../../core/geometry/surface.ts";
 import { cornersOf } from "../../core/geometry/three-surface.ts";
@@ -10,7 +11,7 @@ import type { Body, MeshBody, Vec3 } from "../../core/model/types.ts";
 import { inLanguage } from "../../core/platform/i18n.ts";
 import { innerSurface, type Triangle } from "./cavity.ts";
 import { finalizeMeshBody } from "./mesh-part.ts";
-import { openingOf, rimOf } from "./opening.ts";
+import { openingOf } from "./opening.ts";
 
 interface ShellOptions {
   /** Millimetres. */

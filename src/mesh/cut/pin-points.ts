@@ -1,3 +1,4 @@
+import { bounds, distance, inside } from "../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 
 const GRID = 24;
@@ -21,7 +22,6 @@ export function pinPoints(outlines: readonly (readonly Vec2[])[], count: number,
   return spread.length > 1 ? spread : [furthest(candidates, (point) => -distance(point, middle)).point];
 }
 
-const distance = (a: Vec2, b: Vec2) => Math.hypot(a[0] - b[0], a[1] - b[1]);
 const average = (points: readonly Vec2[], axis: 0 | 1) =>
   points.reduce((sum, point) => sum + point[axis], 0) / points.length;
 
@@ -36,19 +36,14 @@ function furthest(points: readonly Vec2[], from: (point: Vec2) => number) {
 
 /** Points all over the region, and along its edges, since a thin region may slip through any grid. */
 function pointsInside(outlines: readonly (readonly Vec2[])[]): Vec2[] {
-  const corners = outlines.flat();
-  const [left, right] = range(corners, 0);
-  const [low, high] = range(corners, 1);
+  const { x: left, y: low, w, h } = bounds(outlines.flat());
   const found: Vec2[] = [];
   for (let i = 0; i < GRID * GRID; i++) {
-    found.push([
-      left + ((i % GRID) + 0.5) * ((right - left) / GRID),
-      low + (Math.floor(i / GRID) + 0.5) * ((high - low) / GRID),
-    ]);
+    found.push([left + ((i % GRID) + 0.5) * (w / GRID), low + (Math.floor(i / GRID) + 0.5) * (h / GRID)]);
   }
   const sides = outlines.flatMap((outline) => outline.map((from, i): [Vec2, Vec2] => [from, outline.at(i - 1)!]));
   const step = sides.reduce((sum, [from, to]) => sum + distance(from, to), 0) / ALONG_EDGES;
-  const inset = Math.max(right - left, high - low) * 1e-4;
+  const inset = Math.max(w, h) * 1e-4;
   for (const [from, to] of sides) {
     const length = distance(from, to);
     const [x, y] = [(to[0] - from[0]) / length, (to[1] - from[1]) / length];
@@ -58,21 +53,6 @@ function pointsInside(outlines: readonly (readonly Vec2[])[]): Vec2[] {
       for (const side of [inset, -inset]) found.push([from[0] + x * at - y * side, from[1] + y * at + x * side]);
     }
   }
-  return found.filter((point) => isInside(point, sides));
-}
-
-function range(points: readonly Vec2[], axis: 0 | 1): [min: number, max: number] {
-  return points.reduce<[number, number]>(
-    ([min, max], point) => [Math.min(min, point[axis]), Math.max(max, point[axis])],
-    [Infinity, -Infinity],
-  );
-}
-
-/** Whoever leaves the region crosses its outlines an odd number of times. */
-function isInside([x, y]: Vec2, sides: readonly (readonly [Vec2, Vec2])[]): boolean {
-  let inside = false;
-  for (const [[ax, ay], [bx, by]] of sides) {
-    if (ay > y !== by > y && x < ax + ((y - ay) / (by - ay)) * (bx - ax)) inside = !inside;
-  }
-  return inside;
+  // Within an opening a point lies in two outlines.
+  return found.filter((point) => outlines.filter((outline) => inside(point, outline)).length % 2);
 }

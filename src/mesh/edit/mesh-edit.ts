@@ -2,6 +2,7 @@
 import "../workbench.css";
 import "./mesh-edit.css";
 import { fromTriangles, MAX_FACES, type PolyMesh, type SelectionMode } from "../../core/geometry/mesh-ops.ts";
+import { cornersOf } from "../../core/geometry/three-surface.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
@@ -90,12 +91,7 @@ export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: Sel
 
 /** The displayed surface in the part's own millimetres, as polygons. */
 function meshOf({ source, scale }: SurfaceSource): PolyMesh {
-  const positions = source.getAttribute("position");
-  const corners = Float64Array.from({ length: 3 * (source.index?.count ?? positions.count) }, (_, i) => {
-    const corner = Math.floor(i / 3);
-    return positions.getComponent(source.index?.getX(corner) ?? corner, i % 3) * scale[i % 3]!;
-  });
-  const mesh = fromTriangles(corners, 0.0001 * Math.max(...scale));
+  const mesh = fromTriangles(cornersOf(source, scale), 0.0001 * Math.max(...scale));
   if (mesh.faces.length > MAX_FACES) {
     throw new Refusal(`Díl má příliš mnoho ploch (${mesh.faces.length}). Úprava sítě zvládne nejvýš ${MAX_FACES}.`);
   }

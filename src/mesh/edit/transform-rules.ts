@@ -1,6 +1,8 @@
 /** Moving, turning and scaling a selection: from what the hand and the keyboard say to where each vertex goes. */
-import { add, cross, dot, scaled, subtract } from "../../core/geometry/vectors.ts";
+import { MathUtils, Quaternion, Vector3 } from "three";
+import { add, dot, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { toStep } from "../../core/model/numbers.ts";
+import { distance } from "../../core/model/photo-outline.ts";
 import type { Vec2, Vec3 } from "../../core/model/types.ts";
 
 export type TransformKind = "move" | "rotate" | "scale";
@@ -70,13 +72,8 @@ const stretched =
 
 /** Turns by degrees, counter-clockwise seen from where the axis points to. */
 export function turnedAbout(pivot: Vec3, axis: Vec3, degrees: number): Move {
-  const angle = (degrees * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  return (point) => {
-    const arm = subtract(point, pivot);
-    const along = scaled(axis, dot(arm, axis) * (1 - cos));
-    return add(pivot, add(add(scaled(arm, cos), scaled(cross(axis, arm), sin)), along));
-  };
+  const turn = new Quaternion().setFromAxisAngle(new Vector3(...axis), MathUtils.degToRad(degrees));
+  return (point) => add(pivot, new Vector3(...subtract(point, pivot)).applyQuaternion(turn).toArray());
 }
 
 /** What the keys typed so far say; undefined while they are no number yet, as "5." or "-". */
@@ -94,6 +91,5 @@ export function withKey(text: string, key: string): string | undefined {
 }
 
 const snapped = (value: number, step: number | false): number => (step ? toStep(value, step) : value);
-const distance = (a: Vec2, b: Vec2): number => Math.hypot(a[0] - b[0], a[1] - b[1]);
 /** In degrees, counter-clockwise as the person sees it. */
 const direction = (from: Vec2, to: Vec2): number => (Math.atan2(from[1] - to[1], to[0] - from[0]) * 180) / Math.PI;

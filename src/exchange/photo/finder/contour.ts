@@ -2,6 +2,7 @@
 import type { OpenCV } from "@opencvjs/web";
 import { outlineError, signedArea } from "../../../core/model/photo-outline.ts";
 import { Refusal } from "../../../core/model/refusal.ts";
+import { type Keep, released } from "../../../core/model/released.ts";
 import type { PhotoRegion, Vec2 } from "../../../core/model/types.ts";
 import {
   type ContourRequest,
@@ -24,24 +25,6 @@ const SEED = 17;
 const TOLERANCES = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 const MAX_POINTS = 64;
 const LARGEST_CHANGE = 0.025;
-
-interface Releasable {
-  delete(): void;
-}
-type Keep = <Kept extends Releasable>(made: Kept) => Kept;
-
-/** The library's objects are no garbage that is collected: what `keep` was given is released at the end in any case. */
-function released<Answer>(act: (keep: Keep) => Answer): Answer {
-  const kept: Releasable[] = [];
-  try {
-    return act((made) => {
-      kept.push(made);
-      return made;
-    });
-  } finally {
-    for (const made of kept.reverse()) made.delete();
-  }
-}
 
 export function findOutline(cv: ImageLibrary, photo: ContourRequest): ContourResult {
   const region = pixelRegion(photo);
