@@ -55,14 +55,9 @@ export function mirroredRecipe(
       const moved = { source: mirrored(node.source), face: oppositeFace(node.face) };
       const [s, t] = offsetSigns(node.face.normal);
       const [u, v] = [0 + s * node.u, 0 + t * node.v];
-      if (node.profile !== "text") return { ...forgetful(node), ...moved, u, v };
-      return {
-        ...forgetful(node),
-        ...moved,
-        u,
-        v,
-        loops: node.loops.map((loop) => loop.map(([x, y]): Vec2 => [s * x, t * y])),
-      };
+      const step = { ...forgetful(node), ...moved, u, v };
+      if (step.profile !== "text") return step;
+      return { ...step, loops: step.loops.map((loop) => loop.map(([x, y]): Vec2 => [s * x, t * y])) };
     }
     case "primitive":
       return node.holes ? { ...node, holes: node.holes.map((hole) => ({ ...hole, x: 0 - hole.x })) } : node;

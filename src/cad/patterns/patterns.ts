@@ -8,9 +8,10 @@ import { rounded } from "../../core/model/numbers.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";
+import { attemptNow } from "../../core/platform/attempt.ts";
 import { define } from "../../core/platform/commands.ts";
 import { openDialog, TO_BE_CONTINUED } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input, select, showFields } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, onSubmit, select, showFields, showText } from "../../core/platform/elements.ts";
 import type { PatternHost } from "../../editor/tools-interface.ts";
 import { type PatternOptions, planPattern, radiusAbout } from "./pattern-plan.ts";
 
@@ -89,7 +90,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     }
     showPreview(copies);
     byId("pattern-summary").textContent = summary;
-    byId("pattern-error").textContent = error;
+    showText("pattern-error", error);
     button("pattern-submit").disabled = Boolean(error) || isBusy();
   }
 
@@ -171,14 +172,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     };
   }
   for (const field of [count, step, angle, rotate]) field.oninput = update;
-  byId("pattern-form", HTMLFormElement).onsubmit = (event) => {
-    event.preventDefault();
-    try {
-      create();
-    } catch (refusal) {
-      byId("pattern-error").textContent = sentenceOf(refusal);
-    }
-  };
+  onSubmit("pattern-form", () => attemptNow(create, (refusal) => showText("pattern-error", refusal)));
   define("pattern", { run: open });
   return { close: () => box.close(TO_BE_CONTINUED) };
 }

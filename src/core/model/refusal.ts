@@ -32,6 +32,14 @@ export class Refusal extends Error {
 export const refusalOf = (error: unknown, otherwise: string, options?: RefusalOptions): Refusal =>
   error instanceof Refusal ? error : new Refusal(otherwise, { ...options, cause: error });
 
+/** The same work, of which every failure is a refusal. */
+export const refusing =
+  <Given extends readonly unknown[], Answer>(otherwise: string, act: (...given: Given) => Promise<Answer>) =>
+  (...given: Given): Promise<Answer> =>
+    act(...given).catch((error) => {
+      throw refusalOf(error, otherwise);
+    });
+
 /** What the person reads about a failure. What a foreign error says is kept for the problem report. */
 export function sentenceOf(error: unknown, otherwise = "Operace se nezdařila."): string {
   if (error instanceof Refusal) return error.message;

@@ -7,7 +7,7 @@ import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Vec3 } from "../../core/model/types.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { holdOpen } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, showText } from "../../core/platform/elements.ts";
 import type { FileWriters } from "../../exchange/exchange-interface.ts";
 import { exportGroup3MF, exportGroupSTL } from "../design-exports.ts";
 import { createDesignView, type DesignView, lightFrom, type Stage } from "../design-view.ts";
@@ -88,11 +88,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
     button("qr-stop").hidden = !builder.isBuilding();
   }
 
-  function showWarning(text: string) {
-    const line = byId("qr-warning");
-    line.textContent = text;
-    line.hidden = !text;
-  }
+  const showWarning = (text: string) => showText("qr-warning", text);
 
   const keyOf = ({ code, values, style }: StudioState) =>
     JSON.stringify([code?.payload, values.ecc, read3dParams(values, style)]);

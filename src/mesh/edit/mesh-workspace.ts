@@ -6,7 +6,7 @@ import { counted } from "../../core/model/phrases.ts";
 import { Refusal } from "../../core/model/refusal.ts";
 import type { Body } from "../../core/model/types.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
-import { byId, input } from "../../core/platform/elements.ts";
+import { byId, input, showText } from "../../core/platform/elements.ts";
 import type { SurfaceSource } from "../../editor/tools-interface.ts";
 import type { EditedMesh } from "./edited-mesh.ts";
 import { setupMeshButtons } from "./mesh-buttons.ts";
@@ -155,8 +155,4 @@ export function createWorkspace({ part, edited, toast, changed }: Opening): Mesh
   };
 }
 
-function showError(text: string) {
-  const line = byId("mesh-edit-error");
-  line.textContent = text;
-  line.hidden = !text;
-}
+const showError = (text: string) => showText("mesh-edit-error", text);

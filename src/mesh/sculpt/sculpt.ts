@@ -6,7 +6,7 @@ import { MAX_SCULPT_TRIANGLES } from "../../core/geometry/sculpt-limits.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";
 import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
-import { button, byId, dialog, input, select, showFill } from "../../core/platform/elements.ts";
+import { button, byId, dialog, input, select, showFill, showText } from "../../core/platform/elements.ts";
 import { keysOf } from "../../core/platform/keys.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
@@ -183,8 +183,4 @@ export function setupSculpt(host: SculptHost & InProject) {
   return { open };
 }
 
-function showError(text: string) {
-  const line = byId("sculpt-error");
-  line.textContent = text;
-  line.hidden = !text;
-}
+const showError = (text: string) => showText("sculpt-error", text);

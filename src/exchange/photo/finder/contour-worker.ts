@@ -1,5 +1,5 @@
 import { loadOpenCV } from "@opencvjs/web";
-import { Refusal, refusalOf } from "../../../core/model/refusal.ts";
+import { Refusal, refusing } from "../../../core/model/refusal.ts";
 import { answerRequests } from "../../../core/platform/worker-answers.ts";
 import { findOutline } from "./contour.ts";
 import type { ContourRequest } from "./contour-request.ts";
@@ -8,12 +8,9 @@ const library = loadOpenCV().catch(() => {
   throw new Refusal("Rozpoznávání obrazu OpenCV není dostupné.");
 });
 
-answerRequests(async (request: ContourRequest, progress) => {
+async function find(request: ContourRequest, progress: (stage: string) => void) {
   const cv = await library;
   progress("working");
-  try {
-    return findOutline(cv, request);
-  } catch (error) {
-    throw refusalOf(error, "Obrys se nepodařilo vypočítat. Oprav označení dílu a pozadí.");
-  }
-});
+  return findOutline(cv, request);
+}
+answerRequests(refusing("Obrys se nepodařilo vypočítat. Oprav označení dílu a pozadí.", find));
