@@ -105,12 +105,12 @@ type Pressed =
 export function pressed(sketch: Sketch, view: SketchView, press: Vec2, missed = 1): Pressed {
   const { points, closed } = sketch;
   const scale = view.markScale * missed;
-  // Before the labels, which lie around the first point of a small shape.
-  if (closesAt(sketch, view, press, missed)) return { what: "close" };
   const finger: Box = { at: press, reach: [0, 0] };
   const label = nearest(segLabels(sketch, view).map((each) => ({ ...each, away: gap(each, finger) })));
   const corner = nearest(points.map((point, i) => ({ i, away: distance(toDrawing(view, point), press) })));
   const isOnText = label && label.away <= 0;
+  // Before the labels, which lie around the first point of a small shape; what only missed it may have meant a text.
+  if (closesAt(sketch, view, press, isOnText ? 1 : missed)) return { what: "close" };
   if (closed && !isOnText && corner && corner.away <= 11 * scale) return { what: "hold", i: corner.i };
   // Beside the length of an open outline there is room for its next point.
   if (label && label.away <= (closed ? 7 * scale : 3 * view.markScale)) return { what: label.what, i: label.i };

@@ -104,6 +104,13 @@ test("a finger that draws sets a point right beside a length, and finds the leng
   expect([open, closed(open)].map((sketch) => pressed(sketch, view, beside, 1.5).what)).toEqual(["plane", "side"]);
 });
 
+test("a finger on the length beside the first point opens that and closes nothing", () => {
+  const phone = { ...view, span: 200, markScale: 1.6 };
+  const wall = drawn([0, 0], [4, 0], [4, 30]);
+  const { at } = segLabels(wall, phone).find(({ i }) => i === 0)!;
+  expect(pressed(wall, phone, at, 1.5)).toEqual({ what: "side", i: 0 });
+});
+
 test("labels show length, arc and constraints", () => {
   const arched = withSide(rectangle, 0, { ...plain, bulge: -12.25, locked: true });
   const texts = ["◠ 60 mm  ═ 🔒", "40 mm  ‖", "60 mm  ═", "40 mm  ‖"];
