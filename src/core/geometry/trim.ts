@@ -1,5 +1,6 @@
 /** Cutting a sculpture off along a plane, with a flat face in place of what was cut away. */
 import { type BufferGeometry, Vector3, type Vector3Like } from "three";
+import { bounds, distance } from "../model/photo-outline.ts";
 import type { Vec2 } from "../model/types.ts";
 import { filledOutline, type OutlineEdge } from "./filled-outline.ts";
 import { indexedGeometry, sculptArrays } from "./sculpt-geometry.ts";
@@ -111,21 +112,15 @@ function flatCap(kept: readonly number[], points: number[], heights: Float64Arra
 
 /** Points in even rows over the whole outline, none of them close to its own corners. */
 function latticeWithin(flat: readonly Vec2[], edges: readonly OutlineEdge[]): Vec2[] {
-  const lengths = edges.map(([a, b]) => Math.hypot(flat[a]![0] - flat[b]![0], flat[a]![1] - flat[b]![1]));
-  const [x0, y0, x1, y1] = flat.reduce(
-    ([left, low, right, high], [x, y]) => [Math.min(left, x), Math.min(low, y), Math.max(right, x), Math.max(high, y)],
-    [Infinity, Infinity, -Infinity, -Infinity] as const,
-  );
+  const lengths = edges.map(([a, b]) => distance(flat[a]!, flat[b]!));
+  const { x: x0, y: y0, w, h } = bounds(flat);
   // As far apart as the corners on average, but never more than some ten thousand.
-  const step = Math.max(
-    lengths.reduce((sum, length) => sum + length, 0) / lengths.length,
-    Math.hypot(x1 - x0, y1 - y0) / 120,
-  );
+  const step = Math.max(lengths.reduce((sum, length) => sum + length, 0) / lengths.length, Math.hypot(w, h) / 120);
   const cell = (x: number, y: number) => `${Math.round(x / step)}_${Math.round(y / step)}`;
   const taken = new Set(flat.map(([x, y]) => cell(x, y)));
   const lattice: Vec2[] = [];
-  for (let row = 1; y0 + row * step * 0.866 < y1; row++) {
-    for (let x = x0 + (row % 2 ? 0.5 : 1) * step; x < x1; x += step) {
+  for (let row = 1; y0 + row * step * 0.866 < y0 + h; row++) {
+    for (let x = x0 + (row % 2 ? 0.5 : 1) * step; x < x0 + w; x += step) {
       const y = y0 + row * step * 0.866;
       if (!taken.has(cell(x, y))) lattice.push([x, y]);
     }

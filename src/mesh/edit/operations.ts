@@ -2,11 +2,11 @@
 import {
   bevelEdges,
   deleteFaces,
-  type EdgeKey,
-  edgeMap,
+  edgeKey,
   extrudeFaces,
   insetFaces,
   loopCut,
+  rimOf,
   type SelectionMode,
   subdivide,
 } from "../../core/geometry/mesh-ops.ts";
@@ -55,9 +55,11 @@ export const OPERATIONS = {
     needs: "area",
     done: "Hrany zkoseny.",
     act(state, { bevelWidth }) {
-      const edges = state.mode === "face" ? rimOf(state) : [...state.selection].map(String);
+      const { mode, mesh, selection } = state;
+      const rim = () => rimOf(facesOf(state).map((face) => mesh.faces[face]!)).map((ends) => edgeKey(...ends));
+      const edges = mode === "face" ? rim() : [...selection].map(String);
       if (!edges.length) throw new Refusal("Vybraná oblast nemá okraj (vyber jen část dílu).");
-      bevelEdges(state.mesh, edges, bevelWidth);
+      bevelEdges(mesh, edges, bevelWidth);
       return NOTHING;
     },
   },
@@ -83,10 +85,3 @@ export const OPERATIONS = {
     },
   },
 } satisfies Record<string, Operation>;
-
-/** The edges around the selected faces. */
-function rimOf({ mesh, selection }: MeshState): EdgeKey[] {
-  return [...edgeMap(mesh)]
-    .filter(([, { faces }]) => faces.filter((face) => selection.has(face)).length === 1)
-    .map(([key]) => key);
-}

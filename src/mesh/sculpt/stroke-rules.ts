@@ -1,4 +1,5 @@
 /** The numbers behind a stroke: how the pointer's way becomes dabs, and how a brush fits a part. */
+import { distance } from "../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 
 /** Where the pointer was, in pixels of the window, and how hard it pressed (0 to 1). */
@@ -7,8 +8,6 @@ export interface Sample {
   readonly weight: number;
 }
 
-export const pixelsBetween = (a: Vec2, b: Vec2): number => Math.hypot(b[0] - a[0], b[1] - a[1]);
-
 /** Only a pen knows how hard it is pressed; its lightest touch still leaves a trace. */
 export function sampleOf({ clientX, clientY, pointerType, pressure }: PointerEvent): Sample {
   return { at: [clientX, clientY], weight: pointerType === "pen" && pressure > 0 ? Math.max(0.15, pressure) : 1 };
@@ -16,10 +15,10 @@ export function sampleOf({ clientX, clientY, pointerType, pressure }: PointerEve
 
 /** The next dabs on the straight way to the newest sample, `spacing` pixels apart. */
 export function dabsBetween(last: Sample, newest: Sample, spacing: number, most: number): Sample[] {
-  const distance = pixelsBetween(last.at, newest.at);
-  const count = Math.min(most, Math.floor(distance / spacing));
+  const way = distance(last.at, newest.at);
+  const count = Math.min(most, Math.floor(way / spacing));
   return Array.from({ length: count }, (_, i) => {
-    const share = ((i + 1) * spacing) / distance;
+    const share = ((i + 1) * spacing) / way;
     const between = (axis: 0 | 1) => last.at[axis] + (newest.at[axis] - last.at[axis]) * share;
     return { at: [between(0), between(1)], weight: newest.weight };
   });

@@ -8,9 +8,10 @@ import {
   type SurfaceBrush,
 } from "../../core/geometry/sculpt-brushes.ts";
 import { trimmedGeometry } from "../../core/geometry/trim.ts";
+import { distance } from "../../core/model/photo-outline.ts";
 import type { Vec2 } from "../../core/model/types.ts";
 import type { SculptView } from "./sculpt-view.ts";
-import { dabsBetween, pixelsBetween, type Sample } from "./stroke-rules.ts";
+import { dabsBetween, type Sample } from "./stroke-rules.ts";
 
 type StrokeKind = SurfaceBrush | "grab" | "trim";
 
@@ -115,7 +116,7 @@ function trimStroke({ at: from }: Sample, surface: StrokeSurface): Stroke {
       surface.showCut(from, to);
     },
     finish() {
-      if (pixelsBetween(from, to) <= LEAST_CUT) return;
+      if (distance(from, to) <= LEAST_CUT) return;
       const start = view.onPlane(view.controls.target, from);
       const end = view.onPlane(view.controls.target, to);
       if (!start || !end) return;
