@@ -51,7 +51,7 @@ test("projects are named, grouped, found, copied and removed", async ({ page }) 
   await expect(page.locator("#project-title")).toHaveText("Plate 2");
   await menuOf(page, "Box").click();
   await page.getByRole("button", { name: "Smazat", exact: true }).click();
-  await expect(page.locator("#confirm-description")).toContainText("3 podprojektů");
+  await expect(page.locator("#confirm-description")).toContainText("podprojektů (3)");
   await page.getByRole("button", { name: "Smazat projekt" }).click();
   await expect(cards).toHaveText(["BOX(1)"]);
   await expect(page.locator("#project-title")).toHaveText("Zelvorn");

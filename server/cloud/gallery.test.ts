@@ -63,14 +63,14 @@ describeOnEachEngine("the gallery", (trial) => {
     const notes = { intent: "copy", notes: "Novák, 800 Kč", width: 0, depth: 0, height: 0, clearance: 0.3 } as const;
     const bodies = [sampleBody(), sampleBody({ id: "b", name: "Tajný", hidden: true })];
     const sent = serializeProject({ name: "Pro Nováka", document: { bodies, photoDraft: notes } });
-    await publish(token, { project: sent });
+    await publish(token, { project: sent, author: "jana@example.org" });
     const id = (await mine(token))[0]?.id;
     const kept = async () => {
       const { data }: { data: object } = await call("GET", `/gallery/${id}`);
       const picture = await trial.database.query("SELECT thumb FROM zelvorn.gallery WHERE id = $1", [id]);
       return { ...data, isAsSent: JSON.stringify(picture).includes("4AAQ") };
     };
-    const stripped = { project, parts: 1, isAsSent: false };
+    const stripped = { project, parts: 1, isAsSent: false, author: "jana" };
     expect(await kept()).toMatchObject(stripped);
 
     await trial.database.query(

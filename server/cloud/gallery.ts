@@ -5,6 +5,7 @@ import {
   LONGEST_DESCRIPTION,
   LONGEST_TITLE,
   parseTags,
+  publicName,
   SHORTEST_TITLE,
 } from "../../src/cloud/gallery/publication.ts";
 import { type Fields, isText } from "../../src/core/model/checks.ts";
@@ -180,7 +181,8 @@ function readPublication({ title, description, tags, license, author, project, t
   return {
     title: shownTitle,
     description: storable(description.trim()),
-    author: storable(author.trim().slice(0, LONGEST_TITLE)) || "Anonym",
+    // Earlier versions of the app send the login name.
+    author: storable(publicName(author.trim()).slice(0, LONGEST_TITLE)) || "Anonym",
     tags: parseTags(tags.join()).join(),
     license,
     ...modelOf({ title: shownTitle, project, thumb: picture }),

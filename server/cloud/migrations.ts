@@ -2,6 +2,11 @@
 import type { Database, Queries } from "./database.ts";
 import { type Disk, freeBytes } from "./scratch.ts";
 
+// Models used to appear under the login name, without a word to those who log in with their e-mail address.
+const NO_ADDRESSES = `UPDATE zelvorn.gallery
+  SET author = split_part(author, '@', 1), words = replace(words, lower(author), lower(split_part(author, '@', 1)))
+  WHERE author ~ '^[^@[:space:]]+@[^@[:space:]]+[.][^@[:space:]]+$'`;
+
 export const STEPS: readonly (readonly string[])[] = [
   [
     // An account is known by the SHA-256 of its token. Until `seen_at` is set nobody has used it.
@@ -112,12 +117,7 @@ export const STEPS: readonly (readonly string[])[] = [
   ],
   // The name that the device gave to the batch, by which it asks whether the batch has arrived.
   ["ALTER TABLE zelvorn.revisions ADD COLUMN batch text"],
-  // Models used to appear under the login name, without a word to those who log in with their e-mail address.
-  [
-    `UPDATE zelvorn.gallery
-     SET author = split_part(author, '@', 1), words = replace(words, lower(author), lower(split_part(author, '@', 1)))
-     WHERE author ~ '^[^@[:space:]]+@[^@[:space:]]+[.][^@[:space:]]+$'`,
-  ],
+  [NO_ADDRESSES],
   // What an account holds used to be added up at every push, which took the longer the more it held.
   [
     "ALTER TABLE zelvorn.accounts ADD COLUMN bytes bigint NOT NULL DEFAULT 0",
@@ -145,7 +145,7 @@ export const STEPS: readonly (readonly string[])[] = [
     )`,
   ],
   // Models used to carry photos, notes and hidden parts along. Nobody sees one before it has lost them.
-  ["ALTER TABLE zelvorn.gallery ADD COLUMN is_stripped boolean NOT NULL DEFAULT false"],
+  ["ALTER TABLE zelvorn.gallery ADD COLUMN is_stripped boolean NOT NULL DEFAULT false", NO_ADDRESSES],
 ];
 
 async function countSteps({ query }: Queries): Promise<number> {

@@ -9,6 +9,7 @@ import { on, raise } from "../../core/platform/page-events.ts";
 import { APP_VERSION } from "../../core/platform/release.ts";
 import { toast } from "../../core/platform/toast.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
+import { isLoggedIn } from "../account/account-store.ts";
 import { ask } from "../server-request.ts";
 import { type ErrorEntry, rememberedErrors } from "./error-ring.ts";
 import { onUncaught } from "./uncaught.ts";
@@ -121,7 +122,8 @@ function pictureOfModel(): string | null {
 function suggestReporting(): void {
   let quietUntil = 0;
   onUncaught(() => {
-    if (performance.now() <= quietUntil) return;
+    // Without an account the settings cannot be opened.
+    if (!isLoggedIn() || performance.now() <= quietUntil) return;
     quietUntil = performance.now() + NUDGE_PAUSE_MS;
     toast("Něco se pokazilo. Pomůže, když to nahlásíš: Nastavení → O aplikaci → Nahlásit problém.");
   });

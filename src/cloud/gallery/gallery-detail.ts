@@ -66,7 +66,7 @@ export function createGalleryDetail(
 
   const like = (item: GalleryItem) =>
     attempt(async (signal) => {
-      if (!isLoggedIn()) return toast("Lajkovat můžeš po přihlášení: Nastavení → Účet.");
+      if (!isLoggedIn()) return toast("Lajkovat můžeš po přihlášení.");
       const liking = { method: "POST", json: {}, signed: true, signal, expects: "likes" } as const;
       const { liked, likes } = await askGallery(`/${item.id}/like`, liking);
       if (shown === item) byId("gallery-like").textContent = `${liked ? "♥" : "♡"} ${likes}`;

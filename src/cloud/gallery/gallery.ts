@@ -57,7 +57,7 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject" |
     if (wanted === 0) grid.replaceChildren();
     showList();
     more.hidden = true;
-    if (tab === "mine" && !isLoggedIn()) return say("Svoje modely uvidíš po přihlášení: Nastavení → Účet.");
+    if (tab === "mine" && !isLoggedIn()) return say("Svoje modely uvidíš po přihlášení.");
     say("Načítám…");
     try {
       const { items, more: follows = false } = await fetchPage(wanted);

@@ -40,8 +40,8 @@ export function parseTags(text: string): string[] {
   return [...new Set(tags.filter((tag) => tag.trim()))].slice(0, MOST_TAGS);
 }
 
-/** The author to begin with: the login name, but nobody's e-mail address. */
-export const publicName = (user: string): string => user.replace(/@.*/, "");
+/** An author as everybody sees them: never by an e-mail address, which people log in with. */
+export const publicName = (user: string): string => user.replace(/^([^@\s]+)@[^@\s]+$/, "$1");
 
 /** A model as it lies in the gallery. The project's own name may be a customer's. */
 export const galleryPayload = (title: string, document: ProjectDocument): string =>

@@ -28,6 +28,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
   const box = dialog("gallery-publish-dialog");
   const preview = byId("gallery-preview", HTMLImageElement);
   const description = byId("gallery-about", HTMLTextAreaElement);
+  const author = input("gallery-public-name");
   /** What is published, and of which the picture is, or will be. */
   let model: ProjectDocument | undefined;
   let thumb = "";
@@ -38,10 +39,10 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     const shown = publicModel(project.document);
     if (!project.document.bodies.length) return toast("Projekt je prázdný – nejdřív v něm něco vymodeluj.");
     if (!shown.bodies.length) return toast("Všechny díly jsou skryté nebo slouží jako podklad.");
-    if (!isLoggedIn()) return toast("Zveřejnit v galerii můžeš po přihlášení: Nastavení → Účet (stačí jméno a heslo).");
+    if (!isLoggedIn()) return toast("Zveřejnit v galerii můžeš po přihlášení.");
     byId("gallery-publish-form", HTMLFormElement).reset();
     input("gallery-name").value = project.name;
-    input("gallery-public-name").value = publicName(syncUser());
+    author.value = publicName(syncUser());
     showPicture("");
     box.dataset.for = project.id;
     byId("gallery-moderated").hidden = true;
@@ -74,7 +75,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
         description: description.value.trim(),
         tags: parseTags(input("gallery-labels").value),
         license: select("gallery-terms").value,
-        author: input("gallery-public-name").value.trim() || "Anonym",
+        author: author.value.trim() || "Anonym",
         project: galleryPayload(title, own),
         thumb,
       };
@@ -95,6 +96,9 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
   }
 
   select("gallery-terms").append(...[...LICENSES].map(([id, { label }]) => new Option(label, id)));
+  author.onchange = () => {
+    author.value = publicName(author.value);
+  };
   onSubmit("gallery-publish-form", () => void publish());
   on("trelmo:gallery-publish", () => void openPublish());
   button("gallery-publish-btn").onclick = () => {

@@ -41,7 +41,7 @@ export function setupShare({
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt.");
     const key = getSyncKey();
-    if (!key) return toast("Sdílení odkazem potřebuje účet: Nastavení → Účet (stačí jméno a heslo).");
+    if (!key) return toast("Sdílet odkazem můžeš po přihlášení.");
     await attempt(async (signal) => {
       const sealed = await encryptProject(project);
       const failure = (status: number) => `Sdílení se nepovedlo (HTTP ${status}).`;

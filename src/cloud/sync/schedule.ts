@@ -1,5 +1,6 @@
 /** When the data of this device meet those of the others: after each write, now and then, and when somebody asks for it. */
 import { notesOf, recordText } from "../../core/model/merge-texts.ts";
+import { joined } from "../../core/model/phrases.ts";
 import { isBookkeeping } from "../../core/model/record-joins.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { raise } from "../../core/platform/page-events.ts";
@@ -106,10 +107,10 @@ function startSyncWork(): { work: SyncWork; stop(): void } {
   };
 }
 
-function summary({ changed, pushed, joined }: PassResult): string {
+function summary({ changed, pushed, joined: edits }: PassResult): string {
   if (!changed && !pushed) return "Vše je aktuální.";
-  const solved = joined ? ` · ${joined} souběžných úprav vyřešeno` : "";
-  return `Synchronizováno · ${changed} změn staženo${pushed ? ", odesláno" : ""}${solved}`;
+  const solved = edits > 0 && `vyřešeno souběžných úprav: ${edits}`;
+  return joined("Synchronizováno", `staženo změn: ${changed}`, pushed && "odesláno", solved);
 }
 
 /** What was joined is a short message; of what only one could stay is there until somebody has read it. */

@@ -124,7 +124,7 @@ export function setupProjectsScreen({ session, repository, quietStore, pictures,
 
   function askToRemove({ id, name }: ListedProject, children: number) {
     const what = children
-      ? `Smaže se tento projekt včetně jeho ${children} podprojektů a uložených verzí. Stažené zálohy zůstanou zachované, podprojekty v záloze projektu ale nejsou.`
+      ? `Smaže se tento projekt včetně jeho podprojektů (${children}) a uložených verzí. Stažené zálohy zůstanou zachované, podprojekty v záloze projektu ale nejsou.`
       : "Smaže se tento projekt včetně jeho uložených verzí. Stažené zálohy zůstanou zachované.";
     const remove = async () => {
       await session.flush();

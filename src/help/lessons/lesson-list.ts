@@ -61,7 +61,7 @@ export const LESSONS: readonly Lesson[] = [
       { ...OPEN_PROJECT, text: "Založ nový projekt: na obrazovce Projekty tlačítko „＋ Nový projekt“." },
       ADD_BOX,
       {
-        text: "Zvyš kvádr na 60 mm: v levé liště „Rozměr“, osa „Y ↑“, hodnota 60 a „Použít“.",
+        text: "Zvyš kvádr na 60 mm: v levé liště (vysuneš ji šipkou „›“) zvol „Rozměr“, osa „Y ↑“, hodnota 60 a „Použít“.",
         pc: "Zvyš kvádr na 60 mm: vpravo ve Vlastnostech přepiš „Výška Y“ na 60.",
         done: ({ maxHeight }) => maxHeight >= 59.5,
       },

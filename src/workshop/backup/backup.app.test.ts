@@ -38,9 +38,9 @@ test("the workshop is saved into a file and comes back from it, on another devic
   });
   await expect(other.locator("#toast")).toHaveText("Soubor není platná záloha dílny Zelvorn.");
   await other.locator("#workshop-restore-file").setInputFiles(await file.path());
-  await expect(other.locator("#confirm-description")).toContainText("(1 cívek, 0 tiskáren)");
+  await expect(other.locator("#confirm-description")).toContainText("(cívky: 1, tiskárny: 0)");
   await other.locator("#confirm-submit").click();
-  await expect(other.locator("#toast")).toHaveText("Obnoveno ze zálohy (1 cívek, 0 tiskáren).");
+  await expect(other.locator("#toast")).toHaveText("Obnoveno ze zálohy (cívky: 1, tiskárny: 0).");
   await other.locator("[data-settings-tab=printers]").click();
   await expect(other.locator("#profile-form [name=shopName]")).toHaveValue("U tří cívek");
   await other.locator("[data-settings-tab=quotes]").click();

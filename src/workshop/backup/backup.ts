@@ -54,11 +54,11 @@ export function setupWorkshopBackup(workshop: Workshop, restoreRecords: RestoreR
 
   function ask(records: Records, restored?: () => void) {
     const [spools, printers] = ["s:spools:", "s:printers:"].map((start) => countOf(records.keys(), start));
-    const text = `Doplní a přepíše sklad, tiskárny, nabídky, deník a nastavení dílny daty ze zálohy (${spools} cívek, ${printers} tiskáren). Co v záloze není, zůstane.`;
+    const text = `Doplní a přepíše sklad, tiskárny, nabídky, deník a nastavení dílny daty ze zálohy (cívky: ${spools}, tiskárny: ${printers}). Co v záloze není, zůstane.`;
     const restore = async () => {
       await restoreRecords(records);
       restored?.();
-      setNotice(`Obnoveno ze zálohy (${spools} cívek, ${printers} tiskáren).`);
+      setNotice(`Obnoveno ze zálohy (cívky: ${spools}, tiskárny: ${printers}).`);
     };
     confirmDialog("Obnovit zálohu dílny?", text, restore, "Obnovit zálohu");
   }

@@ -1,6 +1,6 @@
 /** What the inbox shows of a recognised thing, and what can be done with it. */
 import { czechNumber } from "../../core/model/numbers.ts";
-import { joined } from "../../core/model/phrases.ts";
+import { counted, joined } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { RestoreRecords } from "../../core/model/shared-records.ts";
 import { statusLabels } from "../../core/model/workshop-labels.ts";
@@ -77,7 +77,7 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
   function fullBackupResult({ file, savedAt, keys, damaged }: Of<"full-backup">): InboxResult {
     const [projects, parts, spools, quotes] = ["p:", "l:", "s:spools:", "s:quotes:"].map((kind) => countOf(keys, kind));
     const when = (savedAt && czechTime(savedAt)) || "neznámé datum";
-    const content = `${when} · ${projects} projektů · ${parts} dílů v knihovně · ${spools} cívek · ${quotes} nabídek`;
+    const content = `${when} · projekty: ${projects} · díly v knihovně: ${parts} · cívky: ${spools} · nabídky: ${quotes}`;
     const notes = [
       "Obnova doplní a přepíše záznamy ze zálohy. Nic nesmaže, novější věci, které v záloze nejsou, zůstanou.",
       ...(damaged ? [`Poškozené záznamy, které se neobnoví: ${damaged}.`] : []),
@@ -109,7 +109,7 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
     const [spools, printers, quotes, prints] = ["spools", "printers", "quotes", "prints"].map((name) =>
       countOf(records.keys(), `s:${name}:`),
     );
-    const content = `${spools} cívek · ${printers} tiskáren · ${quotes} nabídek · ${prints} tisků`;
+    const content = `Cívky: ${spools} · tiskárny: ${printers} · nabídky: ${quotes} · tisky: ${prints}`;
     return {
       title: "Záloha celé dílny",
       pill: "💾 Záloha dílny",
@@ -121,7 +121,9 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
   const projectResult = ({ project }: Of<"project-backup">): InboxResult => ({
     title: "Záloha 3D projektu",
     pill: "💾 3D projekt",
-    body: [readItem(project.name, `${project.document.bodies.length} těles · připraveno k otevření v Dílně`)],
+    body: [
+      readItem(project.name, joined(counted(project.document.bodies.length, "solid"), "připraveno k otevření v Dílně")),
+    ],
     actions: [
       action("📁 Importovat 3D projekt", () => {
         done();
@@ -149,7 +151,7 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
       "V textu nebyly nalezeny řádky faktury s filamenty. Zkus přepnout na Štítek cívky nebo Výsledek tisku.";
     return {
       title: "Faktura filamentů",
-      pill: `📄 ${items.length} položek`,
+      pill: `📄 ${counted(items.length, "filament")}`,
       body: [list.hasChildNodes() ? list : make("p", "muted", hint)],
       actions: items.length ? [action("＋ Naskladnit vybrané cívky", () => addSpools(ticked()))] : [],
     };

@@ -124,7 +124,7 @@ test("an automatic backup gives back what is missing and leaves the rest", async
   }
   await page.locator("#app-nav [data-nav=inbox]").click();
   await expect(page.locator("#inbox-result-body")).toContainText(
-    "neznámé datum · 1 projektů · 0 dílů v knihovně · 2 cívek · 0 nabídek",
+    "neznámé datum · projekty: 1 · díly v knihovně: 0 · cívky: 2 · nabídky: 0",
   );
   await expect(page.locator("#inbox-result-body")).toContainText("Poškozené záznamy, které se neobnoví: 1.");
   await page.getByRole("button", { name: "💾 Obnovit ze zálohy" }).click();

@@ -58,7 +58,7 @@ export function createInvoiceDialog({ workshop, setNotice }: Pick<PrintStock, "w
     show(invoice);
     say(
       items.length
-        ? `Rozpoznáno ${items.length} položek filamentu. Zkontroluj výběr a klikni na Naskladnit.`
+        ? `Rozpoznané filamenty: ${items.length}. Zkontroluj výběr a klikni na Naskladnit.`
         : "Nepodařilo se rozpoznat žádný filament. Zkontroluj text níže (můžeš ho upravit) a klikni na Rozpoznat filamenty.",
     );
   }

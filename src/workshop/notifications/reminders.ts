@@ -45,7 +45,7 @@ function quotesReminder(quotes: readonly QuoteRecord[]): WorkshopAlert | undefin
   return {
     pref: "notifyPendingQuotes",
     title: "📋 Otevřené cenové nabídky",
-    body: `Máš ${open} neuzavřených nabídek (odeslané nebo schválené).`,
+    body: `Neuzavřené nabídky (odeslané nebo schválené): ${open}.`,
     kind: "quote-reminder",
   };
 }

@@ -1,6 +1,6 @@
 import "./shopping.css";
 import { spoolSwatch } from "../../core/model/filament-catalog.ts";
-import { joined } from "../../core/model/phrases.ts";
+import { counted, joined } from "../../core/model/phrases.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, make, own } from "../../core/platform/elements.ts";
 import { download } from "../../core/platform/files.ts";
@@ -34,7 +34,9 @@ export function setupShoppingList(workshop: Workshop): void {
     button("shopping-copy").disabled = button("shopping-download").disabled = !hasItems;
     status.textContent = "";
     const total = workshop.currency(totalCost(items));
-    byId("shopping-summary").textContent = hasItems ? `${items.length} barev k doplnění · odhad ${total}` : "";
+    byId("shopping-summary").textContent = hasItems
+      ? `${counted(items.length, "colour")} k doplnění · odhad ${total}`
+      : "";
     byId("shopping-items").replaceChildren(...items.map(itemCard));
     openDialog(dialog("shopping-dialog"));
   }
