@@ -5,7 +5,6 @@ import { attempt } from "../../core/platform/attempt.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, onPress } from "../../core/platform/elements.ts";
 import type { Session } from "../../core/session/session.ts";
-import { isLoggedIn } from "../account/account-store.ts";
 import { TRANSFER_MS } from "../server-request.ts";
 import { askGallery, type GalleryItem, pictureAddress } from "./gallery-requests.ts";
 import { LICENSES, LONGEST_TITLE } from "./publication.ts";
@@ -66,7 +65,6 @@ export function createGalleryDetail(
 
   const like = (item: GalleryItem) =>
     attempt(async (signal) => {
-      if (!isLoggedIn()) return toast("Lajkovat můžeš po přihlášení.");
       const liking = { method: "POST", json: {}, signed: true, signal, expects: "likes" } as const;
       const { liked, likes } = await askGallery(`/${item.id}/like`, liking);
       if (shown === item) byId("gallery-like").textContent = `${liked ? "♥" : "♡"} ${likes}`;

@@ -1,3 +1,4 @@
+import { Refusal } from "../../core/model/refusal.ts";
 import { proofOf } from "../account/account-requests.ts";
 import { getSyncKey } from "../account/account-store.ts";
 import { ask, type ServerAnswer, type ServerRequest, SYNC_URL } from "../server-request.ts";
@@ -32,7 +33,7 @@ export interface GalleryPage {
 }
 
 interface GalleryRequest extends Omit<ServerRequest, "token"> {
-  /** Says whose account asks, if there is one. */
+  /** Says whose account asks. */
   signed?: boolean;
 }
 
@@ -41,6 +42,7 @@ export async function askGallery(
   { signed = false, ...request }: GalleryRequest = {},
 ): Promise<ServerAnswer["data"]> {
   const key = signed ? getSyncKey() : "";
+  if (signed && !key) throw new Refusal("Nejdřív se přihlas.");
   return ask(
     `/gallery${path}`,
     { ...request, ...(key && (await proofOf(key))) },

@@ -6,7 +6,6 @@ import { button, byId, dialog, input, make, own, select } from "../../core/platf
 import { on, raise } from "../../core/platform/page-events.ts";
 import { markTabs } from "../../core/platform/tabs.ts";
 import type { Session } from "../../core/session/session.ts";
-import { isLoggedIn } from "../account/account-store.ts";
 import { STRANGER } from "../server-request.ts";
 import { createGalleryDetail } from "./gallery-detail.ts";
 import { askGallery, type GalleryItem, type GalleryPage, pictureAddress, STATUS } from "./gallery-requests.ts";
@@ -57,7 +56,6 @@ export function setupGallery(host: PublishHost & Pick<Session, "importProject" |
     if (wanted === 0) grid.replaceChildren();
     showList();
     more.hidden = true;
-    if (tab === "mine" && !isLoggedIn()) return say("Svoje modely uvidíš po přihlášení.");
     say("Načítám…");
     try {
       const { items, more: follows = false } = await fetchPage(wanted);

@@ -39,7 +39,7 @@ export function setupPublishing({ getProject, thumbnail, toast }: PublishHost): 
     const shown = publicModel(project.document);
     if (!project.document.bodies.length) return toast("Projekt je prázdný – nejdřív v něm něco vymodeluj.");
     if (!shown.bodies.length) return toast("Všechny díly jsou skryté nebo slouží jako podklad.");
-    if (!isLoggedIn()) return toast("Zveřejnit v galerii můžeš po přihlášení.");
+    if (!isLoggedIn()) return toast("Nejdřív se přihlas.");
     byId("gallery-publish-form", HTMLFormElement).reset();
     input("gallery-name").value = project.name;
     author.value = publicName(syncUser());

@@ -41,7 +41,7 @@ export function setupShare({
     const project = getProject();
     if (!project) return toast("Nejdřív otevři projekt.");
     const key = getSyncKey();
-    if (!key) return toast("Sdílet odkazem můžeš po přihlášení.");
+    if (!key) return toast("Nejdřív se přihlas.");
     await attempt(async (signal) => {
       const sealed = await encryptProject(project);
       const failure = (status: number) => `Sdílení se nepovedlo (HTTP ${status}).`;

@@ -121,9 +121,7 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
   const projectResult = ({ project }: Of<"project-backup">): InboxResult => ({
     title: "Záloha 3D projektu",
     pill: "💾 3D projekt",
-    body: [
-      readItem(project.name, joined(counted(project.document.bodies.length, "solid"), "připraveno k otevření v Dílně")),
-    ],
+    body: [readItem(project.name, counted(project.document.bodies.length, "solid"))],
     actions: [
       action("📁 Importovat 3D projekt", () => {
         done();

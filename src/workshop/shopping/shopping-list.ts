@@ -33,10 +33,8 @@ export function setupShoppingList(workshop: Workshop): void {
     byId("shopping-empty").hidden = hasItems;
     button("shopping-copy").disabled = button("shopping-download").disabled = !hasItems;
     status.textContent = "";
-    const total = workshop.currency(totalCost(items));
-    byId("shopping-summary").textContent = hasItems
-      ? `${counted(items.length, "colour")} k doplnění · odhad ${total}`
-      : "";
+    const summary = `${counted(items.length, "colour")} k doplnění · odhad ${workshop.currency(totalCost(items))}`;
+    byId("shopping-summary").textContent = hasItems ? summary : "";
     byId("shopping-items").replaceChildren(...items.map(itemCard));
     openDialog(dialog("shopping-dialog"));
   }
