@@ -34,7 +34,7 @@ test("a spool goes on the shelf, is stepped down, printed from and taken off", a
   await log.locator("[name=pct]").fill("13");
   await log.getByRole("button", { name: "Uložit záznam tisku" }).click();
   await expect(card).toContainText("1 ks · 87 %");
-  await expect(page.locator("#kpi-prints")).toHaveText("1 z 1 tisků");
+  await expect(page.locator("#kpi-prints")).toHaveText("Podařené: 1 z 1");
 
   // A note doesn't change what is left, though 87 % lies between the slider's steps.
   await card.getByRole("button", { name: "Detail" }).click();

@@ -29,6 +29,7 @@ const COUNTED = {
   file: ["{} soubor", "{} soubory", "{} souborů"],
   hole: ["{} díra", "{} díry", "{} děr"],
   overlap: ["Překrývá se {} dvojice dílů:", "Překrývají se {} dvojice dílů:", "Překrývá se {} dvojic dílů:"],
+  layer: ["{} vrstva", "{} vrstvy", "{} vrstev"],
   part: ["{} díl", "{} díly", "{} dílů"],
   piece: ["{} kus", "{} kusy", "{} kusů"],
   pieceOfSolid: ["{} samostatná část", "{} samostatné části", "{} samostatných částí"],

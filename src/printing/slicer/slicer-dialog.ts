@@ -1,4 +1,5 @@
 /** Slices the model on the device, shows it layer by layer, and hands the G-code over. */
+import { counted } from "../../core/model/phrases.ts";
 import "./slicer-dialog.css";
 import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
@@ -83,7 +84,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
       showResult(result);
       void showChecks(checksOf(result, printer), own.signal);
       const { layerCount, grams, timeText } = result.stats;
-      toast(`Naslicováno: ${layerCount} vrstev · ${grams} g · ${timeText}`);
+      toast(`Naslicováno: ${counted(layerCount, "layer")} · ${grams} g · ${timeText}`);
     } catch (error) {
       if (!own.signal.aborted) {
         byId("slicer-error").textContent = sentenceOf(error, "Slicování se nepodařilo.");
@@ -135,7 +136,7 @@ export function setupSlicer({ editor, toast, onQuote }: SlicerHost): OpenSlicer 
     const { timeText, grams, meters, layerCount } = stats;
     byId("slicer-time").textContent = timeText;
     byId("slicer-grams").textContent = `${grams} g (${meters} m)`;
-    byId("slicer-layers").textContent = `${layerCount} vrstev`;
+    byId("slicer-layers").textContent = counted(layerCount, "layer");
     slider.max = String(layerCount - 1);
     slider.valueAsNumber = Math.floor(layerCount / 2);
     byId("slicer-result").hidden = button("slicer-download").hidden = false;

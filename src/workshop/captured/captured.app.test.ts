@@ -24,7 +24,7 @@ test("a print that the phone noticed is logged with one press, and the phone tel
   await expect(page.locator("#log-form [name=pct]")).toHaveValue("85");
   await page.locator("#log-save").click();
   await expect(card).toBeHidden();
-  await expect(page.locator("#kpi-prints")).toHaveText("1 z 1 tisků");
+  await expect(page.locator("#kpi-prints")).toHaveText("Podařené: 1 z 1");
   const told = () => page.evaluate(() => (window as unknown as { told: string[] }).told);
   await expect.poll(told).toEqual(["🟠 Dochází filament", expect.stringMatching(/^low-\d+$/)]);
 

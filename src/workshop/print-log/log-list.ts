@@ -20,7 +20,7 @@ export function renderPrintLog(prints: readonly PrintLogRecord[]): void {
     "log-fail": String(fail),
     "log-cancel": String(cancel),
     "kpi-success": rate === null ? "—" : `${rate} %`,
-    "kpi-prints": total > 0 ? `${ok} z ${total} tisků` : "Zatím bez záznamů",
+    "kpi-prints": total > 0 ? `Podařené: ${ok} z ${total}` : "Zatím bez záznamů",
   };
   for (const [id, text] of Object.entries(texts)) byId(id).textContent = text;
 
