@@ -1,8 +1,8 @@
 /** The model, or one part of it, as a file for slicers, 3D engines and the game; checked before anything is written. */
-import { counted } from "../core/model/phrases.ts";
 import "./export-dialog.css";
 import { checkBedFit } from "../core/model/bed-fit.ts";
 import { czechNumber } from "../core/model/numbers.ts";
+import { counted } from "../core/model/phrases.ts";
 import { Refusal } from "../core/model/refusal.ts";
 import type { ProjectRecord } from "../core/model/types.ts";
 import { loadActivePrinter } from "../core/platform/active-printer.ts";

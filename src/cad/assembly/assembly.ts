@@ -1,7 +1,7 @@
 /** Two trials for an assembly: which parts overlap, and whether the selected one can turn on a hinge without hitting the others. */
-import { counted } from "../../core/model/phrases.ts";
 import "./assembly.css";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { counted } from "../../core/model/phrases.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";

@@ -1,10 +1,10 @@
 /** The dialog that multiplies the selected part into a row or onto a circle. */
-import { counted } from "../../core/model/phrases.ts";
 import "./patterns.css";
 import { length, scaled, subtract } from "../../core/geometry/vectors.ts";
 import { perAxis, withAxis } from "../../core/model/axes.ts";
 import { isWithin } from "../../core/model/checks.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { counted } from "../../core/model/phrases.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import { sameDocument } from "../../core/model/same-document.ts";
 import type { Bodies, Body, Vec3 } from "../../core/model/types.ts";

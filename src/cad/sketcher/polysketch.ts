@@ -1,8 +1,8 @@
 /** The dimensioned sketcher: a person draws a closed outline, gives it exact lengths, and makes a part of it. */
-import { counted } from "../../core/model/phrases.ts";
 import "./polysketch.css";
 import { cadBody } from "../../core/model/cad-schema.ts";
 import { MAX_OUTLINE_BYTES } from "../../core/model/limits.ts";
+import { counted } from "../../core/model/phrases.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Vec2 } from "../../core/model/types.ts";
 import { attemptNow } from "../../core/platform/attempt.ts";

@@ -1,9 +1,9 @@
 /** Brings a model file into the app as mesh parts: the person says what its numbers mean, and where it goes. */
-import { counted } from "../../core/model/phrases.ts";
 import "./import-dialog.css";
 import { MAX_STL_BYTES } from "../../core/model/limits.ts";
 import { FILE_UNITS, type ImportOptions, importedSize } from "../../core/model/mesh-data.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
+import { counted } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Bodies, Body } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";

@@ -1,6 +1,6 @@
 /** Short lessons that teach a first model by making it: the app is watched, and every step ticks itself off. */
-import { counted } from "../../core/model/phrases.ts";
 import "./lessons.css";
+import { counted } from "../../core/model/phrases.ts";
 import type { RecipeNode } from "../../core/model/types.ts";
 import { define } from "../../core/platform/commands.ts";
 import { openDialog } from "../../core/platform/dialogs.ts";

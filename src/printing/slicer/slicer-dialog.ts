@@ -1,9 +1,9 @@
 /** Slices the model on the device, shows it layer by layer, and hands the G-code over. */
-import { counted } from "../../core/model/phrases.ts";
 import "./slicer-dialog.css";
 import { type ActivePrinter, checkBedFit, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { PRINTABLE_MATERIALS } from "../../core/model/materials.ts";
 import { rounded } from "../../core/model/numbers.ts";
+import { counted } from "../../core/model/phrases.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { type CheckRow, checkRow } from "../../core/platform/check-rows.ts";
