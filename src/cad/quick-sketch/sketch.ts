@@ -242,11 +242,9 @@ export function setupSketch({ current, toast, getSettings, create, cut, holeOutl
   const form = byId("sketch-form", HTMLFormElement);
   form.oninput = followTyping;
   onSubmit("sketch-form", submit);
-  form.onkeydown = (event) => {
+  form.onkeydown = ({ key, target }) => {
     // The browser itself does nothing while the button is disabled, and the person would not learn why.
-    if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;
-    event.preventDefault();
-    form.requestSubmit();
+    if (key === "Enter" && target instanceof HTMLInputElement && button("sketch-submit").disabled) void submit();
   };
   box.onclose = endStroke;
   new ResizeObserver(() => box.open && draw()).observe(canvas);

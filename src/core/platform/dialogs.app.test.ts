@@ -102,6 +102,12 @@ test("a field takes what fits its range, with its own unit, and the arrow keys g
   };
   await type("2 cm");
   await expect(diameter).toHaveValue("8");
+  await expect(toast(page)).toHaveText("Průměr (mm): napiš jen číslo, bez jednotky.");
+  await page.locator("#hole-z").press("Control+a");
+  await page.keyboard.type("1,5 m");
+  await page.keyboard.press("Enter");
+  await expect(page.locator("#hole-z"), "millimetres begin so, too").toHaveValue("0");
+  await expect(toast(page)).toHaveText("Střed Z (mm): napiš jen číslo, bez jednotky.");
   await type("11,25 mm");
   await expect(diameter).toHaveValue("11.25");
   await diameter.press("ArrowUp");

@@ -27,10 +27,21 @@ declare module "./page-events.ts" {
 export function openDialog(box: HTMLDialogElement, { isBeside = false } = {}): void {
   if (box.open) return;
   box.tabIndex = -1;
+  box.returnValue = "";
+  box.addEventListener("cancel", leaveByEscape);
   if (isBeside) box.show();
   else box.showModal();
   // Whoever opens it may still show and hide fields.
   queueMicrotask(() => startIn(box));
+}
+
+function leaveByEscape(event: Event) {
+  const box = event.target;
+  // Its room may have other work for the key; and whoever chooses no file for a field says "cancel", too.
+  if (event.defaultPrevented || !(box instanceof HTMLDialogElement)) return;
+  event.preventDefault();
+  // Some browsers don't know the attribute yet.
+  if (!box.matches("[closedby=none]")) box.close(ESCAPED);
 }
 
 function startIn(box: HTMLDialogElement) {
@@ -110,6 +121,8 @@ export const trelmoChoose = <Label extends string>(title: string, text: string, 
 export const TO_BE_CONTINUED = "continued";
 /** What it returns when a person was through with it without having sent it. */
 export const DISMISSED = "dismissed";
+/** Escape loses nothing. */
+export const ESCAPED = "escaped";
 
 /** Every button with `data-close-dialog` closes the dialog that it names, also in dialogs that are made later. */
 export function followCloseButtons(): void {
@@ -117,9 +130,4 @@ export function followCloseButtons(): void {
     const closing = target instanceof Element && target.closest<HTMLButtonElement>("[data-close-dialog]");
     if (closing) dialog(closing.dataset.closeDialog ?? "").close(closing.value || DISMISSED);
   });
-  // Some browsers don't know the attribute yet.
-  const keepHeld = (event: Event) => {
-    if (event.target instanceof Element && event.target.matches("[closedby=none]")) event.preventDefault();
-  };
-  document.addEventListener("cancel", keepHeld, { capture: true });
 }

@@ -11,14 +11,13 @@ import { toast } from "./toast.ts";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
-/** What one field remembers. */
-interface FieldState {
-  /** What `showValue` wrote last. */
-  shown?: string;
+/** The one field that somebody is in. */
+interface Visit {
+  readonly field: TextField;
+  /** It shows a whole value that nobody has clicked into nor typed over yet. */
+  isFresh: boolean;
   /** What is being typed. */
   entry?: Entry | undefined;
-  /** It shows a whole value that nobody has clicked into nor typed over yet. */
-  isFresh?: boolean;
 }
 
 interface Entry {
@@ -28,13 +27,8 @@ interface Entry {
   typed?: string | undefined;
 }
 
-const states = new WeakMap<EventTarget, FieldState>();
-
-function stateOf(field: EventTarget): FieldState {
-  const state = states.get(field) ?? {};
-  states.set(field, state);
-  return state;
-}
+let visit: Visit | undefined;
+let ownSign: "," | ".";
 
 const isTextField = (target: unknown): target is TextField =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
@@ -48,8 +42,8 @@ const isOfNumbers = (target: unknown): target is HTMLInputElement =>
 
 /** Whether something stands in the field that nobody has taken over yet. */
 export function hasEntry(target: EventTarget | null): boolean {
-  const entry = isTextField(target) && states.get(target)?.entry;
-  return !!entry && (target.value !== entry.before || target.validity.badInput);
+  const { field, entry } = visit ?? {};
+  return !!field && field === target && !!entry && (field.value !== entry.before || field.validity.badInput);
 }
 
 /** Takes over what is being typed, since the hand goes on to something that takes no focus by itself. */
@@ -58,27 +52,26 @@ export function finishEntry(): void {
 }
 
 /**
- * Writes a value into a field only when it is another one than last time, so that a redraw never takes away half a word.
- * After an action of its own the field shows the value again `anyway`.
+ * Writes a value into a field, but never over half a word for a redraw of what stood there before. After an action of its own
+ * the field shows the value again `anyway`.
  */
 export function showValue(field: HTMLInputElement, value: string, anyway = false): void {
-  const state = stateOf(field);
-  if (state.shown === value && !anyway) return;
-  state.shown = value;
-  state.entry = undefined;
+  const now = hasEntry(field) ? visit?.entry?.before : field.value;
+  if (now === value && !anyway) return;
   field.value = value;
-  if (document.activeElement === field) markWhole(field);
+  if (visit?.field === field) beginAnew(visit);
 }
 
 /** Whoever types on means another value, not more digits. */
-function markWhole(field: HTMLInputElement): void {
-  field.select();
-  stateOf(field).isFresh = true;
+function beginAnew(at: Visit): void {
+  at.entry = undefined;
+  at.isFresh = true;
+  // It would bring the keyboard back into a field that is being left.
+  if (document.activeElement === at.field) at.field.select();
 }
 
 /** Three fields for X, Y and Z have their unit in common, behind the words above them. */
-const headingOf = (field: HTMLInputElement) =>
-  field.closest(".vector")?.previousElementSibling?.closest(".section-label");
+const headingOf = (field: TextField) => field.closest(".vector")?.previousElementSibling?.closest(".section-label");
 
 /** What a field takes, with the name and the limits that it has on the page; for refusals of a tool's own. */
 export function wantedIn(field: HTMLInputElement): string {
@@ -93,12 +86,37 @@ export function wantedIn(field: HTMLInputElement): string {
 }
 
 export function setupNumberFields(): void {
-  let ownSign = ownDecimalSign();
+  ownSign = ownDecimalSign();
   // Some take that of the page's language.
   on("trelmo:lang", () => (ownSign = ownDecimalSign()));
   document.addEventListener("focusin", ({ target }) => {
-    if (isTextField(target)) followVisit(target, ownSign);
+    visit = isTextField(target) ? { field: target, isFresh: true } : undefined;
   });
+  document.addEventListener("focusout", () => (visit = undefined));
+  window.addEventListener("keydown", letGo);
+
+  /** Ahead of whoever takes the value, and of whatever the keys close or run. */
+  function early<Type extends keyof WindowEventMap>(type: Type, act: (event: WindowEventMap[Type], at: Visit) => void) {
+    const follow = (event: WindowEventMap[Type]) => {
+      if (visit && event.target === visit.field) act(event, visit);
+    };
+    window.addEventListener(type, follow, { capture: true, passive: type === "wheel" });
+  }
+  early("beforeinput", (event, at) => {
+    at.entry ??= { before: at.field.value };
+    if (isNumberField(at.field)) typeNumber(event, at, at.entry);
+  });
+  early("input", (_, at) => (at.isFresh = false));
+  early("change", (event, at) => {
+    if (isNumberField(at.field)) takeNumber(event, at, at.field);
+    at.entry = undefined;
+  });
+  early("keydown", (event, at) => {
+    leaveByEscape(event, at);
+    if (isNumberField(at.field)) stepFinely(event, at.field);
+  });
+  early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
+  early("click", (_, at) => markOnFirstClick(at));
   const unmark = ({ target, shiftKey }: PointerEvent) => {
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
@@ -106,62 +124,28 @@ export function setupNumberFields(): void {
   document.addEventListener("pointerdown", unmark, { capture: true });
 }
 
-/** Listens from the moment the field gets the focus until it loses it. */
-function followVisit(field: TextField, ownSign: string): void {
-  const state = stateOf(field);
-  state.isFresh = true;
-  const visit = new AbortController();
-  const { signal } = visit;
-  // Ahead of whoever takes the value, and of whatever the keys close or run.
-  const early = { capture: true, signal };
-
-  const end = () => {
-    state.entry = undefined;
-    visit.abort();
-  };
-  field.addEventListener("focusout", end, { signal });
-  field.addEventListener("input", () => (state.isFresh = false), early);
-  document.addEventListener("keydown", letGo, { signal });
-  if (field instanceof HTMLInputElement) {
-    window.addEventListener("keydown", (event) => event.target === field && leaveByEscape(event, field), early);
-    if (isOfNumbers(field)) markOnFirstClick(field, signal);
-  }
-  if (!isNumberField(field)) {
-    field.addEventListener("beforeinput", () => (state.entry ??= { before: field.value }), early);
-    field.addEventListener("change", () => (state.entry = undefined), early);
-    return;
-  }
-  field.addEventListener("beforeinput", (event) => typeNumber(event, field, ownSign), early);
-  field.addEventListener("change", (event) => takeNumber(event, field), early);
-  field.addEventListener("keydown", (event) => stepFinely(event, field), { signal });
-  field.addEventListener("wheel", () => leaveToPage(field), { passive: true, signal });
-}
-
-function typeNumber(event: InputEvent, field: HTMLInputElement, ownSign: string): void {
+function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
   const { inputType, data } = event;
   if (inputType.startsWith("history")) {
     // The browser would go back digit by digit, and into fields that were left long ago.
     event.preventDefault();
-    if (hasEntry(field)) giveUp(field);
-    return;
+    if (hasEntry(at.field)) giveUp(at);
+  } else if (!data) {
+    // Enter comes here, too, before the value is taken.
+    if (inputType !== "insertLineBreak") entry.typed = undefined;
+  } else {
+    const text = typedText(at.field, entry, plainNumber(data)).replace(".", ownSign);
+    if (text === data) return;
+    event.preventDefault();
+    document.execCommand("insertText", false, text);
   }
-  const state = stateOf(field);
-  state.entry ??= { before: field.value };
-  if (!data) {
-    state.entry.typed = undefined;
-    return;
-  }
-  const text = typedText(field, state.entry, plainNumber(data)).replace(".", ownSign);
-  if (text === data) return;
-  event.preventDefault();
-  document.execCommand("insertText", false, text);
 }
 
 /**
  * What comes into the field for this: not the field's own unit. Where the browser would leave out what makes another number of
  * it, the field becomes unreadable, and so is refused like every other text that is no number.
  */
-function typedText(field: HTMLInputElement, entry: Entry, text: string): string {
+function typedText(field: TextField, entry: Entry, text: string): string {
   const before = String(getSelection()) ? "" : (entry.typed ?? field.value);
   entry.typed = before + text;
   const refusal = refusalOf(field, entry.typed, true);
@@ -172,17 +156,19 @@ function typedText(field: HTMLInputElement, entry: Entry, text: string): string 
 }
 
 /** Of a unit only the first letters may be there `soFar`. */
-function refusalOf(field: HTMLInputElement, typed: string, soFar = false): string | undefined {
+function refusalOf(field: TextField, typed: string, soFar = false): string | undefined {
   if (isSeveralNumbers(typed)) return "Napiš jedno číslo, pole samo nepočítá.";
   const unit = unitAfter(typed);
-  return !unit || isUnitIn(wordsAt(field), unit, soFar) ? undefined : wantedIn(field);
+  if (!unit || isUnitIn(wordsAt(field), unit, soFar)) return undefined;
+  // Its range would be no reason: the number may lie in it.
+  return `${nameOf(field)}: napiš jen číslo, bez jednotky.`;
 }
 
 /**
  * A field says its unit in its label, its placeholder or the heading above it, and `data-unit` where there is no room for it:
  * "20 mm" is 20 there, and "2 cm" isn't 2.
  */
-function wordsAt(field: HTMLInputElement): string {
+function wordsAt(field: TextField): string {
   const labels = [...(field.labels ?? []), headingOf(field)].map((label) => label?.textContent);
   const { dataset } = field.closest<HTMLElement>("[data-unit]") ?? field;
   return [...labels, field.ariaLabel, field.placeholder, dataset.unit].join(" ");
@@ -192,15 +178,13 @@ function wordsAt(field: HTMLInputElement): string {
  * What can't be read as a number never reaches whoever asks the field, who would take it for an empty one: the old value comes
  * back, with a word.
  */
-function takeNumber(event: Event, field: HTMLInputElement): void {
-  const { typed = "" } = stateOf(field).entry ?? {};
-  if (field.validity.badInput || refusalOf(field, typed)) {
-    event.stopImmediatePropagation();
-    restore(field);
-    toast(wantedIn(field));
-    dropRestOfPress();
-  }
-  stateOf(field).entry = undefined;
+function takeNumber(event: Event, at: Visit, field: HTMLInputElement): void {
+  const refusal = refusalOf(field, at.entry?.typed ?? "") ?? (field.validity.badInput && wantedIn(field));
+  if (!refusal) return;
+  event.stopImmediatePropagation();
+  giveUp(at);
+  toast(refusal);
+  dropRestOfPress();
 }
 
 /**
@@ -219,26 +203,20 @@ function dropRestOfPress(): void {
   }
 }
 
-function restore(field: HTMLInputElement): void {
-  const state = stateOf(field);
-  field.value = state.entry?.before ?? "";
-  state.entry = undefined;
-  field.dispatchEvent(new Event("input", { bubbles: true }));
-}
-
 /** Shows the old value again, ready for another one. */
-function giveUp(field: HTMLInputElement): void {
-  restore(field);
-  markWhole(field);
+function giveUp(at: Visit): void {
+  at.field.value = at.entry?.before ?? "";
+  at.field.dispatchEvent(new Event("input", { bubbles: true }));
+  beginAnew(at);
 }
 
 /** Escape gives up a number that is being typed, and only the next one closes what it stands in. */
-function leaveByEscape(event: KeyboardEvent, field: HTMLInputElement): void {
+function leaveByEscape(event: KeyboardEvent, at: Visit): void {
+  const { field } = at;
   if (event.key !== "Escape" || !hasEntry(field)) return;
   // In a form the words go with the whole form, and a little one over a drawing is an entry as a whole.
-  if (field.type !== "number" && (field.type !== "text" || field.form)) return;
-  if (field.closest("[data-entry]")) return;
-  giveUp(field);
+  if ((!isNumberField(field) && (field.type !== "text" || field.form)) || field.closest("[data-entry]")) return;
+  giveUp(at);
   drop(event);
   if (!field.closest("dialog")) field.blur();
 }
@@ -271,24 +249,10 @@ function leaveToPage(field: HTMLInputElement): void {
  * The first click into a field of numbers selects its value, also when a dialog or Tab has led there before; the next one
  * sets the cursor.
  */
-function markOnFirstClick(field: HTMLInputElement, signal: AbortSignal): void {
-  const state = stateOf(field);
-  let isClicked = false;
-  function mark() {
-    // What is marked by now, somebody has drawn over, and means that.
-    if (isClicked && !signal.aborted && !String(getSelection())) field.select();
-    isClicked = false;
-  }
-  function click() {
-    if (!state.isFresh) return;
-    state.isFresh = false;
-    // Browsers drop an old mark only once the click is over.
-    isClicked = true;
-    setTimeout(mark);
-  }
-  field.addEventListener("click", click, { signal });
-  // A quick hand types before that.
-  field.addEventListener("keydown", mark, { capture: true, signal });
+function markOnFirstClick(at: Visit): void {
+  // What is marked by now, somebody has drawn over, and means that.
+  if (at.isFresh && isOfNumbers(at.field) && !String(getSelection())) at.field.select();
+  at.isFresh = false;
 }
 
 /** Browsers take the decimal sign of their own language alone, and drop the other one without a word. */

@@ -8,7 +8,7 @@
  * 4. A field that was changed elsewhere meanwhile stays so, and the entry that gives way to it is named: there, and when there is
  *    much work in it, on the screen until somebody has read it.
  */
-import { DISMISSED, TO_BE_CONTINUED } from "../platform/dialogs.ts";
+import { DISMISSED, ESCAPED, TO_BE_CONTINUED } from "../platform/dialogs.ts";
 import { inLanguage } from "../platform/i18n.ts";
 import {
   A_MOMENT,
@@ -48,8 +48,6 @@ interface Sheet {
   readonly piece: Piece;
   readonly entries: Map<string, Entry>;
   before: ReadonlyMap<string, string>;
-  /** Escape; a room that is still at work refuses it. */
-  escape?: Event;
   /** What lies there from last time, as long as nobody has taken it up. */
   offered?: Kept | undefined;
 }
@@ -70,10 +68,8 @@ export function followTyping(projectId: () => string | undefined): void {
     for (const { target, attributeName, oldValue } of changes) {
       if (target instanceof HTMLDialogElement) {
         const sheet = sheets.get(target);
-        if (target.open && !sheet) {
-          target.returnValue = "";
-          if (controlsIn(target).size) void opened(target);
-        } else if (!target.open && sheet) closed(target, sheet);
+        if (target.open && !sheet && controlsIn(target).size) void opened(target);
+        else if (!target.open && sheet) closed(target, sheet);
       } else if (!(target instanceof HTMLElement)) continue;
       else if (target.dataset.screen && !target.ariaBusy) {
         for (const form of target.querySelectorAll<HTMLElement>(FORMS)) if (!benches.has(form)) void opened(form);
@@ -90,11 +86,6 @@ export function followTyping(projectId: () => string | undefined): void {
   });
   for (const type of ["focusin", "pointerdown"]) document.addEventListener(type, lookAt, { capture: true });
   for (const type of ["input", "change", "click"]) document.addEventListener(type, noteEntry);
-  const noteEscape = (event: Event) => {
-    const sheet = sheets.get(event.target as HTMLElement);
-    if (sheet) sheet.escape = event;
-  };
-  document.addEventListener("cancel", noteEscape, { capture: true });
   // What is typed behind the values that are being sent would be gone with them.
   const keepOut = (event: Event) => {
     if ((event.target as Element).closest("form[aria-busy=true]")) drop(event);
@@ -190,8 +181,7 @@ export function isTypedInto(root: HTMLElement): boolean {
 }
 
 function closed(box: HTMLDialogElement, sheet: Sheet) {
-  const isEscaped = sheet.escape?.defaultPrevented === false;
-  if (!isEscaped && ![DISMISSED, TO_BE_CONTINUED].includes(box.returnValue)) {
+  if (![ESCAPED, DISMISSED, TO_BE_CONTINUED].includes(box.returnValue)) {
     typingIsDone(box);
     return;
   }

@@ -162,8 +162,6 @@ export function setupComments({ editor, getProject, saveComments, getUser, getAc
 function askForText(): Promise<string> {
   const box = dialog("comment-dialog");
   const field = byId("comment-text", HTMLTextAreaElement);
-  // A dialog that is left with Escape keeps the answer of the time before.
-  box.returnValue = "";
   openDialog(box);
   // What was left with Escape is still there, and typing writes over it.
   field.select();

@@ -92,7 +92,7 @@ test("a field gives the keys back with Enter, which takes its value, and with Es
   await width.click();
   await keyboard.type("2 cm");
   await keyboard.press("Enter");
-  await expect(page.locator("#toast")).toHaveText("Šířka X: zadej hodnotu od 1 do 1 000 mm.");
+  await expect(page.locator("#toast")).toHaveText("Šířka X: napiš jen číslo, bez jednotky.");
   await expect(width).toHaveValue("40");
   await width.selectText();
   await width.click();
