@@ -113,6 +113,8 @@ import { setupStock } from "./workshop/stock.ts";
 canEndQuietly();
 followPcLayout();
 followCommandButtons();
+// Ahead of whoever runs a command by a key.
+followDialogPresses();
 setupNumberFields();
 rememberCameraField();
 followNativeTransfers();
@@ -309,7 +311,6 @@ async function start() {
   setupSTLImport({ ...session, insert, importStep });
   setupEditorKeys();
   followCloseButtons();
-  followDialogPresses();
   followTabKeys();
   // Before the first screen writes its name into the address, where a link may stand.
   setupShare(session);
