@@ -37,17 +37,11 @@ export function setupQuoteLists(workshop: Workshop): (actions: QuoteActions) => 
     const card = recordElement("article", "quote-card", quote);
     const title = own(make("b", "", job?.job));
     const about = make("small");
-    // A spool without an id is the app's own, a usual one of its material.
+    // A spool or a printer without an id is the app's own, a usual one.
     const spoolName = spool?.id ? named(spool.label) : spool?.label;
+    const printerName = meta?.printerId ? named(meta.printerName) : meta?.printerName;
     const used = cost?.used > 0 && `${czechNumber(cost.used)} g`;
-    const facts = [
-      czechDate(createdAt),
-      named(job?.client),
-      `${piecesOf(quote)} ks`,
-      spoolName,
-      named(meta?.printerName),
-      used,
-    ];
+    const facts = [czechDate(createdAt), named(job?.client), `${piecesOf(quote)} ks`, spoolName, printerName, used];
     about.append(...facts.filter((fact) => fact).flatMap((fact, i) => [i ? " · " : "", fact || ""]));
     card.append(title, make("span", "price", currency(totalOf(quote), workshop.currencyOf(quote))), about);
     const build = actions;

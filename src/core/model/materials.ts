@@ -115,7 +115,7 @@ export const MATERIALS: ReadonlyMap<string, Material> = new Map<string, Material
   ...PRINTABLE_MATERIALS,
   ["PA", { name: "PA / Nylon", density: 1.14, labelTemp: "250–280 °C", isThirsty: true }],
   ["PC", { density: 1.2, labelTemp: "260–290 °C", isThirsty: true }],
-  ["Jiný", OTHER_MATERIAL],
+  ["Jiný", { ...OTHER_MATERIAL, name: "Jiný" }],
 ]);
 
 /** In mm. */
