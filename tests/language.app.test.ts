@@ -66,6 +66,7 @@ test("a browser in another language starts in English, and what the app writes l
   openDevice,
 }) => {
   const page = await openDevice({ locale: "de-DE", storageState: await linkedDevice(inject("app")) });
+  await expect(page.locator("#add-spool-material option").last()).toHaveText("Other");
   await makeProject(page, "Smazat", "Create and open");
   await goTo(page, "projects");
   await page.getByLabel("Actions for project Smazat").click();
