@@ -97,7 +97,7 @@ function airRows(
     const above = czechNumber(height, 1);
     const texts: Record<typeof kind, string> = {
       "on-tip": `Díl „${name}“ skoro nemá na čem stát a při tisku by se odlepil. Otoč ho na plochu, nebo zapni podpěry (offline slicer je neumí).`,
-      "place-in-air": `Díl „${name}“ má místo, které začíná ve vzduchu, ${above} mm nad podložkou. Zapni ve sliceru podpěry, nebo ho otoč.`,
+      "place-in-air": `Díl „${name}“ má místo, které začíná ve vzduchu, ${above} mm nad podložkou. Zapni podpěry (offline slicer je neumí), nebo ho otoč.`,
       "in-air": `Díl „${name}“ začíná ve vzduchu, ${above} mm nad podložkou. Polož ho na podložku, nebo zapni podpěry (offline slicer je neumí).`,
     };
     const run = kind === "in-air" ? mend(part) : undefined;
