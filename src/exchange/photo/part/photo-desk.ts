@@ -114,6 +114,8 @@ export function createPhotoDesk(host: PhotoHost, { refresh, outdated }: DeskEven
         const opened = await openPhoto(draft.image);
         if (!isCurrent()) return;
         photo = opened;
+        // Earlier versions measured a part along the photo's sides, not along its own.
+        draft = settled(draft, photo);
         refresh();
       } catch (error) {
         if (isCurrent()) host.toast(sentenceOf(error));
