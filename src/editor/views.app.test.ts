@@ -32,6 +32,19 @@ test("the cube turns the camera, and the sizes at the part follow it and lead to
   await expect(tags).toHaveText(["40 mm", "25 mm"]);
 });
 
+test("parts that are mirrored together are all in the picture", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await add(page);
+  await add(page);
+  await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
+  await page.locator("#outliner-multi").click();
+  await page.locator("#objects .name").first().click();
+  const placeOfTag = () => page.locator("button.model-dimension-tag:visible").first().boundingBox();
+  const before = await placeOfTag();
+  await page.locator("#multi-mirror").click();
+  await expect.poll(placeOfTag, "the view has stepped back").not.toEqual(before);
+});
+
 test("the plan shows and picks the parts from above, alone or beside the 3D view", async ({ page }) => {
   await makeProject(page, "Krabička");
   await add(page, "Kvádr");
