@@ -118,8 +118,11 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
     if (!entry.name) return;
     const shown = edited;
     const saved = shown ? await change(shown, entry) : await add(entry);
-    startNew();
-    fold.open = false;
+    // Whoever has opened another printer meanwhile goes on with that one.
+    if (edited === shown) {
+      startNew();
+      fold.open = false;
+    }
     if (saved.isDefault) workshop.selectPrinter(saved.id);
     const { name } = entry;
     const done = shown ? `✓ Tiskárna „${name}“ aktualizována.` : `✓ Tiskárna „${name}“ uložena.`;
