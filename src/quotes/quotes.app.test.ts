@@ -39,6 +39,7 @@ test("a print is priced and saved, and its order takes the filament off the spoo
   await status.selectOption("Zaplaceno");
   await expect(status).toHaveValue("paid");
   await status.selectOption("Hotovo");
+  await page.getByRole("button", { name: "Nepřišly" }).click();
   await expect(status).toHaveValue("done");
   await expect(page.locator("#print-log-list")).toContainText("Držák");
   await expect(page.locator("#quote-spool-chip")).toContainText("96 % na cívce");

@@ -14,5 +14,6 @@ test("the overview counts what is paid, not what is only finished, and each curr
   expect(total()).toBe("0,00 Kč celkem");
   expect(total({ status: "done", finished: true }, { status: "sent" })).toBe("200,00 Kč celkem");
   expect(total({ status: "done", finished: true }, { status: "paid" })).toBe("Zaplaceno 100,00 Kč");
+  expect(total({ status: "sent", documents: [{ number: "ZF-1", paid: 4000 }] })).toBe("Zaplaceno 40,00 Kč");
   expect(total({ status: "paid" }, { status: "paid", currency: "EUR" })).toBe("Zaplaceno 100,00 Kč + 100,00 €");
 });

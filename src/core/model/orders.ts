@@ -15,19 +15,55 @@ export function withStatus(quote: QuoteRecord, status: QuoteStatus, now: number)
   return { ...quote, status, statusAt: new Date(Math.max(now, last + 1)).toISOString() };
 }
 
-type Priced = Partial<Pick<QuoteRecord, "cost" | "agreed" | "lastPaper">>;
+/**
+ * What an order knows of money: what it costs, and what has come. Whatever a paper, a page or the overview says follows from
+ * these two sums.
+ */
+export type OrderState = {
+  readonly [Field in "status" | "statusAt" | "documents" | "cost" | "agreed"]?: QuoteRecord[Field] | undefined;
+};
 
-/** What the order costs, in hundredths: every paper, list and card says this. */
-export const totalOf = ({ cost, agreed }: Priced): number => agreed?.total ?? (cost?.total || 0);
+/** What the order costs, in hundredths. Credit notes lower it; the next invoice for the whole order says it anew. */
+export const totalOf = (order: OrderState): number =>
+  (order.agreed?.total ?? (order.cost?.total || 0)) - creditOf(order.documents);
 
-/** What its last paper has said, which may be another price in orders of earlier versions. */
-export const toldTotal = (order: Priced): number => (order.agreed ?? order.lastPaper)?.total ?? totalOf(order);
+/** What has come for it, in all. "Zaplaceno" says that this is what it costs; otherwise only what somebody has said counts. */
+export function cameOf(order: OrderState): number {
+  const { status, statusAt = "", documents = [], agreed } = order;
+  if (status !== "paid") return saidIn(documents);
+  // An earlier version left an order paid when its price rose; what had come stands on the invoice.
+  const isRaised = agreed && agreed.at > statusAt;
+  return (isRaised && documents.findLast(({ bills }) => bills === "order")?.taken) || totalOf(order);
+}
 
-/** The order at a price on which somebody has agreed. */
-export const withTotal = (order: QuoteRecord, total: number, now = Date.now()): QuoteRecord =>
-  totalOf(order) === total && toldTotal(order) === total
-    ? order
-    : { ...order, agreed: { total, at: new Date(now).toISOString() } };
+const saidIn = (documents: OrderState["documents"] = []): number =>
+  documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0;
+
+function creditOf(documents: OrderState["documents"] = []): number {
+  const since = documents.slice(documents.findLastIndex(({ credit, bills }) => credit === 0 && bills !== "part") + 1);
+  return since.reduce((sum, { credit = 0 }) => sum + credit, 0);
+}
+
+/** The order at a price on which somebody has agreed. What has `come` stays, so that a paid order may be open again. */
+export function withTotal(order: QuoteRecord, total: number, came = cameOf(order), now = Date.now()): QuoteRecord {
+  if (totalOf(order) === total) return order;
+  const agreed = { total: total + creditOf(order.documents), at: new Date(now).toISOString() };
+  const priced = { ...order, agreed };
+  return order.status === "paid" && came !== total ? withCame(priced, came, "", now) : priced;
+}
+
+/**
+ * The order once somebody has said how much has come by now, in all: beside the paper that asked for it or says it, if there is
+ * one. Earlier versions read it there, too.
+ */
+export function withCame(order: QuoteRecord, paid: number, number = "", now = Date.now()): QuoteRecord {
+  const { documents = [], finished } = order;
+  // What has no number isn't an invoice.
+  const known = documents.find((each) => each.number === number) ?? (number ? {} : { taken: 0 });
+  // What was said last stands last.
+  const said = { ...order, documents: [...documents.filter((each) => each !== known), { ...known, number, paid }] };
+  return order.status === "paid" ? withStatus(said, finished ? "done" : "approved", now) : said;
+}
 
 interface Logged {
   readonly prints: readonly PrintLogRecord[];
@@ -61,64 +97,24 @@ export function filamentLeft(
   return [...left].map(([spoolId, grams]) => ({ spoolId, grams: rounded(grams, 1) })).filter(({ grams }) => grams > 0);
 }
 
-type Deposits = Partial<Pick<QuoteRecord, "status" | "documents">>;
-
-/** What the customer has paid in advance, in hundredths. Only what somebody has said to have come counts. */
-export function paidDeposit({ status, documents = [] }: Deposits): number {
-  return status === "paid" ? 0 : (documents.findLast(({ paid }) => paid !== undefined)?.paid ?? 0);
-}
-
-/** The order's papers since the invoice that stands for the whole of it, and for those before. */
-export function standingPapers({ documents = [] }: Deposits) {
-  const whole = documents.findLastIndex(({ bills }) => bills === "order");
-  return documents.slice(Math.max(0, whole));
-}
-
-/** What was paid in advance, without what the order's other invoices have taken off. */
-export function leftToTake(order: Deposits, number: string): number {
-  const others = standingPapers(order).filter((each) => each.number !== number);
-  return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), paidDeposit(order));
-}
-
-/** What credit notes have given back since the last invoice, in hundredths: that one says anew what is due. */
-export function creditOf({ documents = [] }: Deposits): number {
-  const since = documents.slice(documents.findLastIndex(({ credit, bills }) => credit === 0 && bills !== "part") + 1);
-  return since.reduce((sum, { credit = 0 }) => sum + credit, 0);
-}
-
-/**
- * The deposit that was asked for last: what had come before it, and in all since then. Without the latter nobody has said
- * anything yet.
- */
-export function lastDeposit({ status, documents = [] }: Deposits, papers: Papers) {
-  const isSaid = ({ number, deposit, paid }: (typeof documents)[number]) =>
-    paid !== undefined || (deposit && mayBeIssued(papers, number));
-  const place = documents.findLastIndex(isSaid);
-  const { number = "", deposit, paid } = documents[place] ?? {};
-  if (!deposit || status === "paid") return undefined;
-  return { number, deposit, before: paidDeposit({ documents: documents.slice(0, place) }), paid };
+/** What has come, without what the order's other invoices have taken off. */
+export function leftToTake(order: OrderState, number: string): number {
+  const others = (order.documents ?? []).filter((each) => each.number !== number);
+  return others.reduce((left, { taken = 0 }) => Math.max(0, left - taken), cameOf(order));
 }
 
 /** What somebody has said to have come for this request, in hundredths. */
-export function cameFor({ documents = [] }: Deposits, number: string): number {
+export function cameFor({ documents = [] }: OrderState, number: string): number {
   const place = documents.findIndex((each) => each.number === number);
   const { paid = 0 } = documents[place] ?? {};
-  return Math.max(0, paid - paidDeposit({ documents: documents.slice(0, place) }));
+  return Math.max(0, paid - saidIn(documents.slice(0, place)));
 }
 
 /** The requests for which nobody has said yet whether the money came. */
-export function openDeposits({ status, documents = [] }: Deposits, papers: Papers) {
+export function openDeposits({ status, documents = [] }: OrderState, papers: Papers) {
   if (status === "paid") return [];
   const since = documents.slice(documents.findLastIndex(({ paid }) => paid !== undefined) + 1);
   return since.flatMap(({ number, deposit }) => (deposit && mayBeIssued(papers, number) ? [{ number, deposit }] : []));
-}
-
-/** The order once somebody has said how much has come by now, in all: beside the request, or else the paper that says it. */
-export function withPaidDeposit(order: QuoteRecord, paid: number, number: string): QuoteRecord {
-  const { documents = [] } = order;
-  const known = documents.find((each) => each.number === number);
-  // What was said last stands last.
-  return { ...order, documents: [...documents.filter((each) => each !== known), { ...known, number, paid }] };
 }
 
 /** The currency in which a quote was made; `otherwise` for those that don't say. */

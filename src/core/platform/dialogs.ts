@@ -66,6 +66,8 @@ interface Question {
   label: string;
   /** What the other button says. */
   otherLabel?: string;
+  /** Some questions have a third answer. */
+  thirdLabel?: string;
   look: "primary" | "danger";
 }
 
@@ -73,12 +75,12 @@ interface Question {
 let answerLast: ((label?: string) => void) | undefined;
 
 /** Returns the label that was pressed; whoever closes the dialog wants neither. It stays open while `act` runs, and after a failure. */
-function ask({ title, text, label, otherLabel = "Zrušit", look }: Question, act?: () => unknown) {
+function ask({ title, text, label, otherLabel = "Zrušit", thirdLabel = "", look }: Question, act?: () => unknown) {
   answerLast?.();
   return new Promise<string | undefined>((answer) => {
     answerLast = answer;
     const box = dialog("confirm-dialog");
-    const [other, submit] = [button("confirm-refuse"), button("confirm-submit")];
+    const [other, third, submit] = [button("confirm-refuse"), button("confirm-third"), button("confirm-submit")];
     function choose(pressed: string) {
       answer(pressed);
       if (answerLast === answer) box.close();
@@ -87,6 +89,9 @@ function ask({ title, text, label, otherLabel = "Zrušit", look }: Question, act
     byId("confirm-description").textContent = text;
     other.textContent = otherLabel;
     other.onclick = () => choose(otherLabel);
+    third.hidden = !thirdLabel;
+    third.textContent = thirdLabel;
+    third.onclick = () => choose(thirdLabel);
     submit.textContent = label;
     submit.className = look;
     submit.ariaBusy = null;
@@ -113,9 +118,12 @@ export function confirmDialog(title: string, text: string, act: () => unknown, l
 export const trelmoAsk = async (title: string, text = "", label = "Pokračovat"): Promise<boolean> =>
   (await trelmoChoose(title, text, label, "Zrušit")) === label;
 
-/** Asks which of two things to do. Whoever closes the dialog wants neither. */
-export const trelmoChoose = <Label extends string>(title: string, text: string, label: Label, otherLabel: Label) =>
-  ask({ title, text, label, otherLabel, look: "primary" }) as Promise<Label | undefined>;
+/** Asks which of two things to do, or of three. Whoever closes the dialog wants none. */
+export const trelmoChoose = <Label extends string>(
+  title: string,
+  text: string,
+  ...[label, otherLabel, thirdLabel = "" as Label]: readonly [Label, Label, Label?]
+) => ask({ title, text, label, otherLabel, thirdLabel, look: "primary" }) as Promise<Label | undefined>;
 
 /** What a dialog returns whose work goes on later. One that has done its work returns nothing, and "Zrušit" says so. */
 export const TO_BE_CONTINUED = "continued";

@@ -1,15 +1,7 @@
 /** What is asked before a paper leaves the house: only money that has come is taken off, and no price changes in silence. */
 import { currency } from "../../core/model/money.ts";
-import {
-  lastDeposit,
-  openDeposits,
-  paidDeposit,
-  toldTotal,
-  totalOf,
-  withPaidDeposit,
-  withTotal,
-} from "../../core/model/orders.ts";
-import type { QuoteRecord } from "../../core/model/workshop-records.ts";
+import { cameFor, cameOf, openDeposits, totalOf, withCame } from "../../core/model/orders.ts";
+import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { byId } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
@@ -19,9 +11,8 @@ import type { QuoteToShow } from "../quote-documents.ts";
 import type { PrintWindow } from "./print-document.ts";
 
 export interface PaperQuestion {
+  /** Nobody answers twice to the same for one paper. */
   readonly text: string;
-  /** Nobody answers twice about the same for one paper; without it the text tells, which an answer may change. */
-  readonly about?: string;
   /** Returns what remembers the answer, which fails with undefined; nothing when the paper is to stay. */
   ask(): Promise<(() => unknown) | undefined>;
 }
@@ -38,13 +29,12 @@ interface Settling {
 /** Asks what has to be known of a paper first. False when somebody calls it off. */
 export async function settled({ questions, printing, meetDevices }: Settling): Promise<boolean> {
   const asked = new Set<string>();
-  const subject = ({ about, text }: PaperQuestion) => about ?? text;
-  const next = () => questions().find((each) => each && !asked.has(subject(each)));
+  const next = () => questions().find((each) => each && !asked.has(each.text));
   for (;;) {
     const answers: (() => unknown)[] = [];
     // Without a question nothing is waited for: the window has to open while the press is being handled.
     for (let open = next(); open; open = next()) {
-      asked.add(subject(open));
+      asked.add(open.text);
       const remember = await open.ask();
       if (!remember) return false;
       answers.push(remember);
@@ -79,7 +69,7 @@ export function depositQuestion(workshop: Workshop, order: QuoteRecord, paper: A
     text: textOf(last.number),
     async ask() {
       const said: { number: string; paid: number }[] = [];
-      let paid = paidDeposit(order);
+      let paid = cameOf(order);
       for (const { number, deposit } of open) {
         const title = `Přišla záloha ${currency(deposit, workshop.currencyOf(order))}?`;
         const answer = await trelmoChoose(title, textOf(number), "Přišla", "Nepřišla");
@@ -95,20 +85,21 @@ export function depositQuestion(workshop: Workshop, order: QuoteRecord, paper: A
 
 /** What somebody has said of the deposit, beside the other answer: it may have come since, or not after all. */
 export function saidDeposit(workshop: Workshop, order: QuoteRecord) {
-  const { number = "", deposit = 0, before = 0, paid } = lastDeposit(order, givenNumbers().papers) ?? {};
-  if (paid === undefined) return undefined;
+  const { number = "", deposit, paid = 0 } = order.documents?.findLast((each) => each.paid !== undefined) ?? {};
+  if (!deposit || order.status === "paid" || openDeposits(order, givenNumbers().papers).length) return undefined;
+  const came = cameFor(order, number);
   const say = (sum: number) => () => sayPaid(workshop, order.id, { number, paid: sum });
   const money = (sum: number) => currency(sum, workshop.currencyOf(order));
-  return paid === before
-    ? { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(before + deposit) }
-    : { text: `Záloha ${money(paid)} přišla.`, otherwise: "Nepřišla", change: say(before) };
+  return came
+    ? { text: `Záloha ${money(paid)} přišla.`, otherwise: "Nepřišla", change: say(paid - came) }
+    : { text: `Záloha ${money(deposit)} nepřišla.`, otherwise: "Přišla", change: say(paid + deposit) };
 }
 
 /** Notes how much had come by each paper, in all; undefined when the device refuses to keep it. */
 export const sayPaid = (workshop: Workshop, id: number, ...said: readonly { number: string; paid: number }[]) =>
   run(() =>
     workshop.update("quotes", id, (stored) =>
-      said.reduce((order, { number, paid }) => withPaidDeposit(order, paid, number), stored),
+      said.reduce((order, { number, paid }) => withCame(order, paid, number), stored),
     ),
   );
 
@@ -119,64 +110,39 @@ export const currentOrder = <Opened extends QuoteToShow>(workshop: Workshop, ope
 /** Before a page of the order itself leaves the house, which says what is left to pay. */
 export function orderQuestions(workshop: Workshop, opened: QuoteToShow, page: AskingPaper) {
   const order = workshop.quotes.find(({ id }) => id === opened.id);
-  return order ? [depositQuestion(workshop, order, page), priceQuestion(workshop, order)] : [];
+  return order ? [depositQuestion(workshop, order, page), toldQuestion(workshop, order)] : [];
 }
 
-interface PricedPaper {
-  /** In hundredths. */
-  readonly total: number;
-  /** The number of an invoice that the order has already. */
-  readonly before?: string | undefined;
-  /** The money for the order came for less than this. */
-  readonly isAbovePaid?: boolean;
-  /** Hears whether the paper is about the whole order, and whether it was the first answer. */
-  answered?(isWhole: boolean, isFirst: boolean): void;
+/** Earlier versions went on with the reckoned price, whatever somebody had typed on the last paper. */
+function toldQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | undefined {
+  const { agreed, lastPaper } = order;
+  const total = totalOf(order);
+  if (agreed || !lastPaper || lastPaper.total === total) return undefined;
+  const money = (sum: number) => currency(sum, workshop.currencyOf(order));
+  const [reckoned, told] = [money(total), money(lastPaper.total)];
+  const text = `Vypočítaná cena je ${reckoned}, poslední doklad uváděl ${told}.`;
+  return {
+    text,
+    async ask() {
+      const answer = await trelmoChoose("Kolik zakázka stojí?", text, reckoned, told);
+      if (!answer) return undefined;
+      const said = { total: answer === told ? lastPaper.total : total, at: new Date().toISOString() };
+      return () => run(() => workshop.update("quotes", order.id, (stored) => ({ ...stored, agreed: said })));
+    },
+  };
 }
 
 /**
- * Whether a paper with another price says what the order costs from now on, or is about a part of it, or about something besides.
- * Pages of the order itself say the same as it; only those of earlier versions may have told the customer otherwise.
+ * Whoever goes on from "Zaplaceno" to another state may have been wrong about the money. Returns what becomes of the order, and
+ * nothing when it is called off.
  */
-export function priceQuestion(
-  workshop: Workshop,
-  order: QuoteRecord,
-  { total, before, isAbovePaid = false, answered }: PricedPaper = { total: totalOf(order) },
-): PaperQuestion | undefined {
-  const told = toldTotal(order);
-  if (told === total && before === undefined) return undefined;
-  const [was, is] = [told, total].map((sum) => currency(sum, workshop.currencyOf(order)));
-  const [title, text, first, second] = isAbovePaid
-    ? [
-        "Je zaplacený i tenhle doklad?",
-        `Zakázka za ${was} je zaplacená, tenhle doklad uvádí ${is}.`,
-        "Zaplacený",
-        "Nezaplacený",
-      ]
-    : before === undefined
-      ? [
-          "Je to nová cena zakázky?",
-          `Dosud platila cena ${was}, tenhle doklad uvádí ${is}.`,
-          "Nová cena",
-          "Cena zůstává",
-        ]
-      : [
-          "Nahrazuje tahle faktura tu předchozí?",
-          `Zakázka za ${was} už má fakturu ${before}, tahle uvádí ${is}.`,
-          "Nahrazuje",
-          "Je další",
-        ];
-  return {
-    text,
-    about: `${before} ${total}`,
-    async ask() {
-      const answer = await trelmoChoose(title, text, first, second);
-      if (!answer) return undefined;
-      const isWhole = isAbovePaid || answer === first;
-      answered?.(isWhole, answer === first);
-      const price = isWhole ? total : told;
-      return () => run(() => workshop.update("quotes", order.id, (stored) => withTotal(stored, price)));
-    },
-  };
+export async function leavingPaid(workshop: Workshop, order: QuoteRecord, status: QuoteStatus) {
+  const came = cameOf(order);
+  if (order.status !== "paid" || cameOf({ ...order, status }) === came) return (stored: QuoteRecord) => stored;
+  const title = `Přišly peníze za zakázku, ${currency(came, workshop.currencyOf(order))}?`;
+  const text = "Co přišlo, o to už další doklady nežádají.";
+  const answer = await trelmoChoose(title, text, "Přišly", "Nepřišly");
+  return answer && ((stored: QuoteRecord) => (answer === "Přišly" ? withCame(stored, came) : stored));
 }
 
 /** What is open about a paper, or was said of it; without a text there is none. */

@@ -6,6 +6,7 @@ import { confirmDialog } from "../../core/platform/dialogs.ts";
 import { make } from "../../core/platform/elements.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
+import { leavingPaid } from "../documents/paper-questions.ts";
 import { QUOTE_DOCS, type QuoteDocument, type QuoteDocuments } from "../quote-documents.ts";
 
 interface QuoteActionsHost {
@@ -18,10 +19,16 @@ interface QuoteActionsHost {
 export function createQuoteActions({ stock, finishOrder, documents }: QuoteActionsHost) {
   const { workshop, setNotice, openLogDialog } = stock;
 
-  async function setStatus({ id }: QuoteRecord, status: QuoteStatus) {
-    const { job } = await workshop.update("quotes", id, (stored) => withStatus(stored, status, Date.now()));
-    const state = `Stav nabídky „${job?.job}“: ${quoteStatusLabels[status]}`;
-    setNotice(status === "paid" ? `${state} — Karta zakázky a ZIP jsou připravené.` : `${state}.`);
+  async function setStatus(quote: QuoteRecord, status: QuoteStatus) {
+    const change = await leavingPaid(workshop, quote, status);
+    if (!change) return;
+    await run(async () => {
+      const { job } = await workshop.update("quotes", quote.id, (stored) =>
+        withStatus(change(stored), status, Date.now()),
+      );
+      const state = `Stav nabídky „${job?.job}“: ${quoteStatusLabels[status]}`;
+      setNotice(status === "paid" ? `${state} — Karta zakázky a ZIP jsou připravené.` : `${state}.`);
+    });
   }
 
   function statusPicker(quote: QuoteRecord): HTMLSelectElement {
@@ -34,7 +41,7 @@ export function createQuoteActions({ stock, finishOrder, documents }: QuoteActio
       // The card is drawn anew once the new state is stored.
       picker.value = current;
       if (status === "done" && !quote.finished) finishOrder(quote);
-      else void run(() => setStatus(quote, status));
+      else void setStatus(quote, status);
     });
     return picker;
   }

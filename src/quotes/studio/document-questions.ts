@@ -1,6 +1,6 @@
 /** What is open about the document on the desk: it stands above the sheet, and is asked before the paper leaves the house. */
-import { cents } from "../../core/model/money.ts";
-import { lastDeposit, paidDeposit, totalOf } from "../../core/model/orders.ts";
+import { cents, currency } from "../../core/model/money.ts";
+import { cameOf, openDeposits, totalOf } from "../../core/model/orders.ts";
 import type { Paper } from "../../core/model/papers.ts";
 import type { QuoteRecord } from "../../core/model/workshop-records.ts";
 import { trelmoAsk, trelmoChoose } from "../../core/platform/dialogs.ts";
@@ -11,16 +11,15 @@ import {
   ANSWERED,
   depositQuestion,
   type PaperQuestion,
-  priceQuestion,
   saidDeposit,
   sayPaid,
   showNote,
 } from "../documents/paper-questions.ts";
 import type { Drafts } from "./drafts.ts";
-import { isOffer, otherInvoice } from "./pages/from-quote.ts";
+import { isFirstOffer, otherInvoice } from "./pages/from-quote.ts";
 import { isNextJob } from "./pages/next-job.ts";
 import type { StudioDocument, TemplateId } from "./pages/studio-document.ts";
-import { computeDocTotals, isPaid } from "./pages/totals.ts";
+import { computeDocTotals } from "./pages/totals.ts";
 
 interface Desk {
   readonly workshop: Workshop;
@@ -35,11 +34,7 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
     isNextJob(drafts.document) ? undefined : workshop.quotes.find(({ id }) => id === drafts.document.quoteId);
 
   /** The order of whose price the document says what is left. */
-  function billedOrder(): QuoteRecord | undefined {
-    const { showPrices, isExtra } = drafts.document;
-    const of = order();
-    return showPrices && !(isExtra && of?.status === "paid") ? of : undefined;
-  }
+  const billedOrder = () => (drafts.document.showPrices && !drafts.document.isExtra ? order() : undefined);
 
   function showNotes() {
     const [issued, said] = [drafts.issuedBefore(), deposit()];
@@ -72,31 +67,37 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
     };
   }
 
-  /** Whether the document says what its order costs. On an offer it does: that needs no answer. */
+  /** Whether the document says what its order costs from now on, or is about a part of it, or about something besides. */
   function price(): PaperQuestion | undefined {
     const { document } = drafts;
-    const { docNumber: number, templateId, showPrices, bills } = document;
+    const { docNumber: number, templateId, showPrices, bills, isExtra } = document;
     const { grandTotal: total } = computeDocTotals(document);
     const of = order();
-    const isKnownPart = bills === "part" && of?.documents?.some((each) => each.number === number);
-    if (!of || isKnownPart || !showPrices || total < 0) return undefined;
-    const isInvoice = templateId === "invoice";
-    const other = isInvoice ? otherInvoice(of, number, givenNumbers().papers) : undefined;
-    const paid = totalOf(of);
-    const isOrderPaid = isInvoice && isPaid(document);
-    return priceQuestion(workshop, of, {
-      total,
-      before: other && (other.number || "bez čísla"),
-      isAbovePaid: isOrderPaid && !other && total > paid,
-      answered(isWhole, isFirst) {
-        drafts.edit({ bills: isWhole ? "order" : "part" });
-        // The money for an order comes for its price. Of what is invoiced above or beside that, nobody has said so.
-        const isAbove = isWhole && of.status === "paid" && total > paid && (other || !isFirst);
-        const isBeside = !isWhole && other && other.bills !== "part";
-        if (other || isOrderPaid)
-          drafts.edit({ isExtra: Boolean(isAbove || isBeside), ...(isAbove && { paidDeposit: paid / 100 }) });
+    // On drafts of earlier versions a part may also be something besides.
+    const isPart = bills === "part" && isExtra !== undefined;
+    const isKnownPart = isPart && of?.documents?.some((each) => each.number === number);
+    if (!of || isKnownPart || !showPrices || total < 0 || isFirstOffer(document, of)) return undefined;
+    const other = templateId === "invoice" ? otherInvoice(of, number, givenNumbers().papers) : undefined;
+    const costs = totalOf(of);
+    // An answer to what stood there before doesn't hold for this.
+    if (costs === total && !other && bills !== "part") return undefined;
+    const [was, is] = [costs, total].map((sum) => currency(sum, workshop.currencyOf(of)));
+    const [title, text, whole] = other
+      ? [
+          "Nahrazuje tahle faktura tu předchozí?",
+          `Zakázka za ${was} už má fakturu ${other.number || "bez čísla"}, tahle uvádí ${is}.`,
+          "Nahrazuje",
+        ]
+      : ["Je to nová cena zakázky?", `Dosud platila cena ${was}, tenhle doklad uvádí ${is}.`, "Nová cena"];
+    return {
+      text,
+      async ask() {
+        const answer = await trelmoChoose(title, text, whole, "Něco jiného", "Část ceny");
+        if (!answer) return undefined;
+        drafts.edit({ bills: answer === whole ? "order" : "part", isExtra: answer === "Něco jiného" });
+        return ANSWERED;
       },
-    });
+    };
   }
 
   return {
@@ -108,10 +109,10 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
       if (!of) return;
       const paid = cents(typed);
       const { papers } = givenNumbers();
-      const { number = docNumber } = lastDeposit(of, papers) ?? {};
+      const { number = "" } = openDeposits(of, papers).at(-1) ?? {};
       // What another invoice has taken off has come, even if less is taken off here.
       const other = otherInvoice(of, docNumber, papers);
-      if (paid <= paidDeposit(of) && other && other.taken !== 0) return;
+      if (paid <= cameOf(of) && other && other.taken !== 0) return;
       const isKept = await sayPaid(workshop, of.id, { number, paid });
       if (isKept && drafts.document.paidDeposit === typed) drafts.edit({ paidDeposit: undefined });
     },
@@ -123,7 +124,7 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
       return [
         numberQuestion(),
         billed && depositQuestion(workshop, billed, { isFinal: templateId === "invoice", number }),
-        billed && isOffer(document, billed) ? undefined : price(),
+        price(),
       ];
     },
     /** Before another document takes the place of the template's last one. */

@@ -2,6 +2,7 @@
 
 import { type DocumentCounters, nextDocNumber, withNumber } from "../../core/model/document-number.ts";
 import { cents } from "../../core/model/money.ts";
+import type { OrderState } from "../../core/model/orders.ts";
 import { holderOf, type Paper } from "../../core/model/papers.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { currencyOn } from "../../core/model/record-joins.ts";
@@ -10,7 +11,7 @@ import { withTrueSentences } from "./pages/balance.ts";
 import { buildDefaultDoc, type DocumentSources, symbolOf } from "./pages/default-documents.ts";
 import { documentFromQuote, stateOf } from "./pages/from-quote.ts";
 import { forNextJob, isHandwritten, withJob } from "./pages/next-job.ts";
-import type { OrderState, StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
+import type { StudioDocument, Supplier, TemplateId } from "./pages/studio-document.ts";
 import { changeStudioStore, loadStudioStore, type StudioStore } from "./studio-store.ts";
 import { templateOf } from "./templates.ts";
 

@@ -3,7 +3,6 @@ import "./sheet.css";
 import { WRONG_ACCOUNT } from "../../core/model/czech-account.ts";
 import { type Currency, currency } from "../../core/model/money.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
-import { paidDeposit } from "../../core/model/orders.ts";
 import { buildSpdPaymentString } from "../../core/model/payment-string.ts";
 import { button, byId, make } from "../../core/platform/elements.ts";
 import { makeQrSvg } from "../documents/pages/payment-qr.ts";
@@ -18,7 +17,7 @@ import {
   type StudioDocument,
   type StudioItem,
 } from "./pages/studio-document.ts";
-import { computeDocTotals, isPaid, lineTotal, paymentOf, takenOff } from "./pages/totals.ts";
+import { computeDocTotals, lineTotal, paymentOf, takenOff } from "./pages/totals.ts";
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -133,12 +132,11 @@ export function setupSheet(drafts: Drafts, currencyCode: () => Currency, changed
     }
     byId("sheet-vat").hidden = !totals.vatRate;
     byId("sheet-vat-label").textContent = `DPH (${czechNumber(totals.vatRate)} %)`;
-    const { templateId, order = {} } = document;
+    const { templateId } = document;
     const isDeposit = templateId === "deposit";
     byId("sheet-price").hidden = !isDeposit && !totals.paidAmt;
     byId("sheet-price-label").textContent = wholeCaption(document);
-    const takesOff = !isPaid(document) && totals.grandTotal >= 0;
-    byId("sheet-paid").hidden = !takesOff || !(templateId === "invoice" || totals.paidAmt || paidDeposit(order));
+    byId("sheet-paid").hidden = totals.grandTotal < 0 || !(templateId === "invoice" || totals.paidAmt);
     // Whoever only looks has no use for a field without an amount.
     byId("sheet-paid").classList.toggle("sheet-edit", totals.paidAmt === 0);
     paid.placeholder = moneySign();

@@ -174,11 +174,12 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await page.getByRole("button", { name: "Nahrazuje" }).click();
   await expect((await replacing).locator("body")).toContainText("5,50 Kč");
 
-  // What is invoiced besides a paid order isn't paid by that.
+  // What an order costs above what was paid is left to pay, and the order isn't paid any more.
+  const state = page.getByLabel("Stav nabídky Víko").last();
   await page.locator("[data-nav=stock]").first().click();
-  await page.getByLabel("Stav nabídky Víko").last().selectOption("Zaplaceno");
+  await state.selectOption("Zaplaceno");
   await invoice();
-  await expect(page.locator("#sheet-closing")).toHaveText(/Celkem uhrazeno\s*8,00/);
+  await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*0,00/);
   await page.locator("#studio-print").click();
   const whole = page.waitForEvent("popup");
   await page.getByRole("button", { name: "Nahrazuje" }).click();
@@ -186,22 +187,30 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await sheet.getByLabel("Cena / j.").fill("12");
   await page.locator("#studio-print").click();
   await page.getByRole("button", { name: "Oprava" }).click();
-  const extra = page.waitForEvent("popup");
-  await page.getByRole("button", { name: "Nezaplacený" }).click();
-  await expect((await extra).locator("body")).toContainText(/Uhrazená záloha\s*−8,00\sKč\s*Zbývá uhradit\s*4,00/);
-
-  // What is another one besides is asked for in full, without another question, whenever the order is paid.
+  const raised = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Nová cena" }).click();
+  await expect((await raised).locator("body")).toContainText(/Uhrazeno\s*−8,00\sKč\s*Zbývá uhradit\s*4,00/);
   await page.locator("[data-nav=stock]").first().click();
-  await page.getByLabel("Stav nabídky Víko").last().selectOption("Schváleno");
+  await expect(state).toHaveValue("approved");
+
+  // What is about something besides is asked for in full, without another question, whenever the order is paid.
   await invoice();
   await page.locator("#studio-print").click();
   const besides = page.waitForEvent("popup");
-  await page.getByRole("button", { name: "Je další" }).click();
+  await page.getByRole("button", { name: "Něco jiného" }).click();
   await expect((await besides).locator("body")).toContainText(/Celkem k úhradě\s*12,00/);
   await page.locator("[data-nav=stock]").first().click();
-  await page.getByLabel("Stav nabídky Víko").last().selectOption("Zaplaceno");
+  await state.selectOption("Zaplaceno");
   await page.evaluate(() => location.assign("#settings"));
   const reminder = page.waitForEvent("popup");
   await page.locator("#studio-print").click();
   await expect((await reminder).locator("body")).toContainText(/Celkem k úhradě\s*12,00/);
+
+  // Whoever goes on with a paid order is asked whether the money has come.
+  await page.locator("[data-nav=stock]").first().click();
+  await state.selectOption("Tiskne se");
+  await page.getByRole("button", { name: "Přišly", exact: true }).click();
+  await expect(state).toHaveValue("printing");
+  await invoice();
+  await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*0,00/);
 });

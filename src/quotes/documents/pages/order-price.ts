@@ -12,7 +12,7 @@ interface PriceLine {
   readonly cents: number;
 }
 
-type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras" | "agreed">;
+type PricedQuote = Pick<QuoteRecord, "job" | "cost" | "spool" | "parts" | "extras" | "agreed" | "documents">;
 
 /**
  * The total is what the customer was promised. A quote that knows of no tax has it inside its price: a workshop that pays

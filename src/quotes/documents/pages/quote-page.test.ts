@@ -93,11 +93,11 @@ test("a quote says until when it holds, and carries a code to pay with when ther
   ];
   const card = (status: "done" | "paid", documents = credited) =>
     page({ showQrPayment: true, iban }, { status, documents });
-  expect(card("done")).toMatch(/Uhrazená záloha<.*22,74.*Dobropis<.*60,00.*Zbývá uhradit<.*40,00.*Částka: 40,00/s);
-  expect(card("paid")).not.toMatch(/QR Platba|Zbývá uhradit/);
+  expect(card("done")).toMatch(/Celkem za zakázku<.*62,74.*Uhrazeno<.*22,74.*Zbývá uhradit<.*40,00.*Částka: 40,00/s);
+  expect(card("paid")).toMatch(/Uhrazeno<.*62,74.*Zbývá uhradit<\/td><td class="money">0,00/s);
+  expect(card("paid")).not.toContain("QR Platba");
   const anew = card("done", [...credited, { number: "FA-2026-003", credit: 0 }]);
   expect(anew).toMatch(/Zbývá uhradit<.*100,00/);
-  expect(anew).not.toContain("Dobropis");
   // What was promised in the quote itself counts more than the usual time.
   expect(page({ validDays: 7 }, { validDays: 30 })).toContain("Platnost do: 31. 3. 2026");
 });

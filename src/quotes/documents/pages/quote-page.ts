@@ -2,7 +2,7 @@
 import { escapeXml } from "../../../core/model/escape-xml.ts";
 import { currency, partOf } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { creditOf, paidDeposit, piecesOf } from "../../../core/model/orders.ts";
+import { cameOf, piecesOf } from "../../../core/model/orders.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { QuoteDesign } from "../quote-design.ts";
 import type { ShownQuote } from "../shown-quote.ts";
@@ -20,8 +20,8 @@ const DAY_MS = 86_400_000;
 
 export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOptions): string {
   const { design, handover } = options;
-  const { job, meta = {}, status } = quote;
-  const toPay = orderPrice(quote).total - paidDeposit(quote) - creditOf(quote);
+  const { job, meta = {} } = quote;
+  const toPay = orderPrice(quote).total - cameOf(quote);
   const heading = handover ? "Karta dokončené zakázky 3D tisku" : "Cenová nabídka 3D tisku";
   const money = (hundredths = 0) => escapeXml(currency(hundredths, quote.currency));
   const content = [
@@ -33,7 +33,7 @@ export function renderBrandedQuoteHtml(quote: ShownQuote, options: QuotePageOpti
     `<p class="muted">${facts(quote, design)}</p>`,
     priceTable(quote, design, money),
     // Nobody is asked for what is paid.
-    design.showQrPayment && design.iban && status !== "paid" && toPay > 0
+    design.showQrPayment && design.iban && toPay > 0
       ? paymentBlock(
           paymentQr({
             iban: design.iban,
@@ -120,13 +120,10 @@ function priceTable(quote: ShownQuote, { showBreakdown }: QuoteDesign, money: (c
   const lines = rows
     .filter(([, , isShown]) => isShown)
     .map(([name, value]) => `<tr><td>${escapeXml(name)}</td><td class="money">${value}</td></tr>`);
-  const deposit = paidDeposit(quote);
+  const came = cameOf(quote);
+  const rest = restOf(total - came);
   const sums = [["Celkem za zakázku", money(total)]];
-  const credit = creditOf(quote);
-  const rest = restOf(total - deposit - credit);
-  if (deposit) sums.push(["Uhrazená záloha", `−${money(deposit)}`]);
-  if (credit) sums.push(["Dobropis", `−${money(credit)}`]);
-  if ((deposit || credit) && quote.status !== "paid") sums.push([rest.caption, money(rest.amount)]);
+  if (came) sums.push(["Uhrazeno", `−${money(came)}`], [rest.caption, money(rest.amount)]);
   const foot = sums.map(([name, value]) => `<tr><td>${name}</td><td class="money">${value}</td></tr>`);
   return `<table><tbody>${lines.join("")}</tbody><tfoot>${foot.join("")}</tfoot></table>`;
 }

@@ -21,6 +21,8 @@ function readPaper(id: TemplateId, changed: Partial<StudioDocument>) {
 }
 
 const WHOLE = "1 000,00 Kč";
+const PAID: Partial<StudioDocument> = { order: { status: "paid", cost: { used: 1, total: 100_000 } } };
+const NOTHING = "Zbývá uhradit 0,00 Kč";
 
 test.each<[TemplateId, string, Partial<StudioDocument>, last: string, code: string | undefined, says: RegExp]>([
   ["invoice", "due", {}, `Celkem k úhradě ${WHOLE}`, WHOLE, /^Faktura Fakturujeme.*převodem na uvedený účet/],
@@ -35,13 +37,22 @@ test.each<[TemplateId, string, Partial<StudioDocument>, last: string, code: stri
     /už uhrazena, prosíme neplaťte\. Děk/,
   ],
   ["invoice", "overpaid", { paidDeposit: 1200 }, "Přeplatek 200,00 Kč", undefined, /neplaťte\. Přeplatek vám vrátíme/],
+  ["invoice", "paid", PAID, NOTHING, undefined, /už uhrazena, prosíme neplaťte\. Děk/],
   [
     "invoice",
-    "paid",
-    { order: { status: "paid" } },
-    `Celkem uhrazeno ${WHOLE}`,
-    undefined,
-    /už uhrazena, prosíme neplaťte\. Děk/,
+    "above what is paid",
+    { ...PAID, ...at(1200) },
+    "Zbývá uhradit 200,00 Kč",
+    "200,00 Kč",
+    /Prosíme o úhradu/,
+  ],
+  [
+    "invoice",
+    "besides what is paid",
+    { ...PAID, isExtra: true },
+    `Celkem k úhradě ${WHOLE}`,
+    WHOLE,
+    /Prosíme o úhradu/,
   ],
   ["invoice", "free", at(0), "Celkem k úhradě 0,00 Kč", undefined, /Nic neplatíte/],
   [
@@ -63,7 +74,7 @@ test.each<[TemplateId, string, Partial<StudioDocument>, last: string, code: stri
   [
     "invoice",
     "giving money of a paid order back",
-    { ...at(-1000), order: { status: "paid" } },
+    { ...at(-1000), ...PAID },
     `Ve váš prospěch ${WHOLE}`,
     undefined,
     /^Dobropis.*neplaťte/,
@@ -86,17 +97,10 @@ test.each<[TemplateId, string, Partial<StudioDocument>, last: string, code: stri
     "500,00 Kč",
     /této části ceny/,
   ],
-  [
-    "deposit",
-    "that has come",
-    { order: { status: "paid" } },
-    "Záloha (50 %) 500,00 Kč",
-    undefined,
-    /už uhrazena, prosíme neplaťte/,
-  ],
+  ["deposit", "that has come", PAID, "Záloha k úhradě 0,00 Kč", undefined, /už uhrazena, prosíme neplaťte/],
   ["quote", "due", {}, `Celkem k úhradě ${WHOLE}`, WHOLE, /nezávaznou/],
   ["quote", "after a deposit", { paidDeposit: 400 }, "Zbývá uhradit 600,00 Kč", "600,00 Kč", /nezávaznou/],
-  ["quick", "of a paid order", { order: { status: "paid" } }, `Celkem uhrazeno ${WHOLE}`, undefined, /Cena je konečná/],
+  ["quick", "of a paid order", PAID, NOTHING, undefined, /Cena je konečná/],
 ])("%s, %s", (id, _, changed, last, code, says) => {
   expect(readPaper(id, changed)).toEqual([last, code, expect.stringMatching(says)]);
 });

@@ -4,7 +4,7 @@
  */
 import { restOf } from "../../documents/pages/order-price.ts";
 import type { StudioDocument } from "./studio-document.ts";
-import { computeDocTotals, isPaid, type StudioTotals } from "./totals.ts";
+import { computeDocTotals, type StudioTotals } from "./totals.ts";
 
 export type Balance =
   | "due"
@@ -26,7 +26,7 @@ export function balanceOf(document: StudioDocument, totals = computeDocTotals(do
   const { grandTotal, paidAmt, depositAmt } = totals;
   if (grandTotal < 0) return "credit";
   if (depositAmt < 0) return "overpaid";
-  if ((isPaid(document) && grandTotal > 0) || (paidAmt > 0 && depositAmt === 0)) return "paid";
+  if (paidAmt > 0 && depositAmt === 0) return "paid";
   // As long as nothing stands on it, its price is still to come.
   if (depositAmt === 0 && items.some(({ name }) => name)) return "free";
   if (templateId === "deposit") {
@@ -48,12 +48,10 @@ export const wholeCaption = ({ templateId }: StudioDocument): string =>
 
 /** The last line of the sums. An amount that goes back to the customer has words instead of a sign. */
 export function closingSum(document: StudioDocument, totals: StudioTotals): { caption: string; amount: number } {
-  const { paidAmt, depositAmt: amount } = totals;
-  const balance = balanceOf(document, totals);
-  if (document.templateId === "deposit") return { caption: isPaid(document) ? "Záloha" : "Záloha k úhradě", amount };
-  if (balance === "credit") return { caption: "Ve váš prospěch", amount: -amount };
-  if (paidAmt > 0) return restOf(amount);
-  return { caption: balance === "paid" ? "Celkem uhrazeno" : "Celkem k úhradě", amount };
+  const { paidAmt, grandTotal, depositAmt: amount } = totals;
+  if (document.templateId === "deposit") return { caption: "Záloha k úhradě", amount };
+  if (grandTotal < 0) return { caption: "Ve váš prospěch", amount: -amount };
+  return paidAmt > 0 ? restOf(amount) : { caption: "Celkem k úhradě", amount };
 }
 
 /** One sentence in all its forms; where a balance has none, that of a payment is true, too. */

@@ -123,7 +123,7 @@ function totalsBox(document: StudioDocument, totals: StudioTotals, money: Money)
     ["Základ daně", money(totals.afterDiscount), vatRate > 0],
     [`DPH ${share(vatRate)}`, money(totals.vatAmt), vatRate > 0],
     [wholeCaption(document), money(totals.grandTotal), isDeposit || paidAmt > 0],
-    ["Uhrazená záloha", takenOff(paidAmt, money), paidAmt > 0],
+    ["Uhrazeno", takenOff(paidAmt, money), paidAmt > 0],
     [isShare ? `${caption} ${share(depositPct)}` : caption, money(amount), true],
   ];
   const shown = lines

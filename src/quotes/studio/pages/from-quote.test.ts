@@ -1,21 +1,12 @@
 import { expect, test } from "vitest";
-import {
-  creditOf,
-  lastDeposit,
-  leftToTake,
-  openDeposits,
-  toldTotal,
-  totalOf,
-  withPaidDeposit,
-  withTotal,
-} from "../../../core/model/orders.ts";
+import { cameOf, leftToTake, openDeposits, totalOf, withCame, withStatus } from "../../../core/model/orders.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, otherInvoice, quotesToPick, withDocument, withTaxRate } from "./from-quote.ts";
 import { withJob } from "./next-job.ts";
 import { customerOn } from "./paper-customer.ts";
-import type { TemplateId } from "./studio-document.ts";
+import type { StudioDocument, TemplateId } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
 /** As the wizard saves it: 1000 Kč for the prints, 150 Kč for the shipping, and the tax. */
@@ -134,35 +125,35 @@ test("only a deposit of which somebody has said that it came is taken off", () =
   for (const status of ["approved", "printing", "done"] as const)
     expect(toPay({ ...asked, status })).toEqual([139_150, true]);
 
-  const { number, deposit, before } = lastDeposit(asked, {})!;
-  const said = withPaidDeposit(asked, before + deposit, number);
+  const [{ number, deposit } = { number: "", deposit: 0 }] = openDeposits(asked, {});
+  const said = withCame(asked, deposit, number);
   expect(toPay(said)).toEqual([83_490, true]);
-  expect(toPay(withPaidDeposit(said, before, number), invoice)).toEqual([139_150, true]);
-  expect(toPay({ ...said, status: "paid" })).toEqual([139_150, false]);
+  expect(toPay(withCame(said, 0, number), invoice)).toEqual([139_150, true]);
+  expect(toPay({ ...said, status: "paid" })).toEqual([0, false]);
   // What somebody has just typed on the invoice stands.
   expect(toPay(said, { ...invoice, paidDeposit: 100 })).toEqual([129_150, true]);
 
   // A second request asks for more, and sending the first one again doesn't send its money back.
   const second = withDocument(said, { ...request, docNumber: "ZF-2026-002", depositPct: 10 });
-  expect([toPay(second)[0], lastDeposit(second, {})]).toMatchObject([83_490, { before: 55_660, deposit: 13_915 }]);
+  expect([toPay(second)[0], openDeposits(second, {})]).toMatchObject([83_490, [{ deposit: 13_915 }]]);
   expect(toPay(withDocument(said, { ...request, depositPct: 50 }))[0]).toBe(83_490);
-  const bothCame = withPaidDeposit(second, 69_573, "ZF-2026-002");
+  const bothCame = withCame(second, 69_573, "ZF-2026-002");
   expect(toPay(withDocument(bothCame, { ...request, depositPct: 50 }))[0]).toBe(69_577);
   // A request asks for what is missing of its own deposit.
   const requests = [request, { ...request, docNumber: "ZF-2026-002" }];
   expect(requests.map((each) => asksForPayment({ ...each, order: second }))).toEqual([false, true]);
-  const partly = withPaidDeposit(asked, 50_000, number);
+  const partly = withCame(asked, 50_000, number);
   expect(toPay(partly, request)).toEqual([5660, true]);
   expect(withDocument(partly, { ...request, order: partly }).documents).toEqual(partly.documents);
-  const refused = withPaidDeposit(asked, 0, number);
-  expect(lastDeposit(withDocument(refused, request), {})).toMatchObject({ deposit: 55_660, paid: undefined });
+  const refused = withCame(asked, 0, number);
+  expect(openDeposits(withDocument(refused, request), {})).toMatchObject([{ deposit: 55_660 }]);
 
   // Two requests that nobody has spoken of are two questions; what has come in all answers both.
   const twice = withDocument(asked, { ...request, docNumber: "ZF-2026-002" });
-  const open = [twice, withPaidDeposit(twice, 0, "ZF-2026-002"), second].map((order) => openDeposits(order, {}).length);
+  const open = [twice, withCame(twice, 0, "ZF-2026-002"), second].map((order) => openDeposits(order, {}).length);
   expect(open).toEqual([2, 0, 1]);
 
-  const whole = withPaidDeposit(asked, 139_150, number);
+  const whole = withCame(asked, 139_150, number);
   expect(toPay(whole)).toEqual([0, false]);
 });
 
@@ -170,38 +161,51 @@ test("a deposit request that an older version noted when somebody looked at it w
   const order = { ...quote, documents: [{ number: "ZF-2026-001", deposit: 100 }] };
   const paper = { number: "ZF-2026-001", at: "2026" };
   const issued = { to: "Anna", on: "1. 3. 2026", said: "" };
-  expect(lastDeposit(order, { a: paper })).toBeUndefined();
-  expect([{}, { a: { ...paper, issued } }].map((papers) => lastDeposit(order, papers)?.deposit)).toEqual([100, 100]);
+  expect(openDeposits(order, { a: paper })).toEqual([]);
+  expect([{}, { a: { ...paper, issued } }].map((papers) => openDeposits(order, papers)[0]?.deposit)).toEqual([
+    100, 100,
+  ]);
 });
 
-test("only a new offer says by itself what its order costs, and every later paper follows", () => {
+const at = (unitPrice: number) => ({ items: [{ name: "Díl", qty: 1, unit: "ks", unitPrice }], vatRate: 0 });
+const sums = (order: QuoteRecord) => [order.status, totalOf(order), cameOf(order)];
+
+test("only the first offer and an answer say what an order costs, and every later paper follows", () => {
   const offer = documentFromQuote(buildDefaultDoc("quote"), quote, "NA-2026-001");
-  const at = (unitPrice: number) => ({ items: [{ name: "Díl", qty: 1, unit: "ks", unitPrice }], vatRate: 0 });
   const offered = withDocument(quote, { ...offer, ...at(900) });
   expect(computeDocTotals(documentFromQuote(buildDefaultDoc("invoice"), offered, "")).grandTotal).toBe(90_000);
+  const other = { ...offer, docNumber: "NA-2026-002", ...at(1200) };
   const half = { ...documentFromQuote(buildDefaultDoc("invoice"), offered, "FA-2026-001"), ...at(450) };
-  const paid: QuoteRecord = { ...quote, status: "paid" };
-  const orders = [
-    withDocument(offered, half),
-    withDocument(withTotal(offered, 80_000), { ...offer, ...at(900) }),
-    withDocument(paid, { ...offer, ...at(900) }),
-  ];
-  expect(orders.map(totalOf)).toEqual([90_000, 80_000, 139_150]);
-  // What earlier versions have noted of a paper changes no price: somebody has to say it.
-  const older = { ...quote, lastPaper: { total: 50_000 } };
-  expect([totalOf(older), toldTotal(older), toldTotal(withTotal(older, 139_150))]).toEqual([139_150, 50_000, 139_150]);
+  const papers: StudioDocument[] = [other, { ...other, bills: "order" }, half, { ...half, bills: "part" }];
+  expect(papers.map((paper) => totalOf(withDocument(offered, paper)))).toEqual([90_000, 120_000, 90_000, 90_000]);
 });
 
-test("money that is given back takes no deposit off, and is no price of its order", () => {
-  const order = withPaidDeposit(quote, 100, "ZF-2026-001");
+test("a paid order is open again when it costs something else, and the money stays what has come", () => {
+  const paid: QuoteRecord = { ...quote, status: "paid", finished: true };
+  const invoice = documentFromQuote(buildDefaultDoc("invoice"), paid, "FA-2026-001");
+  const more: StudioDocument = { ...invoice, ...at(1500), bills: "order" };
+  const due = (document: StudioDocument, order: QuoteRecord) => computeDocTotals({ ...document, order }).depositAmt;
+  const raised = withDocument(paid, more);
+  expect([due(more, paid), due(more, raised), due(invoice, paid)]).toEqual([10_850, 10_850, 0]);
+  expect([paid, raised, withStatus(raised, "paid", 0)].map(sums)).toEqual([
+    ["paid", 139_150, 139_150],
+    ["done", 150_000, 139_150],
+    ["paid", 150_000, 150_000],
+  ]);
+  const beside: StudioDocument = { ...invoice, ...at(100), bills: "part", isExtra: true };
+  expect([due(beside, paid), ...sums(withDocument(paid, beside))]).toEqual([10_000, "paid", 139_150, 139_150]);
+});
+
+test("money that is given back takes no deposit off, and lowers what its order costs", () => {
+  const order = withCame(quote, 100, "ZF-2026-001");
   const invoice = documentFromQuote(buildDefaultDoc("invoice"), order, "FA-2026-002");
-  const credit = { ...invoice, items: [{ name: "Sleva", qty: 1, unit: "ks", unitPrice: -50 }], vatRate: 0 };
+  const credit = { ...invoice, ...at(-50) };
   expect(computeDocTotals(credit)).toMatchObject({ depositAmt: -5000, paidAmt: 0 });
   const credited = withDocument(order, credit);
-  expect([credited.agreed, creditOf(credited)]).toEqual([undefined, 5000]);
-  const part = withDocument(credited, { ...invoice, docNumber: "FA-2026-003", bills: "part" });
-  const whole = withDocument(part, { ...invoice, docNumber: "FA-2026-004" });
-  expect([part, whole].map(creditOf), "which the next whole invoice says anew").toEqual([5000, 0]);
+  expect([credited.agreed, totalOf(credited)]).toEqual([undefined, 134_150]);
+  const next = documentFromQuote(buildDefaultDoc("invoice"), credited, "FA-2026-004");
+  const part = withDocument(credited, { ...next, docNumber: "FA-2026-003", bills: "part" });
+  expect([part, withDocument(part, next)].map(totalOf)).toEqual([134_150, 134_150]);
 });
 
 test("an invoice of an older version may have taken the deposit off, unless it was only looked at", () => {

@@ -1,7 +1,16 @@
 /** The one place where an order becomes a document. */
 import { cents, partOf, percentOf, withoutTax } from "../../../core/model/money.ts";
 import { czechNumber, rounded } from "../../../core/model/numbers.ts";
-import { cameFor, hoursText, newestFirst, piecesOf, standingPapers, withTotal } from "../../../core/model/orders.ts";
+import {
+  cameFor,
+  cameOf,
+  hoursText,
+  newestFirst,
+  type OrderState,
+  piecesOf,
+  totalOf,
+  withTotal,
+} from "../../../core/model/orders.ts";
 import { mayBeIssued, type Papers } from "../../../core/model/papers.ts";
 import { joined } from "../../../core/model/phrases.ts";
 import type { OrderDocument, QuoteRecord } from "../../../core/model/workshop-records.ts";
@@ -10,7 +19,7 @@ import { DOC_TEMPLATES } from "../templates.ts";
 import { withTaxTitle } from "./balance.ts";
 import { symbolOf } from "./default-documents.ts";
 import { customerOn, withCustomer } from "./paper-customer.ts";
-import type { OrderState, StudioDocument, StudioItem } from "./studio-document.ts";
+import type { StudioDocument, StudioItem } from "./studio-document.ts";
 import { computeDocTotals, lineTotal, type StudioTotals } from "./totals.ts";
 
 const NO_JOB_NAME = "3D tisk";
@@ -56,35 +65,31 @@ export function documentFromQuote(fresh: StudioDocument, quote: QuoteRecord, doc
 }
 
 /** What a document needs to know of its order to say what is left to pay. */
-export const stateOf = ({ status, documents = [] }: OrderState): OrderState => ({ status, documents });
+export function stateOf({ status, statusAt, documents, cost, agreed }: OrderState): OrderState {
+  return { status, statusAt, documents, cost, agreed };
+}
 
-/**
- * A new offer says what its order costs. On another paper, another sum may be that of a part, or of something besides, and an
- * offer that is printed once more may be out of date.
- */
-export const isOffer = ({ templateId, docNumber }: StudioDocument, { status, documents = [] }: OrderState): boolean =>
-  (templateId === "quote" || templateId === "quick") &&
-  status !== "paid" &&
-  !documents.some(({ number }) => number === docNumber);
+/** The order's first paper says what it costs, if it is an offer. Of every later one somebody has to say so. */
+export const isFirstOffer = ({ templateId }: StudioDocument, { status, documents = [] }: OrderState): boolean =>
+  (templateId === "quote" || templateId === "quick") && status !== "paid" && !documents.length;
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */
 export function withDocument(before: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
   const order = withCustomer(before, document);
-  const { docNumber: number } = document;
   const { documents = [] } = order;
   const totals = computeDocTotals({ ...document, order });
-  const { grandTotal } = totals;
-  const told = isOffer(document, order) && grandTotal >= 0 ? withTotal(order, grandTotal, now) : order;
-  const place = documents.findIndex((each) => each.number === number);
+  const place = documents.findIndex(({ number }) => number === document.docNumber);
   const known = documents[place];
   const made = madeOf(document, totals, order, known);
-  if (known && FACTS.every((fact) => known[fact] === made[fact])) return told;
   // What has come by then counts with what was said since.
   const isKept = made.paid !== undefined;
-  return {
-    ...told,
-    documents: isKept ? documents.with(place, made) : [...documents.toSpliced(place, known ? 1 : 0), made],
-  };
+  const listed = isKept ? documents.with(place, made) : [...documents.toSpliced(place, known ? 1 : 0), made];
+  const isSame = known && FACTS.every((fact) => known[fact] === made[fact]);
+  const told = isSame ? order : { ...order, documents: listed };
+  // A credit note lowers the price by itself.
+  if (totals.grandTotal < 0) return told;
+  const isPrice = document.bills === "order" || isFirstOffer(document, order);
+  return withTotal(told, isPrice ? totals.grandTotal : totalOf(order), cameOf(order), now);
 }
 
 const FACTS = ["deposit", "paid", "taken", "credit", "bills"] as const;
@@ -107,10 +112,10 @@ function madeOf(
  * The invoice that the order has besides this one, unless it knows this one, too: a number makes two papers one. Those of
  * earlier versions don't say what they are; whatever isn't in the series of another template may have been an invoice.
  */
-export function otherInvoice(order: Partial<OrderState>, number: string, papers: Papers): OrderDocument | undefined {
+export function otherInvoice(order: OrderState, number: string, papers: Papers): OrderDocument | undefined {
   const mayBeInvoice = (each: OrderDocument) =>
     each.deposit === undefined && isInvoiceNumber(each.number) && mayBeIssued(papers, each.number);
-  const invoices = standingPapers(order).filter((each) => each.credit === 0 || (each.taken ?? mayBeInvoice(each)));
+  const invoices = (order.documents ?? []).filter((each) => each.credit === 0 || (each.taken ?? mayBeInvoice(each)));
   if (number && invoices.some((each) => each.number === number)) return undefined;
   return invoices.findLast(({ bills }) => bills !== "part") ?? invoices.at(-1);
 }

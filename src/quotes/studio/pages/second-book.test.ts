@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openDeposits, paidDeposit, withPaidDeposit } from "../../../core/model/orders.ts";
+import { cameOf, openDeposits, withCame } from "../../../core/model/orders.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
@@ -38,10 +38,10 @@ test("whatever was asked for, paid, answered and printed again, the invoice asks
       if (isOpen(number) && !book.has(number) && received() + asked <= price) book.set(number, asked);
     };
     const answer = () => {
-      let paid = paidDeposit(order);
+      let paid = cameOf(order);
       for (const { number } of openDeposits(order, {})) {
         paid += book.get(number) ?? 0;
-        order = withPaidDeposit(order, paid, number);
+        order = withCame(order, paid, number);
       }
     };
 

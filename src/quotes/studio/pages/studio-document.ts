@@ -1,6 +1,7 @@
 /** What the studio writes on: a business document whose every text, line and price a person can change. */
 import type { Currency } from "../../../core/model/money.ts";
-import type { Billed, QuoteRecord } from "../../../core/model/workshop-records.ts";
+import type { OrderState } from "../../../core/model/orders.ts";
+import type { Billed } from "../../../core/model/workshop-records.ts";
 
 export type TemplateId = "quote" | "quick" | "invoice" | "deposit" | "handover" | "jobsheet";
 
@@ -32,8 +33,6 @@ export interface Supplier {
   readonly shopContact: string;
   readonly iban: string;
 }
-
-export type OrderState = Pick<QuoteRecord, "status" | "documents">;
 
 /** Tells for whom a document is, and what for. */
 type JobField = "customerName" | "customerAddress" | "customerContact" | "subject" | "items" | "paidDeposit";
@@ -78,9 +77,9 @@ export interface StudioDocument extends Supplier {
   readonly note: string;
   /** The quote from which the document was filled. */
   readonly quoteId?: number | undefined;
-  /** What that quote knows by now of payments and of the print. */
+  /** What that quote knows by now of its money and of the print. */
   readonly order?: OrderState | undefined;
-  /** What somebody has said of it: whether it is about the whole order, and that it isn't paid together with it. */
+  /** What somebody has said of it: whether it is about the whole order or a part, and that it is about something besides. */
   readonly bills?: Billed | undefined;
   readonly isExtra?: boolean | undefined;
   /** That of its quote; the workshop's own without one. */

@@ -1,16 +1,15 @@
 /** What a document comes to, in hundredths. Every amount is rounded as it stands on the paper, so that the lines there add up. */
 import { type Currency, cents, percentOf } from "../../../core/model/money.ts";
-import { cameFor, leftToTake, paidDeposit } from "../../../core/model/orders.ts";
+import { cameFor, cameOf, leftToTake } from "../../../core/model/orders.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
 import { numberWithin } from "../../pricing.ts";
-import type { OrderState, StudioDocument, StudioItem } from "./studio-document.ts";
+import type { StudioDocument, StudioItem } from "./studio-document.ts";
 
 export type StudioTotals = ReturnType<typeof computeDocTotals>;
 
 /** The percentages are those that were used. */
 export function computeDocTotals(document: StudioDocument) {
-  const { templateId, docNumber, bills, paidDeposit: typed } = document;
-  const order: Partial<OrderState> = document.order ?? {};
+  const { templateId, docNumber, bills, isExtra, paidDeposit: typed, order = {} } = document;
   const subtotal = (document.items ?? []).reduce((total, item) => total + lineTotal(item), 0);
   const discountPct = numberWithin(document.discountPct, 0, 100);
   const discountAmt = percentOf(subtotal, discountPct);
@@ -18,13 +17,14 @@ export function computeDocTotals(document: StudioDocument) {
   const { vat: vatAmt, vatRate } = taxOf(document, afterDiscount);
   const grandTotal = afterDiscount + vatAmt;
   const depositPct = numberWithin(Number(document.depositPct) || 50, 1, 100);
-  // An invoice over a part takes off what the others have left.
-  const known = bills === "part" ? Math.min(leftToTake(order, docNumber), grandTotal) : paidDeposit(order);
+  // The money has come for the order: a part of that takes off what the others have left, and something besides nothing.
+  const left = bills === "part" ? Math.min(leftToTake(order, docNumber), grandTotal) : cameOf(order);
+  const known = isExtra ? 0 : left;
   const came = typed === undefined ? known : cents(numberWithin(typed));
   // What gives money back takes nothing off.
-  const paidAmt = isPaid(document) || grandTotal < 0 ? 0 : came;
+  const paidAmt = grandTotal < 0 ? 0 : came;
   const rest = grandTotal - paidAmt;
-  const ownDeposit = isPaid(document) ? 0 : cameFor(order, docNumber);
+  const ownDeposit = cameFor(order, docNumber);
   const deposit = percentOf(grandTotal, depositPct) - ownDeposit;
   return {
     subtotal,
@@ -37,15 +37,12 @@ export function computeDocTotals(document: StudioDocument) {
     depositPct,
     /** What has come for this very request for a deposit. */
     ownDeposit,
-    /** What was paid in advance. */
+    /** What has come of it. */
     paidAmt,
     /** What is to be paid now: a deposit request asks for what is missing of its part, and any other paper for the rest. */
     depositAmt: templateId === "deposit" ? Math.max(0, Math.min(deposit, rest)) : rest,
   };
 }
-
-/** Nobody is asked again for what was paid with the order. */
-export const isPaid = ({ order, isExtra }: StudioDocument): boolean => order?.status === "paid" && !isExtra;
 
 /** An amount that a sum is lowered by. A discount on what is given back raises it again. */
 export const takenOff = (hundredths: number, money: (hundredths: number) => string): string =>
