@@ -89,9 +89,11 @@ export function setupNumberFields(): void {
   ownSign = ownDecimalSign();
   // Some take that of the page's language.
   on("trelmo:lang", () => (ownSign = ownDecimalSign()));
-  document.addEventListener("focusin", ({ target }) => {
+  // Ahead of whoever shows the whole value to those who come in.
+  const begin = ({ target }: FocusEvent) => {
     visit = isTextField(target) ? { field: target, isFresh: true } : undefined;
-  });
+  };
+  document.addEventListener("focus", begin, { capture: true });
   document.addEventListener("focusout", () => (visit = undefined));
   window.addEventListener("keydown", letGo);
 
@@ -116,7 +118,7 @@ export function setupNumberFields(): void {
     if (isNumberField(at.field)) stepFinely(event, at.field);
   });
   early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
-  early("click", (_, at) => markOnFirstClick(at));
+  early("click", markOnFirstClick);
   const unmark = ({ target, shiftKey }: PointerEvent) => {
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
@@ -227,10 +229,11 @@ function letGo({ key, target, defaultPrevented }: KeyboardEvent): void {
   if ((key === "Enter" && isNumberField(target)) || (/^(Enter|Escape)$/.test(key) && isPcEditor())) target.blur();
 }
 
-/** The arrow keys go by one, which would be the whole range of a clearance. */
+/** The arrow keys go by one, which would be the whole range of a clearance, and too much for a wall. */
 function stepFinely({ key }: KeyboardEvent, field: HTMLInputElement): void {
-  if (!key.startsWith("Arrow") || field.step !== "any" || !field.max || Number(field.max) > 10) return;
-  field.step = Number(field.max) > 1 ? "0.05" : "0.01";
+  const size = Math.abs(field.valueAsNumber);
+  if (!key.startsWith("Arrow") || field.step !== "any" || !(size < 10)) return;
+  field.step = size < 1 ? "0.01" : "0.1";
   setTimeout(() => {
     field.step = "any";
   });
@@ -249,9 +252,9 @@ function leaveToPage(field: HTMLInputElement): void {
  * The first click into a field of numbers selects its value, also when a dialog or Tab has led there before; the next one
  * sets the cursor.
  */
-function markOnFirstClick(at: Visit): void {
-  // What is marked by now, somebody has drawn over, and means that.
-  if (at.isFresh && isOfNumbers(at.field) && !String(getSelection())) at.field.select();
+function markOnFirstClick({ detail }: MouseEvent, at: Visit): void {
+  // What is marked by now, somebody has drawn over, and means that. A double click beside the digits has marked nothing.
+  if ((at.isFresh || detail > 1) && isOfNumbers(at.field) && !String(getSelection())) at.field.select();
   at.isFresh = false;
 }
 

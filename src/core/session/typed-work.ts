@@ -92,7 +92,9 @@ export function followTyping(projectId: () => string | undefined): void {
   };
   document.addEventListener("beforeinput", keepOut, { capture: true });
   on("zelvorn:work-done", () => {
-    const box = document.activeElement?.closest("dialog");
+    // Whoever started it may be typing elsewhere by now.
+    const worker = document.querySelector(":is(form, button)[aria-busy=true]:not([hidden])") ?? document.activeElement;
+    const box = worker?.closest("dialog");
     if (box) typingIsDone(box);
   });
   document.addEventListener("submit", ({ target }) => {
