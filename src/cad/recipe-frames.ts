@@ -2,7 +2,15 @@
 import { anglesOf } from "../core/geometry/euler.ts";
 import { add, cross, dot, length, scaled, subtract, turned, unit } from "../core/geometry/vectors.ts";
 import { perAxis } from "../core/model/axes.ts";
-import type { Body, EdgeReference, FaceReference, RecipeNode, ToolMemory, Vec3 } from "../core/model/types.ts";
+import type {
+  Body,
+  EdgeReference,
+  FaceReference,
+  FeatureNode,
+  RecipeNode,
+  ToolMemory,
+  Vec3,
+} from "../core/model/types.ts";
 
 /** Millimetres within which a stored point, length or centre still means the same edge or face. */
 const SAME_PLACE = 1e-4;
@@ -51,25 +59,35 @@ export function seenFace(normal: Vec3, { rot }: Pick<Body, "rot">): Frame {
   return [cross(up, normal), up, normal];
 }
 
-/** Only sketches of earlier versions lie on such faces: up is less there, and to the right as well. */
+/** On such faces, up is less for a stored sketch, and to the right as well. */
 export const measuresDown = ({ normal }: FaceReference): boolean => faceBasis(normal).v[1] < -0.5;
 
 /**
  * What `draw` makes of a part and one of its faces, with offsets that run to the right and up as one looks at the face. Where
- * `faceBasis` leads elsewhere, the part is turned for it until the face looks to the front, and then back.
+ * `faceBasis` leads the opposite way, they are stored so. Where it leads elsewhere, the part is turned for it until the face
+ * looks to the front, and then back: that takes two more of the steps that may be nested.
  */
 export function drawnAsSeen(
   part: RecipeNode,
   face: Required<FaceReference>,
   seen: Frame,
-  draw: (part: RecipeNode, face: Required<FaceReference>) => RecipeNode,
+  draw: (part: RecipeNode, face: Required<FaceReference>) => FeatureNode,
 ): RecipeNode {
-  const { v } = faceBasis(face.normal);
-  if (dot(v, seen[1]) > 1 - 1e-9 && !measuresDown(face)) return draw(part, face);
+  const upwards = dot(faceBasis(face.normal).v, seen[1]);
+  if (upwards > 1 - 1e-9 && !measuresDown(face)) return draw(part, face);
+  if (upwards < 1e-9 - 1 && measuresDown(face)) return upsideDown(draw(part, face));
   const turn = (place: Vec3) => within(seen, place);
   const there = { center: turn(face.center), normal: turn(face.normal), middle: turn(face.middle) };
   const turnedPart = draw(turnedBy(part, turn), there);
   return turnedBy(turnedPart, (place) => outOf(seen, place));
+}
+
+/** The same sketch after half a turn about the middle of its face. */
+function upsideDown(step: FeatureNode): FeatureNode {
+  const { u, v } = middleOffset(step.face);
+  const there = { ...step, u: 2 * u - step.u, v: 2 * v - step.v };
+  if (there.profile !== "text") return there;
+  return { ...there, loops: there.loops.map((loop) => loop.map(([x, y]) => [0 - x, 0 - y] as const)) };
 }
 
 const turnedBy = (source: RecipeNode, turn: (place: Vec3) => Vec3): RecipeNode => ({

@@ -137,9 +137,8 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
       if (!store.edit(checked, select, invalid)) return false;
       afterEdit();
       const now = store.current();
-      const isKnown = ({ id }: Body) => before.some((body) => body.id === id);
-      const isNew = store.bodies().length > before.length && !store.selectedBodies().every(isKnown);
-      if (frame && (isNew || !seenOf(now) || seenOf(now) < seen)) frameModel(before.length > 0);
+      const isMore = store.bodies().length > before.length;
+      if (frame && (isMore || !seenOf(now) || seenOf(now) < seen)) frameModel(before.length > 0);
       if (openPanel) showPanel();
       return true;
     },

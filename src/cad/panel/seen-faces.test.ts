@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
-import { dot, subtract, turned, unit } from "../../core/geometry/vectors.ts";
+import { add, dot, scaled, subtract, turned, unit } from "../../core/geometry/vectors.ts";
+import { withAxis } from "../../core/model/axes.ts";
 import { placedRecipe } from "../../core/model/cad-schema.ts";
 import type { CadFace, RecipeNode, Vec3 } from "../../core/model/types.ts";
 import { historySteps, withValues } from "../history/history-steps.ts";
 import { isSeenReversed, readNumber } from "../history/typed-numbers.ts";
 import { analyzeRecipe } from "../kernel/recipe-analyze.ts";
 import { loadKernel } from "../kernel/sample-kernel.ts";
-import { drawnAsSeen, middleOffset, seenFace } from "../recipe-frames.ts";
+import { drawnAsSeen, faceBasis, isNear, middleOffset, seenFace } from "../recipe-frames.ts";
 import { box } from "../recipe-samples.ts";
 
 const oc = await loadKernel();
@@ -52,7 +53,22 @@ test.each<[string, RecipeNode, Vec3, Vec3, Vec3, Vec3]>([
       [7, 5, -3].map((each) => expect.closeTo(each, 6)),
     );
     const step = historySteps(root)[1]!.node;
-    expect(["u", "v"].map((path) => readNumber(step, path))).toEqual([7, 5]);
-    expect(isSeenReversed(step, "v")).toBe(false);
+    const seen = (path: string) => (isSeenReversed(step, path) ? -1 : 1) * readNumber(step, path)!;
+    expect(["u", "v"].map(seen)).toEqual([7, 5]);
+  }
+});
+
+test("on the sides of an upright part a text reads upright, and is a single one of the steps that may be nested", () => {
+  for (const normal of [0, 1, 2].flatMap((axis) => [withAxis(NOWHERE, axis, 1), withAxis(NOWHERE, axis, -1)])) {
+    const [right, up] = seenFace(normal, { rot: NOWHERE });
+    const face = { center: scaled(normal, 25), normal, middle: scaled(normal, 25) };
+    const text = { profile: "text", text: "L", loops: [[[4, 9]]], width: 8, depth: 18, height: 1, u: 0, v: 0 } as const;
+    const step = drawnAsSeen(block, face, [right, up, normal], (source, there) => {
+      return { kind: "feature", mode: "add", source, face: there, ...text };
+    });
+    const { u, v } = faceBasis(normal);
+    const [x, y] = (step as typeof step & typeof text).loops[0][0];
+    expect(step.kind).toBe("feature");
+    expect(isNear(add(scaled(u, x), scaled(v, y)), add(scaled(right, 4), scaled(up, 9)))).toBe(true);
   }
 });

@@ -1,6 +1,10 @@
 /** The pane at the right: it always shows what can be done with what is selected. */
+import { isReshaped } from "../../core/model/exact-surface.ts";
 import { partName } from "../../core/model/parts.ts";
+import { holesOf } from "../../core/model/through-holes.ts";
+import type { Body } from "../../core/model/types.ts";
 import { runCommand } from "../../core/platform/commands.ts";
+import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, showText } from "../../core/platform/elements.ts";
 import { on, raise } from "../../core/platform/page-events.ts";
 import { isPcShell } from "../../core/platform/pc-layout.ts";
@@ -9,10 +13,7 @@ import type { Editor, EditorState } from "../../editor/editor-interface.ts";
 import { arrangePaint } from "../blocks.ts";
 
 export function setupPropertiesPane(editor: Editor): (state: EditorState) => void {
-  button("pc-face-scale").onclick = () => {
-    runCommand("editMesh");
-    toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
-  };
+  button("pc-face-scale").onclick = () => void scaleFace();
   const titles = [...byId("properties").querySelectorAll<HTMLButtonElement>(".pc-section-title button")];
   for (const title of titles) title.onclick = () => fold(title, title.ariaExpanded === "true");
 
@@ -30,6 +31,20 @@ export function setupPropertiesPane(editor: Editor): (state: EditorState) => voi
     size.focus();
     size.select();
   });
+
+  async function scaleFace(): Promise<void> {
+    const { body } = editor.state();
+    const isSure =
+      !isPlain(body) ||
+      (await trelmoAsk(
+        "Převést díl na síť?",
+        "Zmenšení plochy převede díl na síť. Přesné CAD operace (díry, zaoblení, rozměry) pak už na něm nepůjdou.",
+        "Převést a pokračovat",
+      ));
+    if (!isSure) return;
+    runCommand("editMesh");
+    toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
+  }
 
   let wasPainting = false;
   const [name, task] = byId("pc-right-title").children as unknown as [HTMLElement, HTMLElement];
@@ -65,6 +80,10 @@ export function setupPropertiesPane(editor: Editor): (state: EditorState) => voi
     );
   };
 }
+
+/** What else a part can lose is asked about when its mesh is applied: steps, parameters, holes and modifiers. */
+const isPlain = (body: Body | undefined): boolean =>
+  body !== undefined && !["mesh", "cad", "preset"].includes(body.type) && !holesOf(body).length && !isReshaped(body);
 
 const sectionOf = (title: HTMLElement) => title.closest(".pc-section-title")!.nextElementSibling!;
 
