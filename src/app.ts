@@ -196,6 +196,7 @@ async function start() {
     },
     createCADClient,
     writers: { export3MF, exportMeshesToGLB, slice: sliceInWorker },
+    needsSupports: async (signal) => printing?.needsSupports(signal),
   });
   editor.setSettings();
   setupMobileEditor(editor);

@@ -3,7 +3,13 @@ import type { CreateCadClient } from "../cad/cad-interface.ts";
 import type { Preferences } from "../core/model/preferences.ts";
 import type { Bodies, Body, RecipeNode, Underlay, Vec3 } from "../core/model/types.ts";
 import type { FileWriters, GlbOptions } from "../exchange/exchange-interface.ts";
-import type { SliceInWorker, SliceOptions, SliceResult, SliceWatch } from "../printing/printing-interface.ts";
+import type {
+  NeedsSupports,
+  SliceInWorker,
+  SliceOptions,
+  SliceResult,
+  SliceWatch,
+} from "../printing/printing-interface.ts";
 import type { Renewed } from "./state/body-store.ts";
 import type { ModellingTools, SculptTool, SelectionState } from "./tools-interface.ts";
 
@@ -14,6 +20,7 @@ export interface EditorHost {
   getSettings(): Preferences;
   readonly createCADClient: CreateCadClient;
   readonly writers: FileWriters & { readonly slice: SliceInWorker };
+  readonly needsSupports?: NeedsSupports;
   /** The modelling tools of the other rooms. */
   readonly tools: ModellingTools;
 }

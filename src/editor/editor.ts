@@ -31,7 +31,7 @@ import { setupMaterialCard } from "./panels/material-card.ts";
 import { setupMirrorCommands } from "./panels/mirror-commands.ts";
 import { setupModelDimensions } from "./panels/model-dimensions.ts";
 import { setupModifiersCard } from "./panels/modifiers-card.ts";
-import { showOverhangLegend } from "./panels/overhang-legend.ts";
+import { createOverhangLegend } from "./panels/overhang-legend.ts";
 import { setupPaintCard } from "./panels/paint-card.ts";
 import { setupPartBasics } from "./panels/part-basics.ts";
 import { setupPlanView } from "./panels/plan-view.ts";
@@ -182,6 +182,10 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   setupTubeDialog(ctx, tools.buildTubeMeshBody);
   const dimensions = setupModelDimensions(ctx, editDimension, () => show3D());
   const viewCube = setupViewCube(lookFrom);
+  const showOverhangs = createOverhangLegend(async (signal) => {
+    await exact.whenReady(signal);
+    return signal.aborted ? undefined : host.needsSupports?.(signal);
+  });
   const viewMenu = setupViewMenu(ctx, { view, cameras, stage, lookFrom, fit: fitView, resize });
 
   // Modelling tools of the other rooms
@@ -254,7 +258,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   /** Brings everything that is shown in line with the state, in this order. */
   function refresh() {
     bodyMeshes.update();
-    showOverhangLegend(bodyMeshes.overhangs());
+    showOverhangs(bodyMeshes.overhangs(), store.bodies());
     bodyList.render();
     selectionChip.refresh();
     for (const panel of properties) panel.refresh();

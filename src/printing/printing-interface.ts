@@ -152,5 +152,11 @@ export interface BadStart {
 /** What a print without supports makes of them: the height above the bed, in mm, of the lowest place that droops, if one does. */
 export type Overhangs = "none" | "small" | number;
 
-/** Tells whether a file prints without supports, what stands against it, or that it couldn't be checked. */
-export type CheckSupports = (scope: string, signal: AbortSignal) => Promise<readonly CheckRow[]>;
+/**
+ * Tells whether a file prints without supports, what stands against it, or that it couldn't be checked. The nozzle is the default
+ * printer's unless another one is given.
+ */
+export type CheckSupports = (scope: string, signal: AbortSignal, nozzle?: number) => Promise<readonly CheckRow[]>;
+
+/** Whether the whole model does; undefined where it can't be told. */
+export type NeedsSupports = (signal: AbortSignal) => Promise<boolean | undefined>;

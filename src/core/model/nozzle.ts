@@ -1,5 +1,5 @@
 /** What a printer's nozzle decides: how wide its lines are, how high its layers, and how fast plastic runs through it. */
-import { USUAL_PRINTER } from "./bed-fit.ts";
+import { type ActivePrinter, USUAL_PRINTER } from "./bed-fit.ts";
 import type { PrintableMaterial } from "./materials.ts";
 import { czechNumber, rounded } from "./numbers.ts";
 import { Refusal } from "./refusal.ts";
@@ -18,9 +18,13 @@ export const layerHeights = (nozzle?: number): number[] =>
 export const mostFlow = ({ maxVolumetric }: PrintableMaterial, nozzle?: number): number =>
   maxVolumetric * Math.min(1, nozzleScale(nozzle) ** 3);
 
+/** Before estimates followed the nozzle, the factor of any but the usual one made up for that, and would now do it again. */
+export const timeFactorOf = ({ timeFactor = 1, nozzle, isTimedByNozzle }: Partial<ActivePrinter>): number =>
+  isTimedByNozzle || nozzleScale(nozzle) === 1 ? timeFactor : 1;
+
 export function refuseResin(nozzle?: number): void {
   if (!nozzle || nozzle >= NARROWEST) return;
   throw new Refusal(
-    `Trysku ${czechNumber(nozzle)} mm mají tiskárny na pryskyřici, a pro ty tu čas, spotřeba ani G-code nevznikne. Model ulož jako STL a otevři ho v jejich sliceru.`,
+    `Trysku ${czechNumber(nozzle)} mm mají tiskárny na pryskyřici, a pro ty tu čas, spotřeba ani G-code nevznikne. Model ulož jako STL a otevři ho v jejich sliceru. Cenu z jeho gramů a hodin spočítá kalkulačka v Tisk → Nabídky.`,
   );
 }

@@ -149,3 +149,13 @@ test("perspective maps the corners onto the corners and the middle onto the cros
   expect(map(0.5, 0.5)[1]).toBeCloseTo(0.1 + (0.8 * 0.6) / 1.6, 9);
   expect(() => homography([a, [0.5, 0], b, c])).toThrow("Rohy musí tvořit vypouklý čtyřúhelník.");
 });
+
+test("a strap with round ends that lies askew is measured along itself, also when it is traced in short pieces", () => {
+  const half: Vec2[] = [...[-24, -12, 0, 12, 24].map((x): Vec2 => [x, -6]), [28, -4.5], [30, 0], [28, 4.5]];
+  const [cos, sin] = [Math.cos(0.44), Math.sin(0.44)];
+  const outline = [...half, ...half.map(([x, y]): Vec2 => [-x, -y])].map(
+    ([x, y]): Vec2 => [0.5 + (x * cos - y * sin) / 100, 0.5 + (x * sin + y * cos) / 100],
+  );
+  const { width, depth } = calibrationSize(outline, [a, [0.1, 0]], 10, 100, 100);
+  expect([width, depth]).toEqual([expect.closeTo(60, 0), expect.closeTo(12, 0)]);
+});

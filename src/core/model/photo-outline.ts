@@ -158,9 +158,12 @@ interface PartFrame {
   readonly right: Vec2;
 }
 
+/** From −45 to 45 degrees. */
+const EVERY_TURN = Array.from({ length: 181 }, (_, i) => ((i - 90) * Math.PI) / 360);
+
 /**
- * The width and the depth of a part are what a calliper finds along its own sides, however it lies on the photo. A round part
- * has none that are long enough, and is measured as it lies.
+ * The width and the depth of a part are what a calliper finds along its own sides, however it lies on the photo. Where none is
+ * long enough, as on a strap traced in short pieces, the closest frame finds them; a round part is measured as it lies.
  */
 export function partFrame(outline: Outline, photo: Pixels): PartFrame {
   const points = outline.map(([x, y]): Vec2 => [x * photo.width, y * photo.height]);
@@ -170,12 +173,15 @@ export function partFrame(outline: Outline, photo: Pixels): PartFrame {
     const angle = Math.atan2(b[1] - a[1], b[0] - a[0]);
     return angle - Math.round(angle / (Math.PI / 2)) * (Math.PI / 2);
   });
-  const frames = [0, ...turns].map((turn) => {
+  // No traced circle is quite round, but its frames differ by less than this.
+  const doubt = turns.length ? 0 : 0.05;
+  const frames = [0, ...(turns.length ? turns : EVERY_TURN)].map((turn) => {
     const right: Vec2 = [Math.cos(turn), Math.sin(turn)];
     const box = bounds(points.map((point) => turnedBack(point, right)));
     const middle = turnedBack([box.x + box.w / 2, box.y + box.h / 2], [right[0], -right[1]]);
     // Where several fit alike, as around a triangle, the part is turned the least.
-    return { middle, right, size: [box.w, box.h] as const, excess: box.w * box.h * (1 + 0.02 * Math.abs(turn)) };
+    const handicap = turn && doubt + 0.02 * Math.abs(turn);
+    return { middle, right, size: [box.w, box.h] as const, excess: box.w * box.h * (1 + handicap) };
   });
   return frames.reduce((best, frame) => (frame.excess < best.excess ? frame : best));
 }

@@ -93,8 +93,10 @@ export interface PrinterRecord extends StockRecord {
   readonly isDelta?: boolean;
   /** Typical, in mm/s. */
   readonly speed: number;
-  /** Estimated times are multiplied by this. */
+  /** Estimated times are multiplied by this; read it with `timeFactorOf`. */
   readonly timeFactor: number;
+  /** It corrects estimates that follow the nozzle. Absent in records from before they did. */
+  readonly isTimedByNozzle?: boolean;
   /** mm/s²; 0 means that it follows from the speed. */
   readonly accel: number;
   readonly serviceIntervalHours: number;

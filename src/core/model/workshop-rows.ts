@@ -57,6 +57,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     isDelta: "flag",
     speed: "number",
     timeFactor: "number",
+    isTimedByNozzle: "flag",
     accel: "number",
     serviceIntervalHours: "number",
     lastServiceHours: "number",

@@ -1,4 +1,5 @@
 import { type ActivePrinter, hasRoundBed, UNKNOWN_BED, USUAL_PRINTER } from "../model/bed-fit.ts";
+import { timeFactorOf } from "../model/nozzle.ts";
 import { readStored, removeSetting, writeSetting } from "./key-value.ts";
 
 export const ACTIVE_PRINTER_KEY = "trelmo-active-printer";
@@ -17,7 +18,7 @@ export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly 
     bedY: number("bedY", UNKNOWN_BED),
     bedZ: number("bedZ", UNKNOWN_BED),
     speed: number("speed", USUAL_PRINTER.speed),
-    timeFactor: number("timeFactor", 1),
+    timeFactor: Number(timeFactorOf(printer)) || 1,
     accel: number("accel", 0),
     watts: number("watts", 0),
     wearPerHour: number("wearPerHour", 0),

@@ -35,9 +35,10 @@ export async function supportChecks(
   scope: Scope,
   bed: Bed,
   signal?: AbortSignal,
+  nozzle = loadActivePrinter()?.nozzle,
 ): Promise<readonly CheckRow[]> {
   try {
-    return await foundRows(editor, scope, bed, signal);
+    return await foundRows(editor, scope, bed, nozzle, signal);
   } catch (error) {
     if (signal?.aborted) return [];
     // Such as a surface with gaps; a fault of ours has no words for the person.
@@ -46,10 +47,23 @@ export async function supportChecks(
   }
 }
 
-async function foundRows(editor: CheckedEditor, scope: Scope, bed: Bed, signal?: AbortSignal): Promise<CheckRow[]> {
+/** The same of the whole model in a word; undefined where it can't be told. */
+export const needsSupports = (editor: CheckedEditor, signal: AbortSignal): Promise<boolean | undefined> =>
+  foundRows(editor, "", "of the scene", loadActivePrinter()?.nozzle, signal).then(
+    (rows) => rows.some(({ level }) => level !== "ok"),
+    () => undefined,
+  );
+
+async function foundRows(
+  editor: CheckedEditor,
+  scope: Scope,
+  bed: Bed,
+  nozzle?: number,
+  signal?: AbortSignal,
+): Promise<CheckRow[]> {
   const parts = editor.printedParts(scope);
   if (!parts.length) return [];
-  refuseResin(loadActivePrinter()?.nozzle);
+  refuseResin(nozzle);
   const boxes = parts.map(({ corners }) => new Box3().setFromArray(corners));
   const lowest = boxes.map(({ min }) => min.y);
   const under = Math.min(...lowest);

@@ -90,6 +90,15 @@ test("the real time of an estimated print corrects the printer", () => {
   expect(finishedOrder(quote, stock, took).printer).toBeUndefined();
 });
 
+test("what was estimated before estimates followed the nozzle corrects none that do", () => {
+  const took = { ...end, actualHours: 6 };
+  const learned = { ...stock, printers: [{ ...printer, nozzle: 0.2, timeFactor: 3 }] };
+  const order = (layerHeight: number, hoursRaw: number) =>
+    finishedOrder({ ...quote, job: { ...quote.job, hoursRaw }, settings: { layerHeight } }, learned, took).printer;
+  expect(order(0.2, 1.3)).toBeUndefined();
+  expect(order(0.1, 6)).toMatchObject({ timeFactor: 1, isTimedByNozzle: true });
+});
+
 test("bought pieces are taken where they are counted", () => {
   const items = [
     { id: "magnet", name: "Magnet", priceCents: 350, stock: 3 },

@@ -1,4 +1,5 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
+import { layerHeights, timeFactorOf } from "../../core/model/nozzle.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { filamentLeft, piecesOf, withStatus } from "../../core/model/orders.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
@@ -78,7 +79,10 @@ export function finishedOrder(
   const printer =
     stock.printers.find(({ id }) => id === quote.meta?.printerId) ??
     stock.printers.find(({ id }) => id === end.printerId);
-  const estimate = quote.job?.hoursRaw ?? 0;
+  const { layerHeight } = quote.settings ?? {};
+  // Reckoned for another nozzle, as all were before estimates followed it, an order tells nothing of this one.
+  const isComparable = !layerHeight || layerHeights(printer?.nozzle).includes(layerHeight);
+  const estimate = isComparable ? (quote.job?.hoursRaw ?? 0) : 0;
   return {
     quote: {
       // Whoever has paid in advance is not asked again.
@@ -92,7 +96,11 @@ export function finishedOrder(
       : [],
     printer:
       printer && estimate > 0 && actualHours > 0
-        ? { ...printer, timeFactor: calibratedFactor(printer.timeFactor, estimate, actualHours) }
+        ? {
+            ...printer,
+            timeFactor: calibratedFactor(timeFactorOf(printer), estimate, actualHours),
+            isTimedByNozzle: true,
+          }
         : undefined,
     print: end.isLogged
       ? loggedOrder(quote, cuts[0], printer, { ...end, share: shareToLog(quote, stock) || 1 })

@@ -103,7 +103,7 @@ export function createModelSource(host: ModelSourceHost) {
     status.textContent = "Počítám gramy a čas tisku…";
     showEstimates();
     changed();
-    const checking = host.checkSupports?.("", signal);
+    const checking = host.checkSupports?.("", signal, chosen.nozzle);
     await estimateParts(editor, estimateInWorker, waiting, {
       onProgress(place, share) {
         const pct = Math.round(share * 100);

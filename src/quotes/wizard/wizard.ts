@@ -3,6 +3,7 @@ import "./wizard.css";
 import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { isPrinted } from "../../core/model/for-others.ts";
 import { type Currency, usualCost } from "../../core/model/money.ts";
+import { timeFactorOf } from "../../core/model/nozzle.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
@@ -83,9 +84,8 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   }
 
   function printer(): Partial<PrinterRecord> {
-    return (
-      workshop.printers.find(({ id }) => String(id) === printerPicker.value) ?? genericPrinter(workshop.currencyCode)
-    );
+    const chosen = workshop.printers.find(({ id }) => String(id) === printerPicker.value);
+    return chosen ? { ...chosen, timeFactor: timeFactorOf(chosen) } : genericPrinter(workshop.currencyCode);
   }
 
   async function open() {

@@ -1,6 +1,7 @@
 /** What the form for a printer says, as a record, and the catalogue's entries as they fill that form. */
 
 import { hasRoundBed, USUAL_PRINTER } from "../../core/model/bed-fit.ts";
+import { timeFactorOf } from "../../core/model/nozzle.ts";
 import { clamped } from "../../core/model/numbers.ts";
 import { matchesQuery } from "../../core/model/text-search.ts";
 import type { NewRecord, PrinterRecord } from "../../core/model/workshop-records.ts";
@@ -8,7 +9,10 @@ import type { PrinterCatalogEntry } from "../../printing/printing-interface.ts";
 import { USUAL_SERVICE_HOURS } from "./maintenance.ts";
 
 /** The fields of a printer that a person edits. */
-export type PrinterEntry = Omit<Required<NewRecord<PrinterRecord>>, "isDefault" | "lastServiceHours" | "lastServiceAt">;
+export type PrinterEntry = Omit<
+  Required<NewRecord<PrinterRecord>>,
+  "isDefault" | "isTimedByNozzle" | "lastServiceHours" | "lastServiceAt"
+>;
 
 /** What the form for a new printer starts with. */
 export const NEW_PRINTER: PrinterEntry = {
@@ -34,7 +38,7 @@ export const enteredPrinter = (entry: PrinterEntry): PrinterEntry => ({
 
 /** What the form shows of a stored printer. */
 export const shownPrinter = (printer: PrinterRecord): PrinterEntry =>
-  enteredPrinter({ ...printer, isDelta: hasRoundBed(printer) });
+  enteredPrinter({ ...printer, isDelta: hasRoundBed(printer), timeFactor: timeFactorOf(printer) });
 
 export const findPrinters = (
   catalog: readonly PrinterCatalogEntry[],

@@ -114,7 +114,7 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   }
 
   async function save() {
-    const entry = enteredPrinter(fields.entered(NEW_PRINTER));
+    const entry = { ...enteredPrinter(fields.entered(NEW_PRINTER)), isTimedByNozzle: true };
     if (!entry.name) return;
     const shown = edited;
     const saved = shown ? await change(shown, entry) : await add(entry);
@@ -131,8 +131,8 @@ export function setupPrinters({ workshop, printerCatalog, printerBrands }: Print
   }
 
   function change(shown: PrinterRecord, entry: PrinterEntry) {
-    // Who has seen whether the bed is round has said so, also for a record that didn't.
-    const { isDelta, ...known } = shownPrinter(shown);
+    // Who has seen whether the bed is round, and the time factor, has said so, also for a record that didn't.
+    const { isDelta, timeFactor, ...known } = shownPrinter(shown);
     return workshop.save("printers", { ...shown, ...known }, { ...shown, ...entry });
   }
 

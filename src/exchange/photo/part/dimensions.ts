@@ -104,8 +104,8 @@ export function drawDimensions(picture: Picture, { outline, holes, width, depth 
     return [at[0]! / photo.width, at[1]! / photo.height];
   };
   drawPath(picture, [onPhoto(-0.5, 0.5), onPhoto(0.5, 0.5), onPhoto(0.5, -0.5)], { color: "#f6ba61", width: 2 });
-  drawText(picture, onPhoto(0, 0.44), inLanguage("Šířka X"));
-  drawText(picture, onPhoto(0.4, -0.1), inLanguage("Hloubka Z"));
+  drawText(picture, onPhoto(0, 0.44), inLanguage("Šířka X"), 3);
+  drawText(picture, onPhoto(0.4, -0.1), inLanguage("Hloubka Z"), 3);
   if (!width || !depth) return;
   const scale = box.w / photo.width;
   for (const hole of holes) {

@@ -57,10 +57,17 @@ export function drawDot(picture: Picture, point: Vec2, { active, label, size = 1
   if (label) drawText(picture, point, label);
 }
 
-export function drawText({ pen, box }: Picture, point: Vec2, text: string): void {
+/** On the photo itself, which may be as light as the letters, they need an edge. */
+export function drawText({ pen, box }: Picture, point: Vec2, text: string, edge = 0): void {
   const [x, y] = toStage(box, point);
   pen.font = "bold 11px sans-serif";
   pen.textAlign = "center";
+  if (edge) {
+    pen.strokeStyle = "#0e141e";
+    pen.lineWidth = edge;
+    pen.lineJoin = "round";
+    pen.strokeText(text, x, y + 4);
+  }
   pen.fillStyle = "white";
   pen.fillText(text, x, y + 4);
 }
