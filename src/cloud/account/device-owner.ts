@@ -108,7 +108,10 @@ async function moveIn(key: string, user: string, untouched: Records = new Map())
   const holder = await readHolder();
   const isHere = holder?.owner.account === next.account;
   const disputes = isHere ? [] : await exchange(holder, next, untouched);
-  await writeHolder({ owner: next, settings: readAccountSettings() });
+  await writeHolder({ owner: next, settings: readAccountSettings() }).catch((error) => {
+    // Whoever is noted already gets in on a full device, too.
+    if (!isHere) throw error;
+  });
   if (!isHere) await forgetAside(next.account);
   rememberOwner(next);
   storeUser(user);

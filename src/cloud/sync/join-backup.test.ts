@@ -56,3 +56,35 @@ test("a backup gives back what is missing, takes nothing away, and what gives wa
       "Zákazník „Jana“, telefon: platí „777“, na druhém místě bylo „778“.",
     ]);
   }));
+
+test("a backup's own words stand where they are the usual ones, and its currency comes with its prices", () =>
+  trialDevice().on(async () => {
+    for (const name of ["document", "window"]) vi.stubGlobal(name, new EventTarget());
+    const notes: string[] = [];
+    on("zelvorn:merge-notes", (found) => notes.push(...found.map(({ text }) => text)));
+    const untouched = new Map<string, object>([
+      ["x:profile", { shopName: "", currency: "CZK", kwh: 0, labor: 0 }],
+      ["x:quoteDesign", { footerNote: "", showQrPayment: false, validDays: 14 }],
+    ]);
+    const spool = { id: 5, label: "Černá", priceCents: 2000, _mod: 5 };
+    const write = (set: object) => applyLocal(Object.entries(set).map(([key, value]) => ({ key, value })));
+    for (const [currency, other] of [
+      ["EUR", "CZK"],
+      ["CZK", "EUR"],
+    ]) {
+      const backup = {
+        "s:spools:5": spool,
+        "x:profile": { shopName: "U Jany", currency, kwh: 7, labor: 0 },
+        "x:quoteDesign": { footerNote: "", showQrPayment: false, validDays: 14 },
+      };
+      await write({
+        "s:spools:5": { ...spool, priceCents: 50_000 },
+        "s:spools:6": { ...spool, id: 6, priceCents: 60_000 },
+        "x:profile": { shopName: "", currency: other, kwh: 0, labor: 77 },
+        "x:quoteDesign": { footerNote: "Dýky", showQrPayment: true, validDays: 14 },
+      });
+      await joinBackup(new Map(Object.entries(backup)), { untouched });
+      expect(await collectLocal()).toEqual({ ...backup, "s:spools:6": { ...spool, id: 6, priceCents: 0 } });
+    }
+    expect(notes).toContain("Vzhled nabídek, patička nabídky: teď je prázdné, na druhém místě bylo „Dýky“.");
+  }));

@@ -8,7 +8,7 @@ import type { SyncHooks } from "./sync-pass.ts";
 export async function joinBackup(records: BackedUp, hooks: SyncHooks): Promise<void> {
   const restored: RecordKey[] = [];
   async function join(some: Records) {
-    const disputes = await joinIn(some, Date.now, hooks.untouched);
+    const disputes = await joinIn(some, Date.now, hooks.untouched, true);
     if (disputes.length) raise("zelvorn:merge-notes", notesAbout(disputes));
     restored.push(...some.keys());
   }

@@ -1,5 +1,6 @@
+import { currencyOn, isPriced, PROFILE } from "../../core/model/record-joins.ts";
 import { type RecordKey, type Records, recordTime } from "../../core/model/shared-records.ts";
-import { applyLocal, findRecords } from "../../core/store/account-records.ts";
+import { applyLocal, findRecords, readStamps } from "../../core/store/account-records.ts";
 import { keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { readSettingTexts, readSettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
 import { joinBothSides, type RecordDispute } from "./both-sides.ts";
@@ -12,9 +13,15 @@ export async function joinIn(
   coming: Records,
   timeOf: (key: RecordKey) => number,
   untouched: Records = new Map(),
+  isBackup = false,
 ): Promise<readonly RecordDispute[]> {
-  const keys = [...coming.keys()];
-  const here = new Map([...(await findRecords(keys)), ...settingRecords(readSettingTexts())]);
+  const settings = new Map(settingRecords(readSettingTexts()));
+  const card = isBackup && coming.get(PROFILE);
+  // In the currency of a backup the prices that it doesn't know mean nothing.
+  const isForeign = card && currencyOn(card) !== currencyOn(settings.get(PROFILE));
+  const priced = isForeign ? [...(await readStamps()).keys(), ...settings.keys()].filter(isPriced) : [];
+  const keys = [...new Set([...coming.keys(), ...priced])];
+  const here = new Map([...(await findRecords(keys)), ...settings]);
   const changed = readSettingTimes();
   const { send, unsent, disputes } = joinBothSides(keys, {
     mine: coming,
@@ -29,6 +36,7 @@ export async function joinIn(
     common: new Map(),
     models: new Map(),
     untouched,
+    isBackup,
   });
   await applyLocal(send);
   await keepLosingVersions([...unsent].map((key) => ({ key, value: coming.get(key) })));

@@ -8,7 +8,7 @@ import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { readFields, readSetting, removeSetting } from "../../core/platform/key-value.ts";
 import { withDatabase } from "../../core/store/local-db.ts";
 import { madeAt, openProjectsDb } from "../../core/store/projects-db.ts";
-import { upkeep } from "../../core/store/upkeep.ts";
+import { findRoom, upkeep } from "../../core/store/upkeep.ts";
 import type { RecordDispute } from "./both-sides.ts";
 import type { Fetched } from "./server-records.ts";
 
@@ -108,6 +108,12 @@ export async function keepBase(
     },
   );
 }
+
+export const hasRoomForBase = (): Promise<boolean> =>
+  withDatabase(openProjectsDb(), findRoom).then(
+    () => true,
+    () => false,
+  );
 
 export const keptBase = (account: string): Promise<Kept> =>
   withDatabase(openProjectsDb(), async (db) => {

@@ -555,6 +555,26 @@ test("a device without room to remember what it sends sends nothing, so nothing 
   expect(await read(phone, "a")).toBeUndefined();
 });
 
+test("on a full device pieces that two devices have bought wait for room, and are counted once", async () => {
+  const count = (device: TrialDevice, qty: number) =>
+    device.on(() => applyLocal([{ key: "s:spools:1", value: { id: 1, label: "Modrá", qty, _mod: qty } }]));
+  await count(phone, 20);
+  await phone.sync();
+  await pc.sync();
+  await count(phone, 23);
+  await count(pc, 21);
+  await pc.sync();
+  const { put: write } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
+    if (row[0] instanceof Uint8Array) throw new DOMException("Full", "QuotaExceededError");
+    return write.apply(this, row);
+  });
+  for (let pass = 0; pass < 2; pass++) await expect(phone.sync()).rejects.toThrow("nemá místo");
+  full.mockRestore();
+  await phone.sync();
+  expect(await phone.on(collectLocal)).toMatchObject({ "s:spools:1": { qty: 24 } });
+});
+
 test("a project whose saved versions hold an edit that nobody else has outlives a deletion elsewhere, but not a second one", async () => {
   await put(phone, project("a", "a", 1));
   await phone.sync();

@@ -33,6 +33,7 @@ import {
 import {
   caughtUp,
   emptyBase,
+  hasRoomForBase,
   keepBase,
   keptBase,
   reached,
@@ -174,7 +175,9 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
 
       const forPage = take.filter(({ key }) => key.startsWith("x:"));
       const isForPage = (key: RecordKey) => forPage.some((change) => change.key === key);
-      const written = await writeRecords(take, { seen: local, unsent: joint.unsent });
+      // Without room for the base every pass would join them anew, and the same purchase would count each time.
+      const hasRoom = !joint.take.length || (await hasRoomForBase());
+      const written = await writeRecords(hasRoom ? take : taken, { seen: local, unsent: joint.unsent });
       const done = new Set([...written, ...forPage.map(({ key }) => key)]);
       const edited = take.map(({ key }) => key).filter((key) => !done.has(key));
       const homeless = await keepLosingVersions(joint.losers);

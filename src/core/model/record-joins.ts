@@ -50,11 +50,7 @@ export interface JoinedRecord {
   readonly disputes: readonly Dispute[];
 }
 
-export function joinByKind(
-  key: RecordKey,
-  sides: Sides,
-  known: Pick<Joining, "prices" | "keepsAll"> = {},
-): JoinedRecord {
+export function joinByKind(key: RecordKey, sides: Sides, known: Omit<Joining, "dispute"> = {}): JoinedRecord {
   const disputes: Dispute[] = [];
   const value = joinOf(key)(sides, { ...known, dispute: (found) => disputes.push(found) });
   return { value, disputes };

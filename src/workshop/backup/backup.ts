@@ -54,7 +54,7 @@ export function setupWorkshopBackup(workshop: Workshop, restoreRecords: RestoreR
 
   function ask(records: Records, restored?: () => void) {
     const [spools, printers] = ["s:spools:", "s:printers:"].map((start) => countOf(records.keys(), start));
-    const text = `Doplní a přepíše sklad, tiskárny, nabídky, deník a nastavení dílny daty ze zálohy (cívky: ${spools}, tiskárny: ${printers}). Co v záloze není, zůstane.`;
+    const text = `Spojí sklad, tiskárny, nabídky, deník a nastavení dílny se zálohou (cívky: ${spools}, tiskárny: ${printers}). Kde se liší, platí záloha. Co v ní není, zůstane.`;
     const restore = async () => {
       await restoreRecords(records);
       restored?.();

@@ -79,7 +79,7 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
     const when = (savedAt && czechTime(savedAt)) || "neznámé datum";
     const content = `${when} · projekty: ${projects} · díly v knihovně: ${parts} · cívky: ${spools} · nabídky: ${quotes}`;
     const notes = [
-      "Obnova doplní a přepíše záznamy ze zálohy. Nic nesmaže, novější věci, které v záloze nejsou, zůstanou.",
+      "Obnova spojí záznamy se zálohou. Nic nesmaže, novější věci, které v záloze nejsou, zůstanou.",
       ...(damaged ? [`Poškozené záznamy, které se neobnoví: ${damaged}.`] : []),
     ];
     return {
@@ -91,7 +91,7 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
   }
 
   async function restoreEverything(file: File) {
-    const text = "Stejné záznamy se přepíšou verzí ze zálohy.";
+    const text = "Stejné záznamy se spojí. Kde se liší, platí záloha.";
     if (!(await trelmoAsk("Obnovit data ze zálohy?", text, "Obnovit"))) return;
     try {
       await session.join(() => restoreRecords(checkedRecords(file)));
