@@ -99,6 +99,28 @@ test("an order whose print was logged by hand doesn't take its filament again, u
   await expect(page.locator("#print-log-list article")).toHaveCount(1);
 });
 
+test("the same piece that is saved again is another order, and what fails after its end takes filament, too", async ({
+  page,
+}) => {
+  await openCalculator(page);
+  await page.locator("#print-form [name=job]").fill("Víko");
+  await page.locator("#print-form [name=amount]").fill("100");
+  const quotes = page.locator("#quotes-list .quote-card");
+  for (const count of [1, 2]) {
+    await page.getByRole("button", { name: "Uložit", exact: true }).click();
+    await expect(quotes).toHaveCount(count);
+  }
+  await quotes.first().getByLabel("Stav nabídky Víko").selectOption("Hotovo");
+  await page.getByRole("button", { name: "Zakázka je hotová" }).click();
+  const left = page.locator("#quote-spool-chip");
+  await expect(left).toContainText("90 % na cívce");
+  await quotes.first().getByRole("button", { name: "Zapsat tisk" }).click();
+  await expect(page.getByLabel("Odečíst % ze zůstatku cívky")).not.toBeChecked();
+  await page.getByLabel("Výsledek tisku").selectOption("Neúspěšný");
+  await page.getByRole("button", { name: "Uložit záznam tisku" }).click();
+  await expect(left).toContainText("80 % na cívce");
+});
+
 test("of a long list of quotes only the cards near the window have fields, and a changed one keeps the keyboard", async ({
   page,
 }) => {

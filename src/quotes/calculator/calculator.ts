@@ -48,8 +48,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   const printerPicker = select("quote-printer");
   const projectPicker = select("quote-project-select");
   const rates = followRates(workshop, fields);
-  /** What was saved last from here, until another job begins. */
-  let saved: { readonly id: number; readonly quote: NewRecord<QuoteRecord> } | undefined;
+  /** What was saved last from here, until another job begins; it is done once it has been saved by itself. */
+  let saved: { readonly id: number; readonly quote: NewRecord<QuoteRecord>; isDone?: boolean } | undefined;
   fields.fill({ diameter: FILAMENT_DIAMETER, density: PLA.density });
 
   function render() {
@@ -145,6 +145,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   async function save(as?: "print" | "download") {
     const spool = workshop.selected();
     if (!spool || !fields.form.reportValidity()) return;
+    // Whoever saves the same once more has sold it once more.
+    if (!as && saved?.isDone) saved = undefined;
     const job = readJob();
     const quote: NewRecord<QuoteRecord> = {
       createdAt: new Date().toISOString(),
@@ -165,10 +167,12 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
     const made = as && (await documents.issue(known ?? quote, as));
     try {
       await workshop.change(["quotes"], async ({ quotes }) => {
-        // Another button may have saved it a moment ago.
-        const stored = await quotes.get(savedId() ?? -1);
-        if (!stored || stored.finished) saved = { quote, id: await quotes.add(quote) };
+        // Another button may be saving it: what it has made is known once the store has answered.
+        const open = (await quotes.getAll()).filter(({ finished }) => !finished);
+        const mine = savedId();
+        if (!open.some(({ id }) => id === mine)) saved = { quote, id: await quotes.add(quote) };
       });
+      if (!as && saved) saved.isDone = true;
       typingIsDone(fields.form);
       setNotice(made ? MADE[made] : "Nabídka uložena do přehledu.");
     } catch (error) {

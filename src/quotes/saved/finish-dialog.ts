@@ -10,7 +10,15 @@ import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import { extraCuts, filamentCuts, finishedOrder, type OrderEnd, shareToLog, withoutExtras } from "./finished-order.ts";
+import {
+  extraCuts,
+  filamentCuts,
+  finishedOrder,
+  isAllLogged,
+  type OrderEnd,
+  shareToLog,
+  withoutExtras,
+} from "./finished-order.ts";
 
 /** Returns the function that asks about one order. */
 export function setupFinishDialog({
@@ -34,8 +42,9 @@ export function setupFinishDialog({
     fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
     isMeasured = false;
     const share = shareToLog(quote, workshop);
-    log.checked = share > 0;
-    deduct.checked = filament.length > 0;
+    const isDone = share < 1 && isAllLogged(quote, workshop);
+    log.checked = share > 0 && !isDone;
+    deduct.checked = filament.length > 0 && !isDone;
     byId("finish-logged").hidden = share === 1;
     deduct.disabled = filament.length === 0;
     byId("finish-filament").textContent = filament.length

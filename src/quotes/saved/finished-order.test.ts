@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { filamentLeft } from "../../core/model/orders.ts";
 import type { PrinterRecord, PrintLogRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { extraCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
+import { extraCuts, finishedOrder, isAllLogged, type OrderEnd, withoutExtras } from "./finished-order.ts";
 
 const spool: SpoolRecord = { id: 7, label: "PLA · Černá", material: "PLA", net: 800, left: 500, priceCents: 40_000 };
 const printer = { id: 3, name: "Dílna 250", timeFactor: 1 } as PrinterRecord;
@@ -57,6 +57,18 @@ test("what the log says to be taken isn't taken again, nor logged, whichever ver
   expect(ended({ ...logged, spoolId: 9, grams: 30 }), "from another spool").toEqual([10, 0.75]);
   expect(ended({ ...logged, status: "fail" }, { ...logged, quoteId: 2 }, { ...logged, isDeducted: false })[0]).toBe(40);
   expect(ended({ ...logged, grams: 50 })[0]).toBeUndefined();
+});
+
+test("a print that took less than estimated was the whole order, but half of it or one colour was not", () => {
+  const hasAll = (grams: number, order = quote) => {
+    const print = { quoteId: 1, status: "ok", isDeducted: true, spoolId: 7, grams } as PrintLogRecord;
+    return isAllLogged(order, { ...stock, prints: [print] });
+  };
+  expect([hasAll(37), hasAll(20), hasAll(33, { ...quote, parts: [part(18, 7), part(2, 8)] })]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test("an order that was paid in advance stays paid", () => {

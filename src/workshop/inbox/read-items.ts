@@ -27,7 +27,7 @@ export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTML
  */
 export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spools }: Workshop): () => ReadSpool[] {
   const haveBrands = invoice.items.some(({ brand }) => brand);
-  const id = hashRecord(invoice.items.map(({ label, net, qty, price }) => [label, net, qty, price]));
+  const id = hashRecord([invoice.marks, invoice.items.map(({ label, net, qty, price }) => [label, net, qty, price])]);
   const rows = invoice.items.map((item, index) => {
     const delivery = `${id}-${index}`;
     const isInStock = spools.some((spool) => spool.delivery === delivery);

@@ -48,17 +48,19 @@ export function setupLogDialog(
   let grams = 0;
   /** The order for which it was printed. */
   let quoteId: number | undefined;
+  /** That order has taken what its good prints need. */
+  let isTaken = false;
   let onSaved: LogStart["onSaved"];
 
   fields.onChange("spool", showPct);
   fields.onChange("status", showReason);
+  fields.onChange("status", showTaken);
   // The first choice is to type it in: what stands there stays.
   source.addEventListener("change", () => apply(entries.get(source.value) ?? { job: fields.text("job") }));
   fields.onSubmit(save);
   setupLogImport(readSlicerFile, (print) => {
     const { printers } = workshop;
     const job = print.job || fields.text("job");
-    const isTaken = !fields.isChecked("deduct");
     apply({ ...capturedEntry(print, printers), job, grams: print.grams || grams, note: undefined, quoteId, isTaken });
     return fields.number("pct");
   });
@@ -79,6 +81,7 @@ export function setupLogDialog(
     fields.fill({ job: "", pct: 10, hours: 1, status: "ok", note: "", deduct: true });
     grams = 0;
     quoteId = undefined;
+    isTaken = false;
     onSaved = start.onSaved;
     if (start.quote) {
       // Older quotes are not on offer, and can be logged all the same.
@@ -118,10 +121,11 @@ export function setupLogDialog(
     if (note !== undefined) fields.fill({ note });
     grams = entry.grams && entry.grams > 0 ? entry.grams : 0;
     quoteId = entry.quoteId;
-    fields.fill({ deduct: !entry.isTaken });
-    showImportStatus(entry.isTaken ? "Filament této zakázky už je ze skladu odečtený." : "");
+    isTaken = entry.isTaken === true;
+    showImportStatus("");
     showPct();
     showReason();
+    showTaken();
   }
 
   const chosen = <Entry extends { id: number }>(name: string, list: readonly Entry[]) =>
@@ -133,6 +137,13 @@ export function setupLogDialog(
 
   function showReason() {
     byId("log-reason-row").hidden = fields.text("status") !== "fail";
+  }
+
+  /** The end of an order takes nothing for prints that failed. */
+  function showTaken() {
+    const isCovered = isTaken && fields.text("status") === "ok";
+    fields.follow({ deduct: !isCovered });
+    if (isTaken) showImportStatus(isCovered ? "Filament této zakázky už je ze skladu odečtený." : "");
   }
 
   function enteredPrint(): NewRecord<PrintLogRecord> {

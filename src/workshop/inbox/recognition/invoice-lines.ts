@@ -79,6 +79,13 @@ const CREDIT = anyWord(
 /** A number follows, or nothing. Other invoices speak of such things in sentences. */
 const CREDIT_NOTE = new RegExp(`^(?:\\p{L}+[^\\p{L}]+){0,3}(?:${CREDIT.source})\\D{0,12}(?:\\d|$)`, "iu");
 
+const MARK =
+  /\d{1,2}[./]\d{1,2}[./]\d{4}|\d{4}-\d\d-\d\d|(?<=(?:fakt[uú]r|doklad|objedn|invoice|order|rechnung)\D{0,30})\d[\d/-]*/giu;
+
+/** Its number and its dates tell an invoice from the next one over the same goods. A photo gives them as the file does. */
+export const marksIn = (lines: readonly string[]): string[] =>
+  [...new Set(lines.join(" ").replaceAll(". ", ".").match(MARK))].sort();
+
 /** What stands above the columns of a table, folded. */
 const HEADS = new Set(
   [

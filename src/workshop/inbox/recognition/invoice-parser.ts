@@ -14,7 +14,7 @@ import {
   usualTemp,
 } from "./filament-terms.ts";
 import { couldBeSpool } from "./goods.ts";
-import { isCreditNote, isTotalLine, linesOf, writesCents } from "./invoice-lines.ts";
+import { isCreditNote, isTotalLine, linesOf, marksIn, writesCents } from "./invoice-lines.ts";
 import { type PrintedAmount, settlement } from "./invoice-total.ts";
 import { converted, currenciesIn, PAPER_CURRENCIES, type PaperCurrency, withoutOthers } from "./paper-currency.ts";
 import { mayNamePieces, taxRatesIn } from "./row-figures.ts";
@@ -31,6 +31,8 @@ export interface InvoiceItem extends Omit<SpoolEntry, "quality" | "pct"> {
 
 export interface Invoice {
   readonly items: readonly InvoiceItem[];
+  /** What no other invoice has. */
+  readonly marks?: readonly string[];
   /** What was read doesn't come to the invoice's total. */
   readonly difference?: { readonly sum: number; readonly total: number; readonly currency: Currency };
   /** What its amounts were read in; undefined when it has none. */
@@ -93,6 +95,7 @@ function invoiceIn(text: readonly string[], paidIn: NonNullable<Invoice["paidIn"
   const isShort = items.length > 0 && total !== undefined && !isSettled;
   return {
     items,
+    marks: marksIn(text),
     ...(priced.length > 0 && { paidIn }),
     ...(isShort && paidIn.code && { difference: { sum: roundedAmount(sum), total, currency: paidIn.code } }),
     leftOut: priced.map((row) => row.text).filter(couldBeSpool),

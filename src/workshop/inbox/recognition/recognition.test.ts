@@ -35,6 +35,14 @@ test("an invoice with columns, taxes, discounts and other goods gives the spools
   ]);
 });
 
+test("next month's invoice over the same goods is another one", () => {
+  const marks = (head: string) => readInvoice(`${head}\nPrusament PLA černá 1 kg 1 ks 699,00 Kč`).marks;
+  const first = marks("Faktura č. 2026-4471\nDatum vystavení: 3. 11. 2026");
+  expect(marks("FAKTURA č. 2026-4471 Datum vystaveni: 3.11.2026"), "in a photo").toEqual(first);
+  expect(marks("Faktura č. 2026-4472\nDatum vystavení: 3. 11. 2026")).not.toEqual(first);
+  expect(marks("Faktura č. 2026-4471\nDatum vystavení: 3. 12. 2026")).not.toEqual(first);
+});
+
 test.each([
   ["Prusament PETG Jet Black 1 kg\n2 ks 1 398,00 Kč", "2 × PETG · Černá · Prusament, 1000 g, 699 Kč"],
   ["Prof. Lab PETG černá 1 kg 2 ks 449 Kč", "2 × PETG · Černá · Prof. Lab, 1000 g, 224.5 Kč"],
