@@ -98,6 +98,7 @@ import { createMeshTools } from "./mesh/mesh-tools.ts";
 import { estimateInWorker } from "./printing/estimate/estimate-client.ts";
 import { profileForPrinter } from "./printing/estimate/profile.ts";
 import { slicedPrint } from "./printing/made-gcode.ts";
+import { needsSupports } from "./printing/mid-air/support-checks.ts";
 import { setupPrint } from "./printing/print.ts";
 import { sliceInWorker } from "./printing/slicer/slicer-client.ts";
 import { readSlicerFile } from "./printing/slicer/slicer-file.ts";
@@ -196,7 +197,7 @@ async function start() {
     },
     createCADClient,
     writers: { export3MF, exportMeshesToGLB, slice: sliceInWorker },
-    needsSupports: async (signal) => printing?.needsSupports(signal),
+    needsSupports: async (signal) => (editor.available ? needsSupports(editor, signal) : undefined),
   });
   editor.setSettings();
   setupMobileEditor(editor);

@@ -50,7 +50,7 @@ import { createCameras } from "./scene/cameras.ts";
 import { createEditPreview } from "./scene/edit-preview.ts";
 import { createFrameLoop } from "./scene/frame-loop.ts";
 import { keptOnBed } from "./scene/kept-on-bed.ts";
-import { createModelReadings } from "./scene/model-readings.ts";
+import { createModelReadings, outputMeshes } from "./scene/model-readings.ts";
 import { createStage, type Stage, suggestsLowPower } from "./scene/stage.ts";
 import { createUnderlayPlane } from "./scene/underlay-plane.ts";
 import { knownBounds } from "./scene/world-bounds.ts";
@@ -182,7 +182,10 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   setupTubeDialog(ctx, tools.buildTubeMeshBody);
   const dimensions = setupModelDimensions(ctx, editDimension, () => show3D());
   const viewCube = setupViewCube(lookFrom);
+  const printed = () => outputMeshes(bodyMeshes.all());
   const showOverhangs = createOverhangLegend(async (signal) => {
+    // To wait for a part's exact shape would begin again what the person has stopped.
+    if (printed().some(({ userData }) => userData.pending)) return undefined;
     await exact.whenReady(signal);
     return signal.aborted ? undefined : host.needsSupports?.(signal);
   });
@@ -258,7 +261,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   /** Brings everything that is shown in line with the state, in this order. */
   function refresh() {
     bodyMeshes.update();
-    showOverhangs(bodyMeshes.overhangs(), store.bodies());
+    showOverhangs(bodyMeshes.overhangs(), printed());
     bodyList.render();
     selectionChip.refresh();
     for (const panel of properties) panel.refresh();

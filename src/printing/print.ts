@@ -17,10 +17,10 @@ import type { Session } from "../core/session/session.ts";
 import { estimateInWorker } from "./estimate/estimate-client.ts";
 import { profileForPrinter } from "./estimate/profile.ts";
 import { madeGcode } from "./made-gcode.ts";
-import { CHECKING, needsSupports, supportChecks } from "./mid-air/support-checks.ts";
+import { CHECKING, supportChecks } from "./mid-air/support-checks.ts";
 import { setupNetworkPrinter } from "./network-printer.ts";
 import { estimateText, modelChecks, type PrintFigures, stockRow } from "./print-checks.ts";
-import type { CheckSupports, NeedsSupports } from "./printing-interface.ts";
+import type { CheckSupports } from "./printing-interface.ts";
 import { type SendingHost, sendToSlicer, sliceForPrinter } from "./sending.ts";
 import { slicerOpener } from "./slicer/open-slicer.ts";
 import type { OpenSlicer, SlicerHost } from "./slicer/slicer-dialog.ts";
@@ -39,14 +39,8 @@ const materialsOnOffer = () =>
 
 interface PrintHost extends SendingHost, SlicerHost, Pick<Session, "loadWith"> {}
 
-interface Printing {
-  readonly openSlicer: OpenSlicer;
-  readonly checkSupports: CheckSupports;
-  readonly needsSupports: NeedsSupports;
-}
-
 /** Returns what other rooms ask of it: its slicer, and whether a file prints without supports. */
-export function setupPrint(host: PrintHost): Printing {
+export function setupPrint(host: PrintHost): { openSlicer: OpenSlicer; checkSupports: CheckSupports } {
   const { editor, getProject, toast } = host;
   const openSlicer = slicerOpener(host, host);
   const box = dialog("print-dialog");
@@ -138,9 +132,5 @@ export function setupPrint(host: PrintHost): Printing {
   };
   onPress("print-open", () => attempt((signal) => sendToSlicer(host, { signal, done: close }), "Připravuji 3MF…"));
   const network = setupNetworkPrinter(host, material, { done: close, changed: check });
-  return {
-    openSlicer,
-    checkSupports: (scope, ...rest) => supportChecks(editor, scope, "of the scene", ...rest),
-    needsSupports: (signal) => needsSupports(editor, signal),
-  };
+  return { openSlicer, checkSupports: (scope, ...how) => supportChecks(editor, scope, "of the scene", ...how) };
 }

@@ -19,12 +19,16 @@ export const mostFlow = ({ maxVolumetric }: PrintableMaterial, nozzle?: number):
   maxVolumetric * Math.min(1, nozzleScale(nozzle) ** 3);
 
 /** Before estimates followed the nozzle, the factor of any but the usual one made up for that, and would now do it again. */
-export const timeFactorOf = ({ timeFactor = 1, nozzle, isTimedByNozzle }: Partial<ActivePrinter>): number =>
-  isTimedByNozzle || nozzleScale(nozzle) === 1 ? timeFactor : 1;
+export const timeFactorOf = ({ timeFactor, nozzle, isTimedByNozzle }: Partial<ActivePrinter>): number =>
+  isTimedByNozzle || nozzleScale(nozzle) === 1 ? timeFactor || 1 : 1;
+
+/** Why nothing can be reckoned for the printer, and the way that is left; empty for one that lays filament. */
+export const resinText = (nozzle?: number): string =>
+  !nozzle || nozzle >= NARROWEST
+    ? ""
+    : `Trysku ${czechNumber(nozzle)} mm mají tiskárny na pryskyřici, a pro ty tu čas, spotřeba ani G-code nevznikne. Model ulož jako STL a otevři ho v jejich sliceru. Cenu z jeho gramů a hodin spočítá kalkulačka v Tisk → Nabídky.`;
 
 export function refuseResin(nozzle?: number): void {
-  if (!nozzle || nozzle >= NARROWEST) return;
-  throw new Refusal(
-    `Trysku ${czechNumber(nozzle)} mm mají tiskárny na pryskyřici, a pro ty tu čas, spotřeba ani G-code nevznikne. Model ulož jako STL a otevři ho v jejich sliceru. Cenu z jeho gramů a hodin spočítá kalkulačka v Tisk → Nabídky.`,
-  );
+  const text = resinText(nozzle);
+  if (text) throw new Refusal(text);
 }

@@ -255,7 +255,13 @@ export interface QuoteRecord extends StockRecord {
   readonly extras?: readonly QuoteExtra[];
   readonly source?: "model" | "slicer";
   readonly slicerFile?: string | null;
-  readonly settings?: { readonly layerHeight?: number; readonly infill?: number; readonly walls?: number };
+  readonly settings?: {
+    readonly layerHeight?: number;
+    readonly infill?: number;
+    readonly walls?: number;
+    /** The usual one where it is absent: before estimates followed the nozzle, all were for that one. */
+    readonly nozzle?: number | undefined;
+  };
   readonly validDays?: number;
   /** What was made from it: no other document may get one of these numbers. */
   readonly documents?: readonly OrderDocument[];

@@ -136,7 +136,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     extras: [{ name: "text", priceCents: "number", perPiece: "number", stockId: "text" }],
     source: "text",
     slicerFile: "text",
-    settings: { layerHeight: "number", infill: "number", walls: "number" },
+    settings: { layerHeight: "number", infill: "number", walls: "number", nozzle: "number" },
     validDays: "number",
     documents: [
       { number: "text", deposit: "number", paid: "number", taken: "number", credit: "number", bills: "text" },

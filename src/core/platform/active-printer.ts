@@ -10,7 +10,7 @@ export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly 
     removeSetting(ACTIVE_PRINTER_KEY);
     return;
   }
-  const number = (field: Exclude<keyof ActivePrinter, "name" | "isDelta">, otherwise: number) =>
+  const number = (field: Exclude<keyof ActivePrinter, "name" | "isDelta" | "isTimedByNozzle">, otherwise: number) =>
     Number(printer[field]) || otherwise;
   const active: Partial<ActivePrinter> = {
     ...(printer.name === undefined ? {} : { name: printer.name }),
@@ -18,12 +18,13 @@ export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly 
     bedY: number("bedY", UNKNOWN_BED),
     bedZ: number("bedZ", UNKNOWN_BED),
     speed: number("speed", USUAL_PRINTER.speed),
-    timeFactor: Number(timeFactorOf(printer)) || 1,
+    timeFactor: number("timeFactor", 1),
     accel: number("accel", 0),
     watts: number("watts", 0),
     wearPerHour: number("wearPerHour", 0),
     nozzle: number("nozzle", USUAL_PRINTER.nozzle),
     ...(hasRoundBed(printer) && { isDelta: true }),
+    ...(printer.isTimedByNozzle && { isTimedByNozzle: true }),
   };
   writeSetting(ACTIVE_PRINTER_KEY, JSON.stringify(active));
 }
@@ -31,5 +32,5 @@ export function saveActivePrinter(printer: (Partial<ActivePrinter> & { readonly 
 export function loadActivePrinter(): ActivePrinter | undefined {
   const printer = readStored(ACTIVE_PRINTER_KEY) as ActivePrinter | undefined;
   const isKnown = printer?.name && [printer.bedX, printer.bedY, printer.bedZ].every((size) => Number(size) > 0);
-  return isKnown ? printer : undefined;
+  return isKnown ? { ...printer, timeFactor: timeFactorOf(printer) } : undefined;
 }

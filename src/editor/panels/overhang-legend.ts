@@ -1,52 +1,54 @@
-import type { Bodies } from "../../core/model/types.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { NeedsSupports } from "../../printing/printing-interface.ts";
+import type { BodyMesh } from "../scene/displayed-part.ts";
+import { kept } from "../scene/kept.ts";
 import type { OverhangSummary } from "../scene/overhang-view.ts";
 
 /** The model is measured once nobody has changed it for so many milliseconds. */
 const REST_MS = 400;
 
-/** Shows what the colours of the overhang view mean for this model; gone while that view is off. */
+/** Shows what the colours of the overhang view mean for what is printed; gone while that view is off. */
 export function createOverhangLegend(needsSupports: NeedsSupports) {
-  let judged: Bodies | undefined;
-  let judging = new AbortController();
-  let verdict: (Node | string)[] = [];
+  const legend = byId("overhang-legend");
+  const verdict = document.createElement("b");
+  const judging = kept<AbortController>((outdated) => outdated.abort());
 
-  async function judge(signal: AbortSignal): Promise<void> {
-    await new Promise((rested) => setTimeout(rested, REST_MS));
-    const needs = signal.aborted ? undefined : await needsSupports(signal);
-    if (signal.aborted || needs === undefined) return;
-    const words = document.createElement(needs ? "b" : "span");
-    words.textContent = needs ? "Nutné podpory" : "Bez podpor ✓";
-    verdict = [" · ", words];
-    byId("overhang-legend").append(...verdict);
+  function judge(): AbortController {
+    const own = new AbortController();
+    verdict.textContent = "Kontroluji podpory…";
+    setTimeout(async () => {
+      const needs = own.signal.aborted ? undefined : await needsSupports(own.signal);
+      if (own.signal.aborted) return;
+      if (needs === undefined) verdict.textContent = "Podpory nezkontrolovány";
+      else verdict.textContent = needs ? "Nutné podpory" : "Bez podpor ✓";
+    }, REST_MS);
+    return own;
   }
 
-  return (summary: OverhangSummary | undefined, bodies: Bodies): void => {
-    const legend = byId("overhang-legend");
+  return (summary: OverhangSummary | undefined, printed: readonly BodyMesh[]): void => {
     legend.hidden = !summary;
-    if (judged !== (summary && bodies)) {
-      judging.abort();
-      judging = new AbortController();
-      judged = summary && bodies;
-      verdict = [];
-      if (summary) void judge(judging.signal);
+    if (!summary) {
+      judging.release();
+      return;
     }
-    if (!summary) return;
+    // A part whose exact shape arrives is another one, too.
+    const parts = printed.flatMap(({ userData: { body, pending } }) => [body, pending]);
+    judging(parts, judge);
     legend.replaceChildren(
       item("ov-crit", `>55° ${summary.criticalPercent} %`),
       " · ",
       item("ov-warn", `45° ${summary.warningPercent} %`),
       ...(summary.thinWall ? [" · ", item("ov-thin", "Tenká stěna")] : []),
-      ...verdict,
+      " · ",
+      verdict,
     );
   };
 }
 
 function item(color: string, text: string): HTMLElement {
+  const words = document.createElement("span");
   const dot = document.createElement("i");
   dot.className = `ov-dot ${color}`;
-  const words = document.createElement("span");
   words.append(dot, text);
   return words;
 }

@@ -47,12 +47,16 @@ export async function supportChecks(
   }
 }
 
-/** The same of the whole model in a word; undefined where it can't be told. */
-export const needsSupports = (editor: CheckedEditor, signal: AbortSignal): Promise<boolean | undefined> =>
-  foundRows(editor, "", "of the scene", loadActivePrinter()?.nozzle, signal).then(
-    (rows) => rows.some(({ level }) => level !== "ok"),
-    () => undefined,
-  );
+/** The same of a file with the whole model, in a word; undefined where it can't be told. */
+export async function needsSupports(editor: CheckedEditor, signal: AbortSignal): Promise<boolean | undefined> {
+  try {
+    const rows = await foundRows(editor, "", "of the scene", loadActivePrinter()?.nozzle, signal);
+    return rows.some(({ level }) => level !== "ok");
+  } catch (error) {
+    if (!signal.aborted) sentenceOf(error);
+    return undefined;
+  }
+}
 
 async function foundRows(
   editor: CheckedEditor,

@@ -105,10 +105,10 @@ test("the real time of an estimated print corrects the printer", () => {
 test("what was estimated before estimates followed the nozzle corrects none that do", () => {
   const took = { ...end, actualHours: 6 };
   const learned = { ...stock, printers: [{ ...printer, nozzle: 0.2, timeFactor: 3 }] };
-  const order = (layerHeight: number, hoursRaw: number) =>
-    finishedOrder({ ...quote, job: { ...quote.job, hoursRaw }, settings: { layerHeight } }, learned, took).printer;
-  expect(order(0.2, 1.3)).toBeUndefined();
-  expect(order(0.1, 6)).toMatchObject({ timeFactor: 1, isTimedByNozzle: true });
+  const order = (settings: QuoteRecord["settings"] & object, hoursRaw: number) =>
+    finishedOrder({ ...quote, job: { ...quote.job, hoursRaw }, settings }, learned, took).printer;
+  expect(order({ layerHeight: 0.2 }, 1.3)).toBeUndefined();
+  expect(order({ layerHeight: 0.1, nozzle: 0.2 }, 6)).toMatchObject({ timeFactor: 1, isTimedByNozzle: true });
 });
 
 test("bought pieces are taken where they are counted", () => {

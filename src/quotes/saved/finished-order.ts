@@ -1,5 +1,5 @@
 /** What changes when an order is done: the stock, the printer's time factor, the print log and the quote. */
-import { layerHeights, timeFactorOf } from "../../core/model/nozzle.ts";
+import { nozzleScale, timeFactorOf } from "../../core/model/nozzle.ts";
 import { rounded } from "../../core/model/numbers.ts";
 import { filamentLeft, piecesOf, withStatus } from "../../core/model/orders.ts";
 import { withoutPieces, withUse } from "../../core/model/stock-rules.ts";
@@ -87,9 +87,8 @@ export function finishedOrder(
   const printer =
     stock.printers.find(({ id }) => id === quote.meta?.printerId) ??
     stock.printers.find(({ id }) => id === end.printerId);
-  const { layerHeight } = quote.settings ?? {};
-  // Reckoned for another nozzle, as all were before estimates followed it, an order tells nothing of this one.
-  const isComparable = !layerHeight || layerHeights(printer?.nozzle).includes(layerHeight);
+  // What was reckoned for another nozzle tells nothing of this one.
+  const isComparable = nozzleScale(quote.settings?.nozzle) === nozzleScale(printer?.nozzle);
   const estimate = isComparable ? (quote.job?.hoursRaw ?? 0) : 0;
   return {
     quote: {

@@ -1,5 +1,6 @@
 /** Gets grams and hours from the model: every part is estimated for the chosen printer, material and settings. */
 import { PLA } from "../../core/model/materials.ts";
+import { resinText, timeFactorOf } from "../../core/model/nozzle.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
 import type { Bodies } from "../../core/model/types.ts";
@@ -70,7 +71,7 @@ export function createModelSource(host: ModelSourceHost) {
         materials: materials(),
         estimate() {
           const known = figures.known().get(part.id);
-          return known && { ...known, hours: known.hours * (printer().timeFactor || 1) };
+          return known && { ...known, hours: known.hours * timeFactorOf(printer()) };
         },
         chosen: (choice) => choose(part, choice),
         changed: () => filaments.change(extra()),
@@ -174,15 +175,19 @@ export function createModelSource(host: ModelSourceHost) {
   };
 }
 
-const slicedText = ({ hours }: SlicedPrint, { timeFactor }: Partial<PrinterRecord>): string =>
-  `Podle naslicovaného modelu: ${hoursText(hours * (timeFactor || 1))} tisku.`;
+const slicedText = ({ hours }: SlicedPrint, printer: Partial<PrinterRecord>): string =>
+  `Podle naslicovaného modelu: ${hoursText(hours * timeFactorOf(printer))} tisku.`;
 
-function profileText({ name = "", speed, timeFactor = 1 }: Partial<PrinterRecord>): string {
+function profileText(printer: Partial<PrinterRecord>): string {
+  const { name = "", speed, timeFactor = 1, nozzle } = printer;
+  if (resinText(nozzle)) return "";
   const profile =
     /kobra 3/i.test(name) || !speed
       ? "Anycubic Kobra 3 V2 (ověřeno proti OrcaSliceru: průměrná odchylka 2–3 %)"
       : `${name} (${speed} mm/s)`;
-  return timeFactor === 1
-    ? `Odhad stejným postupem jako slicer, profil ${profile}.`
+  if (timeFactor === 1) return `Odhad stejným postupem jako slicer, profil ${profile}.`;
+  // Somebody may have typed it.
+  return timeFactorOf(printer) === 1
+    ? `Odhad stejným postupem jako slicer, profil ${profile}. Dřívější oprava ×${czechNumber(timeFactor)} už neplatí, odhad se řídí tryskou.`
     : `Odhad stejným postupem jako slicer, profil ${profile}, oprava ×${czechNumber(timeFactor)} podle skutečných tisků.`;
 }

@@ -61,6 +61,10 @@ export function partRow({ part, materials, estimate, chosen, changed }: PartRowH
       state.textContent = "počítám…";
       return;
     }
+    if (known.error) {
+      state.textContent = "bez odhadu";
+      return;
+    }
     const used = `~${czechNumber(known.grams)} g · ${hoursText(known.hours)}`;
     state.textContent = part.extra.length ? `${used} · hlavní filament ${mainShare(part)} %` : used;
   }

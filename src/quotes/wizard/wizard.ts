@@ -3,7 +3,7 @@ import "./wizard.css";
 import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { isPrinted } from "../../core/model/for-others.ts";
 import { type Currency, usualCost } from "../../core/model/money.ts";
-import { timeFactorOf } from "../../core/model/nozzle.ts";
+import { resinText, timeFactorOf } from "../../core/model/nozzle.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
@@ -84,8 +84,9 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   }
 
   function printer(): Partial<PrinterRecord> {
-    const chosen = workshop.printers.find(({ id }) => String(id) === printerPicker.value);
-    return chosen ? { ...chosen, timeFactor: timeFactorOf(chosen) } : genericPrinter(workshop.currencyCode);
+    return (
+      workshop.printers.find(({ id }) => String(id) === printerPicker.value) ?? genericPrinter(workshop.currencyCode)
+    );
   }
 
   async function open() {
@@ -144,11 +145,12 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   }
 
   function showPrice() {
+    const refusal = fileSource.file ? "" : resinText(printer().nozzle);
     const lines = fileSource.file ? fileSource.lines() : modelSource.lines();
-    price = lines && priceOf(lines);
+    price = lines && !refusal ? priceOf(lines) : undefined;
     // Half an estimate would be half a price.
     for (const id of ["wizard-save", "wizard-save-open"]) button(id).disabled = !price?.lines.length || !price.total;
-    const rows = price ? priceRows(price, workshop.currency) : [{ text: "Počítám…" }];
+    const rows = price ? priceRows(price, workshop.currency) : [{ text: refusal || "Počítám…" }];
     byId("wizard-price").replaceChildren(...rows.map(priceRow));
     byId("wizard-total-amount").textContent = rows.find(({ isTotal }) => isTotal)?.amount ?? "…";
     const surroundings = {
@@ -170,7 +172,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
       extras: extras.entries(),
       qty: fields.number("qty") || 1,
       // A slicer has said how long it takes.
-      printer: fileSource.file ? { ...printer(), timeFactor: 1 } : printer(),
+      printer: { ...printer(), timeFactor: fileSource.file ? 1 : timeFactorOf(printer()) },
       rates: { ...rates.read(), genericPrices: genericPrices() },
     });
 
@@ -192,7 +194,7 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
       extras: rememberExtras(price.extraLines),
       source: file ? "slicer" : "model",
       slicerFile: file?.name ?? null,
-      settings: file ? {} : modelSource.settings(),
+      settings: file ? {} : { ...modelSource.settings(), nozzle: printer().nozzle },
     });
     await run(async () => {
       if (quote.customer) saveCustomer(quote.customer);
