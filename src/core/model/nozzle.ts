@@ -22,13 +22,11 @@ export const mostFlow = ({ maxVolumetric }: PrintableMaterial, nozzle?: number):
 export const timeFactorOf = ({ timeFactor, nozzle, isTimedByNozzle }: Partial<ActivePrinter>): number =>
   isTimedByNozzle || nozzleScale(nozzle) === 1 ? timeFactor || 1 : 1;
 
-/** Why nothing can be reckoned for the printer, and the way that is left; empty for one that lays filament. */
-export const resinText = (nozzle?: number): string =>
-  !nozzle || nozzle >= NARROWEST
-    ? ""
-    : `Trysku ${czechNumber(nozzle)} mm mají tiskárny na pryskyřici, a pro ty tu čas, spotřeba ani G-code nevznikne. Model ulož jako STL a otevři ho v jejich sliceru. Cenu z jeho gramů a hodin spočítá kalkulačka v Tisk → Nabídky.`;
+export const isForResin = (nozzle?: number): nozzle is number => Boolean(nozzle && nozzle < NARROWEST);
 
 export function refuseResin(nozzle?: number): void {
-  const text = resinText(nozzle);
-  if (text) throw new Refusal(text);
+  if (!isForResin(nozzle)) return;
+  throw new Refusal(
+    `Trysku ${czechNumber(nozzle)} mm mají tiskárny na pryskyřici, a pro ty tu čas, spotřeba ani G-code nevznikne. Model ulož jako STL a otevři ho v jejich sliceru.`,
+  );
 }

@@ -1,6 +1,6 @@
 /** Gets grams and hours from the model: every part is estimated for the chosen printer, material and settings. */
 import { PLA } from "../../core/model/materials.ts";
-import { resinText, timeFactorOf } from "../../core/model/nozzle.ts";
+import { isForResin, timeFactorOf } from "../../core/model/nozzle.ts";
 import { czechNumber } from "../../core/model/numbers.ts";
 import { hoursText } from "../../core/model/orders.ts";
 import type { Bodies } from "../../core/model/types.ts";
@@ -180,7 +180,7 @@ const slicedText = ({ hours }: SlicedPrint, printer: Partial<PrinterRecord>): st
 
 function profileText(printer: Partial<PrinterRecord>): string {
   const { name = "", speed, timeFactor = 1, nozzle } = printer;
-  if (resinText(nozzle)) return "";
+  if (isForResin(nozzle)) return "";
   const profile =
     /kobra 3/i.test(name) || !speed
       ? "Anycubic Kobra 3 V2 (ověřeno proti OrcaSliceru: průměrná odchylka 2–3 %)"

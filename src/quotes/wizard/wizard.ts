@@ -3,7 +3,7 @@ import "./wizard.css";
 import { USUAL_PRINTER } from "../../core/model/bed-fit.ts";
 import { isPrinted } from "../../core/model/for-others.ts";
 import { type Currency, usualCost } from "../../core/model/money.ts";
-import { resinText, timeFactorOf } from "../../core/model/nozzle.ts";
+import { isForResin, timeFactorOf } from "../../core/model/nozzle.ts";
 import { Refusal, sentenceOf } from "../../core/model/refusal.ts";
 import type { PrinterRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
@@ -49,6 +49,8 @@ export interface QuoteWizardHost {
 }
 
 const NO_PROJECT = "Nejdřív otevři projekt s modelem.";
+const FOR_RESIN =
+  "Pro tiskárnu na pryskyřici se cena z modelu spočítat nedá. Ulož model jako STL, otevři ho v jejím sliceru a jeho gramy a hodiny zadej do kalkulačky v Tisk → Nabídky.";
 
 /** Returns what opens the price of the open project. */
 export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
@@ -145,14 +147,14 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
   }
 
   function showPrice() {
-    const refusal = fileSource.file ? "" : resinText(printer().nozzle);
+    const hasNoEstimate = !fileSource.file && isForResin(printer().nozzle);
     const lines = fileSource.file ? fileSource.lines() : modelSource.lines();
-    price = lines && !refusal ? priceOf(lines) : undefined;
+    price = lines && !hasNoEstimate ? priceOf(lines) : undefined;
     // Half an estimate would be half a price.
     for (const id of ["wizard-save", "wizard-save-open"]) button(id).disabled = !price?.lines.length || !price.total;
-    const rows = price ? priceRows(price, workshop.currency) : [{ text: refusal || "Počítám…" }];
+    const rows = price ? priceRows(price, workshop.currency) : [{ text: hasNoEstimate ? FOR_RESIN : "Počítám…" }];
     byId("wizard-price").replaceChildren(...rows.map(priceRow));
-    byId("wizard-total-amount").textContent = rows.find(({ isTotal }) => isTotal)?.amount ?? "…";
+    byId("wizard-total-amount").textContent = rows.find(({ isTotal }) => isTotal)?.amount ?? (hasNoEstimate ? "–" : "…");
     const surroundings = {
       hasPrinter: workshop.printers.length > 0,
       recentTax: recentTax(workshop.quotes),
