@@ -45,6 +45,17 @@ test("parts that are mirrored together are all in the picture", async ({ page })
   await expect.poll(placeOfTag, "the view has stepped back").not.toEqual(before);
 });
 
+test("the overhang view says whether the model needs supports, also after it was changed", async ({ page }) => {
+  await makeProject(page, "Krabička");
+  await add(page);
+  await chooseInMenu(page, "Zobrazit", "Analýza převisů");
+  const legend = page.locator("#overhang-legend");
+  await expect(legend).toContainText("Bez podpor ✓");
+  await page.locator("#position input").nth(1).fill("60");
+  await page.keyboard.press("Enter");
+  await expect(legend).toContainText("Nutné podpory");
+});
+
 test("the plan shows and picks the parts from above, alone or beside the 3D view", async ({ page }) => {
   await makeProject(page, "Krabička");
   await add(page, "Kvádr");

@@ -203,6 +203,30 @@ test("a model is priced by its parts or by a slicer's file, and the customer is 
   await expect(invoice.locator("#sheet-closing")).toContainText("47,25 Kč");
 });
 
+test("with a resin printer as the usual one, only its own prices come another way", async ({ page }) => {
+  await goTo(page, "settings");
+  await page.locator("#printer-find").fill("halot x1");
+  await page.locator("#printer-catalog button").click();
+  await page.locator("#printer-submit-btn").click();
+  await expect(page.locator("#printers-list")).toContainText("Halot-X1 ★");
+  await page.locator("#printer-add summary").click();
+  await page.locator("#printer-form [name=name]").fill("Dílna");
+  await page.locator("#printer-submit-btn").click();
+  await expect(page.locator("#printers-list")).toContainText("Dílna");
+
+  await makeProject(page, "Krabička");
+  await add(page);
+  await page.locator("#header-quote").click();
+  const price = page.locator("#wizard-price");
+  await expect(price).toContainText("zadej do kalkulačky");
+  await expect(page.locator("#wizard-parts")).toContainText("bez odhadu");
+  await expect(page.locator("#wizard-save")).toBeDisabled();
+  await page.locator("#wizard-printer").selectOption({ index: 1 });
+  await expect(price).toContainText("Celkem");
+  await expect(page.locator("#wizard-status")).toContainText("profil Dílna");
+  await expect(page.locator("#wizard-warnings")).toBeEmpty();
+});
+
 async function actualHours(): Promise<unknown[]> {
   const done = <Result>(request: IDBRequest<Result>) =>
     new Promise<Result>((resolve) => request.addEventListener("success", () => resolve(request.result)));

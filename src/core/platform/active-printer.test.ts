@@ -34,6 +34,15 @@ test.each([
   expect(Boolean(loadActivePrinter()?.isDelta)).toBe(isRound);
 });
 
+test.each([
+  ["of the usual nozzle", { nozzle: 0.4 }, 1.5],
+  ["that made up for another nozzle before estimates did", { nozzle: 0.2 }, 1],
+  ["that corrects estimates for its nozzle", { nozzle: 0.2, isTimedByNozzle: true }, 1.5],
+])("a time factor %s", (_, printer, timeFactor) => {
+  saveActivePrinter({ name: "Dílna", timeFactor: 1.5, ...printer });
+  expect(loadActivePrinter()).toMatchObject({ timeFactor });
+});
+
 test.each(["{", "null", '{"name":"","bedX":1,"bedY":1,"bedZ":1}', '{"name":"A","bedX":1,"bedY":0,"bedZ":1}'])(
   "%s is no printer",
   (text) => {

@@ -154,7 +154,8 @@ export function setupQuoteWizard(host: QuoteWizardHost): () => unknown {
     for (const id of ["wizard-save", "wizard-save-open"]) button(id).disabled = !price?.lines.length || !price.total;
     const rows = price ? priceRows(price, workshop.currency) : [{ text: hasNoEstimate ? FOR_RESIN : "Počítám…" }];
     byId("wizard-price").replaceChildren(...rows.map(priceRow));
-    byId("wizard-total-amount").textContent = rows.find(({ isTotal }) => isTotal)?.amount ?? (hasNoEstimate ? "–" : "…");
+    byId("wizard-total-amount").textContent =
+      rows.find(({ isTotal }) => isTotal)?.amount ?? (hasNoEstimate ? "–" : "…");
     const surroundings = {
       hasPrinter: workshop.printers.length > 0,
       recentTax: recentTax(workshop.quotes),
