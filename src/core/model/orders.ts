@@ -70,20 +70,25 @@ interface Logged {
   readonly spools: readonly SpoolRecord[];
 }
 
+interface FilamentRest {
+  readonly spoolId: number | null;
+  readonly grams: number;
+  /** All is printed, as it seems: so much the estimate was off by. */
+  readonly isSlack?: boolean;
+}
+
 /**
  * Filament that the order still has to take, by spool. What its good prints have taken stands in the log, which joins by
  * itself where two devices have logged some; the end of the order takes the rest.
  */
-export function filamentLeft(
-  order: QuoteRecord,
-  { prints, spools }: Logged,
-): { spoolId: number | null; grams: number }[] {
+export function filamentLeft(order: QuoteRecord, { prints, spools }: Logged): FilamentRest[] {
   const { id, parts, spool, cost, finished, isTaken = true } = order;
   if (finished && isTaken) return [];
   const left = new Map<number | null, number>();
   const add = (from: number | null, grams: number) => left.set(from, (left.get(from) ?? 0) + grams);
   for (const part of parts ?? []) add(part.spool?.id ?? null, (part.grams || 0) * piecesOf(order));
   if (!parts?.length) add(spool?.id ?? null, cost?.used || 0);
+  const planned = new Map(left);
   for (const { quoteId, status, isDeducted, spoolId, pct, ...print } of prints) {
     if (quoteId !== id || status !== "ok" || !isDeducted) continue;
     let grams = print.grams ?? gramsOf(spools.find((each) => each.id === spoolId)?.net || 1000, pct);
@@ -94,8 +99,17 @@ export function filamentLeft(
       grams -= share;
     }
   }
-  return [...left].map(([spoolId, grams]) => ({ spoolId, grams: rounded(grams, 1) })).filter(({ grams }) => grams > 0);
+  const rests = [...left]
+    .map(([spoolId, grams]) => ({ spoolId, grams: rounded(grams, 1) }))
+    .filter(({ grams }) => grams > 0);
+  const missing = rests.filter(
+    ({ spoolId, grams }) => grams >= leastMissing(planned.get(spoolId) ?? 0, piecesOf(order)),
+  );
+  return missing.length ? missing : rests.map((rest) => ({ ...rest, isSlack: true }));
 }
+
+/** Prints take up to a quarter less than estimated. Almost a whole piece is one that isn't printed yet. */
+const leastMissing = (planned: number, pieces: number): number => planned * Math.min(1 / 4, 0.9 / pieces);
 
 /** What has come, without what the order's other invoices have taken off. */
 export function leftToTake(order: OrderState, number: string): number {

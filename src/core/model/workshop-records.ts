@@ -57,6 +57,8 @@ export interface SpoolRecord extends StockRecord, UseLog<SpoolUse> {
   readonly note?: string;
   /** Tells the line of the shop's invoice that it came with. */
   readonly delivery?: string | undefined;
+  /** The number and the dates of that invoice; older versions don't say them. */
+  readonly invoiceMarks?: string | undefined;
 }
 
 export interface ExtraUse {

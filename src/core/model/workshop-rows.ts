@@ -44,6 +44,7 @@ const SHAPES: { readonly [Name in keyof WorkshopRecords]: ShapeOf<WorkshopRecord
     calibration: { nozzle: "number", bed: "number", flow: "number", pa: "number", retract: "number" },
     note: "text",
     delivery: "text",
+    invoiceMarks: "text",
     uses: [{ by: "number", at: "text", grams: "number", pieces: "number" }],
   },
   printers: {

@@ -3,6 +3,7 @@
 import { FILAMENT_DIAMETER, PLA } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
+import { cameOf } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
@@ -11,6 +12,7 @@ import type { NewRecord, QuoteJob, QuoteRecord, SpoolRecord } from "../../core/m
 import { fieldsOf, filePicker, offer, option } from "../../core/platform/controls.ts";
 import { button, byId, onPress, select, showFields } from "../../core/platform/elements.ts";
 import { wantedIn } from "../../core/platform/number-field.ts";
+import { raise } from "../../core/platform/page-events.ts";
 import { typingIsDone } from "../../core/session/typed-work.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
 import type { QuoteDocuments } from "../quote-documents.ts";
@@ -36,6 +38,9 @@ function openFold(field: Element) {
   if (fold) fold.open = true;
 }
 
+/** What is printed once its money has come, or it is finished, is for the next one who wants the same. */
+const isOnOffer = (order: QuoteRecord) => !order.finished && cameOf(order) === 0;
+
 const MADE = {
   printed: "Nabídka otevřena k tisku / uložení do PDF.",
   downloaded: "Nabídka stažena a uložena do přehledu.",
@@ -48,7 +53,7 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   const printerPicker = select("quote-printer");
   const projectPicker = select("quote-project-select");
   const rates = followRates(workshop, fields);
-  /** What was saved last from here, until another job begins; it is done once it has been saved by itself. */
+  /** What was saved last from here, until another job begins; it is done once "Uložit" has saved it. */
   let saved: { readonly id: number; readonly quote: NewRecord<QuoteRecord>; isDone?: boolean } | undefined;
   fields.fill({ diameter: FILAMENT_DIAMETER, density: PLA.density });
 
@@ -163,17 +168,19 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       return isSame ? saved?.id : undefined;
     };
     const before = savedId();
-    const known = workshop.quotes.find(({ id, finished }) => id === before && !finished);
+    const known = workshop.quotes.find((order) => order.id === before && isOnOffer(order));
     const made = as && (await documents.issue(known ?? quote, as));
     try {
       await workshop.change(["quotes"], async ({ quotes }) => {
         // Another button may be saving it: what it has made is known once the store has answered.
-        const open = (await quotes.getAll()).filter(({ finished }) => !finished);
+        const offers = (await quotes.getAll()).filter(isOnOffer);
         const mine = savedId();
-        if (!open.some(({ id }) => id === mine)) saved = { quote, id: await quotes.add(quote) };
+        if (!offers.some(({ id }) => id === mine)) saved = { quote, id: await quotes.add(quote) };
       });
       if (!as && saved) saved.isDone = true;
       typingIsDone(fields.form);
+      // A double click sells it once.
+      raise("zelvorn:work-done");
       setNotice(made ? MADE[made] : "Nabídka uložena do přehledu.");
     } catch (error) {
       setNotice(sentenceOf(error, "Nabídku se nepodařilo uložit."));

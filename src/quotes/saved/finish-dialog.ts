@@ -10,15 +10,14 @@ import { run } from "../../core/platform/work-queue.ts";
 import { loadExtras, saveExtras } from "../../core/store/extras.ts";
 import { STOCK_STORES } from "../../core/store/workshop-db.ts";
 import type { PrintStock } from "../../workshop/workshop-interface.ts";
-import {
-  extraCuts,
-  filamentCuts,
-  finishedOrder,
-  isAllLogged,
-  type OrderEnd,
-  shareToLog,
-  withoutExtras,
-} from "./finished-order.ts";
+import { extraCuts, filamentCuts, finishedOrder, type OrderEnd, shareToLog, withoutExtras } from "./finished-order.ts";
+
+function loggedText(hasRest: boolean, isSlack: boolean): string {
+  if (hasRest) return "Tisk této zakázky už v deníku je. Odečte a zapíše se jen zbytek.";
+  return isSlack
+    ? "Tisk této zakázky už v deníku je, nejspíš jen vzal méně, než se čekalo. Tisklo se ještě něco? Zaškrtni i zbytek."
+    : "Tisk této zakázky už v deníku je.";
+}
 
 /** Returns the function that asks about one order. */
 export function setupFinishDialog({
@@ -42,14 +41,16 @@ export function setupFinishDialog({
     fields.fill({ hours: rounded(quote.job?.hours || 0, 2) || null });
     isMeasured = false;
     const share = shareToLog(quote, workshop);
-    const isDone = share < 1 && isAllLogged(quote, workshop);
-    log.checked = share > 0 && !isDone;
-    deduct.checked = filament.length > 0 && !isDone;
+    const left = filamentLeft(quote, workshop);
+    const isSlack = left.some((rest) => rest.isSlack);
+    log.checked = share > 0 && !isSlack;
+    deduct.checked = filament.length > 0 && !isSlack;
     byId("finish-logged").hidden = share === 1;
+    byId("finish-logged").textContent = loggedText(log.checked, isSlack);
     deduct.disabled = filament.length === 0;
     byId("finish-filament").textContent = filament.length
       ? `Odečíst ze skladu: ${filament.join(", ")}`
-      : filamentLeft(quote, workshop).length
+      : left.length
         ? "Nabídka nemá přiřazenou cívku ze skladu"
         : "Filament už je ze skladu odečtený";
     byId("finish-extras").textContent = extras.length

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { filamentLeft } from "../../core/model/orders.ts";
 import type { PrinterRecord, PrintLogRecord, QuoteRecord, SpoolRecord } from "../../core/model/workshop-records.ts";
-import { extraCuts, finishedOrder, isAllLogged, type OrderEnd, withoutExtras } from "./finished-order.ts";
+import { extraCuts, finishedOrder, type OrderEnd, withoutExtras } from "./finished-order.ts";
 
 const spool: SpoolRecord = { id: 7, label: "PLA · Černá", material: "PLA", net: 800, left: 500, priceCents: 40_000 };
 const printer = { id: 3, name: "Dílna 250", timeFactor: 1 } as PrinterRecord;
@@ -59,16 +59,19 @@ test("what the log says to be taken isn't taken again, nor logged, whichever ver
   expect(ended({ ...logged, grams: 50 })[0]).toBeUndefined();
 });
 
-test("a print that took less than estimated was the whole order, but half of it or one colour was not", () => {
-  const hasAll = (grams: number, order = quote) => {
-    const print = { quoteId: 1, status: "ok", isDeducted: true, spoolId: 7, grams } as PrintLogRecord;
-    return isAllLogged(order, { ...stock, prints: [print] });
-  };
-  expect([hasAll(37), hasAll(20), hasAll(33, { ...quote, parts: [part(18, 7), part(2, 8)] })]).toEqual([
-    true,
-    false,
-    false,
-  ]);
+test.each([
+  { order: "a piece that took less", planned: [100], taken: [80], left: 20, isSlack: true },
+  { order: "half a piece", planned: [100], taken: [50], left: 50 },
+  { order: "four of five pieces", qty: 5, planned: [20], taken: [80], left: 20 },
+  { order: "five pieces that took less", qty: 5, planned: [20], taken: [88], left: 12, isSlack: true },
+  { order: "one of two colours, which took less", planned: [60, 40], taken: [55, 0], left: 40 },
+])("the log tells $order from the whole order", ({ qty = 1, planned, taken, left, isSlack }) => {
+  const prints = taken.map(
+    (grams, id) => ({ quoteId: 1, status: "ok", isDeducted: grams > 0, spoolId: id, grams }) as PrintLogRecord,
+  );
+  const order = { ...quote, job: { ...quote.job, qty }, parts: planned.map(part) };
+  const rests = filamentLeft(order, { ...stock, prints });
+  expect(rests.map(({ grams, isSlack }) => [grams, isSlack])).toEqual([[left, isSlack]]);
 });
 
 test("an order that was paid in advance stays paid", () => {

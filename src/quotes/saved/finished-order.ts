@@ -51,14 +51,6 @@ export function shareToLog(quote: QuoteRecord, stock: Stock): number {
   return isLogged && share === 1 ? 0 : share;
 }
 
-/** Whether the log has all of it: a small rest of what was planned from a spool is what the estimate was off by. */
-export function isAllLogged(quote: QuoteRecord, stock: Stock): boolean {
-  const planned = filamentLeft(quote, { prints: [], spools: [] });
-  return filamentLeft(quote, stock).every((left) =>
-    planned.some(({ spoolId, grams }) => spoolId === left.spoolId && left.grams < grams / 4),
-  );
-}
-
 /** The bought pieces that the order has used, as far as somebody counts them. */
 export const extraCuts = (quote: QuoteRecord, items: readonly ExtraItem[]): ExtraCut[] =>
   extraDeductions(quote.extras, piecesOf(quote)).flatMap(({ stockId, count }) => {
@@ -95,7 +87,7 @@ export function finishedOrder(
       // Whoever has paid in advance is not asked again.
       ...(quote.status === "paid" ? quote : withStatus(quote, "done", Date.parse(createdAt))),
       finished: true,
-      isTaken: end.takesFilament || isAllLogged(quote, stock),
+      isTaken: end.takesFilament,
       actualHours: actualHours > 0 ? actualHours : null,
     },
     spools: end.takesFilament

@@ -6,6 +6,7 @@ import { finishLabels } from "../../core/model/workshop-labels.ts";
 import { make } from "../../core/platform/elements.ts";
 import type { ReadSpool } from "../spools/new-spool.ts";
 import type { Workshop } from "../workshop.ts";
+import { likenessOf } from "./recognition/invoice-lines.ts";
 import type { Invoice, InvoiceItem } from "./recognition/invoice-parser.ts";
 
 /** One thing that was recognised, with what is known of it. */
@@ -27,10 +28,14 @@ export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTML
  */
 export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spools }: Workshop): () => ReadSpool[] {
   const haveBrands = invoice.items.some(({ brand }) => brand);
-  const id = hashRecord([invoice.marks, invoice.items.map(({ label, net, qty, price }) => [label, net, qty, price])]);
+  const id = hashRecord(invoice.items.map(({ label, net, qty, price }) => [label, net, qty, price]));
+  const invoiceMarks = invoice.marks;
   const rows = invoice.items.map((item, index) => {
     const delivery = `${id}-${index}`;
-    const isInStock = spools.some((spool) => spool.delivery === delivery);
+    const same = spools.filter((spool) => spool.delivery === delivery);
+    const likeness = Math.max(0, ...same.map((spool) => likenessOf(invoiceMarks, spool.invoiceMarks)));
+    // A photo may have misread some of its marks.
+    const isInStock = likeness >= 0.5;
     const row = make("label", "read-item");
     const tick = make("input");
     tick.type = "checkbox";
@@ -41,14 +46,15 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spo
         `${item.net} g`,
         `${item.qty} ks`,
         currency(cents(item.price)),
-        isInStock ? "⚠ stejná dodávka už ve skladu je" : "",
+        isInStock && likeness === 1 ? "⚠ stejná dodávka už ve skladu je" : "",
+        isInStock && likeness < 1 ? "⚠ stejná dodávka už ve skladu je, porovnej číslo faktury" : "",
         item.isDoubtful ? "⚠ zkontroluj cenu" : "",
         item.color ? "" : "⚠ chybí barva",
         // A photo may have blurred it.
         item.brand || !haveBrands ? "" : "⚠ chybí značka",
       ]),
     );
-    return { item: { ...item, delivery }, row, tick };
+    return { item: { ...item, delivery, invoiceMarks }, row, tick };
   });
   list.replaceChildren(...warnings(invoice).map((text) => make("p", "warning", text)), ...rows.map(({ row }) => row));
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);

@@ -53,8 +53,7 @@ export function setupLogDialog(
   let onSaved: LogStart["onSaved"];
 
   fields.onChange("spool", showPct);
-  fields.onChange("status", showReason);
-  fields.onChange("status", showTaken);
+  fields.onChange("status", showResult);
   // The first choice is to type it in: what stands there stays.
   source.addEventListener("change", () => apply(entries.get(source.value) ?? { job: fields.text("job") }));
   fields.onSubmit(save);
@@ -88,7 +87,7 @@ export function setupLogDialog(
       if (entries.has(quoteValue(start.quote))) source.value = quoteValue(start.quote);
       apply(quoteEntry(start.quote, workshop));
     } else if (start.captured) apply(capturedEntry(start.captured, printers));
-    showReason();
+    showResult();
     const box = dialog("log-dialog");
     box.dataset.for = JSON.stringify([fields.text("spool"), start.quote?.id, start.captured]);
     openDialog(box);
@@ -124,8 +123,7 @@ export function setupLogDialog(
     isTaken = entry.isTaken === true;
     showImportStatus("");
     showPct();
-    showReason();
-    showTaken();
+    showResult();
   }
 
   const chosen = <Entry extends { id: number }>(name: string, list: readonly Entry[]) =>
@@ -135,12 +133,9 @@ export function setupLogDialog(
     if (grams) fields.fill({ pct: pctOfSpool(grams, chosen("spool", workshop.spools)) });
   }
 
-  function showReason() {
+  function showResult() {
     byId("log-reason-row").hidden = fields.text("status") !== "fail";
-  }
-
-  /** The end of an order takes nothing for prints that failed. */
-  function showTaken() {
+    // The end of an order takes nothing for prints that failed.
     const isCovered = isTaken && fields.text("status") === "ok";
     fields.follow({ deduct: !isCovered });
     if (isTaken) showImportStatus(isCovered ? "Filament této zakázky už je ze skladu odečtený." : "");

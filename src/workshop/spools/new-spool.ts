@@ -29,7 +29,7 @@ export interface SpoolEntry {
 /** What was read from a spool's label or from a line of an invoice. */
 export type ReadSpool = Pick<SpoolEntry, "label" | "material"> &
   Partial<Omit<SpoolEntry, "label" | "material">> &
-  Pick<SpoolRecord, "delivery">;
+  Pick<SpoolRecord, "delivery" | "invoiceMarks">;
 
 export const USUAL_PRICE = 499;
 export const USUAL_TEMP = OTHER_MATERIAL.labelTemp;
@@ -73,6 +73,7 @@ export function deliveredSpool(spool: ReadSpool): NewSpool {
     left: qty === 0 ? 0 : net,
     priceCents: cents(spool.price ?? USUAL_PRICE),
     delivery: spool.delivery,
+    invoiceMarks: spool.invoiceMarks,
   };
 }
 

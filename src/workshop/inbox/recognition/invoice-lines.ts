@@ -79,12 +79,19 @@ const CREDIT = anyWord(
 /** A number follows, or nothing. Other invoices speak of such things in sentences. */
 const CREDIT_NOTE = new RegExp(`^(?:\\p{L}+[^\\p{L}]+){0,3}(?:${CREDIT.source})\\D{0,12}(?:\\d|$)`, "iu");
 
+/** A date, or the number behind such a word, which is no amount. */
 const MARK =
-  /\d{1,2}[./]\d{1,2}[./]\d{4}|\d{4}-\d\d-\d\d|(?<=(?:fakt[uú]r|doklad|objedn|invoice|order|rechnung)\D{0,30})\d[\d/-]*/giu;
+  /\d{1,2}[./]\d{1,2}[./]\d{4}|\d{4}-\d\d-\d\d|(?<=(?:fakt[uú]r|doklad|objedn|invoice|order|rechnung)\D{0,20})\d[\d/-]{3,}(?!\d|[.,]\d)/giu;
 
-/** Its number and its dates tell an invoice from the next one over the same goods. A photo gives them as the file does. */
-export const marksIn = (lines: readonly string[]): string[] =>
-  [...new Set(lines.join(" ").replaceAll(". ", ".").match(MARK))].sort();
+/** Its number and its dates tell an invoice from the next one over the same goods. */
+export const marksIn = (lines: readonly string[]): string =>
+  [...new Set(lines.join(" ").replaceAll(". ", ".").match(MARK))].join(" ");
+
+/** How many of their marks two invoices share, from 0 to 1. One without any may be each of them. */
+export function likenessOf(marks = "", others = ""): number {
+  const [few = [], many = []] = [marks, others].map((each) => each.split(" ")).sort((a, b) => a.length - b.length);
+  return marks && others ? few.filter((mark) => many.includes(mark)).length / few.length : 1;
+}
 
 /** What stands above the columns of a table, folded. */
 const HEADS = new Set(

@@ -31,8 +31,8 @@ export interface InvoiceItem extends Omit<SpoolEntry, "quality" | "pct"> {
 
 export interface Invoice {
   readonly items: readonly InvoiceItem[];
-  /** What no other invoice has. */
-  readonly marks?: readonly string[];
+  /** Its number and its dates, which the next one over the same goods doesn't have. */
+  readonly marks?: string;
   /** What was read doesn't come to the invoice's total. */
   readonly difference?: { readonly sum: number; readonly total: number; readonly currency: Currency };
   /** What its amounts were read in; undefined when it has none. */

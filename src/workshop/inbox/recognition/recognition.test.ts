@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { classifyIncomingText } from "./incoming-text.ts";
+import { likenessOf } from "./invoice-lines.ts";
 import { readInvoice } from "./invoice-parser.ts";
 import { parsePrintSummaryText } from "./print-summary.ts";
 import { parseSpoolLabelText } from "./spool-label.ts";
@@ -35,12 +36,16 @@ test("an invoice with columns, taxes, discounts and other goods gives the spools
   ]);
 });
 
-test("next month's invoice over the same goods is another one", () => {
+test("next month's invoice over the same goods is another one, and a photo of the same one isn't", () => {
   const marks = (head: string) => readInvoice(`${head}\nPrusament PLA černá 1 kg 1 ks 699,00 Kč`).marks;
-  const first = marks("Faktura č. 2026-4471\nDatum vystavení: 3. 11. 2026");
-  expect(marks("FAKTURA č. 2026-4471 Datum vystaveni: 3.11.2026"), "in a photo").toEqual(first);
-  expect(marks("Faktura č. 2026-4472\nDatum vystavení: 3. 11. 2026")).not.toEqual(first);
-  expect(marks("Faktura č. 2026-4471\nDatum vystavení: 3. 12. 2026")).not.toEqual(first);
+  const first = marks("Faktura č. 2026-4471\nDatum vystavení: 3. 11. 2026\nDatum splatnosti: 17. 11. 2026");
+  const likeness = (head: string) => likenessOf(marks(head), first);
+  expect(likeness("FAKTURA č. 2026-4471 Datum vystaveni: 3.11.2026 Datum splatnosti: 17.11.2026")).toBe(1);
+  expect(likeness("Faktura č. 2026-4477\nDatum vystavení: 3.11.2026\nDatum splatnosti: 17.11.2026")).toBeCloseTo(2 / 3);
+  expect(likeness("Faktura č. 2026-4502\nDatum vystavení: 17. 11. 2026\nDatum splatnosti: 1. 12. 2026")).toBeLessThan(
+    0.5,
+  );
+  expect(likeness("Cívky"), "without a number or a date").toBe(1);
 });
 
 test.each([
