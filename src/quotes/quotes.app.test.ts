@@ -99,26 +99,46 @@ test("an order whose print was logged by hand doesn't take its filament again, u
   await expect(page.locator("#print-log-list article")).toHaveCount(1);
 });
 
-test("the same piece that is saved again is another order, and what fails after its end takes filament, too", async ({
+test("the same piece that is saved again is another order, and each print counts once, with what it took", async ({
   page,
 }) => {
   await openCalculator(page);
   await page.locator("#print-form [name=job]").fill("Víko");
   await page.locator("#print-form [name=amount]").fill("100");
   const quotes = page.locator("#quotes-list .quote-card");
-  for (const count of [1, 2]) {
-    await page.getByRole("button", { name: "Uložit", exact: true }).click();
-    await expect(quotes).toHaveCount(count);
-  }
-  await quotes.first().getByLabel("Stav nabídky Víko").selectOption("Hotovo");
-  await page.getByRole("button", { name: "Zakázka je hotová" }).click();
+  const save = page.getByRole("button", { name: "Uložit", exact: true });
+  await save.click();
+  await expect(quotes).toHaveCount(1);
+  // The second half of a double click comes after the first has saved it.
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await save.click();
+  await expect(quotes).toHaveCount(2);
+
+  const logPrint = quotes.first().getByRole("button", { name: "Zapsat tisk" });
+  const deduct = page.getByLabel("Odečíst % ze zůstatku cívky");
   const left = page.locator("#quote-spool-chip");
-  await expect(left).toContainText("90 % na cívce");
-  await quotes.first().getByRole("button", { name: "Zapsat tisk" }).click();
-  await expect(page.getByLabel("Odečíst % ze zůstatku cívky")).not.toBeChecked();
-  await page.getByLabel("Výsledek tisku").selectOption("Neúspěšný");
+  await logPrint.click();
+  await page.getByLabel("Spotřeba z cívky (%)").fill("8");
   await page.getByRole("button", { name: "Uložit záznam tisku" }).click();
-  await expect(left).toContainText("80 % na cívce");
+  await expect(left).toContainText("92 % na cívce");
+  for (const order of [quotes.first(), quotes.last()]) {
+    await order.getByLabel("Stav nabídky Víko").selectOption("Hotovo");
+    await page.getByRole("button", { name: "Zakázka je hotová" }).click();
+    await expect(order.getByLabel("Stav nabídky Víko")).toHaveValue("done");
+  }
+  await expect(left).toContainText("82 % na cívce");
+  await expect(page.locator("#print-log-list article")).toHaveCount(2);
+
+  // What fails after the end of an order takes filament, too, unless somebody says otherwise.
+  await quotes.last().getByRole("button", { name: "Zapsat tisk" }).click();
+  await expect(deduct).not.toBeChecked();
+  await page.getByLabel("Výsledek tisku").selectOption("Neúspěšný");
+  await expect(deduct).toBeChecked();
+  await deduct.uncheck();
+  await page.getByLabel("Vybrat hotové z aplikace").selectOption("— Zadat ručně —");
+  await expect(deduct).not.toBeChecked();
+  await expect(quotes).toHaveCount(2);
 });
 
 test("of a long list of quotes only the cards near the window have fields, and a changed one keeps the keyboard", async ({
