@@ -108,8 +108,11 @@ export function filamentLeft(order: QuoteRecord, { prints, spools }: Logged): Fi
   return missing.length ? missing : rests.map((rest) => ({ ...rest, isSlack: true }));
 }
 
-/** Prints take up to a quarter less than estimated. Almost a whole piece is one that isn't printed yet. */
-const leastMissing = (planned: number, pieces: number): number => planned * Math.min(1 / 4, 0.9 / pieces);
+/**
+ * Prints may take up to a quarter less than estimated. Where almost a whole piece is left, it isn't printed yet, unless it is one
+ * of so many that it weighs less than estimates are off by.
+ */
+const leastMissing = (planned: number, pieces: number): number => planned * Math.min(1 / 4, 0.9 / Math.min(pieces, 10));
 
 /** What has come, without what the order's other invoices have taken off. */
 export function leftToTake(order: OrderState, number: string): number {

@@ -64,6 +64,7 @@ test.each([
   { order: "half a piece", planned: [100], taken: [50], left: 50 },
   { order: "four of five pieces", qty: 5, planned: [20], taken: [80], left: 20 },
   { order: "five pieces that took less", qty: 5, planned: [20], taken: [88], left: 12, isSlack: true },
+  { order: "many pieces that took less", qty: 50, planned: [2], taken: [92], left: 8, isSlack: true },
   { order: "one of two colours, which took less", planned: [60, 40], taken: [55, 0], left: 40 },
 ])("the log tells $order from the whole order", ({ qty = 1, planned, taken, left, isSlack }) => {
   const prints = taken.map(
