@@ -29,11 +29,10 @@ export function spoolItem(spool: InvoiceItem, ...facts: readonly string[]): HTML
 export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spools }: Workshop): () => ReadSpool[] {
   const haveBrands = invoice.items.some(({ brand }) => brand);
   const id = hashRecord(invoice.items.map(({ label, net, qty, price }) => [label, net, qty, price]));
-  const invoiceMarks = invoice.marks;
   const rows = invoice.items.map((item, index) => {
     const delivery = `${id}-${index}`;
     const same = spools.filter((spool) => spool.delivery === delivery);
-    const likeness = Math.max(0, ...same.map((spool) => likenessOf(invoiceMarks, spool.invoiceMarks)));
+    const likeness = Math.max(0, ...same.map((spool) => likenessOf(invoice.marks, spool.invoiceMarks)));
     // A photo may have misread some of its marks.
     const isInStock = likeness >= 0.5;
     const row = make("label", "read-item");
@@ -54,7 +53,7 @@ export function showInvoice(list: HTMLElement, invoice: Invoice, { currency, spo
         item.brand || !haveBrands ? "" : "⚠ chybí značka",
       ]),
     );
-    return { item: { ...item, delivery, invoiceMarks }, row, tick };
+    return { item: { ...item, delivery, invoiceMarks: invoice.marks }, row, tick };
   });
   list.replaceChildren(...warnings(invoice).map((text) => make("p", "warning", text)), ...rows.map(({ row }) => row));
   return () => rows.filter(({ tick }) => tick.checked).map(({ item }) => item);
