@@ -38,9 +38,6 @@ function openFold(field: Element) {
   if (fold) fold.open = true;
 }
 
-/** What is printed once its money has come, or it is finished, is for the next one who wants the same. */
-const isOnOffer = (order: QuoteRecord) => !order.finished && cameOf(order) === 0;
-
 const MADE = {
   printed: "Nabídka otevřena k tisku / uložení do PDF.",
   downloaded: "Nabídka stažena a uložena do přehledu.",
@@ -150,8 +147,9 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
   async function save(as?: "print" | "download") {
     const spool = workshop.selected();
     if (!spool || !fields.form.reportValidity()) return;
-    // Whoever saves the same once more has sold it once more.
-    if (!as && saved?.isDone) saved = undefined;
+    // Whoever saves the same once more, or after money has come for it, has sold it once more. A page may be printed again.
+    const last = workshop.quotes.find(({ id }) => id === saved?.id);
+    if (!as && (saved?.isDone || (last && cameOf(last) > 0))) saved = undefined;
     const job = readJob();
     const quote: NewRecord<QuoteRecord> = {
       createdAt: new Date().toISOString(),
@@ -168,14 +166,14 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
       return isSame ? saved?.id : undefined;
     };
     const before = savedId();
-    const known = workshop.quotes.find((order) => order.id === before && isOnOffer(order));
+    const known = workshop.quotes.find(({ id, finished }) => id === before && !finished);
     const made = as && (await documents.issue(known ?? quote, as));
     try {
       await workshop.change(["quotes"], async ({ quotes }) => {
         // Another button may be saving it: what it has made is known once the store has answered.
-        const offers = (await quotes.getAll()).filter(isOnOffer);
+        const open = (await quotes.getAll()).filter(({ finished }) => !finished);
         const mine = savedId();
-        if (!offers.some(({ id }) => id === mine)) saved = { quote, id: await quotes.add(quote) };
+        if (!open.some(({ id }) => id === mine)) saved = { quote, id: await quotes.add(quote) };
       });
       if (!as && saved) saved.isDone = true;
       typingIsDone(fields.form);
