@@ -9,6 +9,7 @@ import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
 import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { MeshEditHost, SurfaceSource } from "../../editor/tools-interface.ts";
+import { withEarlyKeys } from "../early-keys.ts";
 import { outdated, workedPart } from "../worked-part.ts";
 import { EditedMesh } from "./edited-mesh.ts";
 import { createWorkspace, type MeshWorkspace } from "./mesh-workspace.ts";
@@ -27,7 +28,7 @@ export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: Sel
     const part = getPart();
     if (!part) return;
     const piece = workedPart("mesh", host, part);
-    const left = await bench.take(piece);
+    const left = await withEarlyKeys(bench.take(piece));
     if (box.open) return;
     attemptNow(() => {
       const edited = left ?? new EditedMesh(meshOf(part), "face");
