@@ -208,7 +208,7 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
   const meshEditing = tools.setupMeshEdit(meshEditHost(ctx));
   define("editMesh", { run: () => meshEditing.open() });
   define("pickVertex", { run: () => meshEditing.open("vert") });
-  on("trelmo:mesh-edit", (detail) => store.current() && meshEditing.open(detail?.mode));
+  on("trelmo:mesh-edit", (detail) => store.current() && meshEditing.open(detail?.mode, detail?.isAgreed));
 
   // Services
   const readings = createModelReadings({

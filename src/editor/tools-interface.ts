@@ -82,7 +82,8 @@ declare module "../core/platform/page-events.ts" {
   interface PageEvents {
     /** What is selected and picked; raised on every refresh of the editor. */
     "trelmo:selection": SelectionState;
-    "trelmo:mesh-edit": { mode?: MeshPickMode } | undefined;
+    /** `isAgreed` when the person knows already that the part becomes a mesh. */
+    "trelmo:mesh-edit": { mode?: MeshPickMode; isAgreed?: boolean } | undefined;
     "trelmo:cut-plane": undefined;
   }
 }
@@ -184,7 +185,7 @@ export interface MeshEditHost {
   toast(text: string): void;
   getPart(): SurfaceSource | undefined;
   /** With `asGiven` the person wants the part although its surface is open. False when they would rather keep it as it is. */
-  commit(edited: Body, how: { asGiven: boolean }): Promise<boolean>;
+  commit(edited: Body, how: { asGiven: boolean; isAgreed: boolean }): Promise<boolean>;
 }
 
 export interface PlaneCutHost {
@@ -211,7 +212,7 @@ export interface ModellingTools {
   setupPlaneCut(host: PlaneCutHost): () => void;
   /** `starter` begins a new part whatever is selected. */
   setupSculpt(host: SculptHost): { open(starter: boolean, tool?: SculptTool): void };
-  setupMeshEdit(host: MeshEditHost): { open(mode?: MeshPickMode): void };
+  setupMeshEdit(host: MeshEditHost): { open(mode?: MeshPickMode, isAgreed?: boolean): void };
   /** A hollow part in the place of the body. The surface is in the unit frame, as the body's `size` scales it. */
   buildShellMeshBody(body: Body, surface: BufferGeometry, options: { wall: number; openTop: boolean }): Promise<Body>;
   /** A tube along a smooth curve through the points, lying on the bed; without a `wall` it is a solid rod. */

@@ -1,17 +1,22 @@
+import { isTyping, keysOf } from "../core/platform/keys.ts";
 import { drop } from "../core/platform/page-events.ts";
 
-/** What is pressed while a tool waits for `work` is meant for the tool, and reaches it as soon as it has opened. */
-export async function withEarlyKeys<Work>(work: Promise<Work>): Promise<Work> {
+/** What may be a tool's own key. All others, such as Escape or F5, are never held back. */
+const TOOL_KEY = /^(.|delete|backspace)$/;
+
+/** Opens a tool. A key that is pressed before it is there is meant for it, and reaches it then. */
+export async function withEarlyKeys(open: () => Promise<void>): Promise<void> {
   const early: KeyboardEvent[] = [];
   const keep = (event: KeyboardEvent) => {
+    if (isTyping(event) || !TOOL_KEY.test(keysOf(event))) return;
     drop(event);
     early.push(event);
   };
   window.addEventListener("keydown", keep, { capture: true });
   try {
-    return await work;
+    await open();
   } finally {
-    // The tool opens first, and a later key comes later.
+    // The tool takes the focus first, and keys that are pressed meanwhile wait for their turn.
     setTimeout(() => {
       window.removeEventListener("keydown", keep, { capture: true });
       for (const key of early)

@@ -3,6 +3,7 @@ import { attempt } from "../core/platform/attempt.ts";
 import type { Session } from "../core/session/session.ts";
 import type { InProject } from "../core/store/workbench.ts";
 import type { ModellingTools } from "../editor/tools-interface.ts";
+import { withEarlyKeys } from "./early-keys.ts";
 
 type MeshTools = Pick<ModellingTools, "setupSculpt" | "setupMeshEdit" | "buildShellMeshBody">;
 
@@ -13,13 +14,15 @@ export function createMeshTools({ loadWith, projectId, saved }: Pick<Session, "l
       const dialog = loadWith([], async () =>
         (await import("./sculpt/sculpt.ts")).setupSculpt({ ...host, projectId, saved }),
       );
-      return { open: (starter, tool) => void attempt(async () => (await dialog()).open(starter, tool)) };
+      return {
+        open: (starter, tool) => void attempt(() => withEarlyKeys(async () => (await dialog()).open(starter, tool))),
+      };
     },
     setupMeshEdit(host) {
       const dialog = loadWith([], async () =>
         (await import("./edit/mesh-edit.ts")).setupMeshEdit({ ...host, projectId, saved }),
       );
-      return { open: (mode) => void attempt(async () => (await dialog()).open(mode)) };
+      return { open: (...how) => void attempt(() => withEarlyKeys(async () => (await dialog()).open(...how))) };
     },
     buildShellMeshBody: async (...part) => (await build()).buildShellMeshBody(...part),
   };

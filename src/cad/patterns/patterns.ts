@@ -144,7 +144,7 @@ export function setupPatternTools({ current, getBodies, isBusy, commit, toast }:
     const { copies, next } = planPattern(getBodies(), source.id, options());
     commit(next, copies.at(-1)!.id);
     box.close();
-    toast(`Vytvořeno: ${counted(copies.length, "copy")}. Celé pole lze vrátit jedním krokem.`);
+    toast(`Vytvořeno ${copies.length} kopií. Celé pole lze vrátit jedním krokem.`);
   }
 
   mode.onchange = () => {

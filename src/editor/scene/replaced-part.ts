@@ -45,6 +45,8 @@ interface Replacing extends After {
   readonly standing?: Bodies;
   /** How far (mm) painted faces may have been pulled. */
   readonly reach?: number;
+  /** The person has been asked already whether the part may become another kind. */
+  readonly isAgreed?: boolean;
   /** How far (mm) the outside may draw back; without it any piece may go. */
   readonly within?: number;
 }
@@ -57,7 +59,7 @@ export async function replacePart(
   ctx: EditorContext,
   old: Body,
   made: Bodies,
-  { standing = made, reach = 0.01, within, ...after }: Replacing,
+  { standing = made, reach = 0.01, within, isAgreed, ...after }: Replacing,
 ): Promise<boolean> {
   refuseLocked(old);
   const started = ctx.store.find(old.id);
@@ -65,7 +67,8 @@ export async function replacePart(
   if (shown && within !== undefined) refuseLoss(shown, standing, within);
   const colors = isPainted(old) ? await Promise.all(standing.map(paintFor)) : [];
   const parts = made.map((part, i) => changed(part, { faceColors: colors[i] }));
-  const lost = GIVEN.filter(([, amount]) => parts.every((part) => amount(part) < amount(old))).map(([name]) => name);
+  const given = isAgreed ? [] : GIVEN;
+  const lost = given.filter(([, amount]) => parts.every((part) => amount(part) < amount(old))).map(([name]) => name);
   // Cutting a painted face off a mesh is no loss, but the kernel may not find one again.
   const isFound = (found: Body["faceColors"], i: number) =>
     found && (isMeshLike(made[i]) || Object.keys(found).length >= Object.keys(old.faceColors ?? {}).length);

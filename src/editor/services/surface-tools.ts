@@ -48,13 +48,13 @@ export function meshEditHost(ctx: EditorContext): MeshEditHost {
       }
       return unlockedSurface(ctx, body);
     },
-    async commit(edited, { asGiven }) {
+    async commit(edited, how) {
       const old = ctx.store.current();
       if (ctx.exact().isBusy() || old?.id !== edited.id) {
         throw new Refusal("Výběr dílu se změnil. Otevři úpravu sítě znovu.");
       }
       return replacePart(ctx, old, [edited], {
-        ...{ ...SHAPED, asGiven },
+        ...{ ...SHAPED, ...how },
         invalid: "Upravený díl překročil limity projektu.",
       });
     },

@@ -23,9 +23,16 @@ test("a part is cut in two with pins between them, and a half is drilled", async
   await diameter.fill("1");
   await expect(page.locator("#cut-status")).toHaveText("Průměr kolíku (mm): zadej hodnotu od 2 do 20.");
   await diameter.fill("5");
+  await page.getByLabel("Položit řezem dolů").check();
   await cut.click();
   await expect(page.locator("#cut-dialog")).toBeHidden();
   await expect(names).toHaveText(["Kvádr 1 · A", "Kvádr 1 · B", "Kvádr 1 · kolík 1", "Kvádr 1 · kolík 2"]);
+  await chooseInMenu(page, "Zobrazit", "Kóty rozměrů");
+  const placeOfTag = () => page.locator("button.model-dimension-tag:visible").first().boundingBox();
+  const shown = await placeOfTag();
+  await page.locator("#fit").dispatchEvent("click");
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+  expect(await placeOfTag(), "all was in the picture").toEqual(shown);
 
   // For meshes the button is pressed by the shelf of quick tools only.
   await page.locator("#hole-add").dispatchEvent("click");

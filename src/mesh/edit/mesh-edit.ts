@@ -9,7 +9,6 @@ import { openDialog, trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, dialog, onPress } from "../../core/platform/elements.ts";
 import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { MeshEditHost, SurfaceSource } from "../../editor/tools-interface.ts";
-import { withEarlyKeys } from "../early-keys.ts";
 import { outdated, workedPart } from "../worked-part.ts";
 import { EditedMesh } from "./edited-mesh.ts";
 import { createWorkspace, type MeshWorkspace } from "./mesh-workspace.ts";
@@ -17,24 +16,28 @@ import { packedMesh } from "./packed-mesh.ts";
 
 const MODES: readonly unknown[] = ["vert", "edge", "face"] satisfies SelectionMode[];
 
-export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: SelectionMode): Promise<void> } {
+export function setupMeshEdit(host: MeshEditHost & InProject): {
+  open(mode?: SelectionMode, isAgreed?: boolean): Promise<void>;
+} {
   const { getPart, commit, toast } = host;
   const box = dialog("mesh-edit-dialog");
   const bench = createWorkbench({ ...packedMesh, outdated });
   let workspace: MeshWorkspace | undefined;
+  let wasAsked = false;
 
-  async function open(mode?: SelectionMode) {
+  async function open(mode?: SelectionMode, isAgreed = false) {
     if (box.open) return;
     const part = getPart();
     if (!part) return;
     const piece = workedPart("mesh", host, part);
-    const left = await withEarlyKeys(bench.take(piece));
+    const left = await bench.take(piece);
     if (box.open) return;
     attemptNow(() => {
       const edited = left ?? new EditedMesh(meshOf(part), "face");
       if (MODES.includes(mode)) edited.setMode(mode!);
       workspace = createWorkspace({ part, edited, toast, changed: bench.changed });
       bench.begin(piece, () => (edited.hasEdits ? edited : undefined));
+      wasAsked = isAgreed;
       openDialog(box);
       workspace.resize(true);
     }, toast);
@@ -67,7 +70,7 @@ export function setupMeshEdit(host: MeshEditHost & InProject): { open(mode?: Sel
     // The answer may come when the editor has long been left.
     if (!isSure || edited !== workspace) return;
     edited.tryTo(async () => {
-      if (!(await commit(edited.result(), { asGiven: !isClosed }))) return;
+      if (!(await commit(edited.result(), { asGiven: !isClosed, isAgreed: wasAsked }))) return;
       toast("Úprava sítě použita.");
       bench.end(host.saved());
       close();

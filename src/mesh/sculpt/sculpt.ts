@@ -11,7 +11,6 @@ import { keysOf } from "../../core/platform/keys.ts";
 import { hasMouse } from "../../core/platform/pc-layout.ts";
 import { createWorkbench, type InProject } from "../../core/store/workbench.ts";
 import type { SculptHost, SculptTool } from "../../editor/tools-interface.ts";
-import { withEarlyKeys } from "../early-keys.ts";
 import { outdated, workedPart } from "../worked-part.ts";
 import { createSculptWorkspace, type HandTool, type SculptWorkspace } from "./sculpt-workspace.ts";
 import { packedSculpture } from "./sculpture.ts";
@@ -45,7 +44,7 @@ export function setupSculpt(host: SculptHost & InProject) {
     const part = getPart(starter);
     if (!part) return;
     const piece = workedPart("sculpt", host, part);
-    const left = await withEarlyKeys(bench.take(piece));
+    const left = await bench.take(piece);
     if (box.open) return;
     attemptNow(() => {
       const { sculptSymmetry, sculptMatcap } = getSettings();

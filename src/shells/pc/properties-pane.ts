@@ -1,8 +1,5 @@
 /** The pane at the right: it always shows what can be done with what is selected. */
-import { isReshaped } from "../../core/model/exact-surface.ts";
 import { partName } from "../../core/model/parts.ts";
-import { holesOf } from "../../core/model/through-holes.ts";
-import type { Body } from "../../core/model/types.ts";
 import { runCommand } from "../../core/platform/commands.ts";
 import { trelmoAsk } from "../../core/platform/dialogs.ts";
 import { button, byId, showText } from "../../core/platform/elements.ts";
@@ -33,16 +30,18 @@ export function setupPropertiesPane(editor: Editor): (state: EditorState) => voi
   });
 
   async function scaleFace(): Promise<void> {
-    const { body } = editor.state();
+    const { body, mesh } = editor.state();
+    // A locked part refuses anyway.
+    const asks = !mesh && !body?.locked;
     const isSure =
-      !isPlain(body) ||
+      !asks ||
       (await trelmoAsk(
         "Převést díl na síť?",
         "Zmenšení plochy převede díl na síť. Přesné CAD operace (díry, zaoblení, rozměry) pak už na něm nepůjdou.",
         "Převést a pokračovat",
       ));
     if (!isSure) return;
-    runCommand("editMesh");
+    raise("trelmo:mesh-edit", { mode: "face", isAgreed: asks });
     toast("Vyber plochu a stiskni S (měřítko), třeba S 0.5 Enter.");
   }
 
@@ -80,10 +79,6 @@ export function setupPropertiesPane(editor: Editor): (state: EditorState) => voi
     );
   };
 }
-
-/** What else a part can lose is asked about when its mesh is applied: steps, parameters, holes and modifiers. */
-const isPlain = (body: Body | undefined): boolean =>
-  body !== undefined && !["mesh", "cad", "preset"].includes(body.type) && !holesOf(body).length && !isReshaped(body);
 
 const sectionOf = (title: HTMLElement) => title.closest(".pc-section-title")!.nextElementSibling!;
 
