@@ -51,4 +51,16 @@ test("an exact step leaves the view alone, and a mesh tool asks before it ends t
 
   await page.keyboard.press("Control+z");
   await expect(steps(page)).toHaveText(drilled);
+
+  const scaleFace = page.locator("#pc-face-scale");
+  await scaleFace.dispatchEvent("click");
+  await expect(question(page)).toContainText("Zmenšení plochy převede díl na síť.");
+  await page.locator("#confirm-refuse").click();
+  await expect(page.locator("#mesh-edit-dialog")).toBeHidden();
+  await scaleFace.dispatchEvent("click");
+  await page.locator("#confirm-submit").click();
+  await page.keyboard.press("a");
+  await page.locator("#mesh-edit-subdivide").click();
+  await page.locator("#mesh-edit-apply").click();
+  await expect(page.locator("#mesh-info"), "one question was enough").toContainText("STL síť");
 });
