@@ -1,8 +1,9 @@
 /** The box in the configurator: its sizes are ordinary fields; lid, dividers, colours and sets have controls of their own. */
 import { Refusal, sentenceOf } from "../core/model/refusal.ts";
-import { byId, input, onPress, showFill } from "../core/platform/elements.ts";
+import { byId, dialog, input, onPress, showFill } from "../core/platform/elements.ts";
 import { download } from "../core/platform/files.ts";
 import { markTabs } from "../core/platform/tabs.ts";
+import { beginWork } from "../core/session/typed-work.ts";
 import { type BoxOptions, boxRecipes, type LidType } from "./box-recipes.ts";
 import { type DesignTemplate, defineDesign, type ValuesOf } from "./design-template.ts";
 import type { Configurator } from "./own-controls.ts";
@@ -59,6 +60,7 @@ export function setupBoxDesign(configurator: Configurator): BoxDesign {
 
   async function saveSizeSet() {
     const { readFields, analyzePart, export3MF, say } = configurator;
+    const finish = beginWork(dialog("box-template"));
     say("Generuji sadu velikostí 3MF…");
     try {
       const box = boxOf(readFields() as ValuesOf<typeof SIZES>);
@@ -68,6 +70,7 @@ export function setupBoxDesign(configurator: Configurator): BoxDesign {
       for (const part of parts) shown.push(await analyzePart(part));
       const name = `Krabicka-sada-${built}x`;
       download(await export3MF(groupTo3MFParts(shown), name), `${name}.3mf`, "model/3mf");
+      finish();
       say(
         skipped.length
           ? `Staženo ${built} velikostí 3MF (vynechány příliš malé: ${skipped.join(", ")}).`

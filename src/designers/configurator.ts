@@ -4,6 +4,7 @@ import type { CreateCadClient } from "../cad/cad-interface.ts";
 import { sentenceOf } from "../core/model/refusal.ts";
 import { openDialog, TO_BE_CONTINUED } from "../core/platform/dialogs.ts";
 import { button, byId, dialog, onPress, onSubmit, select, showFields } from "../core/platform/elements.ts";
+import { beginWork, typingIsDone } from "../core/session/typed-work.ts";
 import type { FileWriters } from "../exchange/exchange-interface.ts";
 import { setupBoxDesign } from "./box-design.ts";
 import { exportGroup3MF, exportGroupSTL, shareGroup3MF } from "./design-exports.ts";
@@ -147,16 +148,18 @@ export function setupConfigurator(host: ConfiguratorHost): void {
 
   /**
    * A button that makes a file of the shown design; `format` is what that counts as. `act` returns what to say of it, if
-   * anything.
+   * anything, and undefined when the person changed their mind.
    */
-  function onExport(id: string, format: string, act: (design: Prepared) => Promise<string>) {
+  function onExport(id: string, format: string, act: (design: Prepared) => Promise<string | undefined>) {
     onPress(id, async () => {
       if (!prepared) return;
       const { name } = prepared;
+      const finish = beginWork(configurator);
       try {
         const done = await act(prepared);
+        if (done !== undefined) finish();
         trackEvent?.("designer_export", { design: name, format });
-        sayBriefly(done);
+        sayBriefly(done ?? "");
       } catch (error) {
         say(sentenceOf(error));
       }
@@ -171,10 +174,12 @@ export function setupConfigurator(host: ConfiguratorHost): void {
   onExport("design-share", "3mf-share", async ({ name, parts }) => {
     const way = await shareGroup3MF(export3MF, parts, name);
     if (way === "saved") return "Barevný 3MF stažen.";
-    return way ? "Barevný 3MF připraven ke sdílení." : "";
+    return way && "Barevný 3MF připraven ke sdílení.";
   });
   button("drawer-pack").onclick = () => {
-    if (prepared) drawer.exportPack(prepared.parts);
+    if (!prepared) return;
+    drawer.exportPack(prepared.parts);
+    typingIsDone(configurator);
   };
   button("design-quote").hidden = !onQuote;
   button("design-quote").onclick = () => {

@@ -66,6 +66,40 @@ test("finished work doesn't come back, also when its dialog was left before it w
   await expect(lastTime(page)).toHaveCount(0);
 });
 
+test("what is made late ends the typing that it was made of, and no other", async ({ page }) => {
+  await goTo(page, "designer");
+  const type = async (texts: Record<string, string>) => {
+    for (const [field, text] of Object.entries(texts)) await page.locator(field).fill(text);
+  };
+  const [clearances, openClearances] = [page.locator("#tolerance-dialog"), page.locator("#tolerance-open")];
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route("**/*.ttf", (route) => held.then(() => route.continue()));
+  await openClearances.click();
+  await type({ "#tolerance-diameter": "6.5", "#tolerance-height": "9", "#tolerance-to": "0.4" });
+  await page.locator("#tolerance-save").click();
+  await page.keyboard.press("Escape");
+  await expect(clearances).toBeHidden();
+  await page.locator("#box-open").click();
+  const sizes = {
+    "#design-fields [name=width]": "95",
+    "#design-fields [name=depth]": "65",
+    "#design-fields [name=height]": "44",
+  };
+  await type(sizes);
+  await Promise.all([page.waitForEvent("download"), letGo()]);
+  await page.keyboard.press("Escape");
+  await page.locator("#box-open").click();
+  await expect(lastTime(page)).toContainText("Rozdělané úpravy z minula jsou zpátky");
+  for (const [field, text] of Object.entries(sizes)) await expect(page.locator(field)).toHaveValue(text);
+  await page.keyboard.press("Escape");
+  await openClearances.click();
+  await expect(clearances).toBeVisible();
+  await expect(lastTime(page)).toHaveCount(0);
+});
+
 test("keys stay with the dialog, and a question takes none of those that somebody was typing", async ({ page }) => {
   await makeProject(page, "Síť");
   await add(page);
@@ -111,7 +145,7 @@ test("a field takes what fits its range, with its own unit, and the arrow keys g
   await type("11,25 mm");
   await expect(diameter).toHaveValue("11.25");
   await diameter.press("ArrowUp");
-  await expect(diameter).toHaveValue("12.25");
+  await expect(diameter).toHaveValue("11.3");
   await page.locator("#sketch-submit").click();
   await expect(toast(page)).toHaveText("Průchozí díra vytvořena");
 

@@ -2,10 +2,9 @@
  * How every dialog opens, and questions in the app's own one. There is one, so a new question answers the one before it with no.
  * A question takes no key but Escape: whoever is typing hasn't read it yet.
  *
- * `close()` says that the work of a dialog is done, and what was typed there is forgotten; `raise("zelvorn:work-done")` says so of
- * one that stays open, as every file does that leaves the app. Whoever closes a dialog in the middle of its work says
- * `close(TO_BE_CONTINUED)`. What was typed comes back for the same `data-about`, the stored record that the dialog shows, or for
- * the same `data-for`, which something new is made for.
+ * `close()` says that the work of a dialog is done, and what was typed there is forgotten; one that stays open says so itself
+ * (`beginWork`). Whoever closes a dialog in the middle of its work says `close(TO_BE_CONTINUED)`. What was typed comes back for the
+ * same `data-about`, the stored record that the dialog shows, or for the same `data-for`, which something new is made for.
  */
 import { busyWhile, button, byId, dialog } from "./elements.ts";
 import { hasFinger } from "./pc-layout.ts";
@@ -15,6 +14,7 @@ export { toast } from "./toast.ts";
 
 declare module "./page-events.ts" {
   interface PageEvents {
+    /** A press has done its work, as every file says that leaves the app. */
     "zelvorn:work-done": undefined;
   }
 }

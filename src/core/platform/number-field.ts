@@ -70,6 +70,13 @@ function beginAnew(at: Visit): void {
   if (document.activeElement === at.field) at.field.select();
 }
 
+/** So does whoever has stepped to a number, or taken it over by Enter and stays in the field. */
+function markAnew(at: Visit): void {
+  if (!isOfNumbers(at.field) || document.activeElement !== at.field) return;
+  at.isFresh = true;
+  at.field.select();
+}
+
 /** Three fields for X, Y and Z have their unit in common, behind the words above them. */
 const headingOf = (field: TextField) => field.closest(".vector")?.previousElementSibling?.closest(".section-label");
 
@@ -108,22 +115,30 @@ export function setupNumberFields(): void {
     at.entry ??= { before: at.field.value };
     if (isNumberField(at.field)) typeNumber(event, at, at.entry);
   });
-  early("input", (_, at) => (at.isFresh = false));
+  early("input", (event, at) => {
+    at.isFresh = false;
+    // The arrows have made another whole value.
+    if (!(event instanceof InputEvent)) markAnew(at);
+  });
   early("change", (event, at) => {
     if (isNumberField(at.field)) takeNumber(event, at, at.field);
     at.entry = undefined;
   });
   early("keydown", (event, at) => {
     leaveByEscape(event, at);
-    if (isNumberField(at.field)) stepFinely(event, at.field);
+    if (event.key === "Enter") markAnew(at);
+    if (event.key.startsWith("Arrow") && isNumberField(at.field)) stepFinely(at.field, setTimeout);
   });
   early("wheel", (_, { field }) => isNumberField(field) && leaveToPage(field));
   early("click", markOnFirstClick);
-  const unmark = ({ target, shiftKey }: PointerEvent) => {
+  const press = ({ target, shiftKey }: PointerEvent) => {
     // A press on digits that are still marked would be about to drag them away, and not to draw over some.
     if (isOfNumbers(target) && !shiftKey) getSelection()?.removeAllRanges();
+    if (isNumberField(target)) {
+      stepFinely(target, (act) => window.addEventListener("pointerup", act, { capture: true, once: true }));
+    }
   };
-  document.addEventListener("pointerdown", unmark, { capture: true });
+  document.addEventListener("pointerdown", press, { capture: true });
 }
 
 function typeNumber(event: InputEvent, at: Visit, entry: Entry): void {
@@ -229,12 +244,16 @@ function letGo({ key, target, defaultPrevented }: KeyboardEvent): void {
   if ((key === "Enter" && isNumberField(target)) || (/^(Enter|Escape)$/.test(key) && isPcEditor())) target.blur();
 }
 
-/** The arrow keys go by one, which would be the whole range of a clearance, and too much for a wall. */
-function stepFinely({ key }: KeyboardEvent, field: HTMLInputElement): void {
-  const size = Math.abs(field.valueAsNumber);
-  if (!key.startsWith("Arrow") || field.step !== "any" || !(size < 10)) return;
-  field.step = size < 1 ? "0.01" : "0.1";
-  setTimeout(() => {
+/**
+ * The arrow keys go by one, and so do the little arrows in the field, which would be the whole range of a clearance. What suits
+ * the field stands in its `data-step`; as its `step` it would refuse all that lies between.
+ */
+function stepFinely(field: HTMLInputElement, whenDone: (act: () => void) => void): void {
+  const range = Number(field.max) || Number.POSITIVE_INFINITY;
+  const step = field.dataset.step ?? (range > 10 ? undefined : range > 1 ? "0.05" : "0.01");
+  if (!step || field.step !== "any") return;
+  field.step = step;
+  whenDone(() => {
     field.step = "any";
   });
 }
@@ -250,11 +269,12 @@ function leaveToPage(field: HTMLInputElement): void {
 
 /**
  * The first click into a field of numbers selects its value, also when a dialog or Tab has led there before; the next one
- * sets the cursor.
+ * sets the cursor. A double click means the value as a whole: the browser marks no sign before the digits, and nothing beside them.
  */
 function markOnFirstClick({ detail }: MouseEvent, at: Visit): void {
-  // What is marked by now, somebody has drawn over, and means that. A double click beside the digits has marked nothing.
-  if ((at.isFresh || detail > 1) && isOfNumbers(at.field) && !String(getSelection())) at.field.select();
+  // What is marked by now, somebody has drawn over, and means that.
+  const isMeant = detail > 1 || (at.isFresh && !String(getSelection()));
+  if (isMeant && isOfNumbers(at.field)) at.field.select();
   at.isFresh = false;
 }
 

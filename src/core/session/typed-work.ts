@@ -1,8 +1,8 @@
 /**
  * What somebody types into a dialog, or into a form on a screen, is theirs until it is sent or given up:
  * 1. Every entry is noted with what stood there before (`noteEntry`), and the workbench stores them while the typing goes on.
- * 2. A dialog says when its work is done (`dialogs.ts`), and they are forgotten. They stay after Escape, and when the page was
- *    lost.
+ * 2. A dialog says when its work is done: it closes, or calls what `beginWork` gave it. Then they are forgotten. They stay after
+ *    Escape, and when the page was lost.
  * 3. When the same is `opened` again soon, they stand there again. Whoever closed the dialog themselves, or comes back on
  *    another day, begins anew, and finds them one press away (`last-time.ts`).
  * 4. A field that was changed elsewhere meanwhile stays so, and the entry that gives way to it is named: there, and when there is
@@ -22,7 +22,7 @@ import {
   valuesIn,
   workIn,
 } from "../platform/kept-controls.ts";
-import { drop, on, raise } from "../platform/page-events.ts";
+import { drop, raise } from "../platform/page-events.ts";
 import { toast } from "../platform/toast.ts";
 import { createWorkbench, type Piece, type Workbench } from "../store/workbench.ts";
 import { hideLastTime, tellOfChanged, tellOfLastTime } from "./last-time.ts";
@@ -59,6 +59,8 @@ const FORMS = "[data-screen] form[id]:not(dialog form)";
 
 const sheets = new Map<HTMLElement, Sheet>();
 const benches = new Map<HTMLElement, Workbench<Kept>>();
+/** What was made while its dialog was open for something else already, by the ids of the pieces. */
+const madeLate = new Set<string>();
 let projectOfDialogs: () => string | undefined;
 
 /** `projectId` names the project that the dialogs of the shown screen belong to, if they do. */
@@ -91,12 +93,6 @@ export function followTyping(projectId: () => string | undefined): void {
     if ((event.target as Element).closest("form[aria-busy=true]")) drop(event);
   };
   document.addEventListener("beforeinput", keepOut, { capture: true });
-  on("zelvorn:work-done", () => {
-    // Whoever started it may be typing elsewhere by now.
-    const worker = document.querySelector(":is(form, button)[aria-busy=true]:not([hidden])") ?? document.activeElement;
-    const box = worker?.closest("dialog");
-    if (box) typingIsDone(box);
-  });
   document.addEventListener("submit", ({ target }) => {
     if (target instanceof HTMLElement && !target.closest("dialog")) typingIsDone(target);
   });
@@ -203,6 +199,22 @@ export function typingIsDone(root: HTMLElement): void {
   if (rootOf(root)) sheetOf(root);
 }
 
+/**
+ * To be called when a dialog begins to make something and stays open; what this returns says that it is made. By then somebody
+ * may have left the dialog, opened it for something else or typed on there, and what they have typed stays.
+ */
+export function beginWork(root: HTMLElement): () => void {
+  const { piece, entries } = sheetOf(root);
+  const sent = new Map(entries);
+  return () => {
+    const sheet = sheets.get(root);
+    if (sheet?.piece.id !== piece.id) {
+      benchOf(root).end(undefined, piece);
+      if (sheet) madeLate.add(piece.id);
+    } else if ([...sheet.entries].every(([key, { value }]) => sent.get(key)?.value === value)) typingIsDone(root);
+  };
+}
+
 function putAway(root: HTMLElement) {
   if (sheets.has(root)) benchOf(root).leave();
   hideLastTime(root);
@@ -212,6 +224,10 @@ function putAway(root: HTMLElement) {
 async function opened(root: HTMLElement) {
   const sheet = sheetOf(root);
   const kept = await benchOf(root).take(sheet.piece);
+  if (madeLate.delete(sheet.piece.id)) {
+    benchOf(root).end(undefined, sheet.piece);
+    return;
+  }
   // An earlier version stored the entries alone.
   if (!kept?.typed || sheets.get(root) !== sheet) return;
   const bring = () => bringBack(root, sheet, kept);

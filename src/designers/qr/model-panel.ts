@@ -8,6 +8,7 @@ import type { Vec3 } from "../../core/model/types.ts";
 import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { holdOpen } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, showText } from "../../core/platform/elements.ts";
+import { beginWork } from "../../core/session/typed-work.ts";
 import type { FileWriters } from "../../exchange/exchange-interface.ts";
 import { exportGroup3MF, exportGroupSTL } from "../design-exports.ts";
 import { createDesignView, type DesignView, lightFrom, type Stage } from "../design-view.ts";
@@ -172,6 +173,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
 
   async function save(format: "stl" | "3mf") {
     const now = state();
+    const finish = beginWork(dialog("designer-qr-dialog"));
     busy = true;
     say("Generuji zaoblený 3D QR model…");
     try {
@@ -181,6 +183,7 @@ export function createModelPanel({ state, say, export3MF, trackEvent }: ModelPan
       const parts = coloredParts(built.parts, values);
       const isSaved =
         format === "3mf" ? await exportGroup3MF(export3MF, parts, baseName) : exportGroupSTL(parts, baseName);
+      finish();
       trackEvent?.("qr_3d_export", { style, format });
       render(built);
       if (!isSaved) say("");

@@ -7,6 +7,7 @@ import { openDialog } from "../../core/platform/dialogs.ts";
 import { button, byId, dialog, input, onPress, showFields } from "../../core/platform/elements.ts";
 import { download, filename } from "../../core/platform/files.ts";
 import { raise } from "../../core/platform/page-events.ts";
+import { beginWork, typingIsDone } from "../../core/session/typed-work.ts";
 import { createModelPanel, type ModelPanelHost, type StudioState } from "./model-panel.ts";
 import { drawQrToCanvas } from "./qr-canvas.ts";
 import { qrMatrix } from "./qr-matrix.ts";
@@ -112,21 +113,25 @@ export function setupQrLabel(host: QrLabelHost): void {
   }
 
   onPress("qr-png", async () => {
+    const finish = beginWork(studio);
     const canvas = drawn();
     const file = await pngOf(canvas);
     if (!file) return;
     const isSaved = download(file, `${state().baseName}.png`, "image/png");
+    finish();
     say(isSaved ? `✓ Stažen ostrý PNG obrázek (${canvas.width}×${canvas.height} px).` : "");
   });
   button("qr-svg").onclick = () => {
     if (!code) return;
     const name = `${state().baseName}.svg`;
     const isSaved = download(buildQrSvgString(code.matrix, valuesNow()), name, "image/svg+xml");
+    typingIsDone(studio);
     say(isSaved ? `✓ Stažen vektorový SVG (${name}).` : "");
   };
   onPress("qr-copy", async () => {
     if (!code) return;
     const { payload } = code;
+    const finish = beginWork(studio);
     try {
       if ("ClipboardItem" in window) {
         // The picture is promised, as some browsers let nobody write who has waited since the click.
@@ -138,6 +143,7 @@ export function setupQrLabel(host: QrLabelHost): void {
         say("✓ Obsah QR kódu zkopírován do schránky.");
       }
       raise("zelvorn:work-done");
+      finish();
     } catch {
       say("Kopírování do schránky není povoleno — použij stažení PNG nebo SVG.");
     }

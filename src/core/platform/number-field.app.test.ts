@@ -1,0 +1,120 @@
+import type { Locator, Page } from "@playwright/test";
+import { add, expect, goTo, makeProject, test } from "../../../tests/app.ts";
+
+/** Beside the digits; the arrows of the field stand at its end. */
+async function besideDigits(field: Locator) {
+  const { width } = (await field.boundingBox())!;
+  return { position: { x: width - 36, y: 12 } };
+}
+
+const isIn = (field: Locator) => field.evaluate((element) => element === document.activeElement);
+
+/** Enter leaves some fields: whoever goes on there comes in again. */
+async function enter(page: Page, field: Locator, text: string) {
+  await field.click();
+  await page.keyboard.type(text);
+  await page.keyboard.press("Enter");
+  if (!(await isIn(field))) await field.click();
+}
+
+/** The ways into a field, each of which ends in it. */
+const WAYS: Record<string, (page: Page, field: Locator) => Promise<unknown>> = {
+  async Tab(page, field) {
+    await field.focus();
+    await page.keyboard.press("Shift+Tab");
+    await page.keyboard.press("Tab");
+  },
+  async "Shift+Tab"(page, field) {
+    await field.focus();
+    await page.keyboard.press("Tab");
+    await page.keyboard.press("Shift+Tab");
+  },
+  "a click": (_, field) => field.click(),
+  "a double click on the digits": (_, field) => field.dblclick({ position: { x: 24, y: 12 } }),
+  "a double click beside them": async (_, field) => field.dblclick(await besideDigits(field)),
+  "its label": (page, field) =>
+    field
+      .evaluate((element: HTMLInputElement) => {
+        const { x, y } = element.labels![0]!.getBoundingClientRect();
+        return [x + 3, y + 3] as const;
+      })
+      .then(([x, y]) => page.mouse.click(x, y)),
+  "a refusal": (page, field) => enter(page, field, "5 q"),
+};
+
+/** A field of each kind, with what stands in it. */
+const PLACES: readonly {
+  name: string;
+  value: string;
+  open(page: Page): Promise<Locator>;
+  /** Where Enter takes the number over, and the field stays. */
+  staysAfterEnter?: true;
+}[] = [
+  {
+    name: "a panel that shows rounded numbers",
+    value: "-1.25",
+    async open(page) {
+      await makeProject(page, "Krabička");
+      await add(page);
+      return page.locator("#rotation input").nth(1);
+    },
+    staysAfterEnter: true,
+  },
+  {
+    name: "a dialog",
+    value: "1250.5",
+    async open(page) {
+      await goTo(page, "designer");
+      await page.locator("#designer-qr-open").click();
+      await page.locator("#designer-qr-dialog").getByRole("tab", { name: "QR Platba" }).click();
+      return page.locator("#qr-amount");
+    },
+    staysAfterEnter: true,
+  },
+  {
+    name: "the history",
+    value: "-2,5",
+    async open(page) {
+      await makeProject(page, "Trychtýř");
+      await add(page, "🔺 Přechod (loft)");
+      await page.locator("#loft-go").click();
+      await page.locator(".history-step").click();
+      return page.locator(".history-field input").nth(1);
+    },
+  },
+  {
+    name: "a form on a screen",
+    value: "235.5",
+    async open(page) {
+      await goTo(page, "settings");
+      return page.locator("#printer-form [name=bedY]");
+    },
+  },
+];
+
+test.for(PLACES)(
+  "whoever comes into a field means a new value: $name",
+  async ({ value, open, staysAfterEnter }, { page }) => {
+    const field = await open(page);
+    const ways = staysAfterEnter
+      ? {
+          ...WAYS,
+          Enter: (...[, at]: [Page, Locator]) => enter(page, at, "21"),
+          "an arrow key": (_: Page, at: Locator) => at.press("ArrowUp"),
+        }
+      : WAYS;
+    for (const [way, comeIn] of Object.entries(ways)) {
+      await field.fill(value);
+      await field.blur();
+      await comeIn(page, field);
+      await page.keyboard.type("8");
+      await expect(field, `by ${way}`).toHaveValue("8");
+    }
+    await field.fill(value);
+    await field.blur();
+    await field.click({ position: { x: 12, y: 12 } });
+    await field.click(await besideDigits(field));
+    await page.keyboard.type("8");
+    await expect(field, "a second click sets the cursor").toHaveValue(`${value}8`);
+  },
+);
