@@ -42,6 +42,7 @@ test.each([
   ["Sleva (%)", ["%"], ["Kč", "mm"]],
   ["Opotřebení tiskárny (Kč/h)", ["Kč/h", "Kč", "-", "-Kč"], ["€/h", "h"]],
   ["Šířka X ROZMĚRY cm", ["cm"], ["mm", "m"]],
+  ["Wear (CZK/h)", ["CZK", "Kč", "Kč/h"], ["€"]],
   ["Zaoblení rohu (mm, 0 = ostrý)", ["mm"], ["m", "cm"]],
 ])("%j takes %j, and not %j", (words, own, others) => {
   expect([...own, ...others].filter((unit) => isUnitIn(words, unit))).toEqual(own);

@@ -29,10 +29,18 @@ export function unitAfter(plain: string): string {
   return /^e$/i.test(unit) ? "" : unit;
 }
 
+/** A label in English says "CZK" where a person may write "Kč". */
+const SAME_MONEY = [
+  ["kč", "czk"],
+  ["czk", "kč"],
+  ["€", "eur"],
+] as const;
+
 /** Whether a field takes this unit: it stands in the `words` at it, or `soFar` its first letters do. */
 export function isUnitIn(words: string, unit: string, soFar = false): boolean {
   const typed = unit.toLowerCase().replace(/^-(?=.)|\.$/g, "");
-  const own = words.toLowerCase().split(/[\s(),]+/);
+  const label = words.toLowerCase();
+  const own = [label, ...SAME_MONEY.map(([name, other]) => label.replaceAll(name, other))].join(" ").split(/[\s(),]+/);
   // "499,-" is a whole price, and "6 Kč" is meant where it says "Kč/h".
   if (typed === "-") return true;
   return own.some((word) => (soFar ? word.startsWith(typed) : [word, word.split("/")[0]].includes(typed)));

@@ -70,6 +70,7 @@ test("what is made late ends the typing that it was made of, and no other", asyn
   await goTo(page, "designer");
   const type = async (texts: Record<string, string>) => {
     for (const [field, text] of Object.entries(texts)) await page.locator(field).fill(text);
+    await page.keyboard.press("Tab");
   };
   const [clearances, openClearances] = [page.locator("#tolerance-dialog"), page.locator("#tolerance-open")];
   let letGo = () => {};
