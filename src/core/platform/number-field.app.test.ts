@@ -118,3 +118,18 @@ test.for(PLACES)(
     await expect(field, "a second click sets the cursor").toHaveValue(`${value}8`);
   },
 );
+
+test("a dialog that has just opened takes a new value at once", async ({ page }) => {
+  await goTo(page, "designer");
+  for (const [opener, field] of [
+    ["#tolerance-open", "#tolerance-diameter"],
+    ["#box-open", "#design-fields [name=width]"],
+  ] as const) {
+    await page.locator(opener).click();
+    await expect(page.locator(field)).toBeFocused();
+    await page.keyboard.type("8");
+    await expect(page.locator(field)).toHaveValue("8");
+    // The first one gives up the number.
+    for (const _ of ["number", "dialog"]) await page.keyboard.press("Escape");
+  }
+});

@@ -70,7 +70,7 @@ function beginAnew(at: Visit): void {
   if (document.activeElement === at.field) at.field.select();
 }
 
-/** So does whoever has stepped to a number, or taken it over by Enter and stays in the field. */
+/** A number that was stepped to, or taken over by Enter, is a whole one: the next digit begins another. */
 function markAnew(at: Visit): void {
   if (!isOfNumbers(at.field) || document.activeElement !== at.field) return;
   at.isFresh = true;
