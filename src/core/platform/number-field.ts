@@ -269,12 +269,13 @@ function leaveToPage(field: HTMLInputElement): void {
 
 /**
  * The first click into a field of numbers selects its value, also when a dialog or Tab has led there before; the next one
- * sets the cursor. A double click means the value as a whole: the browser marks no sign before the digits, and nothing beside them.
+ * sets the cursor. A double click means a number as a whole, of which the browser leaves out the sign; in a formula it marks a word.
  */
 function markOnFirstClick({ detail }: MouseEvent, at: Visit): void {
   // What is marked by now, somebody has drawn over, and means that.
-  const isMeant = detail > 1 || (at.isFresh && !String(getSelection()));
-  if (isMeant && isOfNumbers(at.field)) at.field.select();
+  const isMarked = Boolean(String(getSelection()));
+  const isWhole = detail > 1 && (!isMarked || /^-?[\d\s.,]*$/.test(at.field.value));
+  if ((isWhole || (at.isFresh && !isMarked)) && isOfNumbers(at.field)) at.field.select();
   at.isFresh = false;
 }
 
