@@ -3,6 +3,7 @@ import type { Currency } from "./money.ts";
 import { rounded } from "./numbers.ts";
 import { mayBeIssued, type Papers } from "./papers.ts";
 import { gramsOf } from "./stock-rules.ts";
+import type { Sides } from "./three-way-join.ts";
 import type { PrintLogRecord, QuoteRecord, QuoteStatus, SpoolRecord } from "./workshop-records.ts";
 
 /** At least one. */
@@ -33,7 +34,8 @@ export function cameOf(order: OrderState): number {
   if (status !== "paid") return saidIn(documents);
   // An earlier version left an order paid when its price rose; what had come stands on the invoice.
   const isRaised = agreed && agreed.at > statusAt;
-  return (isRaised && documents.findLast(({ bills }) => bills === "order")?.taken) || totalOf(order);
+  const noted = isRaised && documents.findLast(({ bills }) => bills === "order")?.taken;
+  return Math.min(noted || Number.MAX_VALUE, totalOf(order));
 }
 
 const saidIn = (documents: OrderState["documents"] = []): number =>
@@ -58,11 +60,36 @@ export function withTotal(order: QuoteRecord, total: number, came = cameOf(order
  */
 export function withCame(order: QuoteRecord, paid: number, number = "", now = Date.now()): QuoteRecord {
   const { documents = [], finished } = order;
+  const place = documents.findIndex((each) => each.number === number);
   // What has no number isn't an invoice.
-  const known = documents.find((each) => each.number === number) ?? (number ? {} : { taken: 0 });
-  // What was said last stands last.
-  const said = { ...order, documents: [...documents.filter((each) => each !== known), { ...known, number, paid }] };
+  const told = { ...(documents[place] ?? (number ? {} : { taken: 0 })), number, paid };
+  // What was said last stands behind all that was said before, and requests that are still open behind it.
+  const isLast = place > documents.findLastIndex((each) => each.paid !== undefined && each.number !== number);
+  const listed = isLast ? documents.with(place, told) : [...documents.filter((_, at) => at !== place), told];
+  const said = { ...order, documents: listed };
   return order.status === "paid" ? withStatus(said, finished ? "done" : "approved", now) : said;
+}
+
+/**
+ * What two devices have made of an order, with the money that has come by what both know: who says "Zaplaceno" may not know
+ * that it costs more by now, and who chooses another state, that it is paid.
+ */
+export function withJoinedMoney(joined: QuoteRecord, { common, later, earlier }: Sides<QuoteRecord>): QuoteRecord {
+  const most = Math.max(cameOf(later), cameOf(earlier));
+  const came = common ? joinedMoney(joined, { common, later, earlier }) : Math.min(cameOf(joined), most);
+  return came === cameOf(joined) ? joined : withCame(joined, came, "", 0);
+}
+
+function joinedMoney({ documents = [] }: QuoteRecord, { common = {}, later, earlier }: Sides<OrderState>): number {
+  const [before, one, other] = [cameOf(common), cameOf(later), cameOf(earlier)];
+  const all = one + other - before;
+  if (one === before || other === before) return all;
+  // Both may have heard of the same deposit, and who has heard of all the money counts every deposit in.
+  const news = (side: OrderState, number = "") => cameFor(side, number) - cameFor(common, number);
+  const twice = documents.map(({ number }) => Math.max(0, Math.min(news(later, number), news(earlier, number))));
+  const once = twice.reduce((sum, each) => sum - each, all);
+  const isWhole = [later, earlier].some((side) => side.status === "paid" || news(side) > 0);
+  return isWhole ? Math.min(once, Math.max(one, other)) : once;
 }
 
 interface Logged {

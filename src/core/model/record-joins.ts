@@ -3,6 +3,7 @@ import { type Fields, isRecord } from "./checks.ts";
 import { joinModels } from "./document-join.ts";
 import { highestNumbers, soundCounters } from "./document-number.ts";
 import type { Currency } from "./money.ts";
+import { withJoinedMoney } from "./orders.ts";
 import { allPapers, latestPapers, PAPERS, soundPapers } from "./papers.ts";
 import { hashRecord } from "./record-hash.ts";
 import type { RecordKey } from "./shared-records.ts";
@@ -27,7 +28,7 @@ import {
 import type { ProjectDocument } from "./types.ts";
 import { missedUses, type Use, type UseLog } from "./use-log.ts";
 import { PRICES_ON_CARD } from "./workshop-profile.ts";
-import type { ExtraItem, ExtraUse, SpoolRecord, WorkshopRecords } from "./workshop-records.ts";
+import type { ExtraItem, ExtraUse, QuoteRecord, SpoolRecord, WorkshopRecords } from "./workshop-records.ts";
 import { pricesIn, storableRow } from "./workshop-rows.ts";
 
 export const PROFILE = "x:profile";
@@ -131,6 +132,14 @@ const EXTRA = counted(
 
 const priced = (fields: readonly string[]) => Object.fromEntries(fields.map((field) => [field, price]));
 
+/** A backup says how the order was, and what is in common may be a guess: from that nobody can tell which money is new. */
+const withMoney =
+  (join: Join): Join =>
+  (sides, joining) => {
+    const common = joining.keepsAll || joining.isRestored ? undefined : sides.common;
+    return withJoinedMoney(join(sides, joining) as QuoteRecord, { ...sides, common } as Sides<QuoteRecord>);
+  };
+
 const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
   spools: counted<NonNullable<SpoolRecord["uses"]>[number], SpoolRecord>(
     withUse,
@@ -147,23 +156,25 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
     ["spoolId", "spoolLabel"],
     ["printerId", "printerName"],
   ]),
-  quotes: members(
-    {
-      _mod: newest,
-      statusAt: chosenAt("statusAt", "status"),
-      finished: lasting(single),
-      isTaken: lasting(newest),
-      actualHours: lasting(single),
-      // Whoever has got a paper knows its number.
-      documents: lasting(entries(named("number"))),
-      agreed: lasting(chosenAt("at", "total")),
-      lastPaper: newest,
-    },
-    [
-      ["statusAt", "status"],
-      // The sum of an order, and what it was reckoned from.
-      ["cost", "job", "currency", "spool", "parts", "extras", "settings"],
-    ],
+  quotes: withMoney(
+    members(
+      {
+        _mod: newest,
+        statusAt: chosenAt("statusAt", "status"),
+        finished: lasting(single),
+        isTaken: lasting(newest),
+        actualHours: lasting(single),
+        // Whoever has got a paper knows its number.
+        documents: lasting(entries(named("number"))),
+        agreed: lasting(chosenAt("at", "total")),
+        lastPaper: newest,
+      },
+      [
+        ["statusAt", "status"],
+        // The sum of an order, and what it was reckoned from.
+        ["cost", "job", "currency", "spool", "parts", "extras", "settings"],
+      ],
+    ),
   ),
 };
 

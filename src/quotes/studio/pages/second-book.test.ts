@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
-import { cameOf, openDeposits, withCame } from "../../../core/model/orders.ts";
+import { cameOf, openDeposits, totalOf, withCame, withStatus } from "../../../core/model/orders.ts";
+import { joinByKind } from "../../../core/model/record-joins.ts";
 import type { QuoteRecord } from "../../../core/model/workshop-records.ts";
 import { asksForPayment } from "./balance.ts";
 import { buildDefaultDoc } from "./default-documents.ts";
 import { documentFromQuote, withDocument } from "./from-quote.ts";
+import type { StudioDocument } from "./studio-document.ts";
 import { computeDocTotals } from "./totals.ts";
 
 /** The same walk for the same seed. */
@@ -57,5 +59,75 @@ test("whatever was asked for, paid, answered and printed again, the invoice asks
     answer();
     const invoice = documentFromQuote(buildDefaultDoc("invoice"), order, "FA-1");
     expect(computeDocTotals(invoice).depositAmt, `seed ${seed}`).toBe(price - received());
+  }
+});
+
+test("whatever two devices do with an order, it asks for what it costs without what has come", () => {
+  const cost = { used: 1, total: 32_500 };
+  const offer = { number: "NA-1", taken: 0 };
+  const first: QuoteRecord = {
+    ...{ id: 1, createdAt: "", status: "sent", job: { job: "Hák", qty: 1, hours: 1 }, cost, documents: [offer] },
+  };
+  for (let seed = 1; seed <= 1000; seed++) {
+    const pick = walk(seed);
+    const sum = () => 100 * (50 + pick(200));
+    const book = { costs: cost.total, came: 0, isNew: false };
+    let common = first;
+    const devices = [first, first];
+    const meet = () => {
+      const [later, earlier] = pick(2) ? devices : devices.toReversed();
+      common = joinByKind("s:quotes:1", { common, later, earlier }).value as QuoteRecord;
+      devices.fill(common);
+      book.isNew = false;
+    };
+    for (let step = 1; step <= 8; step++) {
+      const now = step * 1000;
+      const device = pick(2);
+      const order = devices[device] as QuoteRecord;
+      const [costs, came, isPaid] = [totalOf(order), cameOf(order), order.status === "paid"];
+      const invoice = (cents: number, said: Partial<StudioDocument> = {}) => {
+        const items = [{ name: "Díl", qty: 1, unit: "ks", unitPrice: cents / 100 }];
+        const paper = { ...documentFromQuote(buildDefaultDoc("invoice"), order, `FA-${step}`), items, ...said };
+        devices[device] = withDocument(order, paper, now);
+        return computeDocTotals(paper).depositAmt;
+      };
+      const acts = [
+        meet,
+        function agree() {
+          book.costs = sum();
+          invoice(book.costs, { bills: "order" });
+        },
+        () => expect(invoice(7700, { bills: "part", isExtra: true })).toBe(7700),
+        () => expect(invoice(costs / 2, { bills: "part" })).toBeLessThanOrEqual(Math.max(0, costs - came)),
+        function deposit() {
+          const paid = Math.min(sum(), costs - came, book.costs - book.came);
+          // Nobody can tell whether it is a part of all the money, of which the other device has heard.
+          if (paid <= 0 || book.isNew) return;
+          book.came += paid;
+          devices[device] = withCame(order, came + paid, `ZF-${step}`, now);
+        },
+        function payAll() {
+          if (came >= costs || came !== book.came) return;
+          book.came = costs;
+          book.isNew = true;
+          devices[device] = withStatus(order, "paid", now);
+        },
+        function goOn() {
+          if (isPaid) devices[device] = withStatus(withCame(order, came), "printing", now);
+        },
+        function credit() {
+          if (devices[0] !== devices[1] || costs < 2000) return;
+          book.costs -= 1000;
+          // What is given back of all the money has gone.
+          if (isPaid) book.came -= 1000;
+          invoice(-1000);
+          meet();
+        },
+      ];
+      acts[pick(acts.length)]?.();
+    }
+    meet();
+    const last = documentFromQuote(buildDefaultDoc("invoice"), common, "FA-9");
+    expect(computeDocTotals(last).depositAmt, `seed ${seed}`).toBe(book.costs - book.came);
   }
 });

@@ -1,6 +1,6 @@
 /** What a document comes to, in hundredths. Every amount is rounded as it stands on the paper, so that the lines there add up. */
 import { type Currency, cents, percentOf } from "../../../core/model/money.ts";
-import { cameFor, cameOf, leftToTake } from "../../../core/model/orders.ts";
+import { cameFor, cameOf, leftToTake, totalOf } from "../../../core/model/orders.ts";
 import type { Payment } from "../../../core/model/payment-string.ts";
 import { numberWithin } from "../../pricing.ts";
 import type { StudioDocument, StudioItem } from "./studio-document.ts";
@@ -9,7 +9,7 @@ export type StudioTotals = ReturnType<typeof computeDocTotals>;
 
 /** The percentages are those that were used. */
 export function computeDocTotals(document: StudioDocument) {
-  const { templateId, docNumber, bills, isExtra, paidDeposit: typed, order = {} } = document;
+  const { templateId, docNumber, isExtra, paidDeposit: typed, order = {} } = document;
   const subtotal = (document.items ?? []).reduce((total, item) => total + lineTotal(item), 0);
   const discountPct = numberWithin(document.discountPct, 0, 100);
   const discountAmt = percentOf(subtotal, discountPct);
@@ -17,9 +17,7 @@ export function computeDocTotals(document: StudioDocument) {
   const { vat: vatAmt, vatRate } = taxOf(document, afterDiscount);
   const grandTotal = afterDiscount + vatAmt;
   const depositPct = numberWithin(Number(document.depositPct) || 50, 1, 100);
-  // The money has come for the order: a part of that takes off what the others have left, and something besides nothing.
-  const left = bills === "part" ? Math.min(leftToTake(order, docNumber), grandTotal) : cameOf(order);
-  const known = isExtra ? 0 : left;
+  const known = isExtra ? 0 : cameForPaper(document, grandTotal);
   const came = typed === undefined ? known : cents(numberWithin(typed));
   // What gives money back takes nothing off.
   const paidAmt = grandTotal < 0 ? 0 : came;
@@ -42,6 +40,19 @@ export function computeDocTotals(document: StudioDocument) {
     /** What is to be paid now: a deposit request asks for what is missing of its part, and any other paper for the rest. */
     depositAmt: templateId === "deposit" ? Math.max(0, Math.min(deposit, rest)) : rest,
   };
+}
+
+/** How much of the order's money is for this paper. */
+function cameForPaper({ docNumber, bills, order = {} }: StudioDocument, total: number): number {
+  const came = cameOf(order);
+  if (bills === "part") {
+    // It takes off what the others have left, and asks for no more than the order still does.
+    const due = Math.max(0, totalOf(order) - came);
+    return Math.min(came, total, Math.max(leftToTake(order, docNumber), total - due));
+  }
+  if (bills === "order" || order.status !== "paid") return came;
+  // Nobody has said yet whether a smaller sum is a new price. Earlier versions noted none beside what they knew of the order.
+  return order.cost ? Math.min(came, total) : total;
 }
 
 /** An amount that a sum is lowered by. A discount on what is given back raises it again. */
