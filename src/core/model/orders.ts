@@ -48,7 +48,6 @@ function creditOf(documents: OrderState["documents"] = []): number {
 
 /** The order at a price on which somebody has agreed. What has `come` stays, so that a paid order may be open again. */
 export function withTotal(order: QuoteRecord, total: number, came = cameOf(order), now = Date.now()): QuoteRecord {
-  if (totalOf(order) === total) return order;
   const agreed = { total: total + creditOf(order.documents), at: new Date(now).toISOString() };
   const priced = { ...order, agreed };
   return order.status === "paid" && came !== total ? withCame(priced, came, "", now) : priced;

@@ -270,7 +270,7 @@ export interface QuoteRecord extends StockRecord {
   /** The price, where it is another one by now than it was reckoned to. */
   readonly agreed?: { readonly total: number; readonly at: string };
   /** Earlier versions noted a price that somebody had typed on a paper, and went on with the reckoned one. */
-  readonly lastPaper?: { readonly total: number };
+  readonly lastPaper?: { readonly total: number; readonly at?: string };
   /** Set once, when the order is done. */
   readonly finished?: boolean;
   /** Whether its end took the rest of its filament off the stock; older versions don't say it. */

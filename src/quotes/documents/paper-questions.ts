@@ -1,6 +1,6 @@
 /** What is asked before a paper leaves the house: only money that has come is taken off, and no price changes in silence. */
 import { currency } from "../../core/model/money.ts";
-import { cameFor, cameOf, openDeposits, totalOf, withCame } from "../../core/model/orders.ts";
+import { cameFor, cameOf, openDeposits, totalOf, withCame, withTotal } from "../../core/model/orders.ts";
 import type { QuoteRecord, QuoteStatus } from "../../core/model/workshop-records.ts";
 import { trelmoChoose } from "../../core/platform/dialogs.ts";
 import { byId } from "../../core/platform/elements.ts";
@@ -126,8 +126,10 @@ function toldQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | u
     async ask() {
       const answer = await trelmoChoose("Kolik zakázka stojí?", text, reckoned, told);
       if (!answer) return undefined;
-      const said = { total: answer === told ? lastPaper.total : total, at: new Date().toISOString() };
-      return () => run(() => workshop.update("quotes", order.id, (stored) => ({ ...stored, agreed: said })));
+      const price = answer === told ? lastPaper.total : total;
+      // Who has paid after that paper has paid what it said.
+      const came = order.status === "paid" && (lastPaper.at ?? "") <= (order.statusAt ?? "") ? price : cameOf(order);
+      return () => run(() => workshop.update("quotes", order.id, (stored) => withTotal(stored, price, came)));
     },
   };
 }
@@ -138,8 +140,9 @@ function toldQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | u
  */
 export async function leavingPaid(workshop: Workshop, order: QuoteRecord, status: QuoteStatus) {
   const came = cameOf(order);
-  if (order.status !== "paid" || cameOf({ ...order, status }) === came) return (stored: QuoteRecord) => stored;
-  const title = `Přišly peníze za zakázku, ${currency(came, workshop.currencyOf(order))}?`;
+  const unsaid = came - cameOf({ ...order, status });
+  if (order.status !== "paid" || !unsaid) return (stored: QuoteRecord) => stored;
+  const title = `Přišly peníze za zakázku, ${currency(unsaid, workshop.currencyOf(order))}?`;
   const text = "Co přišlo, o to už další doklady nežádají.";
   const answer = await trelmoChoose(title, text, "Přišly", "Nepřišly");
   return answer && ((stored: QuoteRecord) => (answer === "Přišly" ? withCame(stored, came) : stored));

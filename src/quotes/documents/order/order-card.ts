@@ -2,7 +2,7 @@
 import { isPrinted } from "../../../core/model/for-others.ts";
 import { currency } from "../../../core/model/money.ts";
 import { czechNumber } from "../../../core/model/numbers.ts";
-import { piecesOf, totalOf } from "../../../core/model/orders.ts";
+import { cameOf, piecesOf, totalOf } from "../../../core/model/orders.ts";
 import { counted, joined, projectText } from "../../../core/model/phrases.ts";
 import { sentenceOf } from "../../../core/model/refusal.ts";
 import { fold } from "../../../core/model/text-search.ts";
@@ -15,6 +15,7 @@ import { download, filename, share } from "../../../core/platform/files.ts";
 import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
+import { restOf } from "../pages/order-price.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
 import { orderQuestions, saidDeposit, settled, showNote } from "../paper-questions.ts";
 import { type PrintWindow, printWindow } from "../print-document.ts";
@@ -91,7 +92,14 @@ export function setupOrderCard({
     const title = byId("order-card-title");
     title.textContent = job?.job || "Zakázka";
     title.translate = !job?.job;
-    byId("order-card-price").textContent = joined(currency(totalOf(order), workshop.currencyOf(order)), state);
+    const money = (sum: number) => currency(sum, workshop.currencyOf(order));
+    const [costs, came] = [totalOf(order), cameOf(order)];
+    const { caption, amount } = restOf(costs - came);
+    byId("order-card-price").textContent = joined(
+      money(costs),
+      state,
+      came > 0 && amount > 0 && `${caption} ${money(amount)}`,
+    );
     byId("order-card-facts").textContent = joined(
       job?.client && `Zákazník: ${job.client}`,
       `${piecesOf(order)} ks`,

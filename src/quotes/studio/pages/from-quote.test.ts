@@ -174,6 +174,7 @@ test("only the first offer and an answer say what an order costs, and every late
   const offer = documentFromQuote(buildDefaultDoc("quote"), quote, "NA-2026-001");
   const offered = withDocument(quote, { ...offer, ...at(900) });
   expect(computeDocTotals(documentFromQuote(buildDefaultDoc("invoice"), offered, "")).grandTotal).toBe(90_000);
+  expect(totalOf(withDocument({ ...quote, status: "sent" }, { ...offer, ...at(900) }))).toBe(139_150);
   const other = { ...offer, docNumber: "NA-2026-002", ...at(1200) };
   const half = { ...documentFromQuote(buildDefaultDoc("invoice"), offered, "FA-2026-001"), ...at(450) };
   const papers: StudioDocument[] = [other, { ...other, bills: "order" }, half, { ...half, bills: "part" }];

@@ -69,9 +69,12 @@ export function stateOf({ status, statusAt, documents, cost, agreed }: OrderStat
   return { status, statusAt, documents, cost, agreed };
 }
 
-/** The order's first paper says what it costs, if it is an offer. Of every later one somebody has to say so. */
+/**
+ * The order's first paper says what it costs, if it is an offer. Of every later one somebody has to say so, and an order that
+ * was sent has an offer, whichever way that was made.
+ */
 export const isFirstOffer = ({ templateId }: StudioDocument, { status, documents = [] }: OrderState): boolean =>
-  (templateId === "quote" || templateId === "quick") && status !== "paid" && !documents.length;
+  (templateId === "quote" || templateId === "quick") && (status ?? "draft") === "draft" && !documents.length;
 
 /** The order once a document of it has left the house; the order itself when it knows that one as it is. */
 export function withDocument(before: QuoteRecord, document: StudioDocument, now = Date.now()): QuoteRecord {
@@ -89,7 +92,9 @@ export function withDocument(before: QuoteRecord, document: StudioDocument, now 
   // A credit note lowers the price by itself.
   if (totals.grandTotal < 0) return told;
   const isPrice = document.bills === "order" || isFirstOffer(document, order);
-  return withTotal(told, isPrice ? totals.grandTotal : totalOf(order), cameOf(order), now);
+  const [costs, came] = [isPrice ? totals.grandTotal : totalOf(order), cameOf(order)];
+  const isKnown = totalOf(told) === costs && (order.status !== "paid" || came === costs);
+  return isKnown ? told : withTotal(told, costs, came, now);
 }
 
 const FACTS = ["deposit", "paid", "taken", "credit", "bills"] as const;
