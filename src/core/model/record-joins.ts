@@ -136,8 +136,10 @@ const priced = (fields: readonly string[]) => Object.fromEntries(fields.map((fie
 const withMoney =
   (join: Join): Join =>
   (sides, joining) => {
-    const common = joining.keepsAll || joining.isRestored ? undefined : sides.common;
-    return withJoinedMoney(join(sides, joining) as QuoteRecord, { ...sides, common } as Sides<QuoteRecord>);
+    const joined = join(sides, joining);
+    const { later, earlier } = sides as Sides<QuoteRecord | undefined>;
+    const common = joining.keepsAll || joining.isRestored ? undefined : (sides.common as QuoteRecord | undefined);
+    return joined && later && earlier ? withJoinedMoney(joined as QuoteRecord, { common, later, earlier }) : joined;
   };
 
 const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {

@@ -150,8 +150,9 @@ test("only a deposit of which somebody has said that it came is taken off", () =
 
   // Two requests that nobody has spoken of are two questions; what has come in all answers both.
   const twice = withDocument(asked, { ...request, docNumber: "ZF-2026-002" });
-  const open = [twice, withCame(twice, 0, "ZF-2026-002"), second].map((order) => openDeposits(order, {}).length);
-  expect(open).toEqual([2, 0, 1]);
+  const answered = [withCame(twice, 0, "ZF-2026-002"), withCame(twice, 55_660, number)];
+  const open = [twice, ...answered, second].map((order) => openDeposits(order, {}).length);
+  expect(open).toEqual([2, 0, 1, 1]);
 
   const whole = withCame(asked, 139_150, number);
   expect(toPay(whole)).toEqual([0, false]);
