@@ -15,7 +15,6 @@ import { download, filename, share } from "../../../core/platform/files.ts";
 import { toast } from "../../../core/platform/toast.ts";
 import type { PictureRenderer } from "../../../core/screens/card-pictures.ts";
 import type { PrintStock } from "../../../workshop/workshop-interface.ts";
-import { restOf } from "../pages/order-price.ts";
 import { renderBrandedQuoteHtml } from "../pages/quote-page.ts";
 import { orderQuestions, saidDeposit, settled, showNote } from "../paper-questions.ts";
 import { type PrintWindow, printWindow } from "../print-document.ts";
@@ -94,12 +93,8 @@ export function setupOrderCard({
     title.translate = !job?.job;
     const money = (sum: number) => currency(sum, workshop.currencyOf(order));
     const [costs, came] = [totalOf(order), cameOf(order)];
-    const { caption, amount } = restOf(costs - came);
-    byId("order-card-price").textContent = joined(
-      money(costs),
-      state,
-      came > 0 && amount > 0 && `${caption} ${money(amount)}`,
-    );
+    const rest = came > 0 && costs > came && `Zbývá uhradit ${money(costs - came)}`;
+    byId("order-card-price").textContent = joined(money(costs), state, rest);
     byId("order-card-facts").textContent = joined(
       job?.client && `Zákazník: ${job.client}`,
       `${piecesOf(order)} ks`,
