@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { sampleBody } from "../../src/core/model/body-samples.ts";
 import { serializeProject } from "../../src/core/model/project-document.ts";
+import { STEPS } from "./migrations.ts";
 import { stripModels } from "./public-models.ts";
 import { describeOnEachEngine } from "./trial-engines.ts";
 import { newToken } from "./trial-machine.ts";
@@ -85,6 +86,19 @@ describeOnEachEngine("the gallery", (trial) => {
     await stripModels(trial.database);
     expect(await kept()).toMatchObject(stripped);
     expect(await search("q=rozbity"), "what nobody can open is shown to nobody").toEqual([]);
+  });
+
+  test("the plain picture that an earlier version has stored is no longer broken", async () => {
+    const { token } = await account();
+    const bodies = [sampleBody(), sampleBody({ id: "b", hidden: true })];
+    await publish(token, { project: serializeProject({ name: title, document: { bodies } }) });
+    const id = (await mine(token))[0]?.id;
+    const { query } = trial.database;
+    const picture = () => query("SELECT thumb FROM zelvorn.gallery WHERE id = $1", [id]);
+    const whole = await picture();
+    await query("UPDATE zelvorn.gallery SET thumb = overlay(thumb PLACING '' FROM 21 FOR 4) WHERE id = $1", [id]);
+    for (const statement of STEPS[11]!) await query(statement);
+    expect(await picture()).toEqual(whole);
   });
 
   test("what is no model, or names nothing, is refused", async () => {

@@ -146,6 +146,11 @@ export const STEPS: readonly (readonly string[])[] = [
   ],
   // Models used to carry photos, notes and hidden parts along. Nobody sees one before it has lost them.
   ["ALTER TABLE zelvorn.gallery ADD COLUMN is_stripped boolean NOT NULL DEFAULT false", NO_ADDRESSES],
+  // The plain picture of those that had hidden parts was three bytes short, and no browser shows that.
+  [
+    `UPDATE zelvorn.gallery SET thumb = overlay(thumb PLACING 'X19f' FROM 21 FOR 0)
+     WHERE thumb = '/9j/2wBDAF9fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX19fX1//wAALCAABAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAABP/EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AO//Z'`,
+  ],
 ];
 
 async function countSteps({ query }: Queries): Promise<number> {

@@ -1,8 +1,11 @@
 import type { Page } from "@playwright/test";
 import { inject } from "vitest";
+import { publicPart } from "../../../server/cloud/public-models.ts";
 import { MODERATION_KEY } from "../../../server/trial-server.ts";
 import { add, expect, goTo, makeProject, test } from "../../../tests/app.ts";
 import { linkedDevice } from "../../../tests/linked-device.ts";
+import { sampleBody } from "../../core/model/body-samples.ts";
+import { serializeProject } from "../../core/model/project-document.ts";
 
 const openGallery = async (page: Page) => {
   await goTo(page, "projects");
@@ -101,4 +104,11 @@ test("an old answer never replaces a newer one, and a lost connection can be tri
   await page.locator("#gallery-more").click();
   await expect(cards).toHaveText(["hák0", "hák1"]);
   await expect(page.locator("#gallery-more")).toBeHidden();
+});
+
+test("a model that has lost its hidden parts has a picture that browsers show", async ({ openDevice }) => {
+  const bodies = [sampleBody(), sampleBody({ id: "b", hidden: true })];
+  const { thumb } = publicPart({ title: "", project: serializeProject({ name: "", document: { bodies } }), thumb: "" });
+  const page = await openDevice();
+  await page.evaluate(async (src) => Object.assign(new Image(), { src }).decode(), `data:image/jpeg;base64,${thumb}`);
 });
