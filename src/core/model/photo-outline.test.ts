@@ -150,12 +150,18 @@ test("perspective maps the corners onto the corners and the middle onto the cros
   expect(() => homography([a, [0.5, 0], b, c])).toThrow("Rohy musí tvořit vypouklý čtyřúhelník.");
 });
 
-test("a strap with round ends that lies askew is measured along itself, also when it is traced in short pieces", () => {
-  const half: Vec2[] = [...[-24, -12, 0, 12, 24].map((x): Vec2 => [x, -6]), [28, -4.5], [30, 0], [28, 4.5]];
-  const [cos, sin] = [Math.cos(0.44), Math.sin(0.44)];
-  const outline = [...half, ...half.map(([x, y]): Vec2 => [-x, -y])].map(
-    ([x, y]): Vec2 => [0.5 + (x * cos - y * sin) / 100, 0.5 + (x * sin + y * cos) / 100],
-  );
+const half: Vec2[] = [...[-24, -12, 0, 12, 24].map((x): Vec2 => [x, -6]), [28, -4.5], [30, 0], [28, 4.5]];
+const strap = [...half, ...half.map(([x, y]): Vec2 => [-x, -y])];
+const oval = (width: number, depth: number) =>
+  shapeOutline("circle", { x: -width / 2, y: -depth / 2, w: width, h: depth });
+
+test.each<[string, Vec2[], number, number[]]>([
+  ["a strap with round ends, traced in short pieces,", strap, 25, [60, 12]],
+  ["an oval", oval(60, 30), 25, [60, 30]],
+  ["a long oval that lies straight", oval(60, 5), 0, [60, 5]],
+])("%s is measured along itself", (_, part, degrees, size) => {
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+  const outline = part.map(([x, y]): Vec2 => [0.5 + (x * cos - y * sin) / 100, 0.5 + (x * sin + y * cos) / 100]);
   const { width, depth } = calibrationSize(outline, [a, [0.1, 0]], 10, 100, 100);
-  expect([width, depth]).toEqual([expect.closeTo(60, 0), expect.closeTo(12, 0)]);
+  expect([width, depth]).toEqual(size.map((length) => expect.closeTo(length, 1)));
 });

@@ -158,33 +158,51 @@ interface PartFrame {
   readonly right: Vec2;
 }
 
-/** From −45 to 45 degrees. */
-const EVERY_TURN = Array.from({ length: 181 }, (_, i) => ((i - 90) * Math.PI) / 360);
+/** In degrees; the others repeat these with the width and the depth swapped. */
+const EVERY_TURN = Array.from({ length: 91 }, (_, index) => index - 45).map((degrees) => (degrees * Math.PI) / 180);
 
 /**
- * The width and the depth of a part are what a calliper finds along its own sides, however it lies on the photo. Where none is
- * long enough, as on a strap traced in short pieces, the closest frame finds them; a round part is measured as it lies.
+ * The width and the depth of a part are what a calliper finds along its own sides, however it lies on the photo. An oval, which
+ * has none, is measured along itself, and a round part as it lies.
  */
 export function partFrame(outline: Outline, photo: Pixels): PartFrame {
   const points = outline.map(([x, y]): Vec2 => [x * photo.width, y * photo.height]);
-  const { w, h } = bounds(points);
-  const turns = sides(points).flatMap(([a, b]) => {
-    if (distance(a, b) < 0.3 * Math.max(w, h)) return [];
-    const angle = Math.atan2(b[1] - a[1], b[0] - a[0]);
-    return angle - Math.round(angle / (Math.PI / 2)) * (Math.PI / 2);
-  });
-  // No traced circle is quite round, but its frames differ by less than this.
-  const doubt = turns.length ? 0 : 0.05;
-  const frames = [0, ...(turns.length ? turns : EVERY_TURN)].map((turn) => {
-    const right: Vec2 = [Math.cos(turn), Math.sin(turn)];
-    const box = bounds(points.map((point) => turnedBack(point, right)));
-    const middle = turnedBack([box.x + box.w / 2, box.y + box.h / 2], [right[0], -right[1]]);
-    // Where several fit alike, as around a triangle, the part is turned the least.
-    const handicap = turn && doubt + 0.02 * Math.abs(turn);
-    return { middle, right, size: [box.w, box.h] as const, excess: box.w * box.h * (1 + handicap) };
-  });
-  return frames.reduce((best, frame) => (frame.excess < best.excess ? frame : best));
+  const asItLies = frameAt(points, 0);
+  const long = 0.3 * Math.max(...asItLies.size);
+  const turns = straightTurns(points, long);
+  const frames = (turns.length ? turns : EVERY_TURN).map((turn) => frameAt(points, turn));
+  const closest = frames.reduce((best, frame) => (frame.excess < best.excess ? frame : best));
+  // What was traced in short pieces is never quite exact.
+  const doubt = sides(points).some((side) => distance(...side) >= long) ? 1 : 1.02;
+  const hasTurn = turns.length || isOval(points, closest);
+  return hasTurn && doubt * closest.excess < asItLies.excess ? closest : asItLies;
 }
+
+function frameAt(points: Outline, turn: number): PartFrame & { excess: number } {
+  const right: Vec2 = [Math.cos(turn), Math.sin(turn)];
+  const { x, y, w, h } = bounds(points.map((point) => turnedBack(point, right)));
+  const middle = turnedBack([x + w / 2, y + h / 2], [right[0], -right[1]]);
+  // Where several fit alike, as around a triangle, the part is turned the least.
+  return { middle, right, size: [w, h], excess: w * h * (1 + 0.02 * Math.abs(turn)) };
+}
+
+/** How the sides lie that are long enough for a calliper, also where one was traced in several pieces. */
+function straightTurns(points: Outline, long: number): number[] {
+  return points.flatMap((from, index) => {
+    const onwards = [...points.slice(index + 1), ...points.slice(0, index)];
+    const bend = onwards.findIndex((to, count) =>
+      onwards.slice(0, count).some((point) => segmentDistance(point, from, to) > long / 30),
+    );
+    const ends = [onwards[0]!, onwards.at(bend - 1)!].filter((to) => distance(from, to) >= long);
+    return ends.map((to) => {
+      const angle = Math.atan2(to[1] - from[1], to[0] - from[0]);
+      return angle - Math.round(angle / (Math.PI / 2)) * (Math.PI / 2);
+    });
+  });
+}
+
+const isOval = (points: Outline, { size: [w, h] }: PartFrame): boolean =>
+  Math.max(w, h) > 1.2 * Math.min(w, h) && Math.abs(signedArea(points)) > 0.7 * w * h;
 
 const turnedBack = ([x, y]: Vec2, [cos, sin]: Vec2): Vec2 => [x * cos + y * sin, y * cos - x * sin];
 
