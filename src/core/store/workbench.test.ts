@@ -165,3 +165,19 @@ test("whatever is written in several windows is applied or found again, and that
     expect(applied.sort(), `walk ${walk}`).toEqual(written.sort());
   }
 });
+
+test("a page that goes away sends its last entry although the one before is still being written", async () => {
+  const bench = createWorkbench(asItIs);
+  let work = "a nose";
+  bench.begin({ ...cube, id: "quick" }, () => work);
+  await keepUnfinished();
+  const put = vi.spyOn(IDBObjectStore.prototype, "put");
+  for (work of ["a nose and ears", "a nose, ears and a hat"]) {
+    bench.changed();
+    void keepUnfinished();
+  }
+  // No answer of the database arrives there any more.
+  for (let turn = 0; turn < 100; turn++) await null;
+  expect(put).toHaveBeenCalledTimes(2);
+  await keepUnfinished();
+});

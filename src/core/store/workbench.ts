@@ -47,6 +47,8 @@ interface Begun<Work> extends Placed {
   place: Place;
   /** Undefined as long as nothing is done. */
   read: () => Work | undefined;
+  /** It has its place for good. */
+  isSettled: boolean;
   isStored: boolean;
   hasNews: boolean;
 }
@@ -85,6 +87,16 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       () => false,
     );
 
+  /** The database keeps the order by itself, and a page that goes away has no time to wait for what was written before. */
+  function writeAtOnce(act: () => Promise<unknown>): Promise<boolean> {
+    const done = act().then(
+      () => true,
+      () => false,
+    );
+    writing = Promise.all([writing, done]);
+    return done;
+  }
+
   /** False when another window has in hand what lies there. */
   async function hold(place: Place): Promise<boolean> {
     const name = lockOf(place);
@@ -102,6 +114,7 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
     const isFree = before.some((each) => isAt(each, first)) || (await keptWork(first.place)) === undefined;
     if (isFree && (await hold(first.place))) piece.place = first.place;
     else await hold(piece.place);
+    piece.isSettled = true;
   }
 
   /** In turn with the writing: another window finds the work as it was left. */
@@ -135,10 +148,13 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       const others = before.map(({ place }) => place);
       return row ? keepWork(piece.place, row, ...others) : forgetWork(piece.place, ...others);
     };
-    if (await write(writeRow)) {
+    if (await (piece.isSettled ? writeAtOnce : write)(writeRow)) {
       piece.isStored = row !== undefined;
       takenUp = takenUp.filter((each) => !before.includes(each));
-    } else piece.hasNews = true;
+    } else {
+      piece.isStored = false;
+      piece.hasNews = true;
+    }
   }
 
   async function keep(): Promise<void> {
@@ -186,7 +202,7 @@ export function createWorkbench<Work, Packed>({ pack, unpack, isMuch = () => tru
       if (inHand && isSame(inHand, piece)) takenUp = [...takenUp, inHand];
       const before = takenUp.filter((each) => isSame(each, piece) && each.shape === piece.shape);
       const place: Place = [piece.project, piece.id, crypto.randomUUID()];
-      const next: Begun<Work> = { ...piece, place, read, isStored: false, hasNews: false };
+      const next: Begun<Work> = { ...piece, place, read, isSettled: false, isStored: false, hasNews: false };
       void write(() => settle(next, before));
       inHand = next;
       const unstored = begun.filter((each) => !each.isStored && !isSame(each, piece) && each.read() !== undefined);
