@@ -30,8 +30,6 @@ export interface Meeting {
   readonly models: Records;
   /** The settings as everybody begins with them: what a person hasn't touched is no entry. */
   readonly untouched: Records;
-  /** Whether mine are those of a backup. */
-  readonly isBackup?: boolean;
 }
 
 interface Joined {
@@ -80,8 +78,7 @@ function joinOne(key: RecordKey, meeting: Meeting, isMineLater: boolean, currenc
   // What only one side has is new there, or was deleted on the other one.
   const isAlone = mine === undefined || theirs === undefined;
   const { record: common, isGuess } = isAlone ? { record: undefined, isGuess: false } : commonOf(key, meeting);
-  const isRestored = meeting.isBackup && meeting.untouched.has(key);
-  const { value, disputes } = joinByKind(key, { common, ...sides }, { prices, keepsAll: isGuess, isRestored });
+  const { value, disputes } = joinByKind(key, { common, ...sides }, { prices, keepsAll: isGuess });
   if (!isGuess) return { value, found: disputes };
   // What gives way to the server by a guess may be newer: it fills what is empty now, and is named otherwise.
   const filled = joinByKind(key, { common: undefined, later: value, earlier: mine }, { prices: prices && "later" });
@@ -111,8 +108,6 @@ export const cardIn = (meeting: Meeting): unknown =>
 /** The side whose currency the workshop reckons in from now on, where the two differ. */
 function pricesOf(meeting: Meeting): Side | undefined {
   const [mine, theirs] = [meeting.mine.get(PROFILE), meeting.theirs.get(PROFILE)];
-  // The prices of a backup come with their currency.
-  if (meeting.isBackup && mine) return currencyOn(mine) === currencyOn(theirs) ? undefined : "mine";
   // Without a card nobody has said anything about it.
   if (!mine || !theirs) return undefined;
   const standing = standingPrices({ common: commonOf(PROFILE, meeting).record, later: mine, earlier: theirs });
@@ -130,7 +125,7 @@ function commonOf(key: RecordKey, meeting: Meeting): { record: unknown; isGuess:
   const untouched = meeting.untouched.get(key);
   if (!states.length && untouched) {
     // A device that is new to an account takes over its currency: the account has more prices in it.
-    const currency = key === PROFILE && !meeting.isBackup && { currency: currencyOn(meeting.mine.get(key)) };
+    const currency = key === PROFILE && { currency: currencyOn(meeting.mine.get(key)) };
     return { record: { ...(untouched as object), ...currency }, isGuess: false };
   }
   const theirs = abridged(meeting.theirs.get(key));

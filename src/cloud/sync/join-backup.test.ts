@@ -57,34 +57,46 @@ test("a backup gives back what is missing, takes nothing away, and what gives wa
     ]);
   }));
 
-test("a backup's own words stand where they are the usual ones, and its currency comes with its prices", () =>
+test("a backup's wages, markups and currency stand, also where they are the usual ones; what it leaves empty takes nothing away", () =>
   trialDevice().on(async () => {
     for (const name of ["document", "window"]) vi.stubGlobal(name, new EventTarget());
     const notes: string[] = [];
     on("zelvorn:merge-notes", (found) => notes.push(...found.map(({ text }) => text)));
+    const card = { shopName: "", currency: "CZK", kwh: 0, labor: 0, markup: 0 };
+    const look = { accent: "#0f766e", iban: "", showQrPayment: false };
     const untouched = new Map<string, object>([
-      ["x:profile", { shopName: "", currency: "CZK", kwh: 0, labor: 0 }],
-      ["x:quoteDesign", { footerNote: "", showQrPayment: false, validDays: 14 }],
+      ["x:profile", card],
+      ["x:quoteDesign", look],
     ]);
     const spool = { id: 5, label: "Černá", priceCents: 2000, _mod: 5 };
     const write = (set: object) => applyLocal(Object.entries(set).map(([key, value]) => ({ key, value })));
+    const entered = { ...look, accent: "#ff0000", iban: "CZ65", showQrPayment: true };
     for (const [currency, other] of [
+      ["CZK", "CZK"],
       ["EUR", "CZK"],
       ["CZK", "EUR"],
     ]) {
-      const backup = {
-        "s:spools:5": spool,
-        "x:profile": { shopName: "U Jany", currency, kwh: 7, labor: 0 },
-        "x:quoteDesign": { footerNote: "", showQrPayment: false, validDays: 14 },
-      };
+      const backup = { "s:spools:5": spool, "x:profile": { ...card, currency, kwh: 7 }, "x:quoteDesign": look };
       await write({
         "s:spools:5": { ...spool, priceCents: 50_000 },
         "s:spools:6": { ...spool, id: 6, priceCents: 60_000 },
-        "x:profile": { shopName: "", currency: other, kwh: 0, labor: 77 },
-        "x:quoteDesign": { footerNote: "Dýky", showQrPayment: true, validDays: 14 },
+        "x:profile": { ...card, shopName: "U Jany", currency: other, labor: 77, markup: 300 },
+        "x:quoteDesign": entered,
       });
-      await joinBackup(new Map(Object.entries(backup)), { untouched });
-      expect(await collectLocal()).toEqual({ ...backup, "s:spools:6": { ...spool, id: 6, priceCents: 0 } });
+      for (let time = 0; time < 2; time++) await joinBackup(new Map(Object.entries(backup)), { untouched });
+      expect(await collectLocal()).toEqual({
+        "s:spools:5": spool,
+        "s:spools:6": { ...spool, id: 6, priceCents: currency === other ? 60_000 : 0 },
+        "x:profile": { ...backup["x:profile"], shopName: "U Jany" },
+        "x:quoteDesign": { ...entered, accent: look.accent },
+      });
     }
-    expect(notes).toContain("Vzhled nabídek, patička nabídky: teď je prázdné, na druhém místě bylo „Dýky“.");
+    expect(notes).toEqual(
+      expect.arrayContaining([
+        "Karta dílny, přirážka: platí 0, na druhém místě bylo 300.",
+        "Vzhled nabídek, barva akcentu: platí „#0f766e“, na druhém místě bylo „#ff0000“.",
+        "Cívka „Černá“, cena: platí 20,00\u00a0€, na druhém místě bylo 500 v jiné měně. Zkontroluj to.",
+        "Cívka „Černá“, cena: 600 bylo zadáno v jiné měně, než má teď dílna. Zadej to znovu.",
+      ]),
+    );
   }));

@@ -1,9 +1,8 @@
-import { currencyOn, isPriced, PROFILE } from "../../core/model/record-joins.ts";
 import { type RecordKey, type Records, recordTime } from "../../core/model/shared-records.ts";
-import { applyLocal, findRecords, readStamps } from "../../core/store/account-records.ts";
+import { applyLocal, findRecords } from "../../core/store/account-records.ts";
 import { keepLosingVersions } from "../../core/store/shared-projects.ts";
 import { readSettingTexts, readSettingTimes, settingRecords } from "../../core/store/shared-settings.ts";
-import { joinBothSides, type RecordDispute } from "./both-sides.ts";
+import { joinBothSides, type Meeting, type RecordDispute } from "./both-sides.ts";
 
 /**
  * Joins records that don't come from the server with those on this device, like those of a device that is new to an account.
@@ -13,32 +12,28 @@ export async function joinIn(
   coming: Records,
   timeOf: (key: RecordKey) => number,
   untouched: Records = new Map(),
-  isBackup = false,
 ): Promise<readonly RecordDispute[]> {
-  const settings = new Map(settingRecords(readSettingTexts()));
-  const card = isBackup && coming.get(PROFILE);
-  // In the currency of a backup the prices that it doesn't know mean nothing.
-  const isForeign = card && currencyOn(card) !== currencyOn(settings.get(PROFILE));
-  const priced = isForeign ? [...(await readStamps()).keys(), ...settings.keys()].filter(isPriced) : [];
-  const keys = [...new Set([...coming.keys(), ...priced])];
-  const here = new Map([...(await findRecords(keys)), ...settings]);
+  const keys = [...coming.keys()];
+  const here = new Map([...(await findRecords(keys)), ...settingRecords(readSettingTexts())]);
   const changed = readSettingTimes();
+  // Settings don't say it themselves: those of the account stand.
+  const theirs = (key: RecordKey) => changed[key] ?? (recordTime(here.get(key)) || 1);
+  return joinHere(keys, { mine: coming, theirs: here, times: { mine: timeOf, theirs }, untouched });
+}
+
+/** `theirs` is what lies on this device. Unless `common` says otherwise, nothing is in common. */
+export async function joinHere(
+  keys: readonly RecordKey[],
+  meeting: Pick<Meeting, "mine" | "theirs" | "times" | "untouched">,
+  common: Records = new Map(),
+): Promise<readonly RecordDispute[]> {
   const { send, unsent, disputes } = joinBothSides(keys, {
-    mine: coming,
-    theirs: here,
-    times: {
-      mine: timeOf,
-      // Settings don't say it themselves: those of the account stand.
-      theirs: (key) => changed[key] ?? (recordTime(here.get(key)) || 1),
-    },
-    // Nothing is in common.
-    baseHashes: new Map(),
-    common: new Map(),
+    ...meeting,
+    baseHashes: new Map(Array.from(common.keys(), (key) => [key, ""])),
+    common: new Map(Array.from(common, ([key, record]) => [key, [{ hash: "", record, at: 0 }]])),
     models: new Map(),
-    untouched,
-    isBackup,
   });
   await applyLocal(send);
-  await keepLosingVersions([...unsent].map((key) => ({ key, value: coming.get(key) })));
+  await keepLosingVersions([...unsent].map((key) => ({ key, value: meeting.mine.get(key) })));
   return disputes;
 }

@@ -63,6 +63,10 @@ function disputeText({ key, title, currency }: NamedRecord, { why, path, stands,
     return `${record}, ${name}: změna na dvou místech, sečteno ${standing}. Zkontroluj, jestli to sedí.`;
   }
   if (why === "currency") {
+    const price = stands ? read?.(stands, currency) : "";
+    if (price && other) {
+      return `${record}, ${name}: platí ${price}, na druhém místě bylo ${other} v jiné měně. Zkontroluj to.`;
+    }
     return other
       ? `${record}, ${name}: ${other} bylo zadáno v jiné měně, než má teď dílna. Zadej to znovu.`
       : `${record}, ${name}: zadáno v jiné měně, než má teď dílna. Zadej to znovu.`;

@@ -51,7 +51,11 @@ export interface JoinedRecord {
   readonly disputes: readonly Dispute[];
 }
 
-export function joinByKind(key: RecordKey, sides: Sides, known: Omit<Joining, "dispute"> = {}): JoinedRecord {
+export function joinByKind(
+  key: RecordKey,
+  sides: Sides,
+  known: Pick<Joining, "prices" | "keepsAll"> = {},
+): JoinedRecord {
   const disputes: Dispute[] = [];
   const value = joinOf(key)(sides, { ...known, dispute: (found) => disputes.push(found) });
   return { value, disputes };

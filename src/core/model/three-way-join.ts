@@ -29,8 +29,6 @@ export interface Joining {
   readonly prices?: "later" | "earlier" | undefined;
   /** What is in common is a guess, or nobody takes such a thing back: a list entry that only one side has is new there. */
   readonly keepsAll?: boolean | undefined;
-  /** The later side is a backup: all that it says stands, also where that is nothing, or what everybody begins with. */
-  readonly isRestored?: boolean | undefined;
   dispute(found: Dispute): void;
 }
 
@@ -64,7 +62,6 @@ const whereBoth =
   (sides, joining) => {
     const { common, later, earlier } = sides;
     if (isSame(later, earlier) || isSame(earlier, common)) return later;
-    if (joining.isRestored && later !== undefined) return join(sides, joining);
     if (isSame(later, common)) return earlier;
     const isEntered = [common, later, earlier].map((value) => !isNothing(value));
     if (isEntered[0] || (isEntered[1] && isEntered[2])) return join(sides, joining);

@@ -3,7 +3,7 @@
 import { backupHead, WORKSHOP_BACKUP } from "../../core/model/backup-head.ts";
 import { isRecord } from "../../core/model/checks.ts";
 import { dayOf } from "../../core/model/phrases.ts";
-import { QUOTE_DESIGN } from "../../core/model/record-joins.ts";
+import { currencyOn, PROFILE, QUOTE_DESIGN } from "../../core/model/record-joins.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { Records, RestoreRecords } from "../../core/model/shared-records.ts";
 import { filePicker } from "../../core/platform/controls.ts";
@@ -19,6 +19,8 @@ import { setNotice } from "../notices.ts";
 import type { Workshop } from "../workshop.ts";
 import { countOf } from "./sound-records.ts";
 import { backupText, readWorkshopBackup } from "./workshop-backup.ts";
+
+export const OTHER_CURRENCY = "Měna dílny bude podle zálohy: ceny, které v záloze nejsou, pak zadej znovu.";
 
 /** Asks whether to restore a workshop's backup, and does it. `restored` is called once that is done. */
 type RestoreWorkshopData = (records: Records, restored?: () => void) => void;
@@ -55,12 +57,14 @@ export function setupWorkshopBackup(workshop: Workshop, restoreRecords: RestoreR
   function ask(records: Records, restored?: () => void) {
     const [spools, printers] = ["s:spools:", "s:printers:"].map((start) => countOf(records.keys(), start));
     const text = `Spojí sklad, tiskárny, nabídky, deník a nastavení dílny se zálohou (cívky: ${spools}, tiskárny: ${printers}). Kde se liší, platí záloha. Co v ní není, zůstane.`;
+    const card = records.get(PROFILE);
+    const isForeign = card && currencyOn(card) !== workshop.currencyCode;
     const restore = async () => {
       await restoreRecords(records);
       restored?.();
       setNotice(`Obnoveno ze zálohy (cívky: ${spools}, tiskárny: ${printers}).`);
     };
-    confirmDialog("Obnovit zálohu dílny?", text, restore, "Obnovit zálohu");
+    confirmDialog("Obnovit zálohu dílny?", isForeign ? `${text} ${OTHER_CURRENCY}` : text, restore, "Obnovit zálohu");
   }
 
   return ask;

@@ -1,6 +1,7 @@
 /** What the inbox shows of a recognised thing, and what can be done with it. */
 import { czechNumber } from "../../core/model/numbers.ts";
 import { counted, joined } from "../../core/model/phrases.ts";
+import { currencyOn } from "../../core/model/record-joins.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
 import type { RestoreRecords } from "../../core/model/shared-records.ts";
 import { statusLabels } from "../../core/model/workshop-labels.ts";
@@ -11,6 +12,7 @@ import { keepUnfinished } from "../../core/platform/unfinished.ts";
 import { run } from "../../core/platform/work-queue.ts";
 import type { Session } from "../../core/session/session.ts";
 import type { ReadSlicerFile } from "../../printing/printing-interface.ts";
+import { OTHER_CURRENCY } from "../backup/backup.ts";
 import { checkedRecords, countOf } from "../backup/sound-records.ts";
 import type { ReadSpool } from "../spools/new-spool.ts";
 import { saveSpoolsBatch } from "../spools/spool-batch.ts";
@@ -74,12 +76,13 @@ export function createResults({ session, stock, priceOf, restoreRecords }: Inbox
     actions: [action("📦 Otevřít v Dílně", () => raise("trelmo:import-file", { file, preferNew: true }))],
   });
 
-  function fullBackupResult({ file, savedAt, keys, damaged }: Of<"full-backup">): InboxResult {
+  function fullBackupResult({ file, savedAt, keys, damaged, card }: Of<"full-backup">): InboxResult {
     const [projects, parts, spools, quotes] = ["p:", "l:", "s:spools:", "s:quotes:"].map((kind) => countOf(keys, kind));
     const when = (savedAt && czechTime(savedAt)) || "neznámé datum";
     const content = `${when} · projekty: ${projects} · díly v knihovně: ${parts} · cívky: ${spools} · nabídky: ${quotes}`;
     const notes = [
       "Obnova spojí záznamy se zálohou. Nic nesmaže, novější věci, které v záloze nejsou, zůstanou.",
+      ...(card && currencyOn(card) !== workshop.currencyCode ? [OTHER_CURRENCY] : []),
       ...(damaged ? [`Poškozené záznamy, které se neobnoví: ${damaged}.`] : []),
     ];
     return {

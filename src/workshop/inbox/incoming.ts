@@ -2,6 +2,7 @@
 
 import { backupHead, FULL_BACKUP, WORKSHOP_BACKUP } from "../../core/model/backup-head.ts";
 import { parseProject } from "../../core/model/project-document.ts";
+import { PROFILE } from "../../core/model/record-joins.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import type { ProjectDocument } from "../../core/model/types.ts";
 import { MODEL_FILE, readProjectFile } from "../../core/platform/files.ts";
@@ -28,6 +29,8 @@ interface Found {
   readonly keys: readonly RecordKey[];
   /** How many of them cannot be restored. */
   readonly damaged: number;
+  /** The workshop's card, if there is one. */
+  readonly card: unknown;
 }
 
 /** Undefined when the file is none that is known by its name: then its text tells. */
@@ -54,9 +57,11 @@ async function backupIn(file: File): Promise<Incoming> {
 async function lookThrough(file: File): Promise<Found> {
   const keys: RecordKey[] = [];
   let damaged = 0;
+  let card: unknown;
   for await (const [key, record] of checkedRecords(file)) {
     keys.push(key);
     if (record === undefined) damaged++;
+    if (key === PROFILE) card = record;
   }
-  return { keys, damaged };
+  return { keys, damaged, card };
 }
