@@ -11,7 +11,7 @@ import { collectLocal } from "./local-records.ts";
 import { editSomething, furnish } from "./sync-edits.ts";
 import { createLedger } from "./sync-ledger.ts";
 import { createWitness, readHolding } from "./sync-witness.ts";
-import { type TrialCloud, type TrialDevice, trialAccount, trialDevice } from "./trial-devices.ts";
+import { fillDisk, type TrialCloud, type TrialDevice, trialAccount, trialDevice } from "./trial-devices.ts";
 
 const MINUTE = 60_000;
 /** A few records each, so that a push takes several requests of which only some may arrive. */
@@ -31,6 +31,7 @@ const TROUBLES = [
   "loses an answer",
   "is overtaken",
   "is closed",
+  "runs out of room",
 ] as const;
 type Trouble = (typeof TROUBLES)[number];
 
@@ -97,6 +98,7 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
         await sync(other);
       };
     }
+    const freeDisk = trouble === "runs out of room" ? fillDisk(random.below(4)) : () => {};
     const closing = new AbortController();
     const tellMerge: SyncHooks["tellMerge"] = ({ disputes }) => {
       ledger.named(disputes);
@@ -112,6 +114,7 @@ export async function walk(cloud: TrialCloud, seed: number, steps: number, mayRe
       ({ changed, sent, joined }) => `${changed} in, ${sent} out, ${joined} joined`,
       (error: Error) => error.message,
     );
+    freeDisk();
     wire.out = wire.back = () => {};
     log.push(`${actor.name} ${trouble}: ${outcome}`);
     expect(outcome, "no device has to log in again").not.toMatch("neexistuje");

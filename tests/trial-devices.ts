@@ -130,6 +130,16 @@ export function trialDevice(): TrialDevice {
   };
 }
 
+/** From now on there is no room, once so many more trials have found some. The answer makes room again. */
+export function fillDisk(trials = 0): () => void {
+  const { put } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
+    if (row[0] instanceof Uint8Array && trials-- <= 0) throw new DOMException("Full", "QuotaExceededError");
+    return put.apply(this, row);
+  });
+  return () => full.mockRestore();
+}
+
 /** Browsers write the settings late: the answer puts them back to this moment. */
 export function rememberSettings(): () => void {
   const names = () => Array.from({ length: localStorage.length }, (_, place) => String(localStorage.key(place)));

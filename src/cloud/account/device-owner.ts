@@ -47,11 +47,22 @@ export const ownerOf = async (key: string, user: string): Promise<Owner> => ({
   user,
 });
 
+/** What a full disk could not take: whether the holder that was noted `at` that time has left since. */
+interface Unnoted {
+  readonly at: number | undefined;
+  readonly hasLeft: boolean;
+}
+
 /** A login by key doesn't say the name that is known already. */
-export function rememberOwner({ account, user }: Owner): void {
+export function rememberOwner({ account, user }: Owner, unnoted?: Unnoted): void {
   const before = lastOwner();
   const known = before?.account === account ? before.user : "";
-  writeSetting(ENTRY, JSON.stringify({ account, user: user || known }));
+  writeSetting(ENTRY, JSON.stringify({ account, user: user || known, unnoted }));
+}
+
+function hasLeft(holder: Holder): boolean {
+  const unnoted = readFields(ENTRY).unnoted as Unnoted | undefined;
+  return (unnoted && unnoted.at === holder.at ? unnoted : holder).hasLeft === true;
 }
 
 export function lastOwner(): Owner | undefined {
@@ -75,8 +86,8 @@ export const recoverOwner = (): Promise<void> =>
     if (isLoggedIn() && !lastOwner()) rememberOwner(await ownerOf(getSyncKey(), syncUser()));
     const holder = await readHolder();
     const isOther = holder && holder.owner.account !== lastOwner()?.account;
-    if (isLoggedIn() && (isOther || holder?.hasLeft)) forgetAccount();
-    if (holder && !holder.hasLeft && !isLoggedIn()) leaveWords({ status: CUT_OFF });
+    if (isLoggedIn() && (isOther || (holder && hasLeft(holder)))) forgetAccount();
+    if (holder && !hasLeft(holder) && !isLoggedIn()) leaveWords({ status: CUT_OFF });
     if (isOther) {
       replaceAccountSettings(holder.settings ?? new Map());
       rememberOwner(holder.owner);
@@ -99,6 +110,9 @@ export const aloneAtLogin = <Result>(act: () => Promise<Result>): Promise<Result
  */
 export const handOver = (key: string, user: string, untouched?: Records) =>
   moveIn(key, user, untouched).catch((cause) => {
+    // The database says of a full disk what whoever saves a project has to know.
+    if (cause instanceof Refusal && (cause.cause as Error | undefined)?.name === "QuotaExceededError")
+      throw new Refusal(FULL, { cause });
     // Nothing else is left to fail but the databases.
     throw refusalOf(cause, FULL);
   });
@@ -108,12 +122,17 @@ async function moveIn(key: string, user: string, untouched: Records = new Map())
   const holder = await readHolder();
   const isHere = holder?.owner.account === next.account;
   const disputes = isHere ? [] : await exchange(holder, next, untouched);
-  await writeHolder({ owner: next, settings: readAccountSettings() }).catch((error) => {
-    // Whoever is noted already gets in on a full device, too.
-    if (!isHere) throw error;
-  });
+  // Whose rows lie here already gets in on a full device, too.
+  const isOwner = (holder?.owner ?? lastOwner())?.account === next.account;
+  const unnoted = await writeHolder({ owner: next, settings: readAccountSettings() }).then(
+    () => undefined,
+    (error) => {
+      if (!isOwner) throw error;
+      return { at: holder?.at, hasLeft: false };
+    },
+  );
   if (!isHere) await forgetAside(next.account);
-  rememberOwner(next);
+  rememberOwner(next, unnoted);
   storeUser(user);
   storeAccount(key);
   return disputes;
@@ -153,7 +172,11 @@ export async function wasHere(key: string): Promise<boolean> {
 /** To be called before the login is forgotten: a power cut may bring it back. */
 export async function noteLeaving(): Promise<void> {
   const owner = lastOwner();
-  if (owner) await writeHolder({ owner, ...(await readHolder()), hasLeft: true });
+  if (!owner) return;
+  const holder = await readHolder();
+  await writeHolder({ owner, ...holder, hasLeft: true }).catch(() =>
+    rememberOwner(owner, { at: holder?.at, hasLeft: true }),
+  );
 }
 
 /** Two accounts under one name may be those of two people, but whoever joins them means one. */

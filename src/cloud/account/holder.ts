@@ -19,6 +19,8 @@ export const NOBODY: Owner = { account: "nobody", user: "" };
 
 export interface Holder {
   readonly owner: Owner;
+  /** When this was written. */
+  readonly at?: number;
   /** They have logged out since. */
   readonly hasLeft?: boolean;
   /** Their settings when they came. */
@@ -36,5 +38,7 @@ export const readHolder = (): Promise<Holder | undefined> =>
 export const writeHolder = (holder: Holder): Promise<unknown> =>
   withDatabase(openProjectsDb(), async (db) => {
     await findRoom(db);
-    return transact(db, ["settings"], "readwrite", (tx) => tx.objectStore("settings").put(holder, PLACE));
+    return transact(db, ["settings"], "readwrite", (tx) =>
+      tx.objectStore("settings").put({ ...holder, at: Date.now() }, PLACE),
+    );
   });

@@ -2,6 +2,7 @@ import { openDB } from "idb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { collectLocal } from "../../../tests/local-records.ts";
 import {
+  fillDisk,
   rememberSettings,
   startTrialCloud,
   type TrialCloud,
@@ -332,6 +333,38 @@ test("a power cut undoes no logout, and after one soon after the login nothing c
     expect(getSyncKey()).toBe("");
   });
 });
+
+test.each([
+  ["before the logout", true],
+  ["after the logout", true],
+  ["before the logout", false],
+  ["after the logout", false],
+])("a disk that is full since %s keeps its owner neither in nor out; noted as such: %s", (since, isNoted) =>
+  trialDevice().on(async () => {
+    const words = new Map<string, string>();
+    vi.stubGlobal("sessionStorage", { setItem: (name: string, text: string) => words.set(name, text) });
+    const [key, other] = await Promise.all([trialAccount([]), trialAccount([])]);
+    await handOver(key, "Anna");
+    await write(Object.fromEntries([KINDS.project?.(1, "Anna 1") as [RecordKey, object]]));
+    if (!isNoted) {
+      const db = await openProjectsDb();
+      await db.delete("settings", "holder");
+      db.close();
+    }
+    let freeDisk = since === "before the logout" ? fillDisk() : () => {};
+    await noteLeaving();
+    forgetAccount();
+    await recoverOwner();
+    expect([getSyncKey(), ...words]).toEqual([""]);
+    freeDisk();
+    freeDisk = fillDisk();
+    await expect(handOver(other, "Boris")).rejects.toThrow("není v zařízení dost místa");
+    await handOver(key, "Anna");
+    await recoverOwner();
+    expect([getSyncKey(), await made()]).toEqual([key, ["Anna 1"]]);
+    freeDisk();
+  }),
+);
 
 test("after an update from a version that had the base among the settings, what was deleted elsewhere stays deleted", async () => {
   const [pc, phone] = [trialDevice(), trialDevice()];

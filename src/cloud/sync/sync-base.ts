@@ -7,7 +7,7 @@ import { Refusal } from "../../core/model/refusal.ts";
 import type { RecordKey, Records } from "../../core/model/shared-records.ts";
 import { readFields, readSetting, removeSetting } from "../../core/platform/key-value.ts";
 import { withDatabase } from "../../core/store/local-db.ts";
-import { madeAt, openProjectsDb } from "../../core/store/projects-db.ts";
+import { BOTH, madeAt, openProjectsDb, transact, type Writing } from "../../core/store/projects-db.ts";
 import { findRoom, upkeep } from "../../core/store/upkeep.ts";
 import type { RecordDispute } from "./both-sides.ts";
 import type { Fetched } from "./server-records.ts";
@@ -88,32 +88,32 @@ const PLACE = "nextSyncBase";
 /** Those that lie there as they are: most passes bring nothing new. */
 const known = new WeakSet<SyncBase>();
 
+function refuse(cause: unknown): never {
+  throw new Refusal(
+    "Prohlížeč nemá místo na údaje o synchronizaci, změny proto zůstávají jen tady. Uvolni místo v úložišti prohlížeče.",
+    { reason: "stands-still", cause },
+  );
+}
+
+/** For what must not be written unless the base follows: fails without room for it. */
+export const findRoomForBase = (): Promise<void> => withDatabase(openProjectsDb(), findRoom).catch(refuse);
+
 /**
  * Keeps the base with the batch that is sent next. Fails without room for it: sent and forgotten, a record would later pass for
- * another device's, and come back after its deletion.
+ * another device's, and come back after its deletion. `hasRoom` says that it was found a moment ago.
  */
 export async function keepBase(
   base: SyncBase,
-  { batch, ...unfinished }: { batch?: SentBatch | undefined } & Omit<Kept, "base"> = {},
+  { batch, hasRoom, ...unfinished }: { batch?: SentBatch | undefined; hasRoom?: boolean } & Omit<Kept, "base"> = {},
 ): Promise<void> {
   if (known.has(base) && !batch) return;
   const sent = batch && { id: batch.id, hashes: batch.hashes };
   const kept: Kept = { base: { ...base, sent }, ...unfinished };
-  await withDatabase(openProjectsDb(), (db) => upkeep(db, (tx) => tx.objectStore("settings").put(kept, PLACE))).catch(
-    (cause) => {
-      throw new Refusal(
-        "Prohlížeč nemá místo na údaje o synchronizaci, změny proto zůstávají jen tady. Uvolni místo v úložišti prohlížeče.",
-        { reason: "stands-still", cause },
-      );
-    },
-  );
+  const keep = (tx: Writing) => tx.objectStore("settings").put(kept, PLACE);
+  await withDatabase(openProjectsDb(), (db) =>
+    hasRoom ? transact(db, BOTH, "readwrite", keep) : upkeep(db, keep),
+  ).catch(refuse);
 }
-
-export const hasRoomForBase = (): Promise<boolean> =>
-  withDatabase(openProjectsDb(), findRoom).then(
-    () => true,
-    () => false,
-  );
 
 export const keptBase = (account: string): Promise<Kept> =>
   withDatabase(openProjectsDb(), async (db) => {

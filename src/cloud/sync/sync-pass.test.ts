@@ -6,6 +6,7 @@ import { hashOf } from "../../../server/cloud/guesses.ts";
 import { backUp } from "../../../server/cloud/trial-backup.ts";
 import { collectLocal } from "../../../tests/local-records.ts";
 import {
+  fillDisk,
   rememberSettings,
   startTrialCloud,
   type TrialCloud,
@@ -543,36 +544,38 @@ test("what reached the server without an answer is known as one's own: deleted a
 
 test("a device without room to remember what it sends sends nothing, so nothing that is deleted comes back", async () => {
   await put(phone, project("a", "Krabička", 1));
-  const { put: write } = IDBObjectStore.prototype;
-  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
-    if (row[0] instanceof Uint8Array) throw new DOMException("Full", "QuotaExceededError");
-    return write.apply(this, row);
-  });
+  const freeDisk = fillDisk();
   await expect(phone.sync()).rejects.toThrow("nemá místo");
   await remove(phone, "p:a");
-  full.mockRestore();
+  freeDisk();
   await phone.sync();
   expect(await read(phone, "a")).toBeUndefined();
 });
 
-test("on a full device pieces that two devices have bought wait for room, and are counted once", async () => {
-  const count = (device: TrialDevice, qty: number) =>
-    device.on(() => applyLocal([{ key: "s:spools:1", value: { id: 1, label: "Modrá", qty, _mod: qty } }]));
-  await count(phone, 20);
+test("however often a device tries without room, what was bought on any device is counted once", async () => {
+  const qty = (device: TrialDevice) =>
+    device.on(async () => ((await collectLocal())["s:spools:1"] as { qty: number } | undefined)?.qty ?? 0);
+  const buy = async (device: TrialDevice, pieces: number) => {
+    const value = { id: 1, label: "Modrá", qty: (await qty(device)) + pieces, _mod: 1 };
+    await device.on(() => applyLocal([{ key: "s:spools:1", value }]));
+  };
+  await buy(phone, 20);
   await phone.sync();
   await pc.sync();
-  await count(phone, 23);
-  await count(pc, 21);
-  await pc.sync();
-  const { put: write } = IDBObjectStore.prototype;
-  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
-    if (row[0] instanceof Uint8Array) throw new DOMException("Full", "QuotaExceededError");
-    return write.apply(this, row);
-  });
-  for (let pass = 0; pass < 2; pass++) await expect(phone.sync()).rejects.toThrow("nemá místo");
-  full.mockRestore();
-  await phone.sync();
-  expect(await phone.on(collectLocal)).toMatchObject({ "s:spools:1": { qty: 24 } });
+  // With pieces that both have bought, and with such as only the other one has.
+  for (const bought of [3, 0]) {
+    await buy(pc, 1);
+    await pc.sync();
+    await buy(phone, bought);
+    for (let trials = 0; trials < 3; trials++) {
+      const freeDisk = fillDisk(trials);
+      await phone.sync().catch(() => {});
+      freeDisk();
+    }
+    await buy(phone, 1);
+    for (const device of [phone, pc]) await device.sync();
+  }
+  for (const device of [phone, pc]) expect(await qty(device)).toBe(27);
 });
 
 test("a project whose saved versions hold an edit that nobody else has outlives a deletion elsewhere, but not a second one", async () => {

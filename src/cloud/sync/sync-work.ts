@@ -33,7 +33,7 @@ import {
 import {
   caughtUp,
   emptyBase,
-  hasRoomForBase,
+  findRoomForBase,
   keepBase,
   keptBase,
   reached,
@@ -175,12 +175,17 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
 
       const forPage = take.filter(({ key }) => key.startsWith("x:"));
       const isForPage = (key: RecordKey) => forPage.some((change) => change.key === key);
-      // Without room for the base every pass would join them anew, and the same purchase would count each time.
-      const hasRoom = !joint.take.length || (await hasRoomForBase());
-      const written = await writeRecords(hasRoom ? take : taken, { seen: local, unsent: joint.unsent });
+      const rows = take.filter(({ key }) => key.startsWith("s:"));
+      const models = take.filter((change) => !rows.includes(change));
+      const view = { seen: local, unsent: joint.unsent };
+      const written = await writeRecords(models, view);
+      const homeless = await keepLosingVersions(joint.losers);
+      // Without the base the next pass would join the rows anew, and the same purchase would count once more.
+      const hasRoom = rows.length > 0;
+      if (hasRoom) await findRoomForBase();
+      written.push(...(await writeRecords(rows, view)));
       const done = new Set([...written, ...forPage.map(({ key }) => key)]);
       const edited = take.map(({ key }) => key).filter((key) => !done.has(key));
-      const homeless = await keepLosingVersions(joint.losers);
 
       // What was left has to be merged another time, and the settings too, unless the page stores them.
       const left = new Set([...compared.held, ...homeless, ...edited]);
@@ -191,7 +196,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const settled = new Map(common.filter(([key]) => isForPage(key)));
       const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
       const made = new Map(forPage.map(({ key, value }) => [key, hashRecord(value)]));
-      await keepBase(next, { untold: nextUntold, settings: unsettled, made });
+      await keepBase(next, { untold: nextUntold, settings: unsettled, made, hasRoom });
       await keepCommon(new Map(common.filter(([key]) => !isForPage(key))));
 
       const merged = new Map(local);
