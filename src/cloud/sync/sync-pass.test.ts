@@ -552,31 +552,47 @@ test("a device without room to remember what it sends sends nothing, so nothing 
   expect(await read(phone, "a")).toBeUndefined();
 });
 
-test("however often a device tries without room, what was bought on any device is counted once", async () => {
-  const qty = (device: TrialDevice) =>
-    device.on(async () => ((await collectLocal())["s:spools:1"] as { qty: number } | undefined)?.qty ?? 0);
-  const buy = async (device: TrialDevice, pieces: number) => {
-    const value = { id: 1, label: "Modrá", qty: (await qty(device)) + pieces, _mod: 1 };
-    await device.on(() => applyLocal([{ key: "s:spools:1", value }]));
-  };
-  await buy(phone, 20);
-  await phone.sync();
-  await pc.sync();
-  // With pieces that both have bought, and with such as only the other one has.
-  for (const bought of [3, 0]) {
-    await buy(pc, 1);
-    await pc.sync();
-    await buy(phone, bought);
-    for (let trials = 0; trials < 3; trials++) {
-      const freeDisk = fillDisk(trials);
-      await phone.sync().catch(() => {});
-      freeDisk();
-    }
-    await buy(phone, 1);
+test.each([1, 2])(
+  "on disks that fill up and get room again, what people buy is counted once: life %i",
+  async (life) => {
+    let state = life * 7919;
+    const below = (most: number) => {
+      state = (state * 48_271) % 2_147_483_647;
+      return state % most;
+    };
+    const counts = async () => {
+      const { "s:spools:1": spool, "x:extras": extras } = await collectLocal();
+      return [(spool as SpoolRecord).qty ?? 0, (extras as ExtraItem[])[0]?.stock ?? 0] as const;
+    };
+    const count = (qty: number, stock: number) =>
+      applyLocal([
+        { key: "s:spools:1", value: { id: 1, label: "Modrá", qty, _mod: 1 } },
+        { key: "x:extras", value: [{ id: "m", name: "Magnet", stock }] },
+      ]);
+    const bought = [1000, 1000] as [number, number];
+    await phone.on(() => count(...bought));
     for (const device of [phone, pc]) await device.sync();
-  }
-  for (const device of [phone, pc]) expect(await qty(device)).toBe(27);
-});
+    for (let step = 0; step < 60; step++) {
+      const device = below(2) ? phone : pc;
+      if (below(2)) {
+        // Two who have bought as much as each other look like one.
+        const [spools, magnets] = below(2) ? [below(1_000_000), 0] : [0, below(1_000_000)];
+        bought[0] += spools;
+        bought[1] += magnets;
+        await device.on(async () => {
+          const [qty, stock] = await counts();
+          await count(qty + spools, stock + magnets);
+        });
+      } else {
+        const freeDisk = below(2) ? fillDisk(below(7)) : () => {};
+        await device.sync().catch(() => {});
+        freeDisk();
+      }
+    }
+    for (const device of [phone, pc, phone]) await device.sync();
+    for (const device of [phone, pc]) expect(await device.on(counts)).toEqual(bought);
+  },
+);
 
 test("a project whose saved versions hold an edit that nobody else has outlives a deletion elsewhere, but not a second one", async () => {
   await put(phone, project("a", "a", 1));

@@ -197,7 +197,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const unsettled = settled.size && !left.size ? { ...remote, changes: settled } : undefined;
       const made = new Map(forPage.map(({ key, value }) => [key, hashRecord(value)]));
       await keepBase(next, { untold: nextUntold, settings: unsettled, made, hasRoom });
-      await keepCommon(new Map(common.filter(([key]) => !isForPage(key))));
+      await keepCommon(new Map(common.filter(([key]) => !isForPage(key))), true);
 
       const merged = new Map(local);
       for (const { key, value, time } of take) merged.set(key, { ...stampOf(value), ...(time && { time }) });
@@ -226,8 +226,9 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
 
     async settle() {
       const { base, batch, settled } = given(pushing);
-      await keepBase(base, { batch });
-      await keepCommon(settled);
+      // The merge has found room for them: once they are stored, they must not be joined again.
+      await keepBase(base, { batch, hasRoom: settled.size > 0 });
+      await keepCommon(settled, true);
     },
 
     async push() {
@@ -235,7 +236,7 @@ export function createSyncWork(batchBytes = BATCH_BYTES, partBytes = PART_BYTES)
       const { material, batch, pack, isWhole } = state;
       if (batch) {
         // Without an answer it may be in common all the same.
-        await keepCommon(batch.records);
+        await keepCommon(batch.records, true);
         const rev = await sendBatch(material, state.rev, batch);
         if (rev === undefined) return { accepted: false, more: false, rev: state.rev, sent: state.sent };
         state.base = withHashes(reached(state.base, rev, state.base.rev === state.rev), batch.hashes);

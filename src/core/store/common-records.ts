@@ -6,7 +6,7 @@ import { hashRecord } from "../model/record-hash.ts";
 import type { RecordKey, Records } from "../model/shared-records.ts";
 import { abridged } from "../model/three-way-join.ts";
 import { withDatabase } from "./local-db.ts";
-import { openProjectsDb, type Reading, rangeUnder, type Writing } from "./projects-db.ts";
+import { BOTH, openProjectsDb, type Reading, rangeUnder, transact, type Writing } from "./projects-db.ts";
 import { upkeep } from "./upkeep.ts";
 
 export interface CommonState {
@@ -29,15 +29,19 @@ let lastAt = 0;
 /** So many are written at a time: nobody who saves a project waits for thousands. */
 const TOGETHER = 100;
 
-/** Notes what is in common now, deleted records as undefined. A device without room for it goes without. */
-export async function keepCommon(records: Records): Promise<void> {
+/**
+ * Notes what is in common now, deleted records as undefined. A device without room for it goes without. `hasRoom` says that it
+ * was found a moment ago: the base must not know a record by its hash alone, or a purchase counts twice.
+ */
+export async function keepCommon(records: Records, hasRoom = false): Promise<void> {
   const all = [...records];
   if (!all.length) return;
   await withDatabase(openProjectsDb(), async (db) => {
     for (let start = 0; start < all.length; start += TOGETHER) {
-      await upkeep(db, async (tx) => {
+      const note = async (tx: Writing) => {
         for (const [key, record] of all.slice(start, start + TOGETHER)) await noteState(tx, key, record);
-      });
+      };
+      await (hasRoom ? transact(db, BOTH, "readwrite", note) : upkeep(db, note));
     }
   }).catch(() => {});
 }
