@@ -142,7 +142,7 @@ const withMoney =
   (sides, joining) => {
     const joined = join(sides, joining);
     const { later, earlier } = sides as Sides<QuoteRecord | undefined>;
-    const common = joining.keepsAll || joining.isRestored ? undefined : (sides.common as QuoteRecord | undefined);
+    const common = joining.keepsAll ? undefined : (sides.common as QuoteRecord | undefined);
     return joined && later && earlier ? withJoinedMoney(joined as QuoteRecord, { common, later, earlier }) : joined;
   };
 
