@@ -81,11 +81,11 @@ const CREDIT_NOTE = new RegExp(`^(?:\\p{L}+[^\\p{L}]+){0,3}(?:${CREDIT.source})\
 
 /** A date, or the number behind such a word, which is no amount. */
 const MARK =
-  /\d{1,2}[./]\d{1,2}[./]\d{4}|\d{4}-\d\d-\d\d|(?<=(?:fakt[uú]r|doklad|objedn|invoice|order|rechnung)\D{0,20})\d[\d/-]{3,}(?!\d|[.,]\d)/giu;
+  /\d{1,2}[./]\d{1,2}[./](?:\d{4}|\d\d(?!\d))|\d{4}-\d\d-\d\d|(?<=(?:fakt[uú]r|doklad|variabiln|objedn|invoice|order|rechnung)\D{0,20})\d[\d/-]{3,}(?!\d|[.,]\d)/giu;
 
 /** Its number and its dates tell an invoice from the next one over the same goods. */
-export const marksIn = (lines: readonly string[]): string =>
-  [...new Set(lines.join(" ").replaceAll(". ", ".").match(MARK))].join(" ");
+export const marksIn = (text: string): string =>
+  [...new Set(text.replace(/\s+/g, " ").replaceAll(". ", ".").match(MARK))].join(" ");
 
 /** How many of their marks two invoices share, from 0 to 1. One without any may be each of them. */
 export function likenessOf(marks = "", others = ""): number {

@@ -44,8 +44,13 @@ export interface Invoice {
 }
 
 /** Prices are given in the workshop's currency. */
-export function readInvoice(text: string, currency: Currency = "CZK"): Invoice {
-  const lines = linesOf(text);
+export const readInvoice = (text: string, currency: Currency = "CZK"): Invoice => ({
+  ...readGoods(linesOf(text), currency),
+  // Lines with its number or its date may look like the number of some goods, which the goods' lines leave out.
+  marks: marksIn(text),
+});
+
+function readGoods(lines: readonly string[], currency: Currency): Invoice {
   const usual = PAPER_CURRENCIES[currency];
   const named = currenciesIn(lines, (line) => hasWeight(line) || detectMaterial(line, "") !== "", usual);
   const [first = usual, ...others] = named.length ? named : [usual, ...Object.values(PAPER_CURRENCIES)];
@@ -95,7 +100,6 @@ function invoiceIn(text: readonly string[], paidIn: NonNullable<Invoice["paidIn"
   const isShort = items.length > 0 && total !== undefined && !isSettled;
   return {
     items,
-    marks: marksIn(text),
     ...(priced.length > 0 && { paidIn }),
     ...(isShort && paidIn.code && { difference: { sum: roundedAmount(sum), total, currency: paidIn.code } }),
     leftOut: priced.map((row) => row.text).filter(couldBeSpool),

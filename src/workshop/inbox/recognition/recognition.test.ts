@@ -46,6 +46,11 @@ test("next month's invoice over the same goods is another one, and a photo of th
     0.5,
   );
   expect(likeness("Cívky"), "without a number or a date").toBe(1);
+  const coded = [
+    "Faktura č. FV-2026-0014\nDatum vystavení: 2026-11-05",
+    "Faktura č. FV-2026-0027\nDatum vystavení: 2026-12-03",
+  ];
+  expect(likenessOf(...(coded.map(marks) as [string, string])), "written like the numbers of goods").toBe(0);
 });
 
 test.each([
