@@ -73,6 +73,8 @@ test.each([
   const order = { ...quote, job: { ...quote.job, qty }, parts: planned.map(part) };
   const rests = filamentLeft(order, { ...stock, prints });
   expect(rests.map(({ grams, isSlack }) => [grams, isSlack])).toEqual([[left, isSlack]]);
+  const { quote: ended } = finishedOrder(order, { ...stock, prints }, { ...end, takesFilament: false });
+  expect(filamentLeft(ended, { ...stock, prints }), "after its end").toEqual(isSlack ? [] : rests);
 });
 
 test("an order that was paid in advance stays paid", () => {

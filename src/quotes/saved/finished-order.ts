@@ -87,7 +87,8 @@ export function finishedOrder(
       // Whoever has paid in advance is not asked again.
       ...(quote.status === "paid" ? quote : withStatus(quote, "done", Date.parse(createdAt))),
       finished: true,
-      isTaken: end.takesFilament,
+      // What the estimate was off by is left for no print that comes later.
+      isTaken: end.takesFilament || filamentLeft(quote, stock).every(({ isSlack }) => isSlack),
       actualHours: actualHours > 0 ? actualHours : null,
     },
     spools: end.takesFilament
