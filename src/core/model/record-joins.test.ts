@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import type { ActivePrinter } from "./bed-fit.ts";
+import { timeFactorOf } from "./nozzle.ts";
 import { joinByKind, standingPrices } from "./record-joins.ts";
 import { withPctUsed } from "./stock-rules.ts";
 import { abridged } from "./three-way-join.ts";
@@ -250,6 +252,14 @@ test.each<[string, Case]>([
   const { value, disputes } = joinByKind(key, { common: abridged(common), later, earlier });
   expect(value).toMatchObject(joined);
   expect(disputes.map(({ why, path }) => `${why} ${path.join(".")}`)).toEqual(named);
+});
+
+test("a time factor from before estimates followed the nozzle isn't taken for one that was learned since", () => {
+  const printer = { id: 1, name: "Jemná", nozzle: 0.2, timeFactor: 3 };
+  const learned = { ...printer, timeFactor: 1.1, isTimedByNozzle: true };
+  const joined = (later: object, earlier: object) =>
+    timeFactorOf(joinByKind("s:printers:1", { common: undefined, later, earlier }).value as ActivePrinter);
+  expect([joined(printer, learned), joined(learned, printer)]).toEqual([1, 1.1]);
 });
 
 test("a spool that was priced in crowns has no price in a workshop that reckons in euros by now", () => {

@@ -28,7 +28,14 @@ import {
 import type { ProjectDocument } from "./types.ts";
 import { missedUses, type Use, type UseLog } from "./use-log.ts";
 import { PRICES_ON_CARD } from "./workshop-profile.ts";
-import type { ExtraItem, ExtraUse, QuoteRecord, SpoolRecord, WorkshopRecords } from "./workshop-records.ts";
+import type {
+  ExtraItem,
+  ExtraUse,
+  PrinterRecord,
+  QuoteRecord,
+  SpoolRecord,
+  WorkshopRecords,
+} from "./workshop-records.ts";
 import { pricesIn, storableRow } from "./workshop-rows.ts";
 
 export const PROFILE = "x:profile";
@@ -134,6 +141,15 @@ const EXTRA = counted(
   members({ uses, stock: amount, priceCents: price }),
 );
 
+/** What tells which estimates a factor corrects comes from the side whose factor stands. */
+const timeFactor: Join = (sides, joining) => {
+  const { common, later, earlier } = sides as Sides<Partial<PrinterRecord> | undefined>;
+  const [before, here, there] = [common, later, earlier].map((side) => side?.timeFactor);
+  const stands = single({ common: before, later: here, earlier: there }, joining);
+  const isTimedByNozzle = [later, earlier].some((side) => side?.isTimedByNozzle && side.timeFactor === stands);
+  return { timeFactor: stands, ...(isTimedByNozzle && { isTimedByNozzle }) };
+};
+
 const priced = (fields: readonly string[]) => Object.fromEntries(fields.map((field) => [field, price]));
 
 /** A backup says how the order was, and what is in common may be a guess: from that nobody can tell which money is new. */
@@ -154,9 +170,13 @@ const ROWS: { readonly [Name in keyof WorkshopRecords]: Join } = {
       ...{ _mod: newest, uses, qty: amount, driedAt: newest, dryLog: entries(named("at")) },
     }),
   ),
-  printers: members({ ...priced(pricesIn("printers")), _mod: newest, lastServiceAt: chosenAt("lastServiceAt") }, [
-    ["lastServiceAt", "lastServiceHours"],
-  ]),
+  printers: members(
+    { ...priced(pricesIn("printers")), _mod: newest, timeFactor, lastServiceAt: chosenAt("lastServiceAt") },
+    [
+      ["lastServiceAt", "lastServiceHours"],
+      ["timeFactor", "isTimedByNozzle"],
+    ],
+  ),
   // Two devices that finish the same order log one print, a moment apart.
   prints: members({ _mod: newest, createdAt: newest }, [
     ["spoolId", "spoolLabel"],
