@@ -404,6 +404,8 @@ function fullEditor(stage: Stage, host: EditorHost): FullEditor {
       resize();
       if (owesFrame) frameModel();
       owesFrame = false;
+      // Another printer may be the usual one by now.
+      showOverhangs(bodyMeshes.overhangs(), printed());
       frames.redraw();
     },
     setSettings: applySettings,

@@ -1,4 +1,4 @@
-import { add, chooseInMenu, expect, makeProject, test } from "../../tests/app.ts";
+import { add, chooseInMenu, expect, goTo, makeProject, test } from "../../tests/app.ts";
 import { sampleBody } from "../core/model/body-samples.ts";
 import { CAD_ENGINE } from "../core/model/cad-schema.ts";
 import { serializeProject } from "../core/model/project-document.ts";
@@ -45,7 +45,7 @@ test("parts that are mirrored together are all in the picture", async ({ page })
   await expect.poll(placeOfTag, "the view has stepped back").not.toEqual(before);
 });
 
-test("the overhang view says whether the model needs supports, also after it was changed", async ({ page }) => {
+test("the overhang view says whether the model needs supports, also after a change", async ({ page }) => {
   await makeProject(page, "Krabička");
   await add(page);
   await chooseInMenu(page, "Zobrazit", "Analýza převisů");
@@ -54,6 +54,13 @@ test("the overhang view says whether the model needs supports, also after it was
   await page.locator("#position input").nth(1).fill("60");
   await page.keyboard.press("Enter");
   await expect(legend).toContainText("Nutné podpory");
+
+  // Supports for resin are another matter, and another printer is chosen elsewhere.
+  const resin = JSON.stringify({ name: "Pryskyřice", bedX: 200, bedY: 200, bedZ: 200, nozzle: 0.05 });
+  await goTo(page, "wiki");
+  await page.evaluate((printer) => localStorage.setItem("trelmo-active-printer", printer), resin);
+  await goTo(page, "editor");
+  await expect(legend).toContainText("Podpory nezkontrolovány");
 });
 
 test("the plan shows and picks the parts from above, alone or beside the 3D view", async ({ page }) => {

@@ -1,3 +1,4 @@
+import { loadActivePrinter } from "../../core/platform/active-printer.ts";
 import { byId } from "../../core/platform/elements.ts";
 import type { NeedsSupports } from "../../printing/printing-interface.ts";
 import type { BodyMesh } from "../scene/displayed-part.ts";
@@ -31,9 +32,9 @@ export function createOverhangLegend(needsSupports: NeedsSupports) {
       judging.release();
       return;
     }
-    // A part whose exact shape arrives is another one, too.
+    // A part whose exact shape arrives is another one, too, and a printer for resin needs other supports.
     const parts = printed.flatMap(({ userData: { body, pending } }) => [body, pending]);
-    judging(parts, judge);
+    judging([loadActivePrinter()?.nozzle, ...parts], judge);
     legend.replaceChildren(
       item("ov-crit", `>55° ${summary.criticalPercent} %`),
       " · ",
