@@ -155,9 +155,16 @@ const strap = [...half, ...half.map(([x, y]): Vec2 => [-x, -y])];
 const oval = (width: number, depth: number) =>
   shapeOutline("circle", { x: -width / 2, y: -depth / 2, w: width, h: depth });
 
+const eye = Array.from({ length: 17 }, (_, index): Vec2 => {
+  const angle = ((20 * index - 160) * Math.PI) / 180;
+  return [20 + 12 * Math.cos(angle), 12 * Math.sin(angle)];
+});
+const link = [...eye, ...eye.map(([x, y]): Vec2 => [-x, -y])];
+
 test.each<[string, Vec2[], number, number[]]>([
   ["a strap with round ends, traced in short pieces,", strap, 25, [60, 12]],
   ["an oval", oval(60, 30), 25, [60, 30]],
+  ["a link of two eyes", link, 25, [64, 23.6]],
   ["a long oval that lies straight", oval(60, 5), 0, [60, 5]],
 ])("%s is measured along itself", (_, part, degrees, size) => {
   const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];

@@ -201,8 +201,9 @@ function straightTurns(points: Outline, long: number): number[] {
   });
 }
 
+/** Also a link of two eyes with a short neck; a triangle, which fills half of its frame, is none. */
 const isOval = (points: Outline, { size: [w, h] }: PartFrame): boolean =>
-  Math.max(w, h) > 1.2 * Math.min(w, h) && Math.abs(signedArea(points)) > 0.7 * w * h;
+  Math.max(w, h) > 1.2 * Math.min(w, h) && Math.abs(signedArea(points)) > 0.55 * w * h;
 
 const turnedBack = ([x, y]: Vec2, [cos, sin]: Vec2): Vec2 => [x * cos + y * sin, y * cos - x * sin];
 

@@ -104,8 +104,13 @@ export function drawDimensions(picture: Picture, { outline, holes, width, depth 
     return [at[0]! / photo.width, at[1]! / photo.height];
   };
   drawPath(picture, [onPhoto(-0.5, 0.5), onPhoto(0.5, 0.5), onPhoto(0.5, -0.5)], { color: "#f6ba61", width: 2 });
-  drawText(picture, onPhoto(0, 0.44), inLanguage("Šířka X"), 3);
-  drawText(picture, onPhoto(0.4, -0.1), inLanguage("Hloubka Z"), 3);
+  const [widthAt, depthAt] = [onPhoto(0, 0.44), onPhoto(0.4, -0.1)];
+  const below = (widthAt[1] - depthAt[1]) * box.h;
+  // On a small thin part one name would cover the other.
+  const isCovered = Math.abs(widthAt[0] - depthAt[0]) * box.w < 60 && Math.abs(below) < 14;
+  const apart = isCovered ? (below < 0 ? -14 : 14) - below : 0;
+  drawText(picture, [widthAt[0], widthAt[1] + apart / box.h], inLanguage("Šířka X"), 3);
+  drawText(picture, depthAt, inLanguage("Hloubka Z"), 3);
   if (!width || !depth) return;
   const scale = box.w / photo.width;
   for (const hole of holes) {
