@@ -115,9 +115,10 @@ export function orderQuestions(workshop: Workshop, opened: QuoteToShow, page: As
 
 /** Earlier versions went on with the reckoned price, whatever somebody had typed on the last paper. */
 function toldQuestion(workshop: Workshop, order: QuoteRecord): PaperQuestion | undefined {
-  const { agreed, lastPaper } = order;
+  const { agreed, lastPaper, cost } = order;
   const total = totalOf(order);
-  if (agreed || !lastPaper || lastPaper.total === total) return undefined;
+  // What a credit note has taken off since stands on no paper of the price.
+  if (agreed || !lastPaper || [total, cost?.total].includes(lastPaper.total)) return undefined;
   const money = (sum: number) => currency(sum, workshop.currencyOf(order));
   const [reckoned, told] = [money(total), money(lastPaper.total)];
   const text = `Vypočítaná cena je ${reckoned}, poslední doklad uváděl ${told}.`;
