@@ -143,10 +143,23 @@ export async function leavingPaid(workshop: Workshop, order: QuoteRecord, status
   const came = cameOf(order);
   const unsaid = came - cameOf({ ...order, status });
   if (order.status !== "paid" || !unsaid) return (stored: QuoteRecord) => stored;
-  const title = `Přišly peníze za zakázku, ${currency(unsaid, workshop.currencyOf(order))}?`;
-  const text = "Co přišlo, o to už další doklady nežádají.";
-  const answer = await trelmoChoose(title, text, "Přišly", "Nepřišly");
-  return answer && ((stored: QuoteRecord) => (answer === "Přišly" ? withCame(stored, came) : stored));
+  const money = currency(Math.abs(unsaid), workshop.currencyOf(order));
+  const answer =
+    unsaid > 0
+      ? await trelmoChoose(
+          `Přišly peníze za zakázku, ${money}?`,
+          "Co přišlo, o to už další doklady nežádají.",
+          "Přišly",
+          "Nepřišly",
+        )
+      : await trelmoChoose(
+          `Je přeplatek ${money} vrácený?`,
+          "Dokud není, uvádějí ho i další doklady.",
+          "Vrácený",
+          "Nevrácený",
+        );
+  const isSettled = answer === "Přišly" || answer === "Vrácený";
+  return answer && ((stored: QuoteRecord) => (isSettled ? withCame(stored, came) : stored));
 }
 
 /** What is open about a paper, or was said of it; without a text there is none. */

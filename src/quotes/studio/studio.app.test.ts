@@ -213,4 +213,21 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await expect(state).toHaveValue("printing");
   await invoice();
   await expect(page.locator("#sheet-closing")).toHaveText(/Zbývá uhradit\s*0,00/);
+
+  // When it costs less than has come, somebody has to say whether the rest was given back.
+  await sheet.getByLabel("Cena / j.").fill("5");
+  await page.locator("#studio-print").click();
+  const lowered = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Nahrazuje" }).click();
+  await expect((await lowered).locator("body")).toContainText("Přeplatek");
+  await page.locator("[data-nav=stock]").first().click();
+  await state.selectOption("Zaplaceno");
+  await expect(state).toHaveValue("paid");
+  await state.selectOption("Tiskne se");
+  await expect(page.locator("#confirm-title")).toHaveText(/Je přeplatek \d,\d\d\sKč vrácený\?/);
+  await page.getByRole("button", { name: "Nevrácený" }).click();
+  await expect(state).toHaveValue("printing");
+  const order = page.locator("#quotes-list .quote-card", { hasText: "Víko" });
+  await order.getByRole("button", { name: "📦 Karta" }).click();
+  await expect(page.locator("#order-card-price")).toContainText("Přeplatek");
 });

@@ -94,7 +94,8 @@ export function setupOrderCard({
     const money = (sum: number) => currency(sum, workshop.currencyOf(order));
     const [costs, came] = [totalOf(order), cameOf(order)];
     const rest = came > 0 && costs > came && `Zbývá uhradit ${money(costs - came)}`;
-    byId("order-card-price").textContent = joined(money(costs), state, rest);
+    const excess = came > costs && `Přeplatek ${money(came - costs)}`;
+    byId("order-card-price").textContent = joined(money(costs), state, rest, excess);
     byId("order-card-facts").textContent = joined(
       job?.client && `Zákazník: ${job.client}`,
       `${piecesOf(order)} ks`,
