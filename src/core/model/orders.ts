@@ -69,6 +69,10 @@ export function withCame(order: QuoteRecord, paid: number, number = "", now = Da
   return order.status === "paid" ? withStatus(said, finished ? "done" : "approved", now) : said;
 }
 
+/** The order once its own page has gone to the customer as an offer. Without a number it is no invoice to earlier versions. */
+export const withOffer = <Order extends Pick<QuoteRecord, "documents">>(order: Order): Order =>
+  order.documents?.length ? order : { ...order, documents: [{ number: "", taken: 0 }] };
+
 /**
  * What two devices have made of an order, with the money that has come by what both know: who says "Zaplaceno" may not know
  * that it costs more by now, and who chooses another state, that it is paid.

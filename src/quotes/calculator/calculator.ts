@@ -3,7 +3,7 @@
 import { FILAMENT_DIAMETER, PLA } from "../../core/model/materials.ts";
 import { partOf } from "../../core/model/money.ts";
 import { czechNumber, rounded } from "../../core/model/numbers.ts";
-import { cameOf } from "../../core/model/orders.ts";
+import { cameOf, withOffer } from "../../core/model/orders.ts";
 import { joined } from "../../core/model/phrases.ts";
 import { hashRecord } from "../../core/model/record-hash.ts";
 import { sentenceOf } from "../../core/model/refusal.ts";
@@ -173,7 +173,8 @@ export function setupCalculator({ stock, documents }: CalculatorHost) {
         // Another button may be saving it: what it has made is known once the store has answered.
         const open = (await quotes.getAll()).filter(({ finished }) => !finished);
         const mine = savedId();
-        if (!open.some(({ id }) => id === mine)) saved = { quote, id: await quotes.add(quote) };
+        if (!open.some(({ id }) => id === mine))
+          saved = { quote, id: await quotes.add(made ? withOffer(quote) : quote) };
       });
       if (!as && saved) saved.isDone = true;
       typingIsDone(fields.form);

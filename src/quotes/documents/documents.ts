@@ -1,6 +1,8 @@
 /** What a customer gets to see of a quote: its page in the workshop's look, and the package with the finished order. */
 import "./documents.css";
+import { withOffer } from "../../core/model/orders.ts";
 import { download, filename } from "../../core/platform/files.ts";
+import { run } from "../../core/platform/work-queue.ts";
 import type { QuoteDocuments, QuoteToShow } from "../quote-documents.ts";
 import { type OrderCardHost, setupOrderCard } from "./order/order-card.ts";
 import { renderBrandedQuoteHtml } from "./pages/quote-page.ts";
@@ -27,6 +29,9 @@ export function setupQuoteDocuments(options: Omit<OrderCardHost, "look">): {
     const questions = () => orderQuestions(workshop, opened, { isFinal: false });
     if (!(await settled({ questions, printing }))) return undefined;
     const quote = currentOrder(workshop, opened);
+    const { id } = quote;
+    // The next offer asks whether its price is the new one.
+    if (id !== undefined && withOffer(quote) !== quote) void run(() => workshop.update("quotes", id, withOffer));
     if (printing) return printing.print(page(quote), pageName(quote)) ? "printed" : "downloaded";
     return download(page(quote), `${pageName(quote)}.html`, "text/html") ? "downloaded" : undefined;
   }

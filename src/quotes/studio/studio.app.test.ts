@@ -231,3 +231,28 @@ test("the next order gets a paper of its own, and a deposit is taken off once so
   await order.getByRole("button", { name: "📦 Karta" }).click();
   await expect(page.locator("#order-card-price")).toContainText("Přeplatek");
 });
+
+test("a page printed from the list is an offer, and the next one changes the price only when somebody says so", async ({
+  page,
+}) => {
+  await page.locator("[data-nav=stock]").click();
+  await page.getByRole("button", { name: "＋ Přidat cívku" }).click();
+  await page.getByRole("button", { name: "Uložit do skladu" }).click();
+  await page.locator("#dash-spools").getByRole("button", { name: "Cena" }).click();
+  await page.locator("#print-form [name=job]").fill("Hák");
+  await page.locator("#print-form [name=amount]").fill("20");
+  await page.getByRole("button", { name: "Uložit", exact: true }).click();
+  const order = page.locator("#quotes-list .quote-card");
+  const offer = page.waitForEvent("popup");
+  await order.getByRole("button", { name: "📄 PDF" }).click();
+  await expect((await offer).locator("body")).toContainText("9,98 Kč");
+  await page.getByLabel("Vytvořit doklad k zakázce Hák").selectOption("💰 Cenová nabídka");
+  await page.locator("#studio-frame").press("Enter");
+  await page.locator("#studio-sheet").getByLabel("Cena / j.").fill("20");
+  await page.locator("#studio-print").click();
+  const other = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Něco jiného" }).click();
+  await expect((await other).locator("body")).toContainText("20,00 Kč");
+  await page.locator("[data-nav=stock]").first().click();
+  await expect(order.locator(".price")).toHaveText(/9,98/);
+});
