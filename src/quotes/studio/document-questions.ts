@@ -75,8 +75,10 @@ export function createDocumentQuestions({ workshop, drafts, renumber }: Desk) {
     const of = order();
     // On drafts of earlier versions a part may also be something besides.
     const isPart = bills === "part" && isExtra !== undefined;
-    const isKnownPart = isPart && of?.documents?.some((each) => each.number === number);
-    if (!of || isKnownPart || !showPrices || total < 0 || isFirstOffer(document, of)) return undefined;
+    if (!of || !showPrices || total < 0 || isFirstOffer(document, of)) return undefined;
+    const isSentPart = isPart && of.documents?.some((each) => each.number === number);
+    // No part is more than the whole.
+    if (isSentPart && (isExtra || total <= totalOf(of))) return undefined;
     const other = templateId === "invoice" ? otherInvoice(of, number, givenNumbers().papers) : undefined;
     const costs = totalOf(of);
     // An answer to what stood there before doesn't hold for this.
